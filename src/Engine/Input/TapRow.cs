@@ -21,8 +21,8 @@ public static class TapRow
     /// <summary>The how manieth the last tap was, of a row at one place.</summary>
     internal static int Count => last.Count;
 
-    /// <summary>Where it was, and for how long the next one may mean the same.</summary>
-    internal static (Vector2 Place, double End) Last => (last.Place, last.End);
+    /// <summary>Until when the next one may mean the same.</summary>
+    internal static double End => last.End;
 
     /// <summary>
     /// Counts the taps of a row, or is null as long as a finger that comes down there cannot mean what it meets. It can when the last one has met the same,
@@ -54,7 +54,7 @@ public static class TapRow
     /// <summary>While a hand drums on.</summary>
     internal static double GoOn(double end) => Math.Max(end, Clock.UnscaledTime + Beat);
 
-    internal static bool IsNear(Vector2 place) => Vector2.Distance(place, last.Place) < Reach * Display.Main.RenderingSize.Y;
+    private static bool IsNear(Vector2 place) => Vector2.Distance(place, last.Place) < Reach * Display.Main.RenderingSize.Y;
 
     /// <summary>The button there, on a screen or in the world; null where the world lies open.</summary>
     private static SceneObject? Find(Vector2 place)
