@@ -79,7 +79,7 @@ public class Minigame : IMinigame, IDisposable
         _step = _requestedStep = Steps[next];
         _step.Loaded += OnStepLoaded;
         _step.RootTransform = RootTransform;
-        _step.Load();
+        Try(_step.Load, _step);
     }
 
     private void OnStepLoaded(IMinigameStep step)
@@ -89,7 +89,16 @@ public class Minigame : IMinigame, IDisposable
         _requestedStep = null;
         _step = step;
         step.Ended += OnStepEnded;
-        step.StartStep();
+        Try(step.StartStep, step);
+    }
+
+    /// <summary>A step that fails as it begins is over: nobody must stay before an empty screen.</summary>
+    private void Try(Action begin, IMinigameStep step)
+    {
+        if (Guard.Run(begin, step) || _step != step) return;
+        step.Loaded -= OnStepLoaded;
+        _requestedStep = null;
+        OnStepEnded(step);
     }
 
     private void OnStepEnded(IMinigameStep step)

@@ -115,4 +115,26 @@ public sealed class MinigameTests
         _first.EndStep();
         Assert.Equal(["first begins", "first goes"], _told);
     }
+
+    private sealed class Broken(bool isWhenLoaded) : MinigameStep
+    {
+        public override void Load()
+        {
+            if (!isWhenLoaded) throw new InvalidOperationException("cannot load");
+            base.Load();
+        }
+
+        public override void StartStep() => throw new InvalidOperationException("cannot begin");
+    }
+
+    [Theory, InlineData(false), InlineData(true)]
+    public void Nobody_stays_before_a_scene_that_cannot_begin(bool isWhenLoaded)
+    {
+        using var play = new Play().ExpectErrors();
+        var minigame = new SelfManagedMinigame();
+        minigame.Steps.Add(new Broken(isWhenLoaded));
+        PlayBoth(minigame);
+        Assert.Equal([.. bothPlayed, "last goes", "over", "back"], _told);
+        Assert.Single(play.Errors);
+    }
 }
