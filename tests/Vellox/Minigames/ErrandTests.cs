@@ -31,6 +31,11 @@ public sealed class ErrandTests
         carry.Complete();
         fetch.Complete();
         Assert.True(set.IsActive && carry.IsActive && fetch.Object.ActiveSelf);
+
+        Objects.Destroy(fetch.Object);                       // the others can still be done
+        play.Step();
+        carry.Complete();
+        Assert.True(set.IsActive && carry.IsActive);
     }
 
     [Fact]

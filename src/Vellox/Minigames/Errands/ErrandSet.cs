@@ -25,12 +25,13 @@ public abstract class ErrandCollection : Errand
 
     protected abstract void OnErrandCompleted(IErrand errand);
 
-    // One that is completed may add or take away others.
+    // One that is completed may add or take away others, and be gone when all are asked for again.
 
     public static void Activate(IEnumerable<IErrand?> errands)
     {
         ArgumentNullException.ThrowIfNull(errands);
-        foreach (var errand in errands.ToArray()) errand?.Activate();
+        foreach (var errand in errands.ToArray())
+            if (!EngineObject.IsMissing(errand)) errand.Activate();
     }
 
     public static void Deactivate(IEnumerable<IErrand?> errands)
@@ -64,6 +65,6 @@ public sealed class ErrandSet : ErrandCollection
     public static bool AreAllCompleted(IEnumerable<IErrand?> errands)
     {
         ArgumentNullException.ThrowIfNull(errands);
-        return errands.All(static errand => errand is null or { IsCompleted: true });
+        return errands.All(static errand => EngineObject.IsMissing(errand) || errand.IsCompleted);
     }
 }
