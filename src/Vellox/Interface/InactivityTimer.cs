@@ -7,7 +7,7 @@ namespace Kestry.Vellox.Utilities;
 public sealed class InactivityTimer : IDisposable
 {
     private bool _isInactive;
-    private AutoTimer? _autoTimer;
+    private Countdown? _autoTimer;
 
     public event Action<InactivityTimer>? InactivityDetected;
     public event Action<InactivityTimer>? InactivityStopped;
@@ -62,14 +62,24 @@ public sealed class InactivityTimer : IDisposable
 
     private void OnTouchBegan(TouchEvent touch)
     {
-        if (_isInactive) Guard.Tell(InactivityStopped, this);
-        _isInactive = false;
-        _autoTimer?.Stop();
+        bool wasInactive = _isInactive;
+        Restart(isTouched: true);
+        if (wasInactive) Guard.Tell(InactivityStopped, this);
     }
 
-    private void OnTouchEnded(TouchEvent touch)
+    private void OnTouchEnded(TouchEvent touch) => Restart(isTouched: false);
+
+    private void Restart(bool isTouched)
     {
         _isInactive = false;
+        _autoTimer?.IsTouched = isTouched;
         _autoTimer?.Start();
+    }
+
+    /// <summary>Stands still from when a finger comes until one goes. Nobody tells of the end when a screen that opens has taken it.</summary>
+    private sealed class Countdown(object owner, float seconds) : AutoTimer(owner, seconds)
+    {
+        public bool IsTouched { get; set; }
+        protected override bool IsHeld => IsTouched && Input.IsTouched;
     }
 }
