@@ -23,6 +23,7 @@ public sealed class GatherUI : Component, IUIElement
 
     private Vector2 _originalBackgroundRectOffsetMin, _originalCurrentTextPosition;
     private bool _isTimedUI;
+    private Tween? _swelling;
 
     public event Action<IHideable>? Hidden;
     public event Action<IShowable>? Shown;
@@ -116,7 +117,11 @@ public sealed class GatherUI : Component, IUIElement
     public void SetCurrentAmount(int value, bool shouldAnimate)
     {
         if (_currentAmount == null) return;
-        if (shouldAnimate) _currentAmount.Transform.Parent!.PunchScale(new(0.5f), 0.25f, vibrato: 0, elasticity: 0);
+        if (shouldAnimate)
+        {
+            _swelling?.Kill(complete: true);
+            _swelling = _currentAmount.Transform.Parent!.PunchScale(new(0.5f), 0.25f, vibrato: 0, elasticity: 0);
+        }
         _currentAmount.Value = value.ToString(CultureInfo.InvariantCulture);
     }
 }
