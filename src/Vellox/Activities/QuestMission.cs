@@ -118,9 +118,9 @@ public abstract class QuestMission<TSpot> : WaitingMission where TSpot : Activit
 
     private void OnSpotStarted()
     {
-        TellBegun();
         _startPointActivated.Invoke();
         OnStarted();
+        TellBegun();
     }
 
     /// <summary>Back to who has asked, over whose head there is a picture already.</summary>
@@ -155,9 +155,9 @@ public abstract class QuestMission<TSpot> : WaitingMission where TSpot : Activit
     {
         Close(nameof(EventTelemetry.EventPropertyValue.success));
         _activityCompleted.Invoke();
-        TellCompleted();
         LeaveSpot();
         End();
+        TellCompleted();
     }
 
     public override void EnterWaiting()

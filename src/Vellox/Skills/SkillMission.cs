@@ -252,9 +252,9 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
     {
         _report.Begin();
         _exitPoint = nameof(EventTelemetry.EventPropertyValue.leave_stage);
-        Activities?.StartMission(this);
         WatchFriends(true);
         CharacterUtilities.SetCharacterControlsLocked(true, this, true);
+        Activities?.StartMission(this);
     }
 
     private void OnStartTimerCompleted()

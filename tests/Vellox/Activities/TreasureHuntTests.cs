@@ -316,4 +316,30 @@ public sealed class TreasureHuntTests : IDisposable
         AwaitHunts();
         Find(Ask(Givers[0]));
     }
+
+    [Fact]
+    public void Who_hears_that_a_hunt_begins_or_is_done_may_call_all_off()
+    {
+        var giver = Givers[0];
+        int begun = 0, done = 0;
+        foreach (var hunt in Activities.GetActivities("TreasureHuntActivityManager").Cast<TreasureHuntActivityManager>())
+        {
+            hunt.StartPointActivated += mission =>
+            {
+                if (begun++ == 0) mission.AbortActivity();
+            };
+            hunt.ActivityCompleted += () =>
+            {
+                if (done++ == 0) Activities.CancelMission();
+            };
+        }
+        var item = Ask(giver);
+        Assert.False(Activities.IsMissionActive);
+        Assert.Null(item.Goal);                              // nobody looks for it
+        GoTo(FarFrom(giver.NPCSpot!.NpcReference!.Position));
+        Find(Ask(giver));
+        BringBack(giver);
+        OpenGift();
+        Assert.Equal((2, 1), (begun, done));
+    }
 }

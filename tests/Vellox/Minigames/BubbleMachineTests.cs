@@ -279,4 +279,12 @@ public sealed class BubbleMachineTests : IDisposable
         public void PauseActivity() { }
         public void ResumeActivity() { }
     }
+
+    [Fact]
+    public void Who_calls_it_off_as_it_begins_leaves_the_friend_to_the_child()
+    {
+        Activities.MissionStarted += Machine.CancelActivity;
+        Machine.StartActivity();
+        Assert.False(Machine.IsActive || CharacterUtilities.IsControlsLocked);
+    }
 }

@@ -385,4 +385,13 @@ public sealed class CritterRescueTests : IDisposable
         play.AwaitScreen("Beach_Stage");
         FreeWhoIsStuck();
     }
+
+    [Fact]
+    public void Who_calls_it_off_as_it_begins_leaves_the_friend_to_the_child()
+    {
+        Choose("Garrow");
+        Activities.MissionStarted += Rescue.DisableActivity;
+        GoToStart();
+        Assert.False(Rescue.IsActive || CharacterUtilities.IsControlsLocked);
+    }
 }

@@ -191,6 +191,7 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IInviter
         (_wasPlayed, _tokensCollected, _startTime) = (false, 0, Clock.Time);
         IsActive = true;
         Activities?.StartMission(this);
+        if (!IsActive) return;                              // somebody has called it off at once
         StartDemoBubbling();
         CoreServices.Get<IAudioService>()?.PlayLoopingSFX(SFXKey, _bubbleMachineSFXStart, _bubbleMachineSFXLoop, _bubbleMachineSFXEnd, 1, fadeIn: false);
         ShowThroughOwnCamera();
