@@ -43,7 +43,11 @@ public abstract class QuestAssets<TData> : IDisposable where TData : SettingsAss
 
     protected void Take<T>(Handle<SceneObject>? handle, Action<T?> use) where T : class
     {
-        if (handle is null) return;
+        if (handle is null)
+        {
+            use(null);                                      // who counts what is still to come would wait for ever
+            return;
+        }
         _handles.Add(handle);
         handle.WhenDone<T>(found =>
         {
