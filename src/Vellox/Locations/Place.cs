@@ -27,6 +27,8 @@ public sealed record Place(ELocationID ID, string FlowAction, string? EventName 
 
     public static Place? Of(ELocationID id) => All.FirstOrDefault(place => place.ID == id);
     public static Place? Named(string? name) => All.FirstOrDefault(place => string.Equals(place.ID.Value, name, StringComparison.OrdinalIgnoreCase));
+    /// <summary>As the files of the place write its name, whatever the letter case in which somebody asks for it.</summary>
+    public static string Spell(string name) => Named(name)?.ID.Value ?? name;
 
     public static Place? ReachedBy(string? flowAction) =>
         string.Equals(flowAction, HomeFlowAction, StringComparison.OrdinalIgnoreCase) ? Of(ELocationID.SaltmereBay)

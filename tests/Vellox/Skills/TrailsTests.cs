@@ -1,5 +1,6 @@
 using Kestry.Patterns.Pooling;
 using Kestry.Splines;
+using Kestry.Vellox.Activities.Gather;
 using Kestry.Vellox.Skills;
 
 namespace Kestry.Vellox.Tests;
@@ -34,6 +35,16 @@ public sealed class TrailsTests
                     Follow(play, walker, $"{data}, way {++count}", [.. marks.Select(static mark => mark.Transform.Position)]);
                 }
         Assert.Equal(8, count);
+    }
+
+    [Fact]
+    public void A_place_has_its_trails_and_wishes_however_somebody_writes_its_name()
+    {
+        using var play = new Play();
+        Assert.True(GatherService.IsAt("nimbrelheights"));
+        var rescue = new CritterRescueActivityManager("BEACH");
+        Assert.NotNull(rescue.FollowPath);
+        rescue.CleanupActivity();
     }
 
     private static void Follow(Play play, Navigator walker, string name, List<Vector3> marks)

@@ -1,6 +1,7 @@
 using Kestry.Configurations;
 using Kestry.Core;
 using Kestry.Tagging;
+using Kestry.Vellox.Locations;
 
 namespace Kestry.Vellox.Activities.Gather;
 
@@ -44,7 +45,7 @@ public sealed class GatherService : IGatherService
     public event Action? AssetsLoaded;
 
     /// <summary>Somebody wants something there.</summary>
-    public static bool IsAt(string location) => Content.Has(Wishes + location);
+    public static bool IsAt(string location) => Content.Has(Wishes + Place.Spell(location));
 
     public static GatherService CreateService(string location) => new(DynamicConfiguration.Create<GatherConfiguration>(), location);
 
@@ -58,7 +59,7 @@ public sealed class GatherService : IGatherService
         _configuration = configuration;
         _configuration.Updated += OnConfigurationUpdated;
         _configuration.Load();
-        _gatherDataHandle = Content.Load<GatherData>(Wishes + location);
+        _gatherDataHandle = Content.Load<GatherData>(Wishes + Place.Spell(location));
         _gatherDataHandle.Completed += OnGatherDataLoaded;
     }
 

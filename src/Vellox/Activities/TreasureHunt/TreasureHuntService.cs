@@ -3,6 +3,7 @@ using Kestry.Configurations;
 using Kestry.Core;
 using Kestry.Tagging;
 using Kestry.Vellox.Cutscenes;
+using Kestry.Vellox.Locations;
 
 namespace Kestry.Vellox.Activities.TreasureHunt;
 
@@ -68,8 +69,9 @@ public sealed class TreasureHuntService : ITreasureHuntService
         _configuration = configuration;
         _configuration.Updated += OnConfigurationUpdated;
         _configuration.Load();
-        if (!Content.Has(Hunts + location)) return;
-        _treasureHuntDataHandle = Content.Load<TreasureHuntData>(Hunts + location);
+        var hunts = Hunts + Place.Spell(location);
+        if (!Content.Has(hunts)) return;
+        _treasureHuntDataHandle = Content.Load<TreasureHuntData>(hunts);
         _treasureHuntDataHandle.Completed += OnTreasureDataLoaded;
     }
 

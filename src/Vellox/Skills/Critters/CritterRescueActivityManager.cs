@@ -4,6 +4,7 @@ using Kestry.Vellox.Activities;
 using Kestry.Vellox.Audio;
 using Kestry.Vellox.Characters;
 using Kestry.Vellox.Events;
+using Kestry.Vellox.Locations;
 using Kestry.Vellox.Telemetry;
 
 namespace Kestry.Vellox.Skills;
@@ -42,7 +43,7 @@ public sealed class CritterRescueActivityManager : SkillMission
             DynamicConfiguration.Create<CritterRescueConfiguration>(), ReminderVOTime)
     {
         _assetHelper = assets;
-        Begin("Critters/Trails/" + location);
+        Begin("Critters/Trails/" + Place.Spell(location));
     }
 
     /// <summary>The guide.</summary>

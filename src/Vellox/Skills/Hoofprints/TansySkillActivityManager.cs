@@ -5,6 +5,7 @@ using Kestry.Timing;
 using Kestry.Vellox.Activities;
 using Kestry.Vellox.Audio;
 using Kestry.Vellox.Events;
+using Kestry.Vellox.Locations;
 using Kestry.Vellox.TansySkill;
 using Kestry.Vellox.Telemetry;
 using Kestry.Vellox.Trotlings.Proxies;
@@ -55,7 +56,7 @@ public sealed class TansySkillActivityManager : SkillMission
     protected override float SqrDistanceFrom(SceneObject friend) => FollowPath!.SqrMagnitudeToClosestShowingCheckpoint(friend.Transform.Position);
     protected override Vector3? WayBack => FollowPath!.FirstShowingCheckpoint?.Transform.Position;
 
-    private string FindTrail() => "Skills/Hoofprints/" + (IsFtux ? "FirstVisit" : _originalLocation);
+    private string FindTrail() => "Skills/Hoofprints/" + (IsFtux ? "FirstVisit" : Place.Spell(_originalLocation));
 
     // ---- Somebody has half a vase ----
 
