@@ -327,7 +327,7 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
         bool isMeantForAnother = _isBackButtonPressed && _backButtonPressedOn != CurrentView;
         (_isBackButtonPressed, _backButtonPressedOn) = (false, null);
         if (isMeantForAnother || TouchManager.IsInstanceNull || !TouchManager.Instance.IsHandlingTouches || CurrentViewNode is not { } node) return;
-        if (BackButtonReleasedAction() is { } instead) instead();
+        if (BackButtonReleasedAction() is { } instead) Guard.Tell(instead);
         else if (node.ExitsOnBack) AppQuitConfirmationDialog?.Show();
         else if (node.DefaultAction is { } action) TriggerAction(action);
     }
