@@ -62,8 +62,12 @@ public sealed class CameraManager : Component
     public void RegisterCamera(string? cameraName, Camera camera, bool applyAspect)
     {
         if (string.IsNullOrEmpty(cameraName)) Log.Error("Cannot register a camera with a null or empty string name.");
-        else if (!_cameras.TryAdd(cameraName, camera)) Log.Error("Camera with this name already exists!");
-        else if (applyAspect) ApplyAspect(camera);
+        else if (Find(cameraName) is not null) Log.Error("Camera with this name already exists!");
+        else
+        {
+            _cameras[cameraName] = camera;                   // also in place of one that has gone without a word
+            if (applyAspect) ApplyAspect(camera);
+        }
     }
 
     public void UnregisterCamera(string cameraName)

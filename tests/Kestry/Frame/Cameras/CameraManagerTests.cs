@@ -79,6 +79,18 @@ public sealed class CameraManagerTests : IDisposable
     }
 
     [Fact]
+    public void A_camera_that_has_gone_leaves_its_name_to_the_next_one()
+    {
+        for (int visit = 0; visit < 2; visit++)
+        {
+            var camera = Objects.New("Place").Add<Camera>();
+            CameraManager.Instance.RegisterCamera("Place", camera, applyAspect: true);
+            Assert.Same(camera, CameraManager.Instance["Place"]);
+            Objects.DestroyNow(camera.Object);
+        }
+    }
+
+    [Fact]
     public void A_camera_can_draw_over_all_that_are_known()
     {
         var known = Objects.New("Known");
