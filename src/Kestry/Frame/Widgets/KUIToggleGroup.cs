@@ -14,6 +14,7 @@ public class KUIToggleGroup : ToggleGroup
         toggle.Group = this;
         toggle.Changed.Add(OnToggleChanged);
         _toggles.Add(toggle);
+        _selectedToggle = GetActiveToggle();
     }
 
     public void RemoveToggle(Toggle? toggle)

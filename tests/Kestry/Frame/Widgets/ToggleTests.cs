@@ -40,6 +40,21 @@ public sealed class ToggleTests
         Assert.Equal("A B none", string.Join(" ", told));
     }
 
+    [Fact]
+    public void A_group_knows_what_was_on_before_it_came()
+    {
+        using var stage = new Stage();
+        var group = Objects.New("Group").Add<KUIToggleGroup>();
+        group.AllowAllOff = true;
+        var toggle = stage.New<KUIToggle>("A", 0, 0, 10, 10);
+        toggle.Value = true;
+        group.AddToggle(toggle);
+        var told = new List<Toggle?>();
+        group.ActiveToggleChanged += told.Add;
+        toggle.Value = false;
+        Assert.Equal([null], told);
+    }
+
     [Theory, InlineData(false), InlineData(true)]
     public void A_toggle_button_that_is_on_looks_pressed_whatever_the_finger_does(bool on)
     {
