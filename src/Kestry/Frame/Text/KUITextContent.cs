@@ -12,6 +12,7 @@ public partial class KUITextContent : Component
     [Authored] private KUIImagePool? _imagePool = null;
     [Authored] private KUITextPool? _textPool = null;
     private CanvasElementEvents? _canvasElementEvents;
+    private string? _earlyValue;                             // given before it was there, and its pools with it
 
     /// <summary>All lines have their place.</summary>
     public event Action? LayoutCompleted;
@@ -23,6 +24,8 @@ public partial class KUITextContent : Component
 
     public void SetContent(string? value)
     {
+        _earlyValue = _canvasElementEvents is null ? value : null;
+        if (_canvasElementEvents is null) return;
         ClearExistingContent();
         if (!string.IsNullOrEmpty(value))
             foreach (var piece in value.Split('\n'))
@@ -48,6 +51,11 @@ public partial class KUITextContent : Component
     {
         _canvasElementEvents = Object.GetOrAddComponent<CanvasElementEvents>();
         SetFontData(_fontData);
+    }
+
+    protected override void OnStart()
+    {
+        if (_earlyValue is not null) SetContent(_earlyValue);
     }
 
     protected override void OnEnabled() => _canvasElementEvents!.LayoutCompleted += OnLayoutCompleted;

@@ -47,6 +47,20 @@ public sealed class TextContentTests
         }
     }
 
+    [Fact]
+    public void A_text_may_be_given_before_its_page_is_seen()
+    {
+        using var content = new ContentFolder().WithGame();
+        using var stage = new Stage();
+        var page = Objects.New("Page", stage.Canvas.Transform, layoutRectangle: true);
+        page.SetActive(false);
+        var lines = Objects.Copy(Resources.Load<SceneObject>("Interface/LongText")!, page.Transform).InChildren<KUITextContent>(inactive: true)!;
+        lines.Value = "One\nTwo";
+        page.SetActive(true);
+        stage.Play.Step();
+        Assert.Equal(["One", "Two"], lines.Object.AllInChildren<KUIText>().Select(static line => line.Value));
+    }
+
     [Theory, InlineData("../../secrets.png"), InlineData("/etc/passwd"), InlineData("")]
     public void Pictures_come_from_the_content_only(string path)
     {
