@@ -103,8 +103,10 @@ public sealed class VideoResourceTests : IDisposable
         screen.Get<KestryVideoPlayer>()!.Play(film);
         _play.StepUntil(() => screen.Get<VideoPlayer>()!.Frame > 10);
         Assert.Equal((64, 32), (target.TargetTexture!.Width, target.TargetTexture.Height));
-        Assert.NotSame(given, target.TargetTexture);
-        Assert.True(target.TargetTexture.Pixels[64 * 31].G > 200);                     // the film's white stripe is up
+        Assert.Same(given, target.TargetTexture);                                      // or who shows it would see no more than the beginning
+        Assert.True(given.Pixels[64 * 31].G > 200);                                    // the film's white stripe is up
+        Objects.DestroyNow(screen);
+        Assert.Equal((64, 64), (given.Width, given.Height));
     }
 
     [Fact]

@@ -32,43 +32,35 @@ public sealed class CameraVideoTarget : VideoTarget
     }
 }
 
-/// <summary>Into a texture that others show.</summary>
+/// <summary>Into a texture that others show. It takes the film's shape, and in the end has its own again.</summary>
 public sealed class RenderTextureVideoTarget : VideoTarget
 {
     [Authored] private RenderTexture? _texture = null;
-    private bool _isOwnTexture;
-    private Vector2 _room;                                   // of the texture that was given: each film is fitted into that, not into the shape of the last one
+    private Vector2? _room;                                  // as it was given: each film is fitted into that, not into the shape of the last one
 
     public override VideoRenderMode RenderMode => VideoRenderMode.RenderTexture;
     public RenderTexture? TargetTexture { get => _texture; set => SetTargetTexture(value); }
 
     public void SetTargetTexture(RenderTexture? texture)
     {
-        Take(texture, isOwn: false);
+        GiveBack();
+        _texture = texture;
         NotifyModified();
     }
 
-    protected override void OnDestroyed() => Take(null, isOwn: false);
+    protected override void OnDestroyed() => GiveBack();
 
-    protected override Vector2 GetTargetSize()
-    {
-        if (_texture == null) return Vector2.Zero;
-        if (!_isOwnTexture) _room = new(_texture.Width, _texture.Height);
-        return _room;
-    }
+    protected override Vector2 GetTargetSize() => _texture == null ? Vector2.Zero : _room ??= new(_texture.Width, _texture.Height);
 
-    /// <summary>A texture of the new size takes the old one's place, also with the player.</summary>
     protected override void SetScaledSize(Vector2 size)
     {
-        if (_texture == null || (_texture.Width, _texture.Height) == ((int)size.X, (int)size.Y)) return;
-        Take(new RenderTexture((int)size.X, (int)size.Y, _texture.Depth, _texture.Format), isOwn: true);
-        NotifyModified();
+        if (_texture != null && (_texture.Width, _texture.Height) != ((int)size.X, (int)size.Y)) _texture.Resize((int)size.X, (int)size.Y);
     }
 
-    private void Take(RenderTexture? texture, bool isOwn)
+    private void GiveBack()
     {
-        if (_isOwnTexture && _texture != texture) Objects.Destroy(_texture);
-        (_texture, _isOwnTexture) = (texture, isOwn);
+        if (_room is { } room) SetScaledSize(room);
+        _room = null;
     }
 }
 
