@@ -140,6 +140,9 @@ public sealed class FilmScreenTests : IDisposable, IConfirmationDialog
     {
         Launch("MEADOW");
         Show(Film("Ducks"), () => Show(Film("Geese")));
+        _play.StepUntil(() => _told.Count == 3, seconds: 5);
+        _play.Step(5);
+        Assert.True(Display.Main.NeverSleeps);
         _play.StepUntil(() => _told.Count == 4, seconds: 5);
         Settle("MEADOW");
         Assert.Equal("Ducks starts, Ducks ends, Geese starts, Geese ends", Told);

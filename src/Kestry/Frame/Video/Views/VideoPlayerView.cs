@@ -66,7 +66,7 @@ public class VideoPlayerView : View
             player.PlaybackSkipped -= OnPlaybackSkipped;
             player.ErrorReceived -= OnErrorReceived;
         }
-        DisableScreenTimeout(false);
+        DisableScreenTimeout(Objects.FindActive<VideoPlayerView>().Any(view => view != this));          // the next film may be there already
     }
 
     public override void OnViewLoaded(Dictionary<string, object?>? parameters)
