@@ -125,6 +125,24 @@ public sealed class AtlasSpriteTests
                 }
     }
 
+    [Theory, InlineData(false), InlineData(true)]
+    public void A_flip_book_that_was_put_away_in_a_pause_goes_on_afterwards_unless_it_was_stopped(bool isStopped)
+    {
+        using var play = new Play();
+        using var content = Atlas(2);
+        var sprite = Show<KestryAnimatedSprite>();
+        var data = sprite.Object.Add<KestrySpriteAnimationData>();
+        data.AnimationClips.Add(new() { ClipFrames = { new(sprite.AtlasData!, 0), new(sprite.AtlasData!, 1) } });
+        sprite.AnimationData = data;
+        sprite.Play(0);
+        PauseManager.Instance.Pause();
+        if (isStopped) sprite.Stop();
+        sprite.Object.SetActive(false);
+        PauseManager.Instance.Resume();
+        sprite.Object.SetActive(true);
+        Assert.Equal(!isStopped, sprite.IsPlaying);
+    }
+
     [Fact]
     public void A_clip_that_is_not_there_ends_at_once()
     {

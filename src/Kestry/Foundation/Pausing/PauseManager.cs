@@ -87,16 +87,31 @@ public sealed class PauseManager : Singleton<PauseManager>
 /// <summary>A component that follows the pause while it is enabled.</summary>
 public abstract class PausableBehaviour : Component
 {
+    private bool _isPaused;
+
     protected override void OnEnabled()
     {
-        PauseManager.Paused += OnPaused;
-        PauseManager.Resumed += OnResumed;
+        PauseManager.Paused += Pause;
+        PauseManager.Resumed += Resume;
+        if (_isPaused && !PauseManager.Instance.IsPaused) Resume();            // the pause has ended while it was away
     }
 
     protected override void OnDisabled()
     {
-        PauseManager.Paused -= OnPaused;
-        PauseManager.Resumed -= OnResumed;
+        PauseManager.Paused -= Pause;
+        PauseManager.Resumed -= Resume;
+    }
+
+    private void Pause()
+    {
+        _isPaused = true;
+        OnPaused();
+    }
+
+    private void Resume()
+    {
+        _isPaused = false;
+        OnResumed();
     }
 
     protected abstract void OnPaused();

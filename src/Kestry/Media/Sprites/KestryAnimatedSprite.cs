@@ -45,7 +45,7 @@ public class KestryAnimatedSprite : KestrySprite
     public bool PlayReverseOnStart { get => _playReverseOnStart; set => _playReverseOnStart = value; }
     public KestrySpriteAnimationClip? CurrentClip { get; private set; }
     public KestrySpriteAnimationWrapMode AnimationWrapMode => CurrentClip?.CurrentWrapMode ?? KestrySpriteAnimationWrapMode.Once;
-    public bool IsPlaying => CurrentClip is not null && _currentBehaviour is { IsPaused: false };
+    public bool IsPlaying => CurrentClip is not null && _currentBehaviour is { IsPaused: false, CurrentClip: not null };
     public bool IsReverse => CurrentClip is not null && _currentBehaviour is { IsReversed: true };
     public bool IsUsingCustomBehaviour { get; private set; }
     public float ClipTime => _currentBehaviour?.ClipTime ?? 0;
@@ -75,6 +75,7 @@ public class KestryAnimatedSprite : KestrySprite
     {
         ClipId = clipId;
         Guard.Tell(AnimationStarted, this, clipId);
+        if (_clipId != clipId) return;                       // whoever heard of it has played another one
         if (_animationData?.AnimationClips is { } clips && clipId >= 0 && clipId < clips.Count && clips[clipId].ClipFrames.Count > 0)
         {
             CurrentClip = clips[clipId];
