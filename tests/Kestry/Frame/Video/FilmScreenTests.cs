@@ -149,6 +149,19 @@ public sealed class FilmScreenTests : IDisposable, IConfirmationDialog
     }
 
     [Fact]
+    public void A_film_that_ends_under_a_question_leaves_with_it()
+    {
+        Launch("MEADOW");
+        Show(Film("Ducks"));
+        Settle("VIDEO_PLAYER");
+        new DialogBuilder { TitleText = "Rain" }.ShowDialog();
+        _play.StepUntil(() => _told.Contains("Ducks ends"));
+        Settle("DIALOG_PROMPT");
+        DialogPromptView.CloseView();
+        Settle("MEADOW");
+    }
+
+    [Fact]
     public void A_film_waits_while_the_window_has_no_focus()
     {
         Launch("MEADOW");

@@ -162,8 +162,8 @@ public class VideoPlayerView : View
     private IEnumerator LeaveUnlessSomethingFollows()
     {
         do yield return null;
-        while (!FlowManager.IsInstanceNull && FlowManager.Instance.IsBusy);
-        if (!FlowManager.IsInstanceNull && FlowManager.Instance.CurrentView == this) FlowManager.Instance.TriggerAction("CLOSE");
+        while (!FlowManager.IsInstanceNull && (FlowManager.Instance.IsBusy || FlowManager.Instance.CurrentView != this));       // a question may lie over it
+        if (!FlowManager.IsInstanceNull) FlowManager.Instance.TriggerAction("CLOSE");
     }
 
     // ---- Its surroundings ----
