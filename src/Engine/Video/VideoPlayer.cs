@@ -226,7 +226,7 @@ public sealed class VideoPlayer : Component
     private void Begin()
     {
         if (!hasStarted && !WaitForFirstFrame) time += (AudioClock.Dsp - askedAt) * Speed;
-        if (time >= film!.Length) (time, mustJump) = (0, true);
+        if (time >= film!.Length && !IsPaused) (time, mustJump) = (0, true);           // one that was wound there is over
         mustTellStart = !hasStarted || !IsPaused;
         hasStarted = IsPlaying = true;
         IsPaused = false;

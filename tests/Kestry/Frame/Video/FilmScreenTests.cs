@@ -149,6 +149,20 @@ public sealed class FilmScreenTests : IDisposable, IConfirmationDialog
     }
 
     [Fact]
+    public void A_film_that_is_wound_to_its_end_is_over()
+    {
+        Launch("MEADOW");
+        Show(Film("Ducks", frames: 300));
+        Settle("VIDEO_PLAYER");
+        var player = Objects.FindFirst<KestryVideoPlayer>()!;
+        player.Pause();
+        player.NormalizedTime = 1;
+        player.Resume();
+        Settle("MEADOW");
+        Assert.Equal("Ducks starts, Ducks ends", Told);
+    }
+
+    [Fact]
     public void A_film_that_ends_under_a_question_leaves_with_it()
     {
         Launch("MEADOW");
