@@ -5,7 +5,7 @@ public class KUIToggleButton : KUIToggle
 {
     [Authored] private KUIText? _text = null;
     [Authored] private ColorBlock _textColors = ColorBlock.Default;
-    private ColorBlock _backgroundColors = ColorBlock.Default;
+    private ColorBlock? _backgroundColors;                   // of the style; without one it has those that it was made with
 
     protected KUIText? Label => _text;
 
@@ -44,9 +44,9 @@ public class KUIToggleButton : KUIToggle
 
     protected override void OnWake()
     {
+        var given = _backgroundColors;                       // a screen styles what sleeps, too
         base.OnWake();
-        // Until the screen gives it a style, the background has the colours that it was made with.
-        _backgroundColors = Colors;
+        _backgroundColors = given;
     }
 
     protected override void OnEnabled()
@@ -62,8 +62,9 @@ public class KUIToggleButton : KUIToggle
     private void ShowColors(SelectionState state, bool immediate = false)
     {
         if (!IsActiveAndEnabled) return;
+        var background = _backgroundColors ?? Colors;
         if (TargetGraphic != null && KUIStyleResource.ShouldStyleBackground(ActiveStyleMask))
-            TargetGraphic.CrossFade(_backgroundColors.Plain(state), immediate ? 0 : _backgroundColors.FadeDuration);
+            TargetGraphic.CrossFade(background.Plain(state), immediate ? 0 : background.FadeDuration);
         if (_text == null || !KUIStyleResource.ShouldStyleText(ActiveStyleMask)) return;
         _text.Color = Color.White;
         _text.CrossFade(_textColors.Plain(state), immediate ? 0 : _textColors.FadeDuration);

@@ -55,8 +55,8 @@ public sealed class ToggleTests
         Assert.Equal([null], told);
     }
 
-    [Theory, InlineData(false), InlineData(true)]
-    public void A_toggle_button_that_is_on_looks_pressed_whatever_the_finger_does(bool on)
+    [Theory, InlineData(false, false), InlineData(true, false), InlineData(true, true)]
+    public void A_toggle_button_that_is_on_looks_pressed_whatever_the_finger_does(bool on, bool isStyledAsleep)
     {
         using var content = new ContentFolder();
         using var stage = new Stage();
@@ -64,9 +64,11 @@ public sealed class ToggleTests
             {"name": "Choice", "rect": {"SizeDelta": [100, 100]}, "components": [{"type": "Image"}, {"type": "KUIToggleButton", "Transition": "None"}]}
             """);
         content.Write("test/Style.asset.json", """{"type": "KUIStyleResource", "_toggleButtonColors": {"Pressed": "FF0000"}}""");
+        stage.Canvas.Object.SetActive(!isStyledAsleep);
         var toggle = Objects.Copy(Resources.Load<KUIToggleButton>("Choice")!, stage.Canvas.Transform);
         toggle.Style = Resources.Load<KUIStyleResource>("Style");
         toggle.Value = on;
+        stage.Canvas.Object.SetActive(true);
         stage.Play.StepFor(0.2f);
         var expected = on ? Color.Red : Color.White;
         Assert.Equal(expected, toggle.TargetGraphic!.Tint);
