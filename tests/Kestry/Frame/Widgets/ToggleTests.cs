@@ -96,11 +96,13 @@ public sealed class ToggleTests
         Assert.Equal(Color.Red, label.Tint);
     }
 
-    [Fact]
-    public void A_switch_begins_in_its_place_and_slides_later()
+    /// <summary>Also while the game stands still.</summary>
+    [Theory, InlineData(1), InlineData(0)]
+    public void A_switch_begins_in_its_place_and_slides_later(float timeScale)
     {
         using var content = new ContentFolder().WithGame();
         using var stage = new Stage();
+        Clock.TimeScale = timeScale;
         var toggle = Objects.Copy(Resources.Load<KUIToggleSwitch>("Interface/Switch")!, stage.Canvas.Transform);
         float KnobAt() => ((LayoutRect)toggle.Transform.Find("Knob")!).AnchoredPosition.X;
         toggle.Value = true;
@@ -113,11 +115,12 @@ public sealed class ToggleTests
         Assert.Equal(23, KnobAt(), 1f);
     }
 
-    [Fact]
-    public void A_section_opens_as_far_as_its_content_and_closes_again()
+    [Theory, InlineData(1), InlineData(0)]
+    public void A_section_opens_as_far_as_its_content_and_closes_again(float timeScale)
     {
         using var content = new ContentFolder().WithGame();
         using var stage = new Stage();
+        Clock.TimeScale = timeScale;
         var section = Objects.Copy(Resources.Load<SceneObject>("Interface/Section")!, stage.Canvas.Transform);
         var rows = section.Transform.Find("Part/Content")!;
         for (int i = 0; i < 3; i++) Objects.Copy(Resources.Load<SceneObject>("Interface/Toggle")!, rows);
