@@ -14,24 +14,26 @@ public sealed class TimeTests : IDisposable
     // ---- Timers and the pause of the whole game ----
 
     [Theory]
-    [InlineData("runs", true), InlineData("idle", false), InlineData("stopped", false), InlineData("stopped meanwhile", false), InlineData("held by its owner", false), InlineData("held meanwhile", false), InlineData("done", false)]
+    [InlineData("runs", true), InlineData("idle", false), InlineData("stopped", false), InlineData("stopped meanwhile", false), InlineData("held by its owner", false), InlineData("held meanwhile", false), InlineData("done", false), InlineData("started meanwhile", true)]
     public void After_the_pause_only_those_timers_go_on_that_it_stopped(string before, bool goesOn)
     {
         var owner = Objects.New("Gauge");
         using var timer = new AutoTimer(owner, 1) { IsHandlingPauseManager = true };
         int completed = 0;
         timer.Completed += _ => completed++;
-        if (before != "idle") timer.Start();
+        if (before is not ("idle" or "started meanwhile")) timer.Start();
         play.StepFor(before == "done" ? 1.1f : 0.5f);
         completed = 0;
         if (before == "stopped") timer.Stop();
         if (before == "held by its owner") timer.Pause();
 
         PauseManager.Instance.Pause();
-        play.StepFor(2);
-        Assert.Equal(0, completed);
+        play.Step();
+        if (before == "started meanwhile") timer.Start();
         if (before == "stopped meanwhile") timer.Stop();
         if (before == "held meanwhile") timer.Pause();
+        play.StepFor(2);
+        Assert.Equal(0, completed);
         PauseManager.Instance.Resume();
         play.StepFor(2);
         Assert.Equal(goesOn ? 1 : 0, completed);

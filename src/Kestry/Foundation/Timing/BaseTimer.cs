@@ -16,15 +16,14 @@ public interface ITimer
 /// <summary>Counts seconds down. It may follow the pause of the whole game.</summary>
 public abstract class BaseTimer(float startTime) : ITimer, IDisposable
 {
-    private bool _isHandlingPauseManager, _wasPausedByManager;
-
     public event Action<ITimer>? Completed;
     /// <summary>On each step but the one that completes it.</summary>
     public event Action<ITimer>? Updated;
 
     protected bool Disposed { get; private set; }
     public bool IsCompleted { get; protected set; }
-    public bool IsPaused { get; protected set; }
+    /// <summary>By its owner, or with the whole game when it follows that.</summary>
+    public bool IsPaused { get => field || IsHandlingPauseManager && PauseManager.Instance.IsPaused; protected set; }
     public bool IsStarted { get; protected set; }
     /// <summary>A running timer takes a new one up at its next start.</summary>
     public float Duration { get; set; } = startTime;
@@ -33,24 +32,11 @@ public abstract class BaseTimer(float startTime) : ITimer, IDisposable
 
     public float CompletionRatio => Duration == 0 || IsCompleted ? 1 : Math.Clamp(1 - TimeRemaining / Duration, 0, 1);
 
-    public bool IsHandlingPauseManager
-    {
-        set
-        {
-            if (value == _isHandlingPauseManager) return;
-            _isHandlingPauseManager = value;
-            if (value)
-            {
-                PauseManager.Paused += OnGamePaused;
-                PauseManager.Resumed += OnGameResumed;
-            }
-            else StopFollowingPause();
-        }
-    }
+    public bool IsHandlingPauseManager { private get; set; }
 
     public void Start()
     {
-        IsCompleted = IsPaused = _wasPausedByManager = false;
+        IsCompleted = IsPaused = false;
         IsStarted = true;
         TimeRemaining = Duration;
     }
@@ -63,11 +49,7 @@ public abstract class BaseTimer(float startTime) : ITimer, IDisposable
         TimeRemaining = Duration;
     }
 
-    public void Pause()
-    {
-        IsPaused = true;
-        _wasPausedByManager = false;
-    }
+    public void Pause() => IsPaused = true;
 
     /// <summary>An idle timer starts.</summary>
     public void Resume()
@@ -99,25 +81,6 @@ public abstract class BaseTimer(float startTime) : ITimer, IDisposable
     {
         if (Disposed) return;
         Completed = Updated = null;
-        StopFollowingPause();
         Disposed = true;
-    }
-
-    // Only what the pause itself has stopped goes on after it: an idle timer stays idle, one that its owner paused stays paused.
-    private void OnGamePaused()
-    {
-        if (IsStarted && !IsPaused) IsPaused = _wasPausedByManager = true;
-    }
-
-    private void OnGameResumed()
-    {
-        if (_wasPausedByManager && IsStarted) IsPaused = false;
-        _wasPausedByManager = false;
-    }
-
-    private void StopFollowingPause()
-    {
-        PauseManager.Paused -= OnGamePaused;
-        PauseManager.Resumed -= OnGameResumed;
     }
 }
