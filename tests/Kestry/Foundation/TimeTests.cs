@@ -98,8 +98,8 @@ public sealed class TimeTests : IDisposable
         Assert.Equal(goesOn, PauseManager.Instance.IsPaused);
     }
 
-    [Theory, InlineData(0), InlineData(0.01f)]
-    public void Tasks_hold_during_the_pause_if_they_are_told_to_and_can_be_stopped(float rest)
+    [Theory, InlineData(0), InlineData(0.01f), InlineData(0, true)]
+    public void Tasks_hold_during_the_pause_if_they_are_told_to_and_can_be_stopped(float rest, bool waitsForAnother = false)
     {
         var owner = Objects.New("Singer").Add<AudioListener>();
         int pausable = 0, steady = 0;
@@ -121,11 +121,55 @@ public sealed class TimeTests : IDisposable
 
         IEnumerator Count(Action step)
         {
+            if (waitsForAnother) yield return Go();
             while (true)
             {
                 step();
                 yield return rest > 0 ? Wait.Seconds(rest) : null;
             }
+
+            IEnumerator Go()
+            {
+                while (true)
+                {
+                    step();
+                    yield return null;
+                }
+            }
+        }
+    }
+
+    [Theory, InlineData(true), InlineData(false)]
+    public void Who_waits_for_a_task_that_can_be_stopped_does_not_hurry_it_and_goes_on_when_it_ends(bool isStopped)
+    {
+        var owner = Objects.New("Singer").Add<AudioListener>();
+        var said = new List<string>();
+        var song = owner.StartStoppableCoroutine(Sing(), isPausable: true);
+        owner.StartTask(Listen());
+        play.StepFor(0.9f);
+        Assert.Equal(["la"], said);
+        if (isStopped) song.Stop();
+        play.StepFor(0.2f);
+        Assert.Equal(isStopped ? ["la", "tidy", "bravo"] : ["la", "li", "tidy", "bravo"], said);
+
+        IEnumerator Sing()
+        {
+            try
+            {
+                said.Add("la");
+                yield return Wait.Seconds(1);
+                said.Add("li");
+            }
+            finally
+            {
+                said.Add("tidy");
+            }
+        }
+
+        IEnumerator Listen()
+        {
+            yield return song;
+            said.Add("bravo");
         }
     }
 

@@ -2,39 +2,33 @@ using Kestry.Pausing;
 
 namespace Kestry.Types.Coroutines;
 
-/// <summary>A task that stands still while the game is paused, if it is told to, and that can be stopped from outside.</summary>
+/// <summary>A task that stands still while the game is paused, if it is told to, and that can be stopped from outside. Another one may wait for it.</summary>
 public sealed class StoppableCoroutine : IEnumerator
 {
-    private readonly IEnumerator _enumerator;
-    private readonly bool _isPausable;
-    private bool _stop;
+    private readonly TaskHandle _task;
 
-    public StoppableCoroutine(Component component, IEnumerator enumerator, bool isPausable)
+    public StoppableCoroutine(Component component, IEnumerator enumerator, bool isPausable) =>
+        _task = component.StartTask(isPausable ? HoldDuringPause(enumerator) : enumerator);
+
+    public void Stop() => _task.Stop();
+
+    // It goes on by itself: these are for who waits for it.
+    public object Current => _task;
+    public bool MoveNext() => !_task.IsDone;
+    public void Reset() { }
+
+    private static IEnumerator HoldDuringPause(IEnumerator steps)
     {
-        _enumerator = enumerator;
-        _isPausable = isPausable;
-        component.StartTask(this);
-    }
-
-    public object? Current { get; private set; }
-
-    public bool MoveNext()
-    {
-        if (_stop) return false;
-        if (_isPausable && PauseManager.Instance.IsPaused)
+        using var left = steps as IDisposable;
+        object? wait = null;
+        while (true)
         {
-            if (Current != Wait.EndOfFrame) Current = null;  // what it has waited for is over, and would hold it no longer
-            return true;
+            if (PauseManager.Instance.IsPaused) yield return new WaitIfPaused(wait == Wait.EndOfFrame);
+            if (!steps.MoveNext()) yield break;
+            wait = steps.Current;
+            yield return wait is IEnumerator inner ? HoldDuringPause(inner) : wait;
         }
-        if (!_enumerator.MoveNext()) return false;
-        Current = _enumerator.Current;
-        return true;
     }
-
-    public void Reset() => _enumerator.Reset();
-
-    /// <summary>Ends it at its next step.</summary>
-    public void Stop() => _stop = true;
 }
 
 /// <summary>Holds a task up while the game is paused.</summary>
