@@ -208,4 +208,20 @@ public sealed class TimeTests : IDisposable
             if (++calls < 3) id = DelayCall.BySeconds(0.3f, Again);
         }
     }
+
+    [Fact]
+    public void Who_always_plans_two_short_calls_does_not_hold_the_frame_up()
+    {
+        int calls = 0;
+        DelayCall.BySeconds(0, Again);
+        play.Step(10);
+        Assert.InRange(calls, 5, 10);
+
+        void Again()
+        {
+            Assert.True(++calls < 100);                      // or this test would never end
+            DelayCall.BySeconds(0, static () => { });
+            DelayCall.BySeconds(0, Again);
+        }
+    }
 }

@@ -120,7 +120,8 @@ public static class DelayCall
     private static void TimedCallsUpdate()
     {
         bool anyPending = false;
-        for (int i = 0; i < s_timeDelayedCalls.Count; i++)
+        int count = s_timeDelayedCalls.Count;                // who is always planning short ones would never let the frame end
+        for (int i = 0; i < count; i++)
         {
             var call = s_timeDelayedCalls[i];
             if (call.IsComplete) continue;
