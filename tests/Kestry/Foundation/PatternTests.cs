@@ -1,10 +1,12 @@
 using Kestry.Colors;
 using Kestry.Commands;
+using Kestry.Debugging;
 using Kestry.Events;
 using Kestry.Patterns.Observer;
 using Kestry.Patterns.Pooling;
 using Kestry.Patterns.Singleton;
 using Kestry.Pausing;
+using Kestry.Utilities;
 
 namespace Kestry.Tests;
 
@@ -94,6 +96,34 @@ public sealed class PatternTests
         pool.TemporalFill(5, 0.2f);
         play.StepFor(2);
         Assert.Equal(5, pool.CountAll);
+    }
+
+    [Fact]
+    public void A_copy_that_went_with_its_scene_is_made_anew()
+    {
+        using var play = new Play();
+        using var copies = new InstanceCache<SceneObject>();
+        var template = Objects.NewTemplate("Bubble");
+        var first = copies.GetInstance(template);
+        Assert.Same(first, copies.GetInstance(template));
+        Scene.Unload(Scene.Active);
+        play.Step();
+        Assert.True(copies.GetInstance(template).ActiveInHierarchy);
+    }
+
+    [Fact]
+    public void Who_fails_to_hear_of_an_error_costs_neither_the_others_the_news_nor_whoever_tells_it_his_work()
+    {
+        using var play = new Play().ExpectErrors();
+        var heard = new List<string>();
+        Tracewell.TracewellLogger += static (tags, _, _) =>
+        {
+            tags.Clear();
+            throw new InvalidOperationException("hiccup");
+        };
+        Tracewell.TracewellLogger += (tags, message, _) => heard.Add($"{string.Join('+', tags)}: {message}");
+        Tracewell.LogError("saving, cloud;ui", "no room");
+        Assert.Equal(["saving+cloud+ui: no room"], heard);
     }
 
     /// <summary>Gives itself back when it is switched off, as the pool does with what comes back.</summary>

@@ -19,7 +19,7 @@ public sealed class InstanceCache<T> : IInstanceCache<T>, IDisposable where T : 
     public T GetInstance(T asset)
     {
         ArgumentNullException.ThrowIfNull(asset);
-        if (_instancesByAsset.TryGetValue(asset, out var known)) return known;
+        if (_instancesByAsset.TryGetValue(asset, out var known) && !EngineObject.IsMissing(known)) return known;
         var instance = Objects.Copy(asset);
         _instancesByAsset[asset] = instance;
         _assetsByInstance[instance] = asset;
