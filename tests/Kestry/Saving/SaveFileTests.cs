@@ -296,6 +296,17 @@ public sealed class SaveFileTests
     }
 
     [Fact]
+    public void An_older_save_file_in_which_somebody_has_just_saved_is_carried_over_as_it_will_be_read()
+    {
+        using var play = new Play();
+        var old = new EncryptedSaveFile("SaveManager", "appSaveFile");
+        old.Save("Ratio", 0.1f);
+        SaveManager.AttemptFileFormatUpgrade(old, new(SaveFile, App.DeviceId));
+        Assert.Null(SaveManager.LoadEncryptedSaveFile());
+        Assert.Equal(0.1f, Progress().Item2);
+    }
+
+    [Fact]
     public void The_first_launch_stays_the_first_until_somebody_has_told_of_it()
     {
         using var play = new Play();

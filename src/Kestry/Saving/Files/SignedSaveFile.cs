@@ -65,16 +65,20 @@ public sealed class SignedSaveFile : ISaveFile
 
     public void Save(string key, object? value)
     {
-        if (Data is not { } data) return;
-        // It is signed as the next start will read it: one value that reads otherwise would have the whole file refused.
+        if (Data is { } data && Set(data, key, value)) Guard.Tell(ValueSet, this, key);
+    }
+
+    // It is signed as the next start will read it: one value that reads otherwise would have the whole file refused.
+    private static bool Set(Hashtable data, string key, object? value)
+    {
         var read = value as string ?? KestryJson.JSONDecode(KestryJson.JSONEncode(value));
         if (read is null && value is not null)
         {
             Log.Error($"\"{key}\" cannot be saved as {value}, a {value.GetType()}; it keeps its value");
-            return;
+            return false;
         }
         lock (data) data[key] = read;
-        Guard.Tell(ValueSet, this, key);
+        return true;
     }
 
     public void Remove(string key)
@@ -96,7 +100,7 @@ public sealed class SignedSaveFile : ISaveFile
         lock (data)
         {
             data.Clear();
-            foreach (DictionaryEntry entry in table) data[entry.Key] = entry.Value;
+            foreach (DictionaryEntry entry in table) Set(data, (string)entry.Key, entry.Value);
         }
     }
 
