@@ -120,7 +120,8 @@ public static class TaskRunner
         int count = running.Count;                          // those begun meanwhile have had their step
         for (int i = 0; i < count; i++)
             if (!running[i].WaitsForEndOfFrame) running[i].GoOn();
-        for (int i = 0; i < repeating.Count; i++) repeating[i].CallIfDue();
+        count = repeating.Count;                            // one that begins itself anew would never let the frame end
+        for (int i = 0; i < count; i++) repeating[i].CallIfDue();
         running.RemoveAll(static task => task.IsDone);
         repeating.RemoveAll(static call => call.IsOver);
     }

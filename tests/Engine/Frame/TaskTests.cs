@@ -215,4 +215,22 @@ public sealed class TaskTests
         play.StepFor(1);
         Assert.Equal(3, calls);
     }
+
+    [Fact]
+    public void A_repeated_call_may_begin_anew_at_another_pace()
+    {
+        using var play = new Play();
+        var actor = Objects.New("Actor").Add<Actor>();
+        int calls = 0;
+        actor.Repeat(Again, 0, 1);
+        play.Step(5);
+        Assert.Equal(5, calls);
+
+        void Again()
+        {
+            Assert.True(++calls < 100);                      // or this test would never end
+            actor.CancelRepeat();
+            actor.Repeat(Again, 0, 1);
+        }
+    }
 }
