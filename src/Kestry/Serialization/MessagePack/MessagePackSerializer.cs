@@ -99,19 +99,19 @@ public sealed class MessagePackSerializer(MessagePackSerializerOptions? options 
         await stream.WriteAsync(Write(graph), cancellationToken);
     }
 
-    private byte[] Write<T>(T graph)
+    private byte[] Write<T>(T graph) => Write(typeof(T), graph);
+
+    private byte[] Write(Type type, object? graph)
     {
         try
         {
-            return Checked(typeof(T), graph, Package.Serialize(graph, _options));
+            return Checked(type, graph, Package.Serialize(type, graph, _options));
         }
         catch (MessagePackSerializationException e) when (e.GetBaseException() is FormatterNotRegisteredException)
         {
-            throw new MessagePackSerializationException($"nobody has said what is kept of a {typeof(T)}: it needs a {nameof(RecordFormatter<object>)} beside it", e);
+            throw new MessagePackSerializationException($"nobody has said what is kept of a {type}: it needs a {nameof(RecordFormatter<object>)} beside it", e);
         }
     }
-
-    private byte[] Write(Type type, object? graph) => Checked(type, graph, Package.Serialize(type, graph, _options));
 
     private byte[] Checked(Type type, object? graph, byte[] written)
     {
