@@ -19,6 +19,12 @@ public sealed class DoorKeeper : Component
     public void Hear(int times) => Heard += times;
 }
 
+public sealed class Watchman : Observer
+{
+    public int Heard;
+    public override void OnNotify(ISubject subject, object? args) => Heard++;
+}
+
 public sealed class PatternTests
 {
     private sealed class Listener(Action<Listener> hear) : IObserver
@@ -60,6 +66,21 @@ public sealed class PatternTests
         subject.NotifyObservers(null);
         Assert.Equal(1, heard);
         Assert.Contains("hiccup", Assert.Single(play.Errors));
+    }
+
+    [Fact]
+    public void Who_watches_others_by_the_content_hears_of_them_until_it_is_gone()
+    {
+        using var content = new ContentFolder();
+        using var play = new Play();
+        content.Write("a/Gate.template.json", """{"name": "Gate", "components": [{"type": "Subject"}, {"type": "Watchman", "SubjectsList": [null, "#:Subject"]}]}""");
+        var gate = Objects.Copy(Resources.Load<SceneObject>("Gate")!);
+        var (subject, watchman) = (gate.Get<Subject>()!, gate.Get<Watchman>()!);
+        play.Step();
+        subject.NotifyObservers(null);
+        Objects.DestroyNow(watchman);
+        subject.NotifyObservers(null);
+        Assert.Equal(1, watchman.Heard);
     }
 
     public sealed class Bell : SingletonComponent<Bell>;

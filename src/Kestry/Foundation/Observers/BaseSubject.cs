@@ -33,7 +33,7 @@ public class BaseSubject : ISubject
         while (_walks[walk] < ObserverList.Count)
         {
             var observer = ObserverList[_walks[walk]++];
-            Guard.Run(static told => told.observer.OnNotify(told.Subject, told.args), (observer, Subject, args), observer);
+            if (!EngineObject.IsMissing(observer)) Guard.Run(static told => told.observer.OnNotify(told.Subject, told.args), (observer, Subject, args), observer);
         }
         _walks.RemoveAt(walk);
     }
