@@ -39,6 +39,21 @@ public sealed class SnapshotTests
     }
 
     [Fact]
+    public void What_was_taken_away_again_is_missing_in_a_recording_and_costs_nothing_else_its_place()
+    {
+        using var play = new Play();
+        var store = new SnapshotKeyValueStorage();
+        store.StartRecording();
+        store.Set("Wish", "a whale");
+        store.Set("Gifts", 2);
+        store.Remove("Wish");
+        store.SaveRecording();
+        store.Clear();
+        store.Load();
+        Assert.Equal((false, 2), (store.ContainsKey("Wish"), store.Get<int>("Gifts")));
+    }
+
+    [Fact]
     public void Neither_a_key_nor_an_archive_leads_out_of_the_folder()
     {
         using var play = new Play();

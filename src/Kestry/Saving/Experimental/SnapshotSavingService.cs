@@ -102,7 +102,7 @@ public sealed class SnapshotKeyValueStorage : IKeyValueStorage
         {
             var folder = Path.Combine(_directory, "Recording");
             Renew(folder);
-            foreach (var key in _recordedKeys.Distinct()) File.Copy(PathOf(key), Path.Combine(folder, key));
+            foreach (var key in _recordedKeys.Distinct().Where(ContainsKey)) File.Copy(PathOf(key), Path.Combine(folder, key));
             ZipFile.CreateFromDirectory(folder, Path.Combine(Zips, RecordingPrefix + Stamp() + ZipExtension));
         }
         _isRecording = false;
