@@ -45,6 +45,20 @@ public sealed class TimedEventTests : IDisposable
     }
 
     [Fact]
+    public void Who_hears_that_something_has_ended_may_begin_it_again()
+    {
+        var manager = Begin();
+        manager.OnEventEnded += timer => manager.StartTimedEvent(timer.EventName);
+        manager.StartTimedEvent("Beach");
+        for (int seconds = 1; seconds <= 2; seconds++)
+        {
+            play.StepFor(seconds);
+            manager.EndTimedEvent("Beach");
+        }
+        Assert.Equal(["Beach 1.0 _0", "Beach 2.0 _1"], ended);
+    }
+
+    [Fact]
     public void The_log_tells_on_wish_what_happens_but_not_with_what()
     {
         var manager = Begin(threshold: 3);

@@ -94,12 +94,11 @@ public sealed class TimedEventsManager : IDisposable
     /// <summary>Reports it now. One that runs begins anew.</summary>
     public void FlushTimedEvent(string? eventName)
     {
-        if (string.IsNullOrEmpty(eventName) || !_timers.TryGetValue(eventName, out var timer)) return;
-        Guard.Tell(OnEventEnded, timer);
-        Note($"Flushed timed event \"{eventName}\" ({timer.AccumulatedTime:N6}).");
-        if (timer.IsStarted) timer.Start(reset: true);
-        else _timers.Remove(eventName);
+        if (string.IsNullOrEmpty(eventName) || !_timers.Remove(eventName, out var timer)) return;
+        if (timer.IsStarted) _timers[eventName] = timer.BeginAnew();
         Save();                                              // or it would be reported once more at the next start
+        Note($"Flushed timed event \"{eventName}\" ({timer.AccumulatedTime:N6}).");
+        Guard.Tell(OnEventEnded, timer);
     }
 
     public void RemoveTimedEvent(string eventName)
