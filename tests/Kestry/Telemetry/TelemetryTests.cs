@@ -145,6 +145,36 @@ public sealed class TelemetryTests : IDisposable
             if (eventName == "Long") throw new InvalidOperationException("the page is full");
             base.LogEvent(eventName, parameters);
         }
+
+        public override void SetUserProperty(string key, string? value)
+        {
+            if (key == "LONG") throw new InvalidOperationException("the page is full");
+            base.SetUserProperty(key, value);
+        }
+    }
+
+    [Fact]
+    public void A_fact_that_a_back_end_cannot_take_costs_it_no_other()
+    {
+        play.ExpectErrors();
+        var clumsy = new ClumsyTelemetryService();
+        KestryTelemetry.SetUserProperty("long", "story");
+        KestryTelemetry.SetUserProperty("hat", "straw");
+        TelemetryServiceManager.Add(clumsy);
+        KestryTelemetry.SetUserProperty("mood", "merry");
+        Assert.Equal(("straw", "merry"), (clumsy.Facts["HAT"], clumsy.Facts["MOOD"]));
+    }
+
+    [Fact]
+    public void Who_is_asked_for_a_fact_may_have_others_to_tell()
+    {
+        TelemetryServiceManager.Add(diary);
+        KestryTelemetry.SetUserProperty("hat", static () =>
+        {
+            if (TelemetryServiceManager.GetUserProperty("mood") is null) KestryTelemetry.SetUserProperty("mood", static () => "merry");
+            return "straw";
+        });
+        Assert.Equal(("straw", "merry"), (diary.Facts["HAT"], diary.Facts["MOOD"]));
     }
 
     [Fact]

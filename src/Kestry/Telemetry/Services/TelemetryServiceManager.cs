@@ -134,7 +134,7 @@ public static class TelemetryServiceManager
 
     private static void Push(TelemetryService service)
     {
-        foreach (var (key, value) in s_userProperties.GetUserProperties()) service.SetUserProperty(Upper(key), value);
+        foreach (var (key, value) in s_userProperties.GetUserProperties()) Guard.Run(() => service.SetUserProperty(Upper(key), value), service);
     }
 
     private static string Upper(string key) => key.ToUpper(CultureInfo.InvariantCulture);

@@ -34,7 +34,7 @@ public sealed class UserProperties
 
     public Dictionary<string, string> GetUserProperties()
     {
-        var all = _dynamicProperties.ToDictionary(static pair => pair.Key, static pair => Ask(pair.Key, pair.Value) ?? Null);
+        var all = _dynamicProperties.ToArray().ToDictionary(static pair => pair.Key, static pair => Ask(pair.Key, pair.Value) ?? Null);
         foreach (var (key, text) in _staticProperties) all[key] = text;
         return all;
     }
