@@ -215,6 +215,32 @@ public sealed class SavingServiceTests
         }
     }
 
+    /// <summary>A store of an app's own.</summary>
+    private sealed class Drawer(Action save) : IKeyValueStorage
+    {
+        public void AddKey(string key) { }
+        public void Clear() { }
+        public bool ContainsKey(string key) => false;
+        public void Load() { }
+        public T? Get<T>(string key) => default;
+        public void Remove(string key) { }
+        public void Save() => save();
+        public void Set<T>(string key, T value) { }
+    }
+
+    [Fact]
+    public void A_store_that_fails_to_save_keeps_no_other_from_it()
+    {
+        using var play = new Play().ExpectErrors();
+        int saved = 0;
+        var service = new SavingService();
+        service.AddStorage(new Drawer(static () => throw new InvalidOperationException("it is stuck")));
+        service.AddStorage(new Drawer(() => saved++));
+        App.Quit();
+        play.Step();
+        Assert.NotEqual(0, saved);
+    }
+
     private static void Save<T>(SavingService into, string key, T value) => into.Save(key, value);
 
     private static void ComesBack<T>(T value)

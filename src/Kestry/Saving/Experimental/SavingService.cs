@@ -100,24 +100,14 @@ public class SavingService : ISavingService
             {
                 store?.Save();
             }
-            catch (Exception e) when (e is IOException or UnauthorizedAccessException)
+            catch (Exception e)
             {
                 first ??= e;
             }
         if (first is not null) throw new IOException(first.Message, first);
     }
 
-    private void SaveWhatCanBe()
-    {
-        try
-        {
-            Save();
-        }
-        catch (IOException)
-        {
-            // The file has told, and the next pause tries again.
-        }
-    }
+    private void SaveWhatCanBe() => Guard.Run(Save, this);
 
     // ---- Overrides: in memory only ----
 
