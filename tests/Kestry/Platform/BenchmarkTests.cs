@@ -88,6 +88,15 @@ public sealed class BenchmarkTests : IDisposable
         }
     }
 
+    [Fact]
+    public void A_machine_that_never_gets_slow_has_the_score_that_it_reached()
+    {
+        var asset = Add("VertexCountBenchmarkAsset", """, "_sceneName": "VertexCount", "_settings": {"FillStep": 1, "InitialMeshCount": 1, "Model": "Models/Tile", "Material": "Materials/Tile"}""");
+        service.RunAll();
+        play.StepUntil(() => completed == 1, seconds: 90);
+        Assert.True(asset.Score > 1000 * 300);
+    }
+
     /// <summary>One that somebody else wrote.</summary>
     private sealed class Forgetful : IBenchmark
     {

@@ -37,6 +37,7 @@ public abstract class BenchmarkSceneAsset<T> : BenchmarkSceneAsset where T : cla
             behaviour.Started += _ => OnStarted();
             behaviour.Ended += benchmark => Score = benchmark.Score;
             yield return behaviour.RunToEnd(force: false, LongestMeasuring);
+            (behaviour as BenchmarkBehaviour)?.End();        // too little for a quick machine: what it has reached counts
         }
         finally
         {

@@ -25,7 +25,12 @@ public abstract class BenchmarkBehaviour : Component, IBenchmark
     }
 
     protected override void OnDisabled() => FrameLoop.TargetFrameRate = _initialTargetFrameRate;
-    protected override void OnDestroyed() => App.LowMemory -= End;
+
+    protected override void OnDestroyed()
+    {
+        IsActive = false;
+        App.LowMemory -= End;
+    }
 
     public virtual void Run(bool force = false) => OnStarted(this);
 
@@ -57,5 +62,5 @@ public abstract class BenchmarkBehaviour : Component, IBenchmark
         Guard.Tell(Ended, benchmark);
     }
 
-    protected void End() => OnEnded(this);
+    protected internal void End() => OnEnded(this);
 }
