@@ -153,17 +153,17 @@ public sealed class PlatformTests : IDisposable
     [Fact]
     public void A_picked_photo_takes_the_place_of_the_last_one()
     {
-        var pictures = new Queue<string>([Convert.ToBase64String(new Texture(3, 2).EncodePng()), Convert.ToBase64String(new Texture(5, 4).EncodePng()), ""]);
+        var pictures = new Queue<string>([Convert.ToBase64String(new Texture(3, 2).EncodePng()), Convert.ToBase64String(new Texture(5, 4).EncodePng()), "", Convert.ToBase64String("no picture"u8)]);
         Phone.Current.PhotoPicker = done => done(pictures.Dequeue());
         var library = new HardwareService().GetDevice<IPhotoLibrary>()!;
         var picked = new List<Texture>();
         library.OnImageSelected += picked.Add;
-        for (int i = 0; i < 3; i++)
+        while (pictures.Count > 0)
         {
             library.OpenDeviceLibrary();
             play.Step(2);
         }
-        Assert.Equal([3, 5, 5], picked.Select(photo => photo.Width));
+        Assert.Equal([3, 5, 5, 5], picked.Select(photo => photo.Width));
         Assert.True(picked[0] == null);
         Assert.True(picked[1] != null);
     }

@@ -22,8 +22,13 @@ public sealed class AndroidPhotoLibrary : IPhotoLibrary
 
     private void Take(byte[] file)
     {
+        var photo = new Texture();
+        if (!photo.Decode(file))
+        {
+            Log.Warning("the photo that was picked is no picture; the last one stays");
+            return;
+        }
         if (_photo is not null) Objects.Destroy(_photo);
-        _photo = new Texture();
-        _photo.Decode(file);
+        _photo = photo;
     }
 }
