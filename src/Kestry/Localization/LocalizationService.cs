@@ -56,7 +56,7 @@ public sealed class LocalizationService : ILocalizationService
         _content = LoadContent(_locale);
         Font.Language = _locale.ID;
         Tracewell.LogFormat(LogTag, "Locale set: \"{0}\".", _locale.ID);
-        Guard.Tell(LocaleUpdated, _locale);
+        Guard.TellEach(LocaleUpdated, listener => listener(_locale));        // one of them may have set another
     }
 
     private void Refresh(bool setPreferredLocal)

@@ -50,6 +50,21 @@ public sealed class LocalizationServiceTests : IDisposable
     }
 
     [Fact]
+    public void Who_hears_of_a_language_may_choose_another_and_all_speak_that_in_the_end()
+    {
+        Write("Localization", "\"en\", \"fr\", \"ja\"");
+        var service = Start("en");
+        service.LocaleUpdated += locale =>
+        {
+            if (locale.ID == "ja") service.Locale = Locale.Parse("fr");
+        };
+        string? told = null;
+        service.LocaleUpdated += locale => told = locale.ID;
+        service.Locale = Locale.Parse("ja");
+        Assert.Equal(("fr", "fr"), (service.Locale?.ID, told));
+    }
+
+    [Fact]
     public void A_language_that_nobody_can_replace_is_refused()
     {
         play.ExpectErrors();
