@@ -302,6 +302,57 @@ public sealed class DataServerClientTests : IDisposable
     }
 
     [Fact]
+    public void In_another_country_where_the_server_has_nothing_new_the_next_start_still_has_what_it_sent()
+    {
+        foreach (var country in (string[])["FR", "CH"])
+        {
+            server.Country = country;
+            Begin();
+            StartClient();
+            play.StepFor(2);
+            Restart();
+        }
+        Begin();
+        Assert.Equal(("CH", 2), (DataServerClient.ClientCountryCode, lamp.Power));
+    }
+
+    private sealed class Forgetful : IParameterProvider
+    {
+        public string Key => "name";
+        public string Value => throw new InvalidOperationException("it slipped my mind");
+    }
+
+    [Fact]
+    public void Who_cannot_tell_its_fact_keeps_nobody_from_asking()
+    {
+        play.ExpectErrors();
+        Begin();
+        StartClient();
+        DataServerClient.Instance.Add(new Forgetful());
+        play.StepFor(2);
+        Assert.Equal(2, lamp.Power);
+    }
+
+    [Fact]
+    public void Who_no_longer_wants_a_document_hears_of_no_failure_and_is_in_nobodys_way()
+    {
+        Begin();
+        StartClient();
+        play.StepFor(2);
+        KestryInternetReachability.Instance.InternetIsReachableCallback("true");
+        KestryInternetReachability.Instance.InternetIsReachableCallback("false");
+        var told = new List<string>();
+        foreach (var (name, key) in ((string, string)[])[("first", "Bell"), ("second", "Bell"), ("third", "Drum")])
+        {
+            var request = new DataServerRequest(key) { RequestCallback = request => told.Add($"{name} {request.ErrorType}") };
+            request.Send();
+            if (name != "second") request.Cancel();
+        }
+        play.StepFor(1.5f);
+        Assert.Equal(["second NoInternet"], told);
+    }
+
+    [Fact]
     public void A_server_without_an_address_is_asked_once()
     {
         content.Write("a/Online/Services.asset.json", """{"type": "OnlineServices", "ProductionURL": "nowhere"}""");

@@ -180,6 +180,7 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
 
     public void Request(DataServerRequest request)
     {
+        RemoveCanceled();
         var queued = _requests.GetValueOrDefault(request.Key);
         if (!_isTellingFailure && (_isGone || queued is not null && _callbackMode == DataServerCallbackMode.Single))
             TellFailure(request, DataServerRequestError.Duplicate, $"{LogTag}: Duplicate Request Already in Queue: {request.Key}");
@@ -240,7 +241,10 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
         var address = new StringBuilder(_serverUrl).Append("query?").AppendJoin('&', _parameters.Select(static parameter => $"{parameter.Key}={Uri.EscapeDataString(parameter.Value)}"));
         address.Append("&s=").Append(Uri.EscapeDataString(KestryJson.JSONEncode(entries)!.Replace(" ", "")));
         foreach (var provider in _parameterProviders)
-            if (provider is { Key.Length: > 0, Value: { } value }) address.Append('&').Append(provider.Key).Append('=').Append(value);
+            Guard.Run(() =>
+            {
+                if (provider is { Key.Length: > 0, Value: { } value }) address.Append('&').Append(provider.Key).Append('=').Append(value);
+            }, provider);
         return address.ToString();
     }
 
@@ -306,12 +310,8 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
     private void Answer(DataServerRequest request, object? given)
     {
         var kept = Cache.Read(request.Key);
-        switch (given)
+        switch (given is UnchangedAnswer ? kept : given)
         {
-            case UnchangedAnswer when VerifyData(kept):
-                request.Data = kept;
-                request.SetError(DataServerRequestError.Ok, "");
-                break;
             case string payload when VerifyData(payload):
                 if (request.WriteToDisk) Cache.Write(request.Key, payload);
                 request.Data = payload;
@@ -336,6 +336,7 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
     private void HandleSendingError(DataServerRequestError kind, string message)
     {
         if (kind != DataServerRequestError.NoInternet) Log.WarnOnce($"{message} ({_serverUrl})");
+        RemoveCanceled();
         foreach (var request in _requests.Values.ToArray())
         {
             request.Reset();
