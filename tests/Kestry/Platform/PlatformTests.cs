@@ -151,6 +151,14 @@ public sealed class PlatformTests : IDisposable
     }
 
     [Fact]
+    public void A_drive_tells_its_size_also_to_those_who_may_not_write_there()
+    {
+        play.ExpectErrors();
+        App.UserFolder = Path.Combine(typeof(PlatformTests).Assembly.Location, "below a file");
+        Assert.True(new HardwareService().GetDevice<IStorage>()!.AvailableFreeSpace > 0);
+    }
+
+    [Fact]
     public void A_picked_photo_takes_the_place_of_the_last_one()
     {
         var pictures = new Queue<string>([Convert.ToBase64String(new Texture(3, 2).EncodePng()), Convert.ToBase64String(new Texture(5, 4).EncodePng()), "", Convert.ToBase64String("no picture"u8)]);

@@ -27,6 +27,16 @@ public sealed class AndroidSpeaker : ISpeaker
 /// <summary>The drive that the player's files lie on.</summary>
 public sealed class AndroidStorage : IStorage
 {
-    public long AvailableFreeSpace => new DriveInfo(App.PersistentFolder).AvailableFreeSpace;
-    public long TotalSize => new DriveInfo(App.PersistentFolder).TotalSize;
+    public long AvailableFreeSpace => Drive.AvailableFreeSpace;
+    public long TotalSize => Drive.TotalSize;
+
+    private static DriveInfo Drive
+    {
+        get
+        {
+            var folder = new DirectoryInfo(App.PersistentFolder);
+            while (!folder.Exists) folder = folder.Parent!;              // nobody may be allowed to make it
+            return new(folder.FullName);
+        }
+    }
 }
