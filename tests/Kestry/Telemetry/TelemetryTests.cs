@@ -90,7 +90,7 @@ public sealed class TelemetryTests : IDisposable
         TelemetryServiceManager.Add(diary);
         KestryTelemetry.Initialize();
         var other = new OtherTelemetryService();
-        TelemetryServiceManager.Add(other);
+        for (int i = 0; i < 2; i++) TelemetryServiceManager.Add(other);          // its module may start again
         diary.IsReady = other.IsReady = true;
         KestryTelemetry.LogEvent("Hello");
         KestryTelemetry.SetUserProperty("language", "fr");

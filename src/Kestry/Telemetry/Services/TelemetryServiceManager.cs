@@ -37,12 +37,8 @@ public static class TelemetryServiceManager
         service.Initialize(SaveManagerKey);
         var key = typeof(T).FullName!;
         s_services[key] = service;
-        if (s_useAllServices)
-        {
-            s_activeServices.Add(service);
-            s_activeServiceNames.Add(key);
-        }
-        else if (s_activeServiceNames.Exists(name => key.EndsWith(name, StringComparison.Ordinal))) s_activeServices.Add(service);
+        if (s_useAllServices) s_activeServiceNames.Add(key);
+        if (s_activeServiceNames.Exists(name => key.EndsWith(name, StringComparison.Ordinal)) && !s_activeServices.Contains(service)) s_activeServices.Add(service);
         Push(service);
         Guard.Tell(ServiceAdded, service);
     }
