@@ -120,6 +120,24 @@ public sealed class FriendTrayTests : IDisposable
     }
 
     [Fact]
+    public void A_friend_who_stands_behind_her_own_folded_face_is_chosen_and_no_more()
+    {
+        Choose("Brisa");
+        var brisa = CoreServices.Get<ICharactersService>()!.ActiveCharacter!;
+        Choose("Brisa");
+        Choose("Tansy");
+        play.StepFor(1);                                     // the view comes to rest
+        var beside = Play.PointOf(tray.Transform.FindBelow("Brisa")!.Object) + new Vector2(12, -12);
+        var ray = Camera.Main!.ScreenRay(beside);
+        brisa.GetCachedComponent<ICharacterNavigator>()!.SetPosition(ray.Origin + ray.Direction * ((0.7f - ray.Origin.Y) / ray.Direction.Y));
+        play.Step(3);
+        play.Hand.Tap(beside);
+        play.StepFor(1.5f);
+        Assert.Equal("Brisa", Played);
+        Assert.Equal(["Brisa"], Faces);
+    }
+
+    [Fact]
     public void A_touch_beside_the_open_tray_closes_it_and_sends_nobody_away()
     {
         Choose("Tansy");

@@ -145,6 +145,8 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     {
         _buttons.Sort(_buttonComparer);
         for (int i = 0; i < _buttons.Count; i++) _buttons[i].Transform.SiblingIndex = i;
+        // At once: a face that grew at its old place would take the very tap by which its friend was chosen in the world behind it.
+        if (_buttons is [{ Transform.Parent: LayoutRect faces }, ..]) Layout.RebuildNow(faces);
     }
 
     public virtual void Expand()
