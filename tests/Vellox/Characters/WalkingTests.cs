@@ -94,6 +94,18 @@ public sealed class WalkingTests : IDisposable
     }
 
     [Fact]
+    public void No_mark_stays_on_the_ground_when_the_window_goes_away_under_the_finger()
+    {
+        var mark = Objects.Find("CharacterNavigationMarker")!.Transform.FindBelow("Hold")!.Object.Need<ParticleSystem>();
+        play.Hand.Press(OnScreen(Place + new Vector3(3, 0, -1)));
+        play.StepFor(1);
+        Assert.True(mark.IsAlive);
+        play.Hand.Lose();
+        play.StepFor(1);
+        Assert.False(mark.IsAlive);
+    }
+
+    [Fact]
     public void A_finger_held_on_a_lamp_leads_her_there()
     {
         var lamp = Objects.New("Lamp");

@@ -113,18 +113,23 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
                 if (FindGround(touch.Position, isHeld: false) is { } point) MoveTarget(navigator, point, isMoving: false);
                 Answer(navigator, touch.Position);
             }
-            if (navigator.Target is { } target)
-            {
-                target.IsMoving = false;
-                target.SetVisible(false);
-            }
         }
         Forget();
     }
 
+    /// <summary>She goes on to where it was.</summary>
     public void FingerCancel(TouchEvent touch) => Forget();
 
-    private void Forget() => (_isTouchActive, _touchPosition, _touchStartTime) = (false, Vector2.Zero, 0);
+    /// <summary>The mark under the finger goes with it.</summary>
+    private void Forget()
+    {
+        if (_isTouchActive && ActiveNavigator?.Target is { } target)
+        {
+            target.SetVisible(false);
+            target.IsMoving = false;
+        }
+        (_isTouchActive, _touchPosition, _touchStartTime) = (false, Vector2.Zero, 0);
+    }
 
     /// <remarks>The target tells only when it moves, but the character may have been held meanwhile, or taken elsewhere: each finger sends it once.</remarks>
     private void MoveTarget(ICharacterNavigator navigator, Vector3 point, bool isMoving)
