@@ -61,6 +61,25 @@ public sealed class StageCharacterManagerTests
     }
 
     [Fact]
+    public void Who_has_walked_to_a_place_stays_there_when_another_one_is_chosen()
+    {
+        using var play = new Play();
+        play.StartIn("Garden");
+        play.Tap("Tansy");
+        var friends = CoreServices.Get<ICharactersService>()!;
+        play.StepUntil(() => friends.ActiveCharacter is not null);
+        var before = friends.ActiveCharacter!;
+        var legs = before.GetCachedComponent<ICharacterNavigator>()!;
+        legs.Target!.SetPosition(before.SceneObject!.Transform.Position + new Vector3(1.5f, 0, -1.5f));
+        play.StepUntil(() => legs.Agent is { HasPath: false });
+        var stood = before.SceneObject.Transform.Position;
+        new Characters.CharacterActivator().ActivateCharacter("Brisa");
+        play.StepUntil(() => friends.ActiveCharacter?.ID == "Brisa");
+        play.StepFor(2);
+        Assert.InRange(Vector3.Distance(before.SceneObject.Transform.Position, stood), 0, 0.1f);
+    }
+
+    [Fact]
     public void Who_is_called_into_a_corner_finds_her_way_out()
     {
         using var play = new Play();
