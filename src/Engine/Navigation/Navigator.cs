@@ -12,7 +12,7 @@ public sealed class Navigator : Component
     private const float LongestStep = 1 / 60f + 1e-4f;      // a slow frame is walked in several, so the way does not depend on the frame rate
     private const float Arrived = 0.01f, Creep = 0.12f;     // metres; metres a second at which the last ones are walked
     private const float OnGround = 0.2f;                    // so near to the mesh counts as on it
-    private const float Meeting = 2.5f;                     // metres before its goal it looks whether somebody stands there
+    private const float Meeting = 2.5f;                     // metres of way before its goal it looks whether somebody stands there
     private const float PathReach = 1;                      // start and goal may lie so far from it
     private const float LookAgain = 0.5f;                   // seconds after which a way is searched anew
     private const float Hoof = 0.15f, StepLength = 0.1f;    // from its middle to where it treads; metres of way over which it climbs a step
@@ -255,7 +255,7 @@ public sealed class Navigator : Component
         if (HasPath && !IsStopped) LookForTheWay(seconds);
 
         float left = HasPath ? RemainingDistance - StoppingDistance : 0;
-        float free = HasPath && Vector2.Distance(Place, Goal.Middle) < Meeting ? Math.Min(left, Crowd.RoomBefore(this)) : left;
+        float free = HasPath && left < Meeting ? Math.Min(left, Crowd.RoomBefore(this)) : left;
         if (HasPath && free <= Arrived)
         {
             ClearPath();

@@ -238,6 +238,19 @@ public sealed class NavigatorTests
         Assert.InRange(walker.Transform.Position.Z, -2, -0.8f);                 // on its own side
     }
 
+    [Fact]
+    public void Nose_to_nose_with_somebody_over_a_fence_it_walks_around_that()
+    {
+        using var play = new Play();
+        NavigationMeshTests.Place(30, NavigationMeshTests.Square(0, 0, 8, 0.2f));
+        Stand(new(0, 0, 0.5f), heading: 180, hasLegs: false);
+        var walker = Walker(new(0, 0, -0.8f));
+        walker.Length = Long;
+        walker.Destination = new(0, 0, 0.5f);
+        play.StepUntil(() => !walker.HasPath);
+        Assert.InRange(walker.Transform.Position.Z, 0.2f, 2);
+    }
+
     [Theory]
     [InlineData(-5, 0, 0, true)]
     [InlineData(0, 1.6f, 180, true)]                        // face to face
