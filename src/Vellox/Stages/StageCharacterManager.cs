@@ -118,7 +118,11 @@ public sealed class StageCharacterManager
     private static void SetActive(ICharacter character, bool isActive)
     {
         ArgumentNullException.ThrowIfNull(character);
-        if (character.GetCachedComponent<ICharacterNavigator>() is { IsOnAnchor: false } navigator) navigator.SetEnabled(isActive);
+        if (character.GetCachedComponent<ICharacterNavigator>() is { IsOnAnchor: false } navigator)
+        {
+            navigator.SetEnabled(isActive);
+            navigator.Agent?.Enabled = true;                 // whoever is left standing may be passed, also in a lane
+        }
         if (character.GetCachedComponent<GameObjectTags>() is not { } tags) return;
         if (isActive) tags.Add(s_activeCharacterTags);
         else tags.Remove(s_activeCharacterTags);

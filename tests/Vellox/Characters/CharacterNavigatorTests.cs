@@ -67,12 +67,17 @@ public sealed class CharacterNavigatorTests : IDisposable
     [Fact]
     public void Somebody_who_does_not_play_stands_in_the_way()
     {
-        walker.SetEnabled(false);
-        Assert.False(Agent.Enabled);
-        Assert.True(walker.Get<NavigationObstacle>()!.Enabled);
-        walker.SetEnabled(true);
-        Assert.True(Agent.Enabled);
-        Assert.False(walker.Get<NavigationObstacle>()!.Enabled);
+        var made = Objects.New("Somebody");
+        made.Add<Navigator>();
+        made.Add<NavigationObstacle>();
+        made.Add<CharacterNavigator>();
+        var somebody = Objects.Copy(made).Need<CharacterNavigator>();
+        somebody.SetEnabled(false);
+        Assert.False(somebody.Agent!.Enabled);
+        Assert.True(somebody.Get<NavigationObstacle>()!.Enabled);
+        somebody.SetEnabled(true);
+        Assert.True(somebody.Agent.Enabled);
+        Assert.False(somebody.Get<NavigationObstacle>()!.Enabled);
     }
 
     [Fact]

@@ -297,7 +297,6 @@ public sealed class CritterRescueTests : IDisposable
         play.Change("Garrow");
         play.StepUntil(static () => Rescue is { CurrentStartPoint: not null, NPC.ActiveInHierarchy: true }, seconds: 15);
         before.SetPosition(Gull + new Vector3(1.4f * side, 0, -0.55f));
-        before.LetOthersThrough();                          // she stood in a corner
         Legs.SetPosition(Gull + new Vector3(0.2f * side, 0, -1.2f));
         play.StepFor(3);
         Assert.True(Rescue.IsActive);

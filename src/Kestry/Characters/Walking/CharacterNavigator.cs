@@ -85,7 +85,6 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
         {
             _isSentAnew = true;
             agent.ComputePath(position, path);
-            if (path.Status == PathStatus.Partial && AskForWay()) agent.ComputePath(position, path);
             agent.SetPath(path);
         }
         Guard.Tell(DestinationUpdated, this, position);
@@ -96,29 +95,8 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
     private void ClearGoal(Vector3 goal)
     {
         foreach (var other in CoreServices.Get<ICharactersService>()?.AllCharacters ?? [])
-            if (other.GetCachedComponent<CharacterNavigator>() is { Enabled: false, IsOnAnchor: false, Agent: { HasPath: false } legs } one && one != this && (one.Transform.Position - goal).WithY(0) is var apart && apart.Length() < TooClose)
-            {
-                one.LetOthersThrough();
-                legs.Destination = goal + (apart == Vector3.Zero ? one.Transform.Forward : apart.Normalized()) * Aside;
-            }
-    }
-
-    /// <summary>Friends who were left in a lane or on a bridge may shut it.</summary>
-    private bool AskForWay()
-    {
-        bool isOpened = false;
-        foreach (var other in CoreServices.Get<ICharactersService>()?.AllCharacters ?? [])
-            if (other.GetCachedComponent<CharacterNavigator>() is { } one && one != this) isOpened |= one.LetOthersThrough();
-        return isOpened;
-    }
-
-    /// <summary>It stays where it stands, but may be passed, until it walks again. False if that is so already.</summary>
-    public bool LetOthersThrough()
-    {
-        if (Enabled || IsOnAnchor || _obstacle is not { Enabled: true }) return false;
-        _obstacle.Enabled = false;
-        if (_agent != null) _agent.Enabled = true;
-        return true;
+            if (other.GetCachedComponent<ICharacterNavigator>() is { IsOnAnchor: false, Agent: { HasPath: false } legs } && legs != _agent && (legs.Transform.Position - goal).WithY(0) is var apart && apart.Length() < TooClose)
+                legs.Destination = goal + (apart == Vector3.Zero ? legs.Transform.Forward : apart.Normalized()) * Aside;
     }
 
     public void Stop()
