@@ -180,6 +180,15 @@ public sealed class Navigator : Component
         return false;
     }
 
+    /// <summary>Turns about where it stands, but puts its head into nobody. False if it can turn no further.</summary>
+    public bool TurnTowards(Vector3 direction, float degrees)
+    {
+        var (before, isFree) = (Transform.Rotation, !IsInSomebody);
+        Transform.Rotation = Maths.TurnTowards(before, Maths.Look(direction), degrees);
+        if (isFree && IsInSomebody) Transform.Rotation = before;
+        return Transform.Rotation != before;
+    }
+
     /// <summary>Where it comes to a halt that is led to a goal close to somebody who stays there: its head would be in them.</summary>
     public Vector3 StopBefore(Vector3 goal)
     {

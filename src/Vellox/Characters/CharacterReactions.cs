@@ -51,11 +51,7 @@ public sealed class NoWayReaction : Component
         if (!_agent.Enabled || Vector3.Distance(Transform.Position, _from) > Stride) _towards = null;
         if (_towards is null || _agent.HasPath || _agent.Velocity != Vector3.Zero) return;
         var direction = (towards - Transform.Position).WithY(0).Normalized();
-        if (direction != Vector3.Zero)
-        {
-            Transform.Rotation = Maths.TurnTowards(Transform.Rotation, Maths.Look(direction), Turn * Clock.Delta);
-            if (Maths.Angle(Transform.Forward, direction) > Facing) return;
-        }
+        if (direction != Vector3.Zero && _agent.TurnTowards(direction, Turn * Clock.Delta) && Maths.Angle(Transform.Forward, direction) > Facing) return;
         _towards = null;
         Get<CharacterAnimator>()?.MainAnimator?.Take(Break.ShakeMane);
         CoreServices.Get<IAudioService>()?.PlaySFX(_sound, isStageSFX: true);

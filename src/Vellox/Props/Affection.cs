@@ -78,7 +78,7 @@ public sealed class Affection : Prop
         // Who gets up looks where she goes.
         _lookRound = Navigator is { IsOnAnchor: true } ? _lookRound - Clock.Delta : 0;
         _gaze?.Goal = _lookRound > 0 ? Camera.Main?.Transform : null;
-        if (Navigator is not { IsOnAnchor: false, Agent: { Enabled: true, HasPath: false } })
+        if (Navigator is not { IsOnAnchor: false, Agent: { Enabled: true, HasPath: false } legs })
         {
             (_alone, _isTurning) = (0, false);
             return;
@@ -89,8 +89,7 @@ public sealed class Affection : Prop
         if (before < Longing && _alone >= Longing) _isTurning = _isAboutToWave = true;
         if (!_isTurning || Camera.Main is not { } camera || _friend?.SceneObject?.Transform is not { } body) return;
         var towards = (camera.Transform.Position - body.Position).WithY(0).Normalized();
-        body.Rotation = Maths.TurnTowards(body.Rotation, Maths.Look(towards), Turn * Clock.Delta);
-        if (Maths.Angle(body.Forward, towards) > Facing) return;
+        if (legs.TurnTowards(towards, Turn * Clock.Delta) && Maths.Angle(body.Forward, towards) > Facing) return;
         _isTurning = false;
         if (_isAboutToWave) Body?.Take(Break.Wave);
     }

@@ -300,6 +300,20 @@ public sealed class NavigatorTests
         }
     }
 
+    [Fact]
+    public void It_turns_about_beside_somebody_without_putting_its_head_into_them()
+    {
+        using var play = new Play();
+        NavigationMeshTests.Place(30);
+        Stand(Vector3.Zero, 0, hasLegs: false);
+        var walker = Walker(new(0.9f, 0, 0), heading: 0);
+        walker.Length = Long;
+        while (walker.TurnTowards(-Vector3.UnitX, 5)) Assert.False(walker.IsInSomebody);
+        Assert.InRange(walker.Transform.Forward.X, -0.9f, -0.1f);
+        while (walker.TurnTowards(Vector3.UnitX, 5)) play.Step();
+        Assert.Equal(1, walker.Transform.Forward.X, 0.001f);
+    }
+
     [Theory, InlineData(0.6f), InlineData(0.9f), InlineData(1.2f)]
     public void Led_close_to_somebody_it_stops_with_its_head_in_nobody(float apart)
     {

@@ -222,8 +222,7 @@ public sealed class Stroller : Component
     private void TurnTo(Vector3 point)
     {
         var towards = (point - Transform.Position) with { Y = 0 };
-        if (towards.LengthSquared() < 0.01f) return;
-        Transform.Rotation = Maths.TurnTowards(Transform.Rotation, Maths.Look(towards), TurnsPerSecond * Clock.Delta);
+        if (towards.LengthSquared() > 0.01f) _agent!.TurnTowards(towards, TurnsPerSecond * Clock.Delta);
     }
 
     // ---- Company ----
