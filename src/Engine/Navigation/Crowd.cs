@@ -62,7 +62,7 @@ internal static class Crowd
                 float detour = isArriving ? Vector2.Distance(way, wish) : Vector2.Distance(turned, wish) + (1 - pace) * speed;
                 float cost = (detour + steadiness * Vector2.Distance(way, walker.Way)) / speed + (heading > 0 ? RightHand : 0);
                 if (cost < least) cost += Caution * Risk(walker, way);
-                if (cost < least && (hasRoom ??= walker.HasRoomAt(walker.Place + turned / speed * Elbow))) (least, best) = (cost, way);
+                if (cost < least && (hasRoom ??= walker.IsGround(walker.Place + turned / speed * Elbow))) (least, best) = (cost, way);
             }
         }
         return best;
@@ -100,12 +100,11 @@ internal static class Crowd
         return room - Touch;
     }
 
-    /// <summary>Whether a walker who stands there, or a thing, would stand in nobody else.</summary>
-    /// <param name="last">Whoever has a greater number makes room by themselves.</param>
-    public static bool IsFree(in Figure there, Navigator? walker, int last = int.MaxValue)
+    /// <summary>Whether a walker who stands there, or a thing, would stand in nobody else. Whoever lets the walker go first makes room by themselves.</summary>
+    public static bool IsFree(in Figure there, Navigator? walker)
     {
         foreach (var other in walkers)
-            if (!ReferenceEquals(other, walker) && other.IsOnMesh && other.AvoidancePriority <= last && other.Figure.Gap(there) < 0) return false;
+            if (!ReferenceEquals(other, walker) && other.IsOnMesh && (walker is null || other.AvoidancePriority <= walker.AvoidancePriority) && other.Figure.Gap(there) < 0) return false;
         for (int i = 0; i < Navigation.Obstacles.Count; i++)
             if (Navigation.Obstacles[i] is { IsSomebody: true, Figure: var one } && one.Gap(there) < 0) return false;
         return true;

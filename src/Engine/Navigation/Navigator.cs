@@ -21,7 +21,7 @@ public sealed class Navigator : Component
     private const float Wool = 0.1f;                        // metres by which two may touch
     private const float Shuffle = 0.8f;                     // metres a second at which it is pushed out of somebody or something
 
-    private static readonly float[] steps = [0.5f, 0.8f, 1.1f, 1.5f];       // metres to where there may be room
+    private static readonly float[] strides = [0.5f, 0.8f, 1.1f, 1.5f];     // metres to where there may be room
 
     private readonly NavigationPath path = new(), sought = new();
     private readonly List<float> rest = [];                 // from each corner to the end
@@ -155,37 +155,55 @@ public sealed class Navigator : Component
         MoveObject();
     }
 
+    // ---- Room for it ----
+
     /// <summary>Whether it could stand at a place and look that way: from head to tail on free ground, and in nobody.</summary>
     public bool HasRoomAt(Vector3 place, Vector3 towards)
     {
-        var there = Figure.At(place.OnGround(), towards - place, Length, Radius);
-        return Navigation.MeshAt(place, PathReach) is { } mesh && IsFree(there.Middle) && IsFree(there.Head) && IsFree(there.Tail) && Crowd.IsFree(there, this);
-
-        bool IsFree(Vector2 point) => Vector2.Distance(mesh.Keep(point, AreaMask), point) < Arrived;
+        var there = FigureAt(place, towards - place);
+        return IsGround(there.Middle) && IsGround(there.Head) && IsGround(there.Tail) && Crowd.IsFree(there, this);
     }
 
     /// <summary>It was stopped or turned where its head is in somebody who stays there.</summary>
-    public bool IsInSomebody => IsOnMesh && !IsFreeAt(position, Transform.Forward);
+    public bool IsInSomebody => IsOnMesh && !Crowd.IsFree(FigureAt(position, Transform.Forward), this);
 
-    /// <summary>The nearest place a few steps away where it may turn about and has its head in nobody; first of all straight on.</summary>
-    public bool FindRoom(out Vector3 place)
+    /// <summary>The ground at a place, if it has room there, may turn about, and comes to it: between flower pots there may be room, and no way.</summary>
+    public bool FindRoomAt(Vector3 wish, Vector3 towards, out Vector3 place)
     {
-        foreach (float far in steps)
+        bool isGround = Navigation.Nearest(wish, OnGround, AreaMask, out var ground);
+        place = ground.Point;
+        return isGround && HasRoomAt(place, towards) && Crowd.IsFree(Figure.Turning(place.OnGround(), Length, Radius), this) && ComputePath(place, sought) && sought.Status == PathStatus.Complete;
+    }
+
+    /// <summary>On a circle around somebody or something: where it would like to stand, or else further and further around.</summary>
+    /// <param name="apart">From the middle to the wish.</param>
+    public bool FindRoomAround(Vector3 middle, Vector3 apart, out Vector3 place)
+    {
+        foreach (float turn in Maths.AllAround)
+            if (FindRoomAt(middle + Vector3.Transform(apart, Maths.Turn(turn, Vector3.UnitY)), middle, out place)) return true;
+        place = position;
+        return false;
+    }
+
+    /// <summary>A few steps from where it stands, first of all straight on. Nobody walks around a fence for that.</summary>
+    public bool FindRoomNearby(out Vector3 place)
+    {
+        foreach (float far in strides)
             foreach (float turn in Maths.AllAround)
             {
-                place = position + Vector3.Transform(Transform.Forward.WithY(0).Normalized() * far, Maths.Turn(turn, Vector3.UnitY));
-                if (HasRoomAt(place.OnGround()) && Crowd.IsFree(Figure.Turning(place.OnGround(), Length, Radius), this) && ComputePath(place, sought) && sought.CornerList.Count == 2) return true;
+                var step = Vector3.Transform(Transform.Forward.WithY(0).Normalized() * far, Maths.Turn(turn, Vector3.UnitY));
+                if (FindRoomAt(position + step, position + step * 2, out place) && sought.CornerList.Count == 2) return true;
             }
         place = position;
         return false;
     }
 
-    /// <summary>Turns about where it stands, but puts its head into nobody. False if it can turn no further.</summary>
+    /// <summary>Turns about where it stands. Whoever would have the head in somebody there stops before them; false if it can turn no further.</summary>
     public bool TurnTowards(Vector3 direction, float degrees)
     {
         var (before, isFree) = (Transform.Rotation, !IsInSomebody);
         Transform.Rotation = Maths.TurnTowards(before, Maths.Look(direction), degrees);
-        if (isFree && IsInSomebody) Transform.Rotation = before;
+        if (isFree && IsInSomebody && !Crowd.IsFree(FigureAt(position, direction), this)) Transform.Rotation = before;
         return Transform.Rotation != before;
     }
 
@@ -196,11 +214,12 @@ public sealed class Navigator : Component
         var way = (goal - position).WithY(0);
         float far = way.Length();
         for (float back = 0; back < Math.Min(far, Length); back += Wool)
-            if (Maths.MoveTowards(goal, position, back) is var place && IsFreeAt(place, way)) return place;
+            if (Maths.MoveTowards(goal, position, back) is var place && Crowd.IsFree(FigureAt(place, way), this)) return place;
         return far < Length ? position : goal;
     }
 
-    private bool IsFreeAt(Vector3 place, Vector3 forward) => Crowd.IsFree(Figure.At(place.OnGround(), forward, Length, Radius) with { Radius = Radius - Wool }, this, AvoidancePriority);
+    /// <summary>As others feel it: they may touch its wool.</summary>
+    private Figure FigureAt(Vector3 place, Vector3 forward) => Figure.At(place.OnGround(), forward, Length, Radius) with { Radius = Radius - Wool };
 
     // ---- For the crowd ----
 
@@ -210,7 +229,7 @@ public sealed class Navigator : Component
     internal Vector2 Place => position.OnGround();
     /// <summary>Metres a second that it walks by itself.</summary>
     internal Vector2 Way { get; private set => field = moved = value; }
-    internal bool HasRoomAt(Vector2 place) => Navigation.MeshAt(position, PathReach) is { } mesh && Vector2.Distance(mesh.Keep(place, AreaMask), place) < Arrived;
+    internal bool IsGround(Vector2 place) => Navigation.MeshAt(position, PathReach) is { } mesh && Vector2.Distance(mesh.Keep(place, AreaMask), place) < Arrived;
 
     // ---- Steps ----
 

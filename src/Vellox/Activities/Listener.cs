@@ -1,5 +1,6 @@
 using Kestry.Characters;
 using Kestry.Vellox.Characters;
+using Kestry.Vellox.Trotlings;
 
 namespace Kestry.Vellox.Activities;
 
@@ -7,7 +8,7 @@ namespace Kestry.Vellox.Activities;
 internal static class Listener
 {
     /// <summary>Metres to the side at which the muzzles are free; small ones have none that is in the way.</summary>
-    public const float Beside = FaceToFace.Distance, BesideSmallOnes = 1.4f;
+    public const float Beside = Stroller.FaceToFace, BesideSmallOnes = 1.4f;
     /// <summary>Metres towards the viewer, and so the speaker looks there, too. Where there is no room, as far behind.</summary>
     private const float Before = 0.55f;
     /// <summary>Metres from there at which nobody takes another step.</summary>
@@ -32,9 +33,9 @@ internal static class Listener
         Vector3? FindPlace()
         {
             foreach (var (x, z) in (ReadOnlySpan<(float, float)>)[(side, Before), (-side, Before), (side, -Before), (-side, -Before)])
-                if (FaceToFace.HasRoom(legs, speaker.Position, speaker.Position + right * x + near * z, out var free)) return free;
+                if (legs.FindRoomAt(speaker.Position + right * x + near * z, speaker.Position, out var free)) return free;
             // In a corner it is better to be seen from behind than to stand in the speaker.
-            return FaceToFace.TryFind(legs, speaker.Position, (friend.Position - speaker.Position).WithY(0).Normalized() * beside, out var other) ? other : null;
+            return legs.FindRoomAround(speaker.Position, (friend.Position - speaker.Position).WithY(0).Normalized() * beside, out var other) ? other : null;
         }
     }
 

@@ -289,7 +289,7 @@ public sealed class NavigatorTests
         Assert.False(walker.IsInSomebody);
         walker.Transform.Rotation = Maths.Turn(-60, Vector3.UnitY);
         Assert.True(walker.IsInSomebody);
-        Assert.True(walker.FindRoom(out var place));
+        Assert.True(walker.FindRoomNearby(out var place));
         Assert.InRange(place.X, -2, 1.4f);
         Assert.InRange(Vector3.Distance(place, walker.Transform.Position), 0, 1.5f);
         walker.Warp(place);
@@ -300,18 +300,18 @@ public sealed class NavigatorTests
         }
     }
 
-    [Fact]
-    public void It_turns_about_beside_somebody_without_putting_its_head_into_them()
+    [Theory, InlineData(-90, -60, -10), InlineData(-170, -170, -170), InlineData(90, 90, 90)]
+    public void Beside_somebody_it_turns_past_them_but_leaves_its_head_in_nobody(float wish, float least, float most)
     {
         using var play = new Play();
         NavigationMeshTests.Place(30);
         Stand(Vector3.Zero, 0, hasLegs: false);
-        var walker = Walker(new(0.9f, 0, 0), heading: 0);
+        var walker = Walker(new(0.9f, 0, 0), heading: -5);
         walker.Length = Long;
-        while (walker.TurnTowards(-Vector3.UnitX, 5)) Assert.False(walker.IsInSomebody);
-        Assert.InRange(walker.Transform.Forward.X, -0.9f, -0.1f);
-        while (walker.TurnTowards(Vector3.UnitX, 5)) play.Step();
-        Assert.Equal(1, walker.Transform.Forward.X, 0.001f);
+        while (walker.TurnTowards(Vector3.Transform(Vector3.UnitZ, Maths.Turn(wish, Vector3.UnitY)), 5)) play.Step();
+        Assert.False(walker.IsInSomebody);
+        var ahead = walker.Transform.Forward;
+        Assert.InRange(MathF.Atan2(ahead.X, ahead.Z) * Maths.ToDegrees, least - 0.1f, most + 0.1f);
     }
 
     [Theory, InlineData(0.6f), InlineData(0.9f), InlineData(1.2f)]

@@ -9,11 +9,14 @@ namespace Kestry.Vellox.Trotlings;
 /// </summary>
 public sealed class Stroller : Component
 {
+    /// <summary>Metres from the middle of one to that of the other who turn to each other; and the least at which both muzzles are free.</summary>
+    internal const float FaceToFace = 1.7f;
+    private const float Least = 1.55f;
     private const float Range = 9, LongestWalk = 14;        // metres: from home, and around what stands in between
     private const float Courtesy = 5, Patience = 4;         // seconds for the child, and for whoever blocks the way
     private const float Hesitation = 1;                     // seconds, before another way out is tried
     private const float Earshot = 2;
-    private const float PersonalSpace = 0.8f, Step = 1.1f, SeesComing = 3;
+    private const float PersonalSpace = 0.8f, SeesComing = 3;
     private const float Distance = 1.5f, InFront = 3.5f;    // that people keep to the child, and to what the child looks at
     private const float TurnsPerSecond = 160;               // degrees
 
@@ -40,7 +43,7 @@ public sealed class Stroller : Component
     protected override void OnStart()
     {
         home = Transform.Position;
-        if (_agent != null && !HasRoom && FindRoom(null, out var free)) _agent.Warp(free);       // whoever was out of sight comes back here, where somebody may stand now
+        if (_agent != null && !HasRoom && _agent.FindRoomNearby(out var free)) _agent.Warp(free);      // whoever was out of sight comes back here, where somebody may stand now
         promenade = Objects.FindActive<Promenade>().FirstOrDefault();
         if (Get<ICharacterAnimator>() is { } body) animator = new(body);
         rest = Dice.Range(0.5f, 6);
@@ -130,7 +133,7 @@ public sealed class Stroller : Component
         {
             var apart = Transform.Position - other.Transform.Position;
             if (apart.Length() > Earshot && other.company is null && !other._agent!.HasPath && Vector3.Distance(other.Transform.Position, home) < Range
-                && FaceToFace.TryFind(_agent!, other.Transform.Position, apart.WithY(0).Normalized() * FaceToFace.Distance, out var place)) choices.Add(place);
+                && _agent!.FindRoomAround(other.Transform.Position, apart.WithY(0).Normalized() * FaceToFace, out var place)) choices.Add(place);
         }
     }
 
@@ -144,7 +147,7 @@ public sealed class Stroller : Component
     private bool IsFree(Vector3 spot)
     {
         foreach (var other in everybody)
-            if (other != this && (Vector3.Distance(other.Transform.Position, spot) < FaceToFace.Distance || Vector3.Distance(other._agent!.Destination, spot) < FaceToFace.Distance)) return false;
+            if (other != this && (Vector3.Distance(other.Transform.Position, spot) < FaceToFace || Vector3.Distance(other._agent!.Destination, spot) < FaceToFace)) return false;
         return true;
     }
 
@@ -160,23 +163,15 @@ public sealed class Stroller : Component
 
     private bool HasRoom => _agent!.HasRoomAt(Transform.Position, Transform.Position + Transform.Forward);
 
-    /// <summary>Face to face with the child who has come so close, or a step away from here.</summary>
-    private bool FindRoom(Navigator? child, out Vector3 place)
-    {
-        var there = child == null ? default : GoalOf(child);
-        var apart = (Transform.Position - there).WithY(0);
-        return child != null && apart.Length() < FaceToFace.Least
-            ? FaceToFace.TryFind(_agent!, there, apart.Normalized() * FaceToFace.Distance, out place)
-            : FaceToFace.TryFind(_agent!, Transform.Position, -Transform.Forward * Step, out place) && !Disturbs(place, child);
-    }
-
-    /// <summary>Whoever has stepped aside, or is visited, may stand in somebody or with the head in a wall.</summary>
+    /// <summary>Whoever has stepped aside, or is visited, may stand in somebody or with the head in a wall: face to face with a child who has come so close, or a step away.</summary>
     private bool IsCramped(Navigator? child, out Vector3 aside)
     {
         aside = default;
         if (sinceAside < Hesitation || HasRoom) return false;
         sinceAside = 0;
-        return FindRoom(child, out aside);
+        return child != null && (Transform.Position - GoalOf(child)).WithY(0) is var apart && apart.Length() < Least
+            ? _agent!.FindRoomAround(GoalOf(child), apart.Normalized() * FaceToFace, out aside)
+            : _agent!.FindRoomNearby(out aside);
     }
 
     // ---- Standing about ----
@@ -231,7 +226,7 @@ public sealed class Stroller : Component
     {
         foreach (var other in everybody)
         {
-            if (other == this || other.company is not null || other._agent!.HasPath || Vector3.Distance(other.Transform.Position, Transform.Position) is < FaceToFace.Least or > Earshot) continue;
+            if (other == this || other.company is not null || other._agent!.HasPath || Vector3.Distance(other.Transform.Position, Transform.Position) is < Least or > Earshot) continue;
             (company, other.company) = (other, this);
             // Both have time for each other, and one of them begins.
             rest = Math.Max(rest, 8);
@@ -327,8 +322,8 @@ public sealed class Stroller : Component
     {
         aside = default;
         var apart = (Transform.Position - child.Transform.Position) with { Y = 0 };
-        if (attended < Courtesy || sinceAside < Hesitation || apart.Length() > FaceToFace.Least) return false;
-        aside = child.Transform.Position + Vector3.Transform(apart.Normalized(), Maths.Turn(Dice.Pick(sides), Vector3.UnitY)) * FaceToFace.Distance;
+        if (attended < Courtesy || sinceAside < Hesitation || apart.Length() > Least) return false;
+        aside = child.Transform.Position + Vector3.Transform(apart.Normalized(), Maths.Turn(Dice.Pick(sides), Vector3.UnitY)) * FaceToFace;
         return true;
     }
 
