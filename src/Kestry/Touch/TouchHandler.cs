@@ -32,9 +32,11 @@ public sealed class TouchHandler
     [Authored] public TouchPriority Priority { get; set; } = DefaultPriority;
     /// <summary>
     /// For what is only tapped: seconds for which a finger may stay. One that stays longer, or moves away, is meant for whatever lies behind all
-    /// things, as if it had begun there. Where it may stay for ever it may also slip off soon. Nothing keeps each finger until it is lifted.
+    /// things, as if it had begun there. Nothing keeps each finger until it is lifted.
     /// </summary>
     [Authored] public float? Patience { get; set; }
+    /// <summary>Somebody sets off for it at a touch, and the view goes along: the finger may stay, or slip off soon, and a second tap means the same.</summary>
+    [Authored] public bool IsGoal { get; set; }
     public ITouchHandler? Delegate { get; set; }
 
     /// <summary>The fingers it holds, each as it was when it came.</summary>

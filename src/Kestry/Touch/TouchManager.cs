@@ -157,16 +157,13 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     /// <summary>Who would be asked first about a finger that came there.</summary>
     public SceneObject? FindFirst(Vector2 place) => FindHits(new(Nobody, place, default, 0, 0, TouchPhase.Began)) is [{ ColliderTransform: { } first }, ..] ? first.Object : null;
 
-    /// <summary>
-    /// What lies flat on the screen is pressed like one. So is where a finger may stay for ever, whatever is before it: somebody sets off for it, and the
-    /// view goes along.
-    /// </summary>
+    /// <summary>What lies flat on the screen is pressed like one, and so is a goal, whatever is before it.</summary>
     private SceneObject? FindButton(Vector2 place)
     {
         if (!IsHandlingTouches || FindFirst(place) is not { } first) return null;
         if (_sceneObjectTouchHandlerMap[first].Delegate is ButtonComponent || first.Get<Collider2D>() is not null) return first;
         foreach (var hit in _previousTouchHits[Nobody])
-            if (_sceneObjectTouchHandlerMap[hit.ColliderTransform.Object].Patience is float.PositiveInfinity) return hit.ColliderTransform.Object;
+            if (_sceneObjectTouchHandlerMap[hit.ColliderTransform.Object].IsGoal) return hit.ColliderTransform.Object;
         return null;
     }
 
@@ -281,10 +278,10 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         for (int i = _activeTouchHandlers.Count - 1; i >= 0; i--)
         {
             var handler = _activeTouchHandlers[i];
-            if (handler.Patience is not { } seconds || !handler.ClaimedTouches.TryGetValue(touch.FingerId, out var began)) continue;
+            if (handler is { Patience: null, IsGoal: false } || !handler.ClaimedTouches.TryGetValue(touch.FingerId, out var began)) continue;
             bool isAway = Vector2.Distance(touch.Position, began.Position) >= Sway * Display.Main.RenderingSize.Y;
-            float longest = !isAway ? seconds : float.IsInfinity(seconds) ? LongestSlip : 0;
-            if (Clock.Time - _beginnings[touch.FingerId] < longest) continue;
+            double stayed = Clock.Time - _beginnings[touch.FingerId];
+            if (handler.IsGoal ? !isAway || stayed < LongestSlip : !isAway && stayed < handler.Patience) continue;
             EndFinger(i, touch with { Phase = TouchPhase.Canceled });
             isFree = true;
         }

@@ -12,13 +12,15 @@ namespace Kestry.Vellox.Props;
 public sealed class Invitation : Prop
 {
     [Authored] private TouchPriority _touchPriority = TouchPriority.High;
-    /// <summary>Seconds; a finger that stays longer, or moves away, leads her on, as everywhere on the ground. Without them whoever pulls means it, too.</summary>
-    [Authored] private float? _patience = float.PositiveInfinity;
+    /// <summary>Off, whoever pulls means it, too.</summary>
+    [Authored] private bool _isGoal = true;
+    /// <summary>Seconds; a finger that stays longer, or moves away, leads her on, as everywhere on the ground.</summary>
+    [Authored] private float? _patience = null;
 
     private TouchableComponent? _touchable;
     private IInviter? _inviter;
 
-    private TouchableComponent Touchable => _touchable ??= new(this, swallowsTouches: true) { TouchHandler = { Patience = _patience } };
+    private TouchableComponent Touchable => _touchable ??= new(this, swallowsTouches: true) { TouchHandler = { IsGoal = _isGoal, Patience = _patience } };
 
     protected override void OnEnabled()
     {

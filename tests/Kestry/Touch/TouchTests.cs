@@ -107,17 +107,17 @@ public sealed class TouchTests : IDisposable
 
     /// <summary>It is told once that it has lost the finger; other things behind it are not asked, but the ground is.</summary>
     [Theory]
-    [InlineData(0.35f, 0, 0, "began ended", "", "began ended")]                // it has stayed too long
-    [InlineData(0.35f, 0, 200, "began ended", "", "began moved ended")]        // it has gone elsewhere
-    [InlineData(float.PositiveInfinity, 0, 5, "began moved ended", "", "")]    // small fingers do not keep still
-    [InlineData(float.PositiveInfinity, 0, 200, "began moved ended", "", "")]  // or slip off
-    [InlineData(float.PositiveInfinity, 1, 200, "began ended", "", "began moved ended")]
-    [InlineData(null, 1, 200, "began moved ended", "", "")]                    // what is carried keeps it
-    public void A_finger_that_only_taps_a_thing_leads_on(float? patience, float seconds, float pixels, string thing, string behind, string ground)
+    [InlineData(0.35f, false, 0, 0, "began ended", "", "began ended")]         // it has stayed too long
+    [InlineData(0.35f, false, 0, 200, "began ended", "", "began moved ended")] // it has gone elsewhere
+    [InlineData(null, true, 0, 5, "began moved ended", "", "")]                // small fingers do not keep still
+    [InlineData(null, true, 0, 200, "began moved ended", "", "")]              // or slip off
+    [InlineData(null, true, 1, 200, "began ended", "", "began moved ended")]
+    [InlineData(null, false, 1, 200, "began moved ended", "", "")]             // what is carried keeps it
+    public void A_finger_that_only_taps_a_thing_leads_on(float? patience, bool isGoal, float seconds, float pixels, string thing, string behind, string ground)
     {
         var (lamp, vase, earth) = (Toy("lamp"), Toy("vase", 1), Toy("earth", 3));
         earth.Get<BoxCollider>()!.Size = new(20, 20, 0.1f);
-        new TouchableComponent(lamp, swallowsTouches: true) { TouchHandler = { Patience = patience } }.RegisterTouchComponent(TouchPriority.High);
+        new TouchableComponent(lamp, swallowsTouches: true) { TouchHandler = { Patience = patience, IsGoal = isGoal } }.RegisterTouchComponent(TouchPriority.High);
         new TouchableComponent(vase, swallowsTouches: true).RegisterTouchComponent(TouchPriority.Medium);
         new TouchableComponent(earth, swallowsTouches: true).RegisterTouchComponent();
         _play.Hand.Press(Middle);

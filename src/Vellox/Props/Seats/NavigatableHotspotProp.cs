@@ -23,7 +23,7 @@ public class NavigatableHotspotProp : Prop
 
     /// <summary>Whom the last touch has sent here.</summary>
     public ICharacterNavigator? CharacterNavigator { get; private set; }
-    public TouchableComponent Touchable => _touchable ??= new(this, swallowsTouches: true) { TouchHandler = { Patience = float.PositiveInfinity } };
+    public TouchableComponent Touchable => _touchable ??= new(this, swallowsTouches: true) { TouchHandler = { IsGoal = true } };
 
     /// <summary>Of the friend's way here.</summary>
     protected Vector3? Goal { get; private set; }
