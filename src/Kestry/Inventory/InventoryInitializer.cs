@@ -12,9 +12,9 @@ public sealed class InventoryInitializer : ModuleInitializer
     protected override void InitializeModule()
     {
         var definitions = KnownTypes.FindAll(typeof(IItemDefinition)).ConvertAll(static type => (IItemDefinition)Activator.CreateInstance(type)!);
-        var inventory = new InventoryService(definitions, new InventoryConfiguration());
-        inventory.ReadAhead();
-        CoreServices.Set<IInventoryService>(inventory);
+        CoreServices.Set<IInventoryService>(new InventoryService(definitions, new InventoryConfiguration()));
+        // The first one takes its time. Once they have been read while other things start, each is there at once for whoever asks.
+        foreach (var id in ItemCollection.StoredIds()) FrameLoop.Work(() => ItemCollection.Load(id), static _ => { });
         OnSuccess();
     }
 }

@@ -108,16 +108,6 @@ public sealed class InventoryService : IInventoryService
         return collection;
     }
 
-    /// <summary>Has all that is stored read while other things start. Who asks earlier does not wait for it.</summary>
-    public void ReadAhead()
-    {
-        foreach (var id in ItemCollection.StoredIds())
-            FrameLoop.Work(() => ItemCollection.Load(id), collection =>
-            {
-                if (collection is not null && !_collections.Contains(collection.ID)) _collections.Add(collection);
-            });
-    }
-
     public void Add(ItemCollection collection)
     {
         ArgumentNullException.ThrowIfNull(collection);

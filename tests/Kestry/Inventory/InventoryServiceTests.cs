@@ -113,21 +113,6 @@ public sealed class InventoryServiceTests : IDisposable
     }
 
     [Fact]
-    public void What_is_read_ahead_leaves_alone_what_somebody_has_asked_for()
-    {
-        ItemCollection.Save(new("Bag") { new Thing { ID = "Hat" } });
-        ItemCollection.Save(new("Chest") { new Thing { ID = "Cap" } });
-        Scribe.Finish();
-        var inventory = Begin();
-        inventory.ReadAhead();
-        var early = inventory.GetCollection("Bag");
-        play.Step();
-        ItemCollection.Delete("Chest");
-        Assert.Same(early, inventory.GetCollection("Bag"));
-        Assert.Single(inventory.GetCollection("Chest"));
-    }
-
-    [Fact]
     public void Definitions_are_tuned_by_a_document_and_again_when_that_changes()
     {
         play.ExpectErrors();                                 // of the cap, whose size is none

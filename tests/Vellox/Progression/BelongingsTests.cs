@@ -13,7 +13,9 @@ public sealed class BelongingsTests : IDisposable
 {
     private readonly Play play = new();
 
-    public BelongingsTests()
+    public BelongingsTests() => Begin();
+
+    private static void Begin()
     {
         Rooms.Open();
         DataServerClient.IsOffline = true;
@@ -46,6 +48,18 @@ public sealed class BelongingsTests : IDisposable
         }
         Assert.Equal(111, trays.Sum(tray => inventory.GetCollection(tray).Count));
         Assert.Equal("CupcakeReward", rewards.GetNextReward(counter, out _)?.ID);
+    }
+
+    [Fact]
+    public void Who_fills_a_collection_anew_at_each_start_is_not_hindered_by_yesterdays()
+    {
+        ItemCollection.Save(new("Shop"));
+        play.Restart();
+        Begin();
+        play.Step(2);
+        ItemCollection today = new("Shop");
+        CoreServices.Get<IInventoryService>()!.Add(today);
+        Assert.Same(today, CoreServices.Get<IInventoryService>()!.GetCollection("Shop"));
     }
 
     [Fact]
