@@ -81,14 +81,8 @@ public sealed class ItemCollection : ICollection<IItem>
     public void Clear(string id)
     {
         EnsureWritable();
-        ArgumentNullException.ThrowIfNull(id);
-        for (int i = _items.Count - 1; i >= 0; i--)
-        {
-            if (!IsOf(_items[i], id)) continue;
-            var item = _items[i];
-            _items.RemoveAt(i);
-            Guard.Tell(ItemRemoved, this, item);
-        }
+        foreach (var item in Enumerable.Reverse(GetAll(id)))
+            if (_items.Remove(item)) Guard.Tell(ItemRemoved, this, item);
     }
 
     /// <summary>Hands over units of an item that lies here; nothing when it does not.</summary>
@@ -228,7 +222,7 @@ public sealed class ItemCollection : ICollection<IItem>
     public static string GetFilePath(string id)
     {
         ArgumentNullException.ThrowIfNull(id);
-        return id.Length > 0 && id.All(static c => char.IsAsciiLetterOrDigit(c) || c is '_' or '-') ? Path.Combine(Folder, id + Ending) : "";
+        return id.Length > 0 && id.All(static c => char.IsLetterOrDigit(c) || c is '_' or '-' or ' ') ? Path.Combine(Folder, id + Ending) : "";
     }
 
     public static IEnumerable<string> StoredIds() => Directory.Exists(Folder) ? Directory.GetFiles(Folder, "*" + Ending).Select(static file => Path.GetFileNameWithoutExtension(file)) : [];

@@ -23,6 +23,16 @@ public sealed class ItemCollectionTests
         { "the last unit leaves its place", static (bag, _) => { bag.Add(New("a")); Assert.True(bag.Remove(New("a"))); Assert.False(bag.Remove(New("a"))); }, "a:0", "", "+a ~a" },
         { "a purge takes all", static (bag, _) => { bag.Add(New("a", 3)); Assert.True(bag.Remove(New("a"), true)); Assert.False(bag.Remove(New("a"), true)); }, "", "", "+a -a" },
         { "all of an id, whatever its letters", static (bag, _) => { bag.Add(New("a")); bag.Add(New("b")); bag.Add(New("A")); bag.Clear("a"); }, "b:1", "", "+a +b +A -A -a" },
+        {
+            "who hears of one that goes may take the others",
+            static (bag, _) =>
+            {
+                foreach (var number in (string[])["1", "2", "3"]) bag.Add(New("a", 1, number));
+                bag.ItemRemoved += static (bag, _) => bag.GetAll("a").ForEach(other => bag.Remove(other, purge: true));
+                bag.Clear("a");
+            },
+            "", "", "+a +a +a -a -a -a"
+        },
         { "some units move", static (bag, other) => { bag.Add(New("a", 5)); bag.TransferTo(other, bag.Get("a")!, 2); }, "a:3", "a:2", "+a ~a ~a" },
         { "all units move", static (bag, other) => { bag.Add(New("a", 5)); other.Add(New("a")); other.TransferFrom(bag, bag.Get("a")!, 9); }, "", "a:6", "+a -a" },
         { "only what lies here can move", static (bag, other) => { bag.Add(New("a", 5)); bag.TransferTo(other, New("a"), 2); }, "a:5", "", "+a" },
@@ -181,6 +191,15 @@ public sealed class ItemCollectionTests
         File.WriteAllBytes(path + ".backup", []);
         Assert.Null(ItemCollection.Load("Bag"));
         Assert.Equal([1, 2, 3], File.ReadAllBytes(path + ".broken"));
+    }
+
+    [Theory, InlineData("Player Items"), InlineData("Möbel")]
+    public void A_collection_is_called_as_people_speak(string id)
+    {
+        using var play = new Play();
+        ItemCollection.Save(new(id) { New("Hat") });
+        Scribe.Finish();
+        Assert.Single(ItemCollection.Load(id)!);
     }
 
     [Theory, InlineData("../Preferences"), InlineData("a/b"), InlineData(".."), InlineData("a.b"), InlineData("")]
