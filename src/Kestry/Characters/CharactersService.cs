@@ -41,7 +41,8 @@ public sealed class CharactersService : ICharactersService, IDisposable
 
     public IReadOnlyCollection<ICharacter> AllCharacters => _characters.Values;
 
-    public ICharacter? GetCharacter(string id) => _characters.GetValueOrDefault(id);
+    /// <remarks>Who has gone with her place can be loaded anew.</remarks>
+    public ICharacter? GetCharacter(string id) => _characters.GetValueOrDefault(id) is { SceneObject: not null } there ? there : null;
 
     public ICharacterDescriptor? GetDescriptor(string id)
     {

@@ -44,6 +44,20 @@ public sealed class CharactersServiceTests : IDisposable
     }
 
     [Fact]
+    public void Who_has_gone_with_her_place_comes_anew()
+    {
+        CoreServices.Set<ICharactersService>(friends);
+        var activator = new Kestry.Characters.CharacterActivator();
+        for (int place = 0; place < 2; place++)
+        {
+            activator.ActivateCharacter("Tansy");
+            play.StepUntil(() => friends.ActiveCharacter?.SceneObject is not null);
+            Objects.Destroy(friends.ActiveCharacter!.SceneObject!);
+            play.Step();
+        }
+    }
+
+    [Fact]
     public void One_is_played_at_a_time()
     {
         friends.Load("Tansy");
