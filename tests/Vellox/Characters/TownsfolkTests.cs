@@ -109,6 +109,11 @@ public sealed class TownsfolkTests : IDisposable
         mare.Apply(Resources.Load<TrotlingBodySettings>("Townsfolk/Looks/Bluebell")!);
         play.Step(5);
         Assert.Equal("CreamHoney", mare.Object.InChildren<Horn>()!.Object.InChildren<Renderer>()!.Material!.Get<Texture>(ramp)?.Name);
+        Objects.Destroy(mare.Object.InChildren<Horn>()!.Object.InParents<CharacterAttachment>()!.Object);          // whoever did that
+        play.Step();
+        mare.Apply(mare.CreateSettings());
+        play.Step(5);
+        Assert.NotNull(mare.Object.InChildren<Horn>());
     }
 
     [Fact]

@@ -20,7 +20,7 @@ public class Attachment : Component, IAttachment
 
     /// <summary>The object's name, unless content gives another one.</summary>
     public string ID => _id ?? Name;
-    public Transform? Pivot => _pivot ?? Transform;
+    public Transform? Pivot => IsMissing(this) ? null : _pivot ?? Transform;
 
     public virtual void OnAttached() => Guard.Tell(Attached, this);
     public virtual void OnDetached() => Guard.Tell(Detached, this);

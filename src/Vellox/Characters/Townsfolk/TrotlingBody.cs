@@ -47,6 +47,7 @@ public sealed class TrotlingBody : CharacterBody
     private void TryAddAnimator(CharacterBodyPart part)
     {
         part.AnimatorAdded -= TryAddAnimator;
+        _animators.RemoveAll(static gone => gone == null);   // those of an earlier look
         if (part.Animator is not { } animator || _animators.Contains(animator)) return;
         _animators.Add(animator);
         Get<ICharacterAnimator>()?.SetBodyPartsAnimators(_animators);
