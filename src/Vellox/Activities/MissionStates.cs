@@ -110,8 +110,8 @@ public sealed class AbandoningState : State, IDisposable
     {
         base.Enter();
         _didTimerElapse = false;
-        _owner.SetBeingAbandoned(true);
         _abandoningTimer.Start();
+        _owner.SetBeingAbandoned(true);
     }
 
     public override void Exit()
@@ -177,7 +177,7 @@ public sealed class PayoffState : State
         base.Enter();
         _isPayoffComplete = false;
         _payoff.Completed += OnPayoffCompleted;
-        _owner.PlayPayoff();
+        if (!Guard.Run(_owner.PlayPayoff, _owner)) _payoff.InvokeCompleted();          // its end is waited for
     }
 
     public override void Exit()

@@ -387,10 +387,10 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
 
     public override void PlayPayoff()
     {
+        _payoff!.Completed += OnPayoffCompleted;
         LeaveTrail();
         OnGiverLeaving();
         PurgeStartPoint();
-        _payoff!.Completed += OnPayoffCompleted;
         ActivatePayoff();
         FollowPath?.EndPath();
     }

@@ -52,7 +52,14 @@ public sealed class MissionStatesTests : IDisposable
         }
 
         public void EnterIdle() => Told.Add("idle");
-        public void PlayPayoff() => Told.Add("pays");
+        public bool IsPoor { get; set; }
+
+        public void PlayPayoff()
+        {
+            Told.Add("pays");
+            if (IsPoor) throw new InvalidOperationException("there is nothing to pay with");
+        }
+
         public void SetExitPoint(string exitPoint) => Told.Add(exitPoint);
         public void SetBeingAbandoned(bool abandoning) => Told.Add(abandoning ? "is left" : "is left no more");
         public void SayWhatToDo() { }
@@ -107,6 +114,18 @@ public sealed class MissionStatesTests : IDisposable
         Happen("begin");
         _play.Step(3);
         Assert.Equal(["idle", "started", "aborted"], _errand.Told);
+    }
+
+    [Fact]
+    public void One_that_cannot_pay_rests_all_the_same_and_asks_again()
+    {
+        _play.ExpectErrors();
+        _errand.IsPoor = true;
+        Happen("begin");
+        _play.Step(3);
+        Happen("done");
+        _play.StepFor(2.5f);
+        Assert.Equal(["idle", "started", "pays", "rests", "idle"], _errand.Told);
     }
 
     private void Happen(string what)
