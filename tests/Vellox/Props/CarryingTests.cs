@@ -78,6 +78,17 @@ public sealed class CarryingTests : IDisposable
     }
 
     [Fact]
+    public void What_floats_after_the_finger_comes_down_from_each_tap()
+    {
+        var cushion = Objects.New("Cushion");
+        cushion.Transform.Position = new(2, 0.5f, -3);
+        cushion.Add<BoxCollider>();
+        cushion.Add<NavMeshDraggableProp>();
+        for (int i = 0; i < 3; i++) play.Hand.Tap(OnScreen(cushion.Transform.Position));
+        AssertAt(new(2, 0.5f, -3), cushion, 0.01f);
+    }
+
+    [Fact]
     public void Crates_stand_on_each_other()
     {
         var second = Put("Crate", new(0, 0, -3));

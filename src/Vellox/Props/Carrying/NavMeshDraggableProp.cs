@@ -104,10 +104,7 @@ public class NavMeshDraggableProp : DraggableProp
     protected virtual Vector3 Confine(Vector3 place) => place;
 
     /// <summary>Where it was let go; derived ones know better places.</summary>
-    protected virtual void UpdatePlacement()
-    {
-        if (IsHoldingObject) Transform.Position = Lower(_lastPlace);
-    }
+    protected virtual void UpdatePlacement() => Transform.Position = Lower(_lastPlace);
 
     /// <summary>Onto what lies under it.</summary>
     protected Vector3 Lower(Vector3 held) => held - new Vector3(0, DragHeight, 0);
