@@ -32,7 +32,7 @@ public sealed class EditBarButton : Component, IPointerDownHandler, IPointerExit
         ShowId(string.IsNullOrEmpty(assetGroupRootPath));
         if (!string.IsNullOrEmpty(assetGroupRootPath))
         {
-            _textureHandle = Content.Load<Texture>(AssetReference.To(assetGroupRootPath + linkedItem.ID));
+            _textureHandle = Content.Load<Texture>(assetGroupRootPath + linkedItem.ID);
             _textureHandle.Completed += OnTextureLoaded;
         }
         _counterBacking?.SetActive(linkedItem.Quantity > 1);
