@@ -32,6 +32,17 @@ public sealed class CharacterNavigatorTests : IDisposable
     }
 
     [Fact]
+    public void She_walks_on_when_the_mark_of_her_place_has_gone()
+    {
+        var mark = Objects.New("Mark").Add<CharacterNavigatorTarget>();
+        walker.SetTarget(mark);
+        mark.SetPosition(new(2, 0, 0));
+        Objects.Destroy(mark.Object);
+        play.StepUntil(() => !Agent.HasPath, 5);
+        Assert.Null(walker.Target);
+    }
+
+    [Fact]
     public void Nowhere_is_no_destination()
     {
         Assert.True(walker.SetDestination(new(float.PositiveInfinity, 0, 0), false));

@@ -32,7 +32,7 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
     public bool IsControllable { get; set; } = true;
     public bool IsOnAnchor => Deanchor is not null;
     public NavigationPath? Path { get; private set; }
-    public ICharacterNavigatorTarget? Target { get; private set; }
+    public ICharacterNavigatorTarget? Target { get => IsMissing(field) ? null : field; private set; }
 
     public CharacterNavigatorSettings? Settings
     {
