@@ -129,7 +129,7 @@ public class Canvas : Renderer
         {
             var camera = Camera!;
             float away = camera.Orthographic ? camera.Transform.ToLocal(rect.Position).Z : PlaneDistance;
-            float height = camera.Orthographic ? 2 * camera.OrthographicSize : 2 * away * MathF.Tan(camera.FieldOfView / 2 * Maths.ToRadians);
+            float height = 2 * camera.HalfHeight(away);
             scale = factor * height / pixels.Y;
             turn = camera.Transform.Rotation;
             place = camera.Transform.ToWorld(new Vector3((rect.Pivot - new Vector2(0.5f)) * pixels * height / pixels.Y, away));

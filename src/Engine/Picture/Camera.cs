@@ -111,8 +111,10 @@ public class Camera : Component
     /// <summary>How many pixels one unit has that is seen from the front at that place.</summary>
     public float PixelsPerUnitAt(Vector3 place) => PixelRect.Height / (2 * Math.Max(1e-6f, HalfHeight(Math.Max(Near, WorldToViewport(place).Z))));
 
+    /// <summary>From the middle of the picture to its upper edge, in units that far before the camera.</summary>
+    public float HalfHeight(float depth) => Orthographic ? OrthographicSize : depth == 0 ? 1e-6f : Slope * depth;
+
     private float Slope => MathF.Tan(FieldOfView / 2 * Maths.ToRadians);
-    private float HalfHeight(float depth) => Orthographic ? OrthographicSize : depth == 0 ? 1e-6f : Slope * depth;
 
     protected internal override void OnEnabled()
     {

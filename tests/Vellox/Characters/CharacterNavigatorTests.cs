@@ -42,6 +42,18 @@ public sealed class CharacterNavigatorTests : IDisposable
         Assert.Null(walker.Target);
     }
 
+    [Theory, InlineData(false), InlineData(true)]
+    public void Each_finger_meets_the_glass_before_the_camera(bool isFlat)
+    {
+        var camera = Objects.New("Camera").Add<Camera>();
+        camera.Orthographic = isFlat;
+        var glass = Objects.New("Glass", camera.Transform);
+        glass.Add<BoxCollider>();
+        glass.Add<CameraTouchHandler>();
+        play.Step(2);
+        foreach (float part in (float[])[0.01f, 0.99f]) Assert.True(Physics.Raycast(camera.ScreenRay(Display.Main.RenderingSize * part), out var met) && met.Collider.Object == glass);
+    }
+
     [Fact]
     public void Nowhere_is_no_destination()
     {

@@ -30,7 +30,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     private Vector2 _touchPosition;
     private double _touchStartTime;
     private Vector3 _stoodAt;
-    private (float, float, float) _fittedTo;
+    private Vector3 _fittedTo;
     private string _cameraName = "";                        // with the camera's end its own is gone
 
     public SceneObject? Owner => IsMissing(this) ? null : Object;
@@ -73,12 +73,14 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     public void RefreshCollider()
     {
         if (_camera == null || _collider == null) return;
-        _fittedTo = (_camera.Near, _camera.FieldOfView, _camera.Aspect);
-        float height = 2 * _camera.Near * MathF.Tan(_camera.FieldOfView / 2 * Maths.ToRadians);
+        _fittedTo = NearPlane;
         _collider.Transform.LocalPosition = Vector3.Zero;
         _collider.Center = new(0, 0, _camera.Near + 0.00001f);
-        _collider.Size = new(height * _camera.Aspect, height, 0);
+        _collider.Size = _fittedTo.WithZ(0);
     }
+
+    /// <summary>Its width, height and distance.</summary>
+    private Vector3 NearPlane => new(new Vector2(_camera!.Aspect, 1) * 2 * _camera.HalfHeight(_camera.Near), _camera.Near);
 
     // ---- A finger ----
 
@@ -96,7 +98,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     protected override void Update()
     {
         if (_camera == null) return;
-        if (_fittedTo != (_camera.Near, _camera.FieldOfView, _camera.Aspect)) RefreshCollider();
+        if (_fittedTo != NearPlane) RefreshCollider();
         if (_isTouchActive && ActiveNavigator is { Agent: not null } navigator && FindGround(_touchPosition, IsHold) is { } point) MoveTarget(navigator, point, IsHold);
     }
 

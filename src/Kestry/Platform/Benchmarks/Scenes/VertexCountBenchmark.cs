@@ -73,7 +73,7 @@ public sealed class VertexCountBenchmarkBehaviour : FrameRateBenchmarkBehaviour<
     private Vector3 AnyPointInView()
     {
         float depth = (_camera.Far - _camera.Near) * Dice.Value;
-        float height = 2 * depth * MathF.Tan(_camera.FieldOfView / 2 * Maths.ToRadians), width = height * _camera.Aspect;
+        float height = 2 * _camera.HalfHeight(depth), width = height * _camera.Aspect;
         return _camera.Transform.ToWorld(new(Dice.Range(-width / 2, width / 2), Dice.Range(-height / 2, height / 2), depth));
     }
 }
