@@ -43,8 +43,7 @@ public partial class AgeGate
     public void SetChallenge(AgeGateChallenge challenge)
     {
         Challenge = challenge;
-        IsJudged = false;
-        ClearUserInput();
+        AwaitAnswer();
     }
 
     /// <summary>A place in the game can have a question of its own.</summary>
@@ -89,7 +88,14 @@ public partial class AgeGate
             if (Keypad is { } keypad) (keypad.EnableOkButton, keypad.EnableResetInputButton) = (challenge.EnableOkButton, challenge.EnableResetInputButton);
             if (Labels is { } labels) (labels.ChallengePrompt, labels.Title, labels.TopTitle, labels.MiddleTitle) = (challenge.Prompt, challenge.Title, challenge.TopTitle, challenge.MiddleTitle);
         }
-        IsJudged = false;
+        AwaitAnswer();
+    }
+
+    /// <summary>No verdict on an earlier question counts for this one, not even one that is still shown.</summary>
+    private void AwaitAnswer()
+    {
+        _waitTimer.Stop();
+        (IsJudged, Result) = (false, AgeGateChallengeResult.Cancelled);
         ClearUserInput();
         UnlockKeypad();
     }

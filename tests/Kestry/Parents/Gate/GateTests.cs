@@ -162,6 +162,19 @@ public sealed class GateTests
     }
 
     [Fact]
+    public void A_verdict_that_is_still_shown_does_not_count_for_the_next_question()
+    {
+        using var stage = new GateStage();
+        stage.Ask();
+        stage.Type(((IAnswerableChallenge)GateStage.Gate!.Challenge!).Answer);
+        GateStage.Gate.SetChallengeType(Multiplication);
+        stage.Do("");
+        Assert.Equal("AGE_GATE", GateStage.Screen);
+        stage.Do("close");
+        Assert.Equal("opened cancelled Cancelled", string.Join(" ", stage.Told));
+    }
+
+    [Fact]
     public void A_second_question_ends_the_first()
     {
         using var stage = new GateStage();
