@@ -92,6 +92,22 @@ public sealed class GateTests
     }
 
     [Fact]
+    public void What_trembles_while_it_is_chosen_stands_still_after_it_was_hidden()
+    {
+        using var stage = new GateStage();
+        var button = Objects.Copy(Resources.Load<SceneObject>("Interface/GateShape")!).Need<KUIButton>();
+        var effect = button.Object.Add<ShakeButtonEffect>();
+        effect.Enabled = true;
+        button.OnSelect(new(EventSystem.Current));
+        stage.Play.Step(3);
+        Assert.NotEqual(Vector3.Zero, effect.Transform.LocalPosition);
+        button.Object.SetActive(false);
+        button.Object.SetActive(true);
+        stage.Play.Step(3);
+        Assert.Equal(Vector3.Zero, effect.Transform.LocalPosition);
+    }
+
+    [Fact]
     public void Who_has_a_keyboard_types_there()
     {
         using var stage = new GateStage();

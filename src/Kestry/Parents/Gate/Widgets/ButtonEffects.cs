@@ -39,6 +39,13 @@ public sealed class ShakeButtonEffect : KUIButtonEffect
         Enabled = false;
     }
 
+    /// <summary>Hidden while it is chosen, it hears of nothing else.</summary>
+    protected override void OnDisabled()
+    {
+        base.OnDisabled();
+        if (_isShaking) Rest();
+    }
+
     protected override void OnButtonSelected(IKUIButton button)
     {
         base.OnButtonSelected(button);
@@ -48,6 +55,11 @@ public sealed class ShakeButtonEffect : KUIButtonEffect
     protected override void OnButtonDeselected(IKUIButton button)
     {
         base.OnButtonDeselected(button);
+        Rest();
+    }
+
+    private void Rest()
+    {
         _isShaking = false;
         HorizontalShakeTimer = VerticalShakeTimer = 0;
         Transform.LocalPosition = CurrentPosition = InitialPosition;
