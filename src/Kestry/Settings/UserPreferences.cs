@@ -138,7 +138,7 @@ public static class UserPreferences
 
     public static void TransferValue<T>(string fromKey, string toKey, object? defaultValue)
     {
-        if (!Preferences.Has(fromKey) || string.IsNullOrEmpty(toKey)) return;
+        if (!Preferences.Has(fromKey) || string.IsNullOrEmpty(toKey) || toKey == fromKey) return;
         Save(toKey, Load<T>(fromKey, defaultValue));
         Delete(fromKey);
     }

@@ -29,13 +29,14 @@ public sealed class UserPreferencesTests
         }
     }
 
-    [Fact]
-    public void What_an_earlier_version_kept_under_another_name_is_taken_over_once()
+    [Theory, InlineData("MusicEnabled"), InlineData("isMusicOn")]
+    public void What_an_earlier_version_kept_under_its_name_is_taken_over_once(string nameNow)
     {
         using var play = new Play();
+        UserPreferences.MusicEnabledKey = nameNow;
         Preferences.Set("isMusicOn", 0);
         UserPreferences.Load();
-        Assert.Equal((false, false, true), (UserPreferences.MusicEnabled, Preferences.Has("isMusicOn"), AudioManager.Instance.IsMusicMuted));
+        Assert.Equal((false, nameNow == "isMusicOn", true), (UserPreferences.MusicEnabled, Preferences.Has("isMusicOn"), AudioManager.Instance.IsMusicMuted));
         UserPreferences.MusicEnabled = true;
         UserPreferences.Load();
         Assert.True(UserPreferences.MusicEnabled);
