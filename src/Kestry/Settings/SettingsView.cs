@@ -13,14 +13,12 @@ public sealed class SettingsView : KUIView
 
     private readonly List<SceneObject> _customRows = [];
     private readonly List<Camera> _resting = [];
-    private SettingsSection[] _sections = [];
 
     public override void OnViewLoaded(Dictionary<string, object?>? parameters)
     {
         base.OnViewLoaded(parameters);
         SettingsInitializer.ConfigurationUpdated += OnConfigurationUpdated;
         OnConfigurationUpdated(SettingsInitializer.Configuration);
-        _sections = Object.AllInChildren<SettingsSection>(inactive: true);
         UpdateEnabledSections();
     }
 
@@ -64,8 +62,7 @@ public sealed class SettingsView : KUIView
 
     private void UpdateEnabledSections()
     {
-        foreach (var section in _sections)
-            if (section != null) section.UpdateEnabledStatus();
+        foreach (var section in Object.AllInChildren<SettingsSection>(inactive: true)) section.UpdateEnabledStatus();
     }
 
     /// <summary>Rows may have come and gone, and arrow keys are to find those that are there now.</summary>

@@ -36,6 +36,7 @@ public abstract class TextSection : SettingsSection
         if (_textContent != null) _textContent.LayoutCompleted += OnLayoutCompleted;
         _service = CoreServices.Get<ILocalizationService>();
         if (_service is not null) _service.LocaleUpdated += OnLocaleUpdated;
+        ShowAnew();                                          // it may have been away when the language changed
     }
 
     protected override void UnregisterDelegates()
@@ -46,7 +47,9 @@ public abstract class TextSection : SettingsSection
         _service = null;
     }
 
-    private void OnLocaleUpdated(Locale locale)
+    private void OnLocaleUpdated(Locale locale) => ShowAnew();
+
+    private void ShowAnew()
     {
         if (_shown is null) return;
         _pendingText = TextOf(_shown);

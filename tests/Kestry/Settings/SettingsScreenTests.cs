@@ -1,0 +1,56 @@
+using Kestry.Core;
+using Kestry.Flow;
+using Kestry.Localization;
+using Kestry.Settings;
+using Kestry.Tests.Parents.Gate;
+using Kestry.UI;
+
+namespace Kestry.Tests.Parents;
+
+/// <summary>The screen of an app that has rows of its own.</summary>
+public sealed class SettingsScreenTests : IDisposable
+{
+    private readonly GateStage _stage = new();
+
+    public SettingsScreenTests()
+    {
+        _stage.Write("Rows/Row99Reset.template.json", """
+            {"name": "Row99Reset", "template": "Interface/SettingsLink", "components": [{"type": "ResetSection", "SectionContainer": "#Row99Reset", "_resetButton": "#Row99Reset"}]}
+            """);
+        _stage.Write("DynamicConfigs/Settings.asset.json", """{"type": "SettingsConfiguration", "_customButtons": ["Rows/Row99Reset"]}""");
+        var texts = new LocalizationService([]);
+        texts.SetLocale(Locale.Parse("en")!);
+        CoreServices.Set<ILocalizationService>(texts);
+        Resources.Create<SettingsInitializer>().Initialize();
+        FlowManager.Instance.TriggerAction("GO_TO_SETTINGS");
+        _stage.Settle();
+    }
+
+    public void Dispose() => _stage.Dispose();
+
+    [Fact]
+    public void A_row_of_its_own_comes_when_there_is_something_to_do_also_after_a_new_document()
+    {
+        SettingsInitializer.Configuration!.LoadFromJsonString("""{"ShowESRB": false}""");
+        Assert.Null(Objects.Find("Row99Reset"));
+        SettingsConfiguration.ResetHandler = new();
+        new DialogBuilder().ShowDialog();
+        _stage.Settle();
+        _stage.Do("back");
+        Assert.Equal("SETTINGS", GateStage.Screen);
+        Assert.NotNull(Objects.Find("Row99Reset"));
+    }
+
+    [Fact]
+    public void A_text_that_was_away_when_the_language_changed_comes_back_in_the_new_one()
+    {
+        var row = Objects.Find("Row05HowToPlay")!;
+        row.Transform.FindBelow("Heading")!.Object.Need<KUIToggleButton>().Value = true;
+        _stage.Play.StepFor(0.5f);
+        row.SetActive(false);
+        var texts = CoreServices.Get<ILocalizationService>()!;
+        texts.Locale = Locale.Parse("de");
+        row.SetActive(true);
+        Assert.Contains(row.AllInChildren<KUIText>(), text => text.Value == texts.GetText("HOW_TO_PLAY_SAVING_ANSWER", null));
+    }
+}
