@@ -258,6 +258,22 @@ public sealed class AdvertisementTests : IDisposable
         void GetNextReady() => AdvertisementHelper.PreloadService("First", isReady => _heard.Add($"next {isReady}"));
     }
 
+    [Theory, InlineData(true, "EnterZone"), InlineData(true, "Nowhere"), InlineData(false, "EnterZone")]
+    public void Who_asks_again_on_hearing_a_no_holds_nobody_up(bool isEnabled, string place)
+    {
+        Begin("nnny");
+        if (!isEnabled) AdvertisementHelper.Configuration.LoadFromJsonString("""{"Enabled": false}""");
+        AdvertisementHelper.OnPreloadResult += AskAgain;
+        AdvertisementHelper.PreloadAdvertisement(place, false);
+        _stage.Play.Step(20);
+        Assert.Equal(isEnabled && place == "EnterZone", Take().EndsWith("EnterZone is ready", StringComparison.Ordinal));
+
+        static void AskAgain(bool isReady, string place)
+        {
+            if (!isReady) AdvertisementHelper.PreloadAdvertisement(place, false);
+        }
+    }
+
     [Fact]
     public void A_parent_who_wants_none_sees_none()
     {

@@ -36,6 +36,7 @@ public static class AdRequestQueue
 
     static AdRequestQueue() => Statics.Resetting += s_requests.Clear;
 
+    public static int Count => s_requests.Count;
     public static void Add(AdRequest request) => s_requests.Enqueue(request);
     public static AdRequest? Get() => s_requests.TryDequeue(out var request) ? request : null;
 }

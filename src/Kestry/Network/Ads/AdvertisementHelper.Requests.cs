@@ -1,11 +1,15 @@
 using Kestry.Networking;
 using Kestry.Saving;
+using Kestry.Utilities;
 
 namespace Kestry.Advertisements;
 
 // The way of a request. One at a time: it goes from service to service until one of them has something.
 public static partial class AdvertisementHelper
 {
+    /// <summary>Who hears a no and asks again at once would hear it without end; so the rest waits for the next frame.</summary>
+    private const int MostAnswersAtOnce = 20;
+
     private static readonly HashSet<string> s_countedLocations = [];
     private static readonly Queue<AdService> s_servicesToTry = [];
     private static AdConfig.AdEntry s_lastCachedRewardAd = AdConfig.AdEntry.Empty;
@@ -34,25 +38,10 @@ public static partial class AdvertisementHelper
 
     public static void PreLoadInterstitial(string location) => PreloadAdvertisement(location, false);
 
-    public static void PreloadAdvertisement(string location, bool ignorePlaytimeTimer)
-    {
-        if (IsRefusedAtOnce) Guard.Tell(s_onPreloadResult, false, location);
-        else Add(new(location, ignoreTimers: ignorePlaytimeTimer), AdRequest.eType.PRELOAD_AD);
-    }
-
+    public static void PreloadAdvertisement(string location, bool ignorePlaytimeTimer) => Add(new(location, ignoreTimers: ignorePlaytimeTimer), AdRequest.eType.PRELOAD_AD);
     public static void PreloadRewardAdvertisement(string location, bool ignorePlaytimeTimer) => Add(new(location, ignoreTimers: ignorePlaytimeTimer), AdRequest.eType.PRELOAD_REWARD_AD);
     public static void ShowInterstitial(string location, float reward, string locationPrefix) => ShowAdvertisement(location, reward, locationPrefix, false);
-
-    public static void ShowAdvertisement(string location, float reward = 0, string locationPrefix = "", bool ignoreTimers = false)
-    {
-        if (IsRefusedAtOnce)
-        {
-            Guard.Tell(s_onAdFailure);
-            Guard.Tell(s_onAdResult);
-        }
-        else Add(new(location, locationPrefix, reward, ignoreTimers), AdRequest.eType.SHOW_AD);
-    }
-
+    public static void ShowAdvertisement(string location, float reward = 0, string locationPrefix = "", bool ignoreTimers = false) => Add(new(location, locationPrefix, reward, ignoreTimers), AdRequest.eType.SHOW_AD);
     public static void ShowRewardAdvertisement(string location, bool ignoreTimers) => Add(new(location, ignoreTimers: ignoreTimers), AdRequest.eType.SHOW_REWARD_AD);
 
     /// <summary>Some events are a place, too, if the document says so.</summary>
@@ -60,9 +49,6 @@ public static partial class AdvertisementHelper
     {
         if (AreAdvertisementsEnabled && eventName != "ADIMPRESSION" && Configuration.ListOfEnabledTelemetryLocations.Contains(eventName)) ShowAdvertisement(eventName, 0, locationPrefix);
     }
-
-    // Most games have nothing to show, and ask at each place: that costs nothing.
-    private static bool IsRefusedAtOnce => s_request is null && !s_isProcessing && !AreAdvertisementsEnabled;
 
     private static void Add(Advertisement advertisement, AdRequest.eType type)
     {
@@ -74,13 +60,14 @@ public static partial class AdvertisementHelper
     {
         if (s_isProcessing || App.IsQuitting) return;
         s_isProcessing = true;
-        while (s_request is null && AdRequestQueue.Get() is { } request)
+        for (int answers = 0; answers < MostAnswersAtOnce && s_request is null && AdRequestQueue.Get() is { } request; answers++)
         {
             s_request = request;
             if (request.IsPreload) BeginPreload(request);
             else BeginDisplay(request);
         }
         s_isProcessing = false;
+        if (s_request is null && AdRequestQueue.Count > 0) DelayCall.ByOneFrame(ProcessQueue);
     }
 
     /// <summary>The documents' order. With turns, whoever has shown something last comes last.</summary>
