@@ -49,7 +49,7 @@ public partial class AgeGate
     /// <summary>A place in the game can have a question of its own.</summary>
     public void CheckOverrideLocation(string location)
     {
-        if (Configuration?.GetLocationOverride(location) is { } type && type != _challengeType) SetChallengeType(type);
+        if (Configuration?.GetLocationOverride(location) is { } type && (Challenge is null || type != _challengeType)) SetChallengeType(type);
     }
 
     protected virtual AgeGateChallenge CreateChallenge(AgeGateChallengeType type)

@@ -36,6 +36,7 @@ public class AgeGateView : KUIView
         BackupRandomState();
         ReseedRandom();
         BuildGate();
+        if (_ageGate != null) _ageGate.Enabled = false;      // it would begin with the usual question
         base.OnWake();
         UI = Object.InChildren<IAgeGateViewUi>(inactive: true);
         _multiTouch = Input.MultiTouch;
@@ -50,7 +51,6 @@ public class AgeGateView : KUIView
     {
         base.OnViewLoaded(parameters);
         _isLoaded = true;
-        if (_ageGate != null) _ageGate.ChooseChallenge();
         Take(parameters ?? []);
         KestryTelemetry.LogEvent($"{(_firingLocation.Length > 0 ? _firingLocation + "." : "")}AgeGate.{_ageGate?.CurrentChallengeType}.Open", null, ignoreWhitelist: true);
         RegisterDelegates();
@@ -131,6 +131,8 @@ public class AgeGateView : KUIView
         var type = ParseChallengeType(given.GetValueOrDefault(AgeGateParameters.ChallengeType));
         if (type != AgeGateChallengeType.Default) SetChallengeType(type);
         else if (_firingLocation.Length > 0) _ageGate.CheckOverrideLocation(_firingLocation);
+        _ageGate.ChooseChallenge();
+        _ageGate.Enabled = true;
         if (given.GetValueOrDefault(AgeGateParameters.MaxAttempts) is int attempts and > 0) _ageGate.MaxRetryCount = attempts;
 
         void Switch(string key, Action<bool> set)

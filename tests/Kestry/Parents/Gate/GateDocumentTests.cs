@@ -1,4 +1,5 @@
 using Kestry.AgeGates;
+using Kestry.UI;
 
 namespace Kestry.Tests.Parents.Gate;
 
@@ -22,6 +23,19 @@ public sealed class GateDocumentTests
         Assert.IsType(expected, GateStage.Gate!.Challenge);
         stage.Do("right");
         Assert.Equal("Success", stage.Told[^1]);
+    }
+
+    [Theory, InlineData("ShapeImage"), InlineData("ExitShapeImage")]
+    public void What_somebody_asks_for_looks_the_same_whatever_is_the_usual_question(string usual)
+    {
+        Assert.Equal(Look("Sequence"), Look(usual));
+
+        static List<string> Look(string usual)
+        {
+            using var stage = new GateStage($$"""{"DefaultAgeGateChallengeType": "{{usual}}"}""");
+            stage.Ask(AgeGateChallengeType.BirthYear);
+            return [.. Objects.FindActive<Graphic>().Select(static part => $"{part.Name} {part.Enabled} {part.Color} {(part as KUIImage)?.Sprite?.Name} {(part as KUIText)?.FontStyle} {part.Transform.Position}").Order()];
+        }
     }
 
     [Fact]

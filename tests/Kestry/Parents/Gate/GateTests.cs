@@ -62,15 +62,16 @@ public sealed class GateTests
     }
 
     [Theory]
-    [InlineData("Harbour", "^To download Harbour, tap the shirt with the [a-z]+\\.$")]
-    [InlineData("", "^Tap the shirt with the [a-z]+\\.$")]
-    public void The_question_before_another_app_is_one_sentence(string app, string expected)
+    [InlineData(ExitShapeImage, "Harbour", "^To download Harbour, tap the shirt with the [a-z]+\\.$")]
+    [InlineData(ExitShapeImage, "", "^Tap the shirt with the [a-z]+\\.$")]
+    [InlineData(Default, "Harbour", "^To download Harbour, tap the shirt with the [a-z]+\\.$")]          // the operators have made it the usual one
+    public void The_question_before_another_app_is_one_sentence(AgeGateChallengeType type, string app, string expected)
     {
-        using var stage = new GateStage();
+        using var stage = new GateStage("""{"DefaultAgeGateChallengeType": "ExitShapeImage"}""");
         var speaker = new LocalizationService([]);
         speaker.SetLocale(Locale.Parse("en")!);
         CoreServices.Set<ILocalizationService>(speaker);
-        stage.Ask(ExitShapeImage, set: builder => builder.ChallengeParameters[AgeGateChallengeParameters.AppName] = app);
+        stage.Ask(type, set: builder => builder.ChallengeParameters[AgeGateChallengeParameters.AppName] = app);
         Assert.Matches(expected, string.Join(' ', ((string[])["First", "Middle", "End"]).Select(GateStage.TextOf)).Trim());
     }
 

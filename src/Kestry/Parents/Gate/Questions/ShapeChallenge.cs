@@ -17,19 +17,16 @@ public class ShapeChallenge : AgeGateChallenge, IAnswerableChallenge
     /// <summary>The title's key, around the answer.</summary>
     protected virtual string TitleKey => "AGEGATE_SHAPE_{0}";
 
-    public ShapeChallenge(AgeGateViewUi? ui) : base("Shape")
+    public ShapeChallenge(AgeGateViewUi? ui) : this()
     {
         if (ui == null) return;
-        SetupUi(ui);
+        ui.ShowShapes();
+        ui.Lower();
         SetupButtons(ui);
         Reset();
     }
 
-    protected virtual void SetupUi(AgeGateViewUi ui)
-    {
-        ui.ShowShapes();
-        ui.Lower();
-    }
+    protected ShapeChallenge() : base("Shape") { }
 
     protected void SetupButtons(AgeGateViewUi ui)
     {
@@ -88,7 +85,7 @@ public sealed class ShapeImageChallenge : ShapeChallenge
 {
     protected override string TitleKey => "AGEGATE_SHAPE_{0}_2";
 
-    public ShapeImageChallenge(AgeGateViewUi? ui, Dictionary<string, object?>? challengeParameters) : base(ui)
+    public ShapeImageChallenge(AgeGateViewUi? ui, Dictionary<string, object?>? challengeParameters)
     {
         TopTitle = AgeGateUtilities.GetLocalizedText("AGEGATE_SHAPE_TITLE");
         MiddleTitle = AgeGateUtilities.GetLocalizedText("AGEGATE_SHAPE_TITLE_2");
@@ -99,9 +96,6 @@ public sealed class ShapeImageChallenge : ShapeChallenge
         SetupButtons(ui);
         Reset();
     }
-
-    /// <summary>All is done when the picture is known.</summary>
-    protected override void SetupUi(AgeGateViewUi ui) { }
 }
 
 /// <summary>What a question is told of the app that the way leads to.</summary>
