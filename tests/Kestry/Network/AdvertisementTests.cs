@@ -213,6 +213,16 @@ public sealed class AdvertisementTests : IDisposable
     }
 
     [Fact]
+    public void What_is_given_up_before_it_has_begun_never_begins()
+    {
+        Begin("yy");
+        var service = (ScriptedService)AdvertisementHelper.GetAdWrapper<FirstService>()!;
+        for (int i = 0; i < 2; i++) service.PreloadService(isReady => _heard.Add($"by itself {isReady}"));
+        _stage.Play.Step(3);
+        Assert.Equal(("by itself False, by itself True", 1), (Take(), service.Script.Count));
+    }
+
+    [Fact]
     public void A_listener_that_fails_keeps_nobody_from_the_next_one()
     {
         Begin("yyyy");

@@ -56,7 +56,7 @@ public class AdHandler : Component
 
     protected override void Update()
     {
-        if (!_isProcessing) ProcessNext();
+        if (!_isProcessing && !IsDestroyed) ProcessNext();
         _cleanUp?.Update();
     }
 
