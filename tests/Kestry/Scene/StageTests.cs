@@ -351,6 +351,26 @@ public class StageTests
         Assert.Equal([true, true], shown);
     }
 
+    [Theory, InlineData(false), InlineData(true)]
+    public void Who_has_arrived_may_go_on_also_while_the_view_is_being_uncovered(bool hasScreens)
+    {
+        using var bay = new SmallBay();
+        var screens = new PaperScreens();
+        if (hasScreens) CoreServices.Set<ILoadingScreensService>(screens);
+        bay.Enter();
+        bool isThere = false, isBack = false;
+        screens.LoadingScreenHidden += (_, _) =>
+        {
+            if (!isBack) GoBack();
+        };
+        bay.Stage.Transition(BayTags.Dunes, () => isThere = true, false);
+        bay.Play.StepUntil(() => isThere, seconds: 2);
+        if (!hasScreens) GoBack();
+        bay.Play.StepUntil(() => isBack, seconds: 2);
+
+        void GoBack() => bay.Stage.Transition(BayTags.Pier, () => isBack = true, false);
+    }
+
     /// <summary>There and back by the flow, which closes and unloads one screen while the next one comes.</summary>
     [Theory, InlineData(false), InlineData(true)]
     public void A_journey_leads_away_and_back_to_everything_where_it_was(bool aMapIsOpen)

@@ -13,7 +13,7 @@ public partial class Stage
     private StageChangeTransition? _transition;
     private ProxyCullingGroupProbe? _transitionProbe;
     private bool _isProbeTransitionLoading;
-    private double _transitionEnd;
+    private double? _transitionEnd;                          // none while nobody is on the way
     private Action? _onTransitionLocationLoaded;
 
     /// <summary>Whose picture covers the transition.</summary>
@@ -102,9 +102,9 @@ public partial class Stage
     private void FollowTransition()
     {
         if (!_isProbeTransitionLoading || !_transitionProbe!.Status.IsLoaded && Clock.UnscaledTime < _transitionEnd) return;
-        _isProbeTransitionLoading = false;
+        (_isProbeTransitionLoading, _transitionEnd) = (false, null);
         Arrive(_transitionProbe.Transform.Position);
-        if (_isProbeTransitionLoading) return;               // whoever has arrived goes on at once
+        if (_transitionEnd is not null) return;              // whoever has arrived goes on at once
         if (CoreServices.Get<ILoadingScreensService>() is { } screens)
         {
             screens.LoadingScreenHidden += OnTransitionLoadingScreenHidden;
@@ -127,12 +127,19 @@ public partial class Stage
     protected virtual void OnTransitionLoadingScreenHidden(ILoadingScreensService service, ILoadingScreen? loadingScreen)
     {
         service.LoadingScreenHidden -= OnTransitionLoadingScreenHidden;
-        _transitionProbe?.Object.SetActive(false);
+        EndTransition();
     }
 
     private IEnumerator Uncover()
     {
         yield return null;
+        EndTransition();
+    }
+
+    /// <summary>Unless the next one has begun meanwhile.</summary>
+    private void EndTransition()
+    {
+        if (_transitionEnd is not null) return;
         _transition?.Hide();
         _transitionProbe?.Object.SetActive(false);
     }
