@@ -64,6 +64,9 @@ public sealed class TriggerTests : IDisposable
         Assert.Equal("Cover pressed Cover released Drum clicked", Heard());
         _stage.Hand.Tap(beside);
         Assert.Equal("Cover pressed Cover released Cover clicked", Heard());
+        _stage.Hand.Drag(beside, beside + new Vector2(0, 30));
+        _stage.Hand.Lift();
+        Assert.Contains("Cover drag Cover drag over", Heard());
         _stage.Hand.Drag(onDrum, onDrum + new Vector2(30, 0));
         _stage.Hand.Lift();
         Assert.Contains("Drum drag Drum dropped Drum drag over", Heard());

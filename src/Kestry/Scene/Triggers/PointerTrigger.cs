@@ -66,8 +66,7 @@ public sealed class PointerTrigger : Component, IPointerTrigger, IPointerEnterHa
 
     void IInitializePotentialDragHandler.OnInitializePotentialDrag(PointerEvent e)
     {
-        if (TryForward(e, s_dragAndDropEventMask, EventKind.InitializePotentialDrag, out var forwarded)) _dragEventData = forwarded;
-        else Raise(e, PointerTriggerEventFlags.DragDetected, _dragDetected);
+        if (!TryForward(e, s_dragAndDropEventMask, EventKind.InitializePotentialDrag, out _dragEventData)) Raise(e, PointerTriggerEventFlags.DragDetected, _dragDetected);
     }
 
     void IBeginDragHandler.OnBeginDrag(PointerEvent e) => HandleDrag(e, PointerTriggerEventFlags.DragStarted, EventKind.BeginDrag, _dragStarted);
