@@ -111,5 +111,12 @@ public sealed class TriggerTests : IDisposable
         b.Select();
         _stage.Play.Step();
         Assert.Equal("supplanted", Heard());
+
+        a.Select();
+        a.Object.SetActive(false);                           // it does not hear that another one is selected
+        b.Select();
+        a.Object.SetActive(true);
+        a.Select();
+        Assert.Equal("selected selected", Heard());
     }
 }

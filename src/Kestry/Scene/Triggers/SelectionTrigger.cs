@@ -32,6 +32,9 @@ public sealed class SelectionTrigger : Component, ISelectionTrigger, ISelectHand
         if (EventSystem.Current is { } system && system.Selected == Object) system.Select(null);
     }
 
+    /// <summary>While it was off, it has not heard of another one.</summary>
+    protected override void OnEnabled() => IsSelected &= EventSystem.Current?.Selected == Object;
+
     void ISelectHandler.OnSelect(EventData e)
     {
         if (IsSelected) return;
