@@ -53,5 +53,11 @@ public class GraphTests
         graph.Topology = TopologyType.Cyclic;                // a door opens between the first room and the last
         graph.Rebuild();
         bay.Play.StepUntil(() => bay.Proxy("Tower").IsLoaded, seconds: 1);
+
+        probe.SetActive(false);
+        var another = Objects.New("Probe").Add<ProxyGraphProbe>();
+        another.Transform.Position = bay.Proxy("Lighthouse").Transform.Position;
+        another.Graph = graph;
+        bay.Play.StepUntil(() => bay.IsShown("Lighthouse") && !bay.Proxy("Bench").IsLoaded, seconds: 1);
     }
 }

@@ -41,20 +41,29 @@ public class ProxyGraphProbe : Component, IProxyProbe, IDisposable
 
     [Authored] public float ActiveDistance { get; set; }
     [Authored] public float LoadedDistance { get; set; }
-    public ProxyGraph? Graph { get => _graph; set => _graph = value; }
     public virtual ProxyProbeStatus Status { get; private set; }
+
+    public ProxyGraph? Graph
+    {
+        get => _graph;
+        set
+        {
+            _graph?.Updated -= OnGraphUpdated;
+            _graph = value;
+            if (IsActiveAndEnabled) _graph?.Updated += OnGraphUpdated;
+        }
+    }
 
     protected override void OnEnabled()
     {
-        if (_graph == null) return;
         s_probes.Add(this);
-        _graph.Updated += OnGraphUpdated;
+        _graph?.Updated += OnGraphUpdated;
     }
 
     protected override void OnDisabled()
     {
         s_probes.Remove(this);
-        if (_graph is not null) _graph.Updated -= OnGraphUpdated;
+        _graph?.Updated -= OnGraphUpdated;
     }
 
     protected override void Update()
