@@ -62,6 +62,18 @@ public sealed class PullingOutTests : IDisposable
     }
 
     [Fact]
+    public void What_was_kept_can_be_taken_up_and_put_down_again()
+    {
+        var tray = Tray(setUp: static list => list.AutoDestroyDraggableItemContainer = false);
+        _play.Hand.Drag(tray.Point(0), tray.Point(0, 100));
+        _play.Hand.Lift();
+        _play.StepFor(1);
+        _play.Hand.Drag(tray.Point(0, 100), tray.Point(-100, 250));
+        _play.Hand.Lift();
+        Assert.Equal("drop2 drop2", tray.Notes.TakeNotes());
+    }
+
+    [Fact]
     public void What_is_held_outlives_a_reset_of_the_tray_but_not_the_tray()
     {
         var tray = Tray();

@@ -85,6 +85,7 @@ public class DraggableItemContainer : ItemContainer
         CurrentTouchedPosition = PointUnder(touch);
         if (HasBeenCloned)                                   // it stays with the finger, whatever its tray does meanwhile
         {
+            (TouchState, TouchSubState) = (ItemContainerTouchStates.TouchMove, ItemContainerTouchSubStates.TouchDrag);     // one that was kept may be taken up again
             Transform.Position = (PointUnder(touch, ScreenPoint.Z) + OffSet) with { Z = Transform.Position.Z };
             NotifyObservers(null);
             return;
