@@ -223,6 +223,8 @@ public sealed class TransformableTests : IDisposable
     public void One_thing_is_held_at_a_time_and_gives_way_when_it_goes(bool isDestroyed)
     {
         var (first, second) = (Thing("first"), Thing("second", 300));
+        var follower = Objects.New("Follower").Add<Toy>();
+        first.DraggableObject = follower;
         Fingers(new(0, 0));
         Fingers(new(0, 0), new Vector2(300, 0));
         Assert.Null(second.FirstFinger);
@@ -230,6 +232,7 @@ public sealed class TransformableTests : IDisposable
         else first.Enabled = false;
         Input.Hands.Fingers.Clear();
         _play.Step(2);
+        Assert.Equal("began ended", follower.TakeNotes());
         _play.Hand.Drag(Middle + new Vector2(300, 0), Middle + new Vector2(300, 70));
         Assert.Equal(70, second.Transform.Position.Y, 1e-2f);
     }

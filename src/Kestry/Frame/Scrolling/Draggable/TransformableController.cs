@@ -72,8 +72,8 @@ public class TransformableController : Subject, ITouchable
         FindFingers();
     }
 
-    /// <summary>Or nothing else could ever be taken.</summary>
-    protected override void OnDisabled() => ClearTouches();
+    /// <summary>Or nothing else could ever be taken, and whoever follows it would wait for the end.</summary>
+    protected override void OnDisabled() => TouchComponent?.TouchHandler.CancelAllTouches();
 
     protected override void OnDestroyed()
     {
