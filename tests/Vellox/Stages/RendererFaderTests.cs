@@ -22,6 +22,13 @@ public sealed class RendererFaderTests
         play.StepFor(0.6f);
         Assert.Same(wood, faded.SharedMaterial);
 
+        fader.FadeOut();
+        play.StepFor(0.2f);
+        fader.RestoreMaterials();                           // at once
+        play.StepFor(0.6f);
+        fader.FadeOut();
+        Assert.Equal(1, faded.SharedMaterial!.Color.A);
+
         MeshRenderer Make()
         {
             var made = Objects.New("Chest").Add<MeshRenderer>();

@@ -25,7 +25,6 @@ public sealed class RendererFader : Component, IDisposable
     public void Dispose()
     {
         if (_renderers is null) return;
-        _fade?.Kill();
         RestoreMaterials();
         _cache.Dispose();
         _renderers = null;
@@ -60,9 +59,11 @@ public sealed class RendererFader : Component, IDisposable
         foreach (var material in _cache.Instances) material.Color = material.Color.WithAlpha(alpha);
     }
 
+    /// <summary>At once, also in the middle of a fade.</summary>
     public void RestoreMaterials()
     {
-        _alpha = 1;
+        _fade?.Kill();
+        SetAlpha(1);
         RestoreMaterials(_cache, _renderers ?? []);
     }
 
