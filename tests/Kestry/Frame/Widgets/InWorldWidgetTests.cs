@@ -119,6 +119,19 @@ public sealed class WidgetTests : IDisposable, IObserver
     }
 
     [Fact]
+    public void Two_halves_that_are_hidden_under_the_finger_let_go_of_what_they_press()
+    {
+        using var folder = new ContentFolder();
+        foreach (var camera in (string[])["MainCamera", "GUICamera"])
+            folder.Write($"test/Prefabs/Cameras/{camera}.template.json", """{"name": "Camera", "components": [{"type": "Camera", "Orthographic": true, "OrthographicSize": 5}]}""");
+        UIButton left = New<UIButton>(static b => b.Transform.Position = new(50, 0, 0)), right = New<UIButton>(static b => b.Transform.Position = new(60, 0, 0));
+        var both = New<UIDirectionalButton>(b => (b.ButtonLeft, b.ButtonRight) = (left, right));
+        _play.Hand.Press(Middle - new Vector2(20, 0));
+        both.Object.SetActive(false);
+        Assert.Equal("Down Cancel Left Cancel None", Heard());
+    }
+
+    [Fact]
     public void Of_a_group_the_one_that_was_tapped_last_is_on()
     {
         var buttons = Enumerable.Range(0, 3).Select(i => New<UIToggleButton>(b =>

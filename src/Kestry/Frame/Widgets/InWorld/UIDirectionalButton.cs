@@ -26,6 +26,9 @@ public class UIDirectionalButton : BaseTouchable, ITouchable
         _touchableComponent.TouchHandler.HandleMultipleTouch = UseMultiTouches;
     }
 
+    /// <summary>Nobody presses what is not seen.</summary>
+    protected override void OnDisabled() => _touchableComponent?.TouchHandler.CancelAllTouches();
+
     protected override void OnDestroyed()
     {
         base.OnDestroyed();
