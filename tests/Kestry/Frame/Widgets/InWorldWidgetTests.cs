@@ -202,6 +202,23 @@ public sealed class WidgetTests : IDisposable, IObserver
     }
 
     [Fact]
+    public void The_buttons_of_a_slider_outlive_it()
+    {
+        UIButton less = New<UIButton>(), more = New<UIButton>();
+        var slider = New<UISlider>(s =>
+        {
+            var end = Objects.New("End", s.Transform).Transform;
+            (s.Camera, s.MinButton, s.MaxButton, s.MinBound, s.MaxBound, s.Slider) = (Camera.Main, less, more, s.Transform, end, end);
+        });
+        less.OnButtonDown();
+        Assert.InRange(slider.Ratio, 0.4f, 0.499f);
+        Objects.Destroy(slider.Object);
+        _play.Step();
+        less.OnButtonDown();
+        more.OnButtonDown();
+    }
+
+    [Fact]
     public void A_panel_slides_out_of_sight_and_back()
     {
         var panel = Objects.New("Panel").Add<UIPanel>();

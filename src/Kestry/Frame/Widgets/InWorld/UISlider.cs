@@ -46,8 +46,8 @@ public class UISlider : SubjectObserver, ITouchable
         if (Camera == null) Camera = CameraManager.Instance.GUICamera;
         if (MinButton != null && MaxButton != null)
         {
-            MinButton.ButtonDownResponse += () => Ratio -= ValueVelocity * Clock.Delta;
-            MaxButton.ButtonDownResponse += () => Ratio += ValueVelocity * Clock.Delta;
+            MinButton.ButtonDownResponse += GoTowardsMin;
+            MaxButton.ButtonDownResponse += GoTowardsMax;
             SubjectsList?.AddRange([MinButton, MaxButton]);
         }
         (MinLocalPosition, MaxLocalPosition) = (Transform.ToLocal(MinBound!.Position), Transform.ToLocal(MaxBound!.Position));
@@ -58,7 +58,12 @@ public class UISlider : SubjectObserver, ITouchable
     {
         base.OnDestroyed();
         TouchableComponent?.UnregisterTouchComponent();
+        MinButton?.ButtonDownResponse -= GoTowardsMin;
+        MaxButton?.ButtonDownResponse -= GoTowardsMax;
     }
+
+    private void GoTowardsMin() => Ratio -= ValueVelocity * Clock.Delta;
+    private void GoTowardsMax() => Ratio += ValueVelocity * Clock.Delta;
 
     public virtual void SetRatio(float ratio)
     {
