@@ -219,6 +219,25 @@ public sealed class WidgetTests : IDisposable, IObserver
     }
 
     [Fact]
+    public void Who_hears_that_a_panel_turns_back_may_turn_it_once_more()
+    {
+        var panel = Objects.New("Panel").Add<UIPanel>();
+        panel.HiddenPositionDiff = new(0, 5, 0);
+        var told = new List<bool>();
+        panel.PanelAnimationComplete += isHidden =>
+        {
+            told.Add(isHidden);
+            if (told.Count == 1) panel.Hide();
+        };
+        panel.Hide();
+        _play.StepFor(0.1f);
+        panel.Show();
+        _play.StepFor(0.5f);
+        Assert.Equal([false, true], told);
+        Assert.Equal(5, panel.Transform.Position.Y);
+    }
+
+    [Fact]
     public void A_panel_slides_out_of_sight_and_back()
     {
         var panel = Objects.New("Panel").Add<UIPanel>();

@@ -124,6 +124,7 @@ public class UIPanel : Observer
     private void Slide(float duration, bool canPause, bool useUnscaledTime)
     {
         StopAnimation();
+        if (CurrentAnimation != null) return;                // whoever has heard of that has asked for the next one
         if (duration <= 0)
         {
             Place = Goal;
