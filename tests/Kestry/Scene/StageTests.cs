@@ -371,6 +371,20 @@ public class StageTests
         void GoBack() => bay.Stage.Transition(BayTags.Pier, () => isBack = true, false);
     }
 
+    [Fact]
+    public void Who_leaves_in_the_middle_of_a_move_does_not_stay_behind_its_screen()
+    {
+        using var bay = new SmallBay();
+        var screens = new PaperScreens();
+        CoreServices.Set<ILoadingScreensService>(screens);
+        bay.Enter();
+        screens.Log.Clear();
+        bay.Stage.Transition(BayTags.Dunes, null, false);
+        bay.Leave();
+        bay.Play.Step(10);
+        Assert.Equal(["show", "hide"], screens.Log);
+    }
+
     /// <summary>There and back by the flow, which closes and unloads one screen while the next one comes.</summary>
     [Theory, InlineData(false), InlineData(true)]
     public void A_journey_leads_away_and_back_to_everything_where_it_was(bool aMapIsOpen)

@@ -152,5 +152,6 @@ public partial class Stage
         if (CoreServices.Get<ILoadingScreensService>() is not { } screens) return;
         screens.LoadingScreenShown -= OnTransitionLoadingScreenShown;
         screens.LoadingScreenHidden -= OnTransitionLoadingScreenHidden;
+        if (_transitionEnd is not null) screens.HideScreen();
     }
 }
