@@ -39,6 +39,7 @@ public sealed class AudioManagerTests : IDisposable
     [InlineData("A 2 mute duck 1 sound 5", "A")]
     [InlineData("A 2 duck 0.2 duck 5", "A")]
     [InlineData("A 2 duck 0.2 B 5", "B")]
+    [InlineData("A 2 B 2 C 0.7 duck 5", "C")]
     [InlineData("A 2 stop 2", "")]
     [InlineData("A 2 B 0.5 stop 2", "")]
     [InlineData("A 2 stop 0.5 A 2", "A")]

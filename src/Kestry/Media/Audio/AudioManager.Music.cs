@@ -17,7 +17,8 @@ public sealed partial class AudioManager
     public bool MusicPaused { get => Silence.Covers(Sounds.Music); set => Pause(Sounds.Music, value); }
 
     public bool IsPlayingMusic => MusicAudioSource1!.IsPlaying || MusicAudioSource2!.IsPlaying;
-    public AudioSource PlayingMusicAudioSource => MusicAudioSource2!.IsUnderWay ? MusicAudioSource2 : MusicAudioSource1!;
+    /// <summary>During a cross-fade the one that comes.</summary>
+    public AudioSource PlayingMusicAudioSource => MusicAudioSource2!.IsUnderWay && !IsLeaving(MusicAudioSource2) ? MusicAudioSource2 : MusicAudioSource1!;
     public AudioClip? PlayingMusicClip => PlayingMusicAudioSource.Clip;
     public string PlayingMusicClipName => PlayingMusicClip?.Name ?? "";
 
@@ -89,7 +90,8 @@ public sealed partial class AudioManager
     public bool IsMusicPlaying(AudioClip clip) =>
         MusicAudioSource1!.IsUnderWay && Holds(MusicAudioSource1, clip) || MusicAudioSource2!.IsUnderWay && Holds(MusicAudioSource2, clip);
 
-    private bool Holds(AudioSource source, AudioClip clip) => source.Clip == clip && !(_musicFadeOut.IsRunning && _musicFadeOut.Params.Source == source);
+    private bool Holds(AudioSource source, AudioClip clip) => source.Clip == clip && !IsLeaving(source);
+    private bool IsLeaving(AudioSource source) => _musicFadeOut.IsRunning && _musicFadeOut.Params.Source == source;
 
     private void Exchange(AudioClip clip, float volume, bool playOneShot, int timeSamples)
     {
