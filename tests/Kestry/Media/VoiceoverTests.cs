@@ -157,6 +157,20 @@ public sealed class VoiceoverTests : IDisposable
     }
 
     [Fact]
+    public void Two_sequences_may_share_a_line_and_the_one_that_speaks_keeps_its_sound()
+    {
+        var sound = Files.At("Audio/SFX/Tap");
+        using var folder = new ContentFolder();
+        Bundle.Write(Path.Combine(Directory.CreateDirectory(App.PackagedFolder).FullName, "voices.bundle"), sound);
+        folder.Write("a/Catalogue.json", """{"Audio/VO/Hello": {"bundle": "voices.bundle", "asset": "Tap"}}""");
+        var hello = Line<AddressableVoiceover>("Hello", hasSound: false);
+        foreach (var name in (string[])["One", "Two"]) Asset<VoiceoverSequence>(name, "").Voiceovers.Add(hello);
+        Do("One 0.04 Two 0.04");
+        Assert.Equal("One starts, Two is ignored, Two starts, Two ends", string.Join(", ", _told));
+        Assert.True(Narrator.IsPlaying);
+    }
+
+    [Fact]
     public void A_sequence_says_all_its_parts_and_ends_once()
     {
         var parts = new List<VoiceoverResource?> { Line<AddressableVoiceover>("1st"), Line<AddressableVoiceover>("2nd"), Line<AddressableVoiceover>("3rd") };

@@ -261,10 +261,12 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
     private void TellEnded(ManagedVoiceover voiceover)
     {
         Guard.Tell(voiceover.OnEnd, voiceover.Resource);
-        // Whoever asks for a random line while it speaks is ignored, and must not take its sound away.
-        if (!_activeVoiceovers.Exists(active => ReferenceEquals(active.Resource, voiceover.Resource))) voiceover.Resource.OnEnded();
+        // Who was ignored may share a line with the random one or the sequence that speaks, and must not take its sound away.
+        if (!_activeVoiceovers.Exists(active => ReferenceEquals(LineOf(active), LineOf(voiceover)))) voiceover.Resource.OnEnded();
         Guard.Tell(VoiceoverEnded, voiceover);
     }
+
+    private static VoiceoverResource? LineOf(ManagedVoiceover voiceover) => voiceover.Resource is VoiceoverResourceCollection several ? several.Current : voiceover.Resource;
 
     private void PlayNextInQueue()
     {
