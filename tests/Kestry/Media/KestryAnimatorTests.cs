@@ -209,6 +209,17 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
         Expect("is destroyed in Y");
     }
 
+    [Fact]
+    public void A_copy_still_moves_when_its_original_has_gone()
+    {
+        Begin();
+        var copy = Objects.Copy(toy);
+        Objects.DestroyNow(toy.Object);
+        copy.Play("X");
+        play.StepFor(0.3f);
+        Assert.InRange(copy.Transform.Child(0).Child(0).LocalPosition.Y, 0.3f, 0.9f);
+    }
+
     // ---- Clips that come while the game runs ----
 
     [Fact]

@@ -85,7 +85,6 @@ public partial class KestryAnimator : Subject
     {
         if (_lastAnimationName.Length > 0) Tell(OnAnimationDestroyed, _lastAnimationName);
         base.OnDestroyed();
-        if (_overrideController != null) Objects.Destroy(_overrideController);
     }
 
     private void Initialize()
