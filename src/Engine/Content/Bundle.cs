@@ -144,6 +144,7 @@ public sealed class Bundle
         if (objects)
             foreach (var asset in made.Values) Objects.DestroyNow(asset);
         made.Clear();
+        files.Clear();                                       // who still waits for one gets none
     }
 
     public Operation UnloadAsync(bool objects)

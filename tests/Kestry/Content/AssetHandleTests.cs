@@ -118,6 +118,24 @@ public sealed class AssetHandleTests : IDisposable
     }
 
     [Fact]
+    public void A_template_that_was_loaded_twice_closes_its_bundle_while_what_it_needs_is_on_its_way()
+    {
+        var ball = Make(Backend.FromBundle).GetHandle<SceneObject>("Ball")!;
+        int loaded = 0;
+        ball.Loaded += _ =>
+        {
+            if (++loaded == 2) ball.Dispose();
+        };
+        ball.Load();
+        play.StepFor(0.2f);
+        ball.Unload();
+        ball.Load();
+        play.StepFor(0.2f);
+        Assert.Equal(2, loaded);
+        Assert.Empty(Bundle.Loaded);
+    }
+
+    [Fact]
     public void A_template_brings_what_it_needs_and_takes_its_copies_along()
     {
         var toys = new BuiltinResources("Toys");

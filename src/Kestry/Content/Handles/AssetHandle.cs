@@ -49,6 +49,7 @@ public abstract class AssetHandle<TAsset, TResources> : IAssetHandle<TAsset> whe
     protected virtual void OnLoaded()
     {
         IsLoaded = true;
+        _dependencies?.Dispose();                            // of the last time
         _dependencies = GetDependencies(Asset, Resources, AssetPathToKey);
         _dependencies?.Load();
         Guard.Tell(_loaded, this);
