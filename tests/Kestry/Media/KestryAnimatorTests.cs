@@ -257,6 +257,18 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
     }
 
     [Fact]
+    public void A_clip_for_which_another_controller_has_no_place_leaves_it_idling()
+    {
+        Begin("A");
+        toy.AddAnimationClip(Clip("Old"));
+        toy.SetAnimationController(new Controller { Name = "Other", PlaysByName = true, Clips = [Clip("A")] });
+        toy.PlayAnimationClip(Clip("New"));
+        toy.Play("Old");
+        play.StepFor(1);
+        Assert.Equal("A", toy.CurrentAnimation);
+    }
+
+    [Fact]
     public void Without_a_controller_it_says_so_and_plays_nothing()
     {
         play.ExpectErrors();

@@ -80,6 +80,10 @@ public partial class KestryAnimator
     {
         Initialize();
         if (_animator != null) _animator.Controller = controller;
+        // Clips that were added lay over the one before.
+        _overrideController = null;
+        _runtimeClips.Clear();
+        _runtimeTriggers.Clear();
     }
 
     // ---- Clips that come while the game runs ----
