@@ -194,15 +194,17 @@ public sealed class AnimatorPartsTests : IDisposable
         content.Write("test/A.asset.json", """{"type": "AnimatorClipOverridesAsset", "Controller": "AOver"}""");
         content.Write("test/B.asset.json", """{"type": "AnimatorClipOverridesAsset", "Controller": "BOver", "IsAdditive": true}""");
         content.Write("test/Room.scene.json", """
-            {"objects": [{"name": "Toy", "components": [{"type": "Animator", "Controller": "Toy"}, {"type": "AnimatorClipOverrides", "_animator": "#"}, {"type": "Shelf", "A": "A", "B": "B"}]}]}
+            {"objects": [{"name": "Toy", "active": false, "components": [{"type": "Animator", "Controller": "Toy"}, {"type": "AnimatorClipOverrides", "_animator": "#"}, {"type": "Shelf", "A": "A", "B": "B"}]}]}
             """);
         play.Load("Room");
-        var (animator, overrides) = (Objects.FindFirst<Animator>()!, Objects.FindFirst<AnimatorClipOverrides>()!);
-        var (a, b) = (Objects.FindFirst<Shelf>()!.A, Objects.FindFirst<Shelf>()!.B);
+        var toy = Scene.Active!.Roots.Single();
+        var (animator, overrides, shelf) = (toy.Get<Animator>()!, toy.Get<AnimatorClipOverrides>()!, toy.Get<Shelf>()!);
+        var (a, b) = (shelf.A, shelf.B);
 
         Assert.Null(overrides.PopOverrides());
         overrides.PushOverrides(a);
         play.Step(5);
+        toy.SetActive(true);
         Expect(3, 3);
         overrides.PushOverrides(b);
         play.Step(5);

@@ -11,12 +11,16 @@ public sealed class AnimatorClipOverrides : Component
     private readonly OverrideHistory<AnimatorClipOverridesAsset> _history;
     private OverrideController? _overrideController;
 
-    public AnimatorClipOverrides() => _history = new(asset => _overrideController == null ? null : new SetAnimationClipBindingsCommand(_overrideController, CreateBindings(_overrideController, asset)));
+    public AnimatorClipOverrides() => _history = new(asset => Cover() is { } controller ? new SetAnimationClipBindingsCommand(controller, CreateBindings(controller, asset)) : null);
 
-    protected override void OnWake()
+    protected override void OnWake() => Cover();
+
+    /// <summary>Clips may be laid over a thing that is still hidden, too.</summary>
+    private OverrideController? Cover()
     {
-        if (_animator == null || _animator.Controller is not { } controller) return;
-        _animator.Controller = _overrideController = new OverrideController { Name = controller.Name, Base = controller };
+        if (_overrideController == null && _animator != null && _animator.Controller is { } controller)
+            _animator.Controller = _overrideController = new OverrideController { Name = controller.Name, Base = controller };
+        return _overrideController;
     }
 
     protected override void OnDestroyed() => _history.Dispose();
