@@ -121,6 +121,15 @@ public sealed class Listeners : ListenerList<Action>
         if (HasAuthored) RunAuthored();
         Guard.Tell(Listeners);
     }
+
+    /// <summary>Those of code hear it this one time. Who comes while it is told waits for the next.</summary>
+    public void InvokeOnce()
+    {
+        var once = Listeners;
+        Clear();
+        if (HasAuthored) RunAuthored();
+        Guard.Tell(once);
+    }
 }
 
 public sealed class Listeners<T> : ListenerList<Action<T>>

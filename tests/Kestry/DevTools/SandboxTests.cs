@@ -78,12 +78,32 @@ public sealed class SandboxTests : IDisposable
         Assert.Equal(before, thing.LocalToWorld);
     }
 
-    [Fact]
-    public void An_animation_that_begins_before_its_first_frame_stays_where_it_is()
+    [Theory, InlineData(0), InlineData(2)]
+    public void A_copy_moves_about_where_it_was_put(int frames)
     {
-        var template = Objects.Copy(Objects.Find("Puncher")!, new Vector3(3, 1, 3), Quaternion.Identity);
-        template.Need<Punch>().StopAnimation();
-        Assert.Equal(new(3, 1, 3), template.Transform.Position);
+        var copy = Objects.Copy(Objects.Find("Puncher")!);
+        copy.Transform.Position = new(3, 1, 3);
+        play.Step(frames);
+        copy.Need<Punch>().StopAnimation();
+        Assert.Equal(new(3, 1, 3), copy.Transform.Position);
+    }
+
+    [Fact]
+    public void Who_hears_that_something_has_gone_can_have_it_go_again_and_hears_that_too()
+    {
+        var vanisher = Thing("Vanisher").Get<Despawn>()!;
+        int times = 0;
+        vanisher.Completed.Add(Again);
+        vanisher.StartAnimation();
+        play.StepFor(6);
+        Assert.Equal(3, times);
+
+        void Again()
+        {
+            if (++times == 3) return;
+            vanisher.Completed.Add(Again);
+            vanisher.StartAnimation();
+        }
     }
 
     [Fact]

@@ -3,14 +3,14 @@ namespace Kestry.Sandbox.DemoTemplates;
 /// <summary>Moves its object about, and knows where it belongs.</summary>
 public abstract class TransformAnimation : Component
 {
-    private Vector3 _position, _scale;
-    private Quaternion _rotation;
+    private (Vector3 Position, Quaternion Rotation, Vector3 Scale)? _place;
     private Tween? _sequence;
 
-    protected override void OnWake() => (_position, _rotation, _scale) = (Transform.LocalPosition, Transform.LocalRotation, Transform.LocalScale);
+    // Whoever made it has put it there by now.
+    protected override void OnStart() => Reset();
     protected override void OnDestroyed() => _sequence?.Kill();
 
-    public virtual void Reset() => (Transform.LocalPosition, Transform.LocalRotation, Transform.LocalScale) = (_position, _rotation, _scale);
+    public virtual void Reset() => (Transform.LocalPosition, Transform.LocalRotation, Transform.LocalScale) = _place ??= (Transform.LocalPosition, Transform.LocalRotation, Transform.LocalScale);
 
     public virtual void StartAnimation()
     {
@@ -56,11 +56,7 @@ public sealed class Despawn : TransformAnimation
         return tweens;
     }
 
-    protected override void SetUp(Sequence sequence) => sequence.PrependInterval(_delay).OnComplete(() =>
-    {
-        Completed.Invoke();
-        Completed.Clear();
-    });
+    protected override void SetUp(Sequence sequence) => sequence.PrependInterval(_delay).OnComplete(Completed.InvokeOnce);
 }
 
 /// <summary>Pushed once, it swings to rest.</summary>

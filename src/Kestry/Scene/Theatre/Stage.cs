@@ -16,7 +16,7 @@ public partial class Stage : Component, IStage, IStageSerializable
 
     [Authored] private List<StageComposition> _stageCompositions = [];
 
-    private Listeners _loaded = new();
+    private readonly Listeners _loaded = new();
     private StageDataSerializer? _serializer;
     private StageData? _stageData;
     private List<ObjectProxy>? _savingProxies;
@@ -112,9 +112,7 @@ public partial class Stage : Component, IStage, IStageSerializable
             Log.Error($"{Name} is not complete after {LongestLoading} s; it begins all the same");
         }
         (_isLoading, IsLoaded) = (false, true);
-        var told = _loaded;
-        _loaded = new();
-        told.Invoke();
+        _loaded.InvokeOnce();
     }
 
     private bool IsSomethingLoading()
