@@ -91,6 +91,7 @@ public sealed class Dashboard : Component
         if (InputSystemHandler.CurrentSystemId == _eventSystem!.Id) InputSystemHandler.DeactivateCurrentSystem();
         _displayParent!.Object.SetActive(false);
         _mainTouchBlocker!.Object.SetActive(false);
+        IsLocked = false;                                    // or the next time would only unlock what nobody sees
         SaveTabs();
         CloseActiveTab();
         _loadRequestTab = null;

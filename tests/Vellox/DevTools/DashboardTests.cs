@@ -49,6 +49,19 @@ public sealed class DashboardTests : IDisposable
     }
 
     [Fact]
+    public void Closed_while_it_was_locked_it_opens_again()
+    {
+        Panel.Allow();
+        play.Start();
+        play.OpenPanel();
+        var panel = Objects.FindFirst<Dashboard>()!;
+        panel.OnLockedButtonFired();
+        panel.Deactivate();
+        play.OpenPanel();
+        Assert.True(Panel.IsOpen);
+    }
+
+    [Fact]
     public void Nobody_sees_anything_of_it_who_was_not_let_in()
     {
         play.Start();
