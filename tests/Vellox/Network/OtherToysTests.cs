@@ -1,3 +1,4 @@
+using Kestry.Advertisements;
 using Kestry.AgeGates;
 using Kestry.Analytics;
 using Kestry.Cameras;
@@ -8,6 +9,7 @@ using Kestry.CrossPromo;
 using Kestry.Flow;
 using Kestry.KestryNetwork;
 using Kestry.Networking;
+using Kestry.Pausing;
 using Kestry.UI;
 using Kestry.Vellox.Activities;
 using Kestry.Vellox.UI.Carousel;
@@ -212,6 +214,35 @@ public sealed class OtherToysTests : IDisposable, IEventHandler
         play.TapOnMap("Beach");
         play.Arrive("Beach");
         Assert.Contains(eKestryNetworkHubButtonStatus.SLIDING_OUT, button);       // others make room for it, and take the room back
+    }
+
+    [Fact]
+    public void A_game_that_makes_room_for_the_shelf_goes_on_also_when_that_does_not_come()
+    {
+        Begin();
+        play.Tap("Play");
+        play.Arrive("SaltmereBay");
+        play.OpenMap();
+        var button = KestryNetworkHubButtonManager.Instance;
+        button.OnKestryNetworkHubButtonOpening += () =>
+        {
+            button.Pause(true);
+            button.RemoveKestryNetworkHubButton(true);
+        };
+        button.OnKestryNetworkHubButtonFinished += () =>
+        {
+            button.Pause(false);
+            button.ShowHubButton("Worldmap");
+        };
+        AdvertisementHelper.CanShowAdvertisements = static () => false;
+        play.StepUntil(button.IsKestryNetworkHubButtonVisible);
+        TapOn("Toys", "Face");
+        AnswerNumbers();
+        play.StepFor(1);
+        Assert.False(PauseManager.Instance.IsPaused);
+        AdvertisementHelper.CanShowAdvertisements = static () => true;
+        OpenShelf();
+        Assert.True(PauseManager.Instance.IsPaused);
     }
 
     [Fact]

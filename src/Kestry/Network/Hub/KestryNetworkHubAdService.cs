@@ -152,9 +152,6 @@ public sealed partial class KestryNetworkHubAdService
         Report(AdvertisementServiceStatus.AdDismissed);
         if (shown == s_interstitial) ClearInterstitialAdCache();
         else if (shown == s_hubButton) ClearHubButtonAdCache();
-        if (KestryNetworkHubWrapper.HubTrigger != eHubTrigger.HUB_BUTTON_TAPPED) return;
-        KestryNetworkHubWrapper.HubTrigger = eHubTrigger.NONE;
-        if (!KestryNetworkHubButtonManager.IsInstanceNull) KestryNetworkHubButtonManager.Instance.KestryNetworkHubButtonFinishedCallback();
     }
 }
 

@@ -120,6 +120,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
         KestryInternetReachability.ReachabilityChanged -= InternetStatusChange;
         KestryNetworkHubAdService.OnIntialized -= Request;
         AdvertisementHelper.OnPreloadResult -= OnPreloadComplete;
+        AdvertisementHelper.OnAdResult -= OnHubClosed;
         AdvertisementStatusHandler.UnRegisterAdvertisementCallbacks(OnAdStatusReceived);
         if (Configuration is not null) Configuration.ServerResponseReceived -= InitiateDownload;
         _shapes.Destroy();
@@ -198,15 +199,26 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
         AdvertisementHelper.OnPreloadResult -= OnPreloadComplete;
         bool wasTapped = _isOpeningHub;
         _isOpeningHub = false;
-        if (!success) return;
-        if (!wasTapped)
-        {
-            ShowButton();
-            return;
-        }
+        if (wasTapped && success) ShowHub(location);
+        else if (wasTapped) OnHubClosed();
+        else if (success) ShowButton();
+    }
+
+    // Whoever hears of it may take the button away meanwhile.
+    private void ShowHub(string location)
+    {
         Guard.Tell(_onOpening);
         UserActivity.AddToHubTelemery("button_animation", CurrentButtonAnimationName);
-        AdvertisementHelper.ShowAdvertisement(AdLocation, ignoreTimers: true);
+        AdvertisementHelper.OnAdResult += OnHubClosed;
+        AdvertisementHelper.ShowAdvertisement(location, ignoreTimers: true);
+    }
+
+    /// <summary>Or it has not come at all: who has made room for it takes that back.</summary>
+    private void OnHubClosed()
+    {
+        AdvertisementHelper.OnAdResult -= OnHubClosed;
+        KestryNetworkHubWrapper.HubTrigger = eHubTrigger.NONE;
+        KestryNetworkHubButtonFinishedCallback();
     }
 
     private void OnAdStatusReceived(AdStatusListener listener)
