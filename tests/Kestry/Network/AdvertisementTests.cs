@@ -3,6 +3,7 @@ using Kestry.Configurations;
 using Kestry.Ntp;
 using Kestry.Saving;
 using Kestry.Tests.Frame.Flow;
+using Kestry.TouchInput;
 
 namespace Kestry.Tests.Network;
 
@@ -357,5 +358,22 @@ public sealed class AdvertisementTests : IDisposable
         App.Quit();
         _stage.Play.Step(2);
         Assert.Equal("EnterZone has nothing", Take());
+    }
+
+    [Fact]
+    public void The_list_for_developers_gives_back_only_the_touches_that_it_has_taken()
+    {
+        _stage = new();
+        TouchManager.PrewarmInstance();
+        AdvertisementConsole.ToggleGUIConsole(true);
+        foreach (bool isOn in (bool[])[true, false])
+        {
+            TouchManager.Instance.IsHandlingTouches = isOn;
+            _stage.Play.Hand.Press(Display.Main.RenderingSize / 2);
+            Assert.False(TouchManager.Instance.IsHandlingTouches);
+            _stage.Play.Hand.Lift();
+            _stage.Play.Step();
+            Assert.Equal(isOn, TouchManager.Instance.IsHandlingTouches);
+        }
     }
 }

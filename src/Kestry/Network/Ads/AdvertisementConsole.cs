@@ -45,7 +45,7 @@ public abstract class GUIWindow : Component
     {
         if (_hasTouches) return;
         _hasTouches = true;
-        if (!TouchManager.IsInstanceNull) TouchManager.Instance.IsHandlingTouches = false;
+        if (!TouchManager.IsInstanceNull) TouchManager.Instance.Block(this);
         if ((_events = EventSystem.Current) is { } events) events.Enabled = false;
     }
 
@@ -53,7 +53,7 @@ public abstract class GUIWindow : Component
     {
         if (!_hasTouches) return;
         _hasTouches = false;
-        if (!TouchManager.IsInstanceNull) TouchManager.Instance.IsHandlingTouches = true;
+        if (!TouchManager.IsInstanceNull) TouchManager.Instance.Unblock(this);
         if (_events is { } events && events != null) events.Enabled = true;
     }
 }
