@@ -151,6 +151,20 @@ public sealed class AssetHandleTests : IDisposable
         Assert.Empty(toys.LoadOperations);
     }
 
+    [Fact]
+    public void What_a_template_needs_goes_with_it_however_often_it_was_loaded()
+    {
+        var ball = Make(Backend.FromBundle).GetHandle<SceneObject>("Ball")!;
+        for (int i = 0; i < 2; i++)
+        {
+            ball.Unload();
+            ball.Load();
+            play.StepUntil(() => ball.IsLoaded);
+        }
+        ball.Dispose();
+        Assert.Empty(Bundle.Loaded);
+    }
+
     [Theory, InlineData(Backend.Builtin), InlineData(Backend.Addressable)]
     public void A_template_comes_and_goes_also_when_something_that_it_needs_is_missing(Backend backend)
     {

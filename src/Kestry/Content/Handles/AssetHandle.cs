@@ -61,7 +61,8 @@ public abstract class AssetHandle<TAsset, TResources> : IAssetHandle<TAsset> whe
     {
         IsLoaded = false;
         if (DestroyAllOnUnload) DestroyAll(Instances);
-        _dependencies?.Unload();
+        _dependencies?.Dispose();                            // the next loading asks for handles of its own
+        _dependencies = null;
         Guard.Tell(_unloaded, this);
         Guard.Tell(_unloadedGeneric, this);
     }
@@ -111,7 +112,6 @@ public abstract class AssetHandle<TAsset, TResources> : IAssetHandle<TAsset> whe
     {
         IsDisposed = true;
         StopLoading();
-        _dependencies?.Dispose();
         Guard.Tell(_disposed, this);
         _disposed = _loaded = _unloaded = null;
         _loadedGeneric = _unloadedGeneric = null;
