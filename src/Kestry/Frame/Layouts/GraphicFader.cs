@@ -34,7 +34,7 @@ public class GraphicFader : Component
             if (graphic != null) graphic.ReceivesRays = isEnabled;
     }
 
-    protected override void OnStart()
+    protected override void OnWake()
     {
         if (_isVisibleOnAwake) return;
         SetAlpha(_minAlpha);

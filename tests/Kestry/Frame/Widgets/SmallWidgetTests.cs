@@ -76,4 +76,16 @@ public sealed class SmallWidgetTests
         stage.Play.StepFor(0.3f);
         Assert.Equal((0, false), (image.Color.A, image.ReceivesRays));
     }
+
+    [Fact]
+    public void What_is_hidden_at_first_can_fade_in_as_soon_as_it_is_made()
+    {
+        using var content = new ContentFolder();
+        using var stage = new Stage();
+        content.Write("test/Controls.template.json", """{"name": "Controls", "rect": {}, "components": [{"type": "Image"}, {"type": "GraphicFader", "_targetGraphics": ["#"], "_isVisibleOnAwake": false}]}""");
+        var fader = Objects.Copy(Resources.Load<GraphicFader>("Controls")!, stage.Canvas.Transform);
+        fader.FadeIn();
+        stage.Play.Step(2);
+        Assert.InRange(fader.GetAlpha(), 0.001f, 0.2f);
+    }
 }
