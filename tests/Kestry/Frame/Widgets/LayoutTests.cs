@@ -46,6 +46,23 @@ public sealed class LayoutTests
             $"{page.ToLocal(column.ToWorld(new(column.Rect.XMin, 0, 0))).X - page.Rect.XMin:0} {column.Size.X:0}x{column.Size.Y:0}")));
     }
 
+    [Fact]
+    public void Cells_are_as_wide_as_before_when_a_window_is_again()
+    {
+        using var content = new ContentFolder();
+        using var stage = new Stage();
+        content.Write("test/Grid.template.json", """
+            {"name": "Grid", "rect": {"SizeDelta": [600, 100]}, "components": [{"type": "GridLayoutGroup", "Constraint": "FixedColumnCount", "ConstraintCount": 3, "Spacing": [10, 10]}, {"type": "GridLayoutGroupScaler", "_parentRectTransform": "#"}]}
+            """);
+        var grid = Objects.Copy(Resources.Load<GridLayoutGroup>("Grid")!, stage.Canvas.Transform);
+        foreach (int width in (int[])[600, 300, 600])
+        {
+            ((LayoutRect)grid.Transform).SetSize(0, width);
+            stage.Play.Step();
+            Assert.Equal(width / 3 - 15, grid.CellSize.X);
+        }
+    }
+
     [Theory]
     [InlineData("Up", "Above")]
     [InlineData("Down", "Below")]
