@@ -67,9 +67,9 @@ public class ScrollableView : Subject, ITouchable
     protected override void Update()
     {
         if (_isAutoMoving) Glide();
-        var (position, size, center) = (_lastPosition, _scrollingObjectHalfSize, _scrollingObjectBoundCenter);
+        var (content, position, size, center) = (_content, _lastPosition, _scrollingObjectHalfSize, _scrollingObjectBoundCenter);
         Measure();
-        if (IsSame(Transform.Position, position) && IsSame(size, _scrollingObjectHalfSize) && IsSame(center, _scrollingObjectBoundCenter)) return;
+        if (content == _content && IsSame(Transform.Position, position) && IsSame(size, _scrollingObjectHalfSize) && IsSame(center, _scrollingObjectBoundCenter)) return;
         Refresh();
         MoveWithDelta(0);
 
@@ -103,7 +103,7 @@ public class ScrollableView : Subject, ITouchable
     private void Measure()
     {
         if (ScrollingObject == null) return;
-        if (_content == null) _content = ScrollingObject.Get<Collider>();
+        if (_content == null || _content.Object != ScrollingObject) _content = ScrollingObject.Get<Collider>();
         if (_content == null) return;
         var bounds = _content.Bounds;
         (_scrollingObjectHalfSize, _scrollingObjectBoundCenter) = (bounds.Extents, bounds.Center - ScrollingObject.Transform.Position);

@@ -112,4 +112,17 @@ public sealed class ScrollableViewTests : IDisposable
         _play.Step(2);
         Assert.Equal(300, Gone(view));
     }
+
+    [Fact]
+    public void Another_page_takes_the_place_of_the_first_one()
+    {
+        var (view, first) = Open(isVertical: true);
+        first.Object.SetActive(false);
+        var second = Objects.New("Second").Add<BoxCollider>();
+        second.Size = new(100, 400, 1);
+        view.ScrollingObject = second.Object;
+        _play.Step(2);
+        _play.Hand.Drag(Middle, Middle + new Vector2(0, 3000), frames: 3);
+        Assert.Equal((-100, 300), (second.Bounds.Min.Y, second.Bounds.Max.Y));
+    }
 }
