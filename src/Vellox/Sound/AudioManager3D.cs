@@ -46,6 +46,9 @@ public sealed class AudioManager3D : SingletonComponent<AudioManager3D>
 
     public void UnregisterAudioSource(SceneObject owner) => _audioSources.Remove(owner);
 
+    /// <summary>Of several for one owner only the first one is.</summary>
+    internal bool IsRegistered(SceneObject owner, AudioSource3DHandler handler) => ReferenceEquals(_audioSources.GetValueOrDefault(owner), handler);
+
     private AudioSource3DHandler? Find(SceneObject? owner)
     {
         if (owner is not null && _audioSources.TryGetValue(owner, out var handler)) return handler;

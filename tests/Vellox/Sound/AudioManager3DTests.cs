@@ -40,6 +40,21 @@ public sealed class AudioManager3DTests : IDisposable
     }
 
     [Fact]
+    public void A_new_voice_stays_when_the_old_one_has_gone()
+    {
+        voice.Clear();
+        crab.Add<AudioSource3DHandler>().Initialize(crab);
+        Objects.Destroy(voice);
+        play.Step();
+        World.PlaySFX(crab, click);
+        Assert.Equal(1, Loudspeakers);
+        Objects.Destroy(crab.Get<AudioSource3DHandler>());
+        play.Step();
+        World.PlaySFX(crab, Sound("Clack", 0.2f));          // nothing is left that could make it
+        Assert.DoesNotContain(crab.AllInChildren<AudioSource>(), static source => source.Clip?.Name == "Clack");
+    }
+
+    [Fact]
     public void They_fall_silent_and_sound_again_with_all_others()
     {
         AudioManager.Instance.MusicVolume = 0.6f;
