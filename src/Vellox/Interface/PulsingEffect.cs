@@ -40,12 +40,12 @@ public class PulsingEffect : Component
         timer.Reset();
         timer.Duration = _pulseDelay;
         timer.Start();
-        if (IsActiveAndEnabled) Pulse();
+        Pulse();
     }
 
     protected void Pulse(bool isSubsequentPulse = false)
     {
-        if (_isPulsing && !isSubsequentPulse) return;
+        if (!isSubsequentPulse && (_isPulsing || !IsActiveAndEnabled)) return;
         _isPulsing = true;
         Lead(new(_shrinkScaleThreshold), Swell);
     }

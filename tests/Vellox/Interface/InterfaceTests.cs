@@ -30,6 +30,19 @@ public sealed class InterfaceTests
     }
 
     [Fact]
+    public void One_that_is_switched_off_rests_also_while_nobody_does_anything()
+    {
+        using var play = new Play();
+        var button = Objects.New("Button");
+        button.Add<InactivityPulsingEffect>().Enabled = false;
+        for (int i = 0; i < 30; i++)
+        {
+            play.Step();
+            Assert.Equal(1, button.Transform.LocalScale.X);
+        }
+    }
+
+    [Fact]
     public void The_button_to_the_map_shows_itself_to_who_has_done_nothing_for_a_while()
     {
         using var play = new Play();
