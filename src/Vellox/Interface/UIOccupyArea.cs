@@ -47,7 +47,7 @@ public sealed class UIOccupyArea : Component
 
     private void Register()
     {
-        if (_isInService || _occupyAreaKey.Length == 0 || _occupyArea == null || Service is not { } service) return;
+        if (!IsActiveAndEnabled || _isInService || _occupyAreaKey.Length == 0 || _occupyArea == null || Service is not { } service) return;
         _occupyAreaRect = Area();
         service.SetOccupiedSpace(_occupyAreaKey, _occupyAreaRect);
         _isInService = true;

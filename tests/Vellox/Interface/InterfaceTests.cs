@@ -69,5 +69,7 @@ public sealed class InterfaceTests
         Assert.Equal(new Rect(8, -1, 4, 2), Assert.Single(service.GetOccupiedSpaces()));
         element.SetActive(false);
         Assert.Empty(service.GetOccupiedSpaces());
+        area.OccupyAreaKey = "Closed";                      // it takes up nothing until it is seen again
+        Assert.Empty(service.GetOccupiedSpaces());
     }
 }
