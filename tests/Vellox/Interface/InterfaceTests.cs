@@ -1,4 +1,5 @@
 using Kestry.Core;
+using Kestry.LoadingScreens;
 using Kestry.UI;
 using Kestry.Vellox.UI;
 
@@ -71,5 +72,24 @@ public sealed class InterfaceTests
         Assert.Empty(service.GetOccupiedSpaces());
         area.OccupyAreaKey = "Closed";                      // it takes up nothing until it is seen again
         Assert.Empty(service.GetOccupiedSpaces());
+    }
+
+    [Fact]
+    public void What_was_away_when_a_journey_ended_can_be_touched()
+    {
+        using var content = new ContentFolder().WithGame();
+        using var play = new Play();
+        content.Write("test/Page.template.json", """{"name": "Page", "components": [{"type": "LoadingScreenTouchBlocker", "_touchBlocker": "#./Blocker"}], "children": [{"name": "Blocker", "active": false}]}""");
+        var screens = new LoadingScreenService(Resources.Load<LoadingScreenDescriptorAsset>("LoadingScreens/Lantern")!);
+        CoreServices.Set<ILoadingScreensService>(screens);
+        var page = Objects.Copy(Resources.Load<SceneObject>("Page")!);
+        var blocker = page.Transform.Child(0).Object;
+        screens.ShowScreen();
+        play.StepUntil(() => blocker.ActiveSelf);
+        page.SetActive(false);
+        screens.HideScreen();
+        play.StepUntil(() => !screens.IsScreenUp);
+        page.SetActive(true);
+        Assert.False(blocker.ActiveSelf);
     }
 }

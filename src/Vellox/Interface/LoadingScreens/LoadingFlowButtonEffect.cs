@@ -56,6 +56,7 @@ public sealed class LoadingScreenTouchBlocker : Component
         if (_loadingScreensService is not { } screens) return;
         screens.LoadingScreenShown += OnShown;
         screens.LoadingScreenHidden += OnHidden;
+        _touchBlocker?.SetActive(screens.IsScreenUp);        // one may have come or gone meanwhile
     }
 
     protected override void OnDisabled()
