@@ -80,6 +80,16 @@ public sealed class TownsfolkTests : IDisposable
         Assert.True(IsTalking);
     }
 
+    [Fact]
+    public void Who_is_given_another_voice_in_the_middle_of_a_line_falls_silent()
+    {
+        neighbour.Interact();
+        play.StepUntil(() => IsTalking, seconds: 1);
+        neighbour.SetVoice(new(Resources.Load<RandomVoiceoverVariants>("Voices/Greetings")!, isMale: true));
+        play.StepFor(0.5f);
+        Assert.False(IsTalking);
+    }
+
     [Theory, InlineData("Greetings", "VO_GREETING_STAL_07", "Bread"), InlineData("InTheGarden", "VO_GARDEN_STAL_04", "Tea"), InlineData("InTheSky", "VO_SKY_STAL_05", "Balloon")]
     public void Over_the_head_is_a_picture_of_what_is_said(string lines, string line, string picture)
     {

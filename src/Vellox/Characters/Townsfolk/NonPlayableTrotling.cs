@@ -42,6 +42,7 @@ public sealed partial class NonPlayableTrotling : Component
     public void SetVoice(TrotlingVoice voice)
     {
         ArgumentNullException.ThrowIfNull(voice);
+        if (_speech is { IsHeard: true } old) OnSpeechStopped(old);
         ForgetSpeech();
         _speech = new(voice);
         _speech.Started += OnSpeechStarted;
