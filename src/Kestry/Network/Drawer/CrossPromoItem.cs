@@ -1,7 +1,6 @@
 using System.Globalization;
 using Kestry.AgeGates;
 using Kestry.Analytics;
-using Kestry.Flow;
 using Kestry.KestryNetwork;
 using Kestry.Purchasing;
 using Kestry.Timing;
@@ -103,7 +102,6 @@ public sealed class CrossPromoItem : Component
         _isAsking = true;
         _gateDuration.Begin();
         AgeGateTelemetry.OpenExitGate();
-        FlowManager.Instance.TakeBackButton(this);
     }
 
     private void AgeGateSucceeded()
@@ -115,7 +113,6 @@ public sealed class CrossPromoItem : Component
     private void OnAgeGateClosed(AgeGateChallengeResult result)
     {
         _isAsking = false;
-        if (!FlowManager.IsInstanceNull) FlowManager.Instance.LetGoOfBackButton(this);
         AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.CloseReason, result.ToString().ToUpperInvariant());
         AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.Duration, _gateDuration.End().ToString(CultureInfo.InvariantCulture));
         AgeGateTelemetry.CloseExitGate();

@@ -149,8 +149,6 @@ public sealed class KestryNetworkHubAgeGate
         if (!gate.ShowAgeGate()) return false;
         AgeGateTelemetry.OpenExitGate();
         _duration.Begin();
-        // The button is the question's now, whose answer then is that there was none.
-        FlowManager.Instance.TakeBackButton(this);
         return true;
     }
 
@@ -163,7 +161,6 @@ public sealed class KestryNetworkHubAgeGate
 
     private void OnClosed(AgeGateChallengeResult result)
     {
-        if (!FlowManager.IsInstanceNull) FlowManager.Instance.LetGoOfBackButton(this);
         AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.Duration, _duration.End().ToString(CultureInfo.InvariantCulture));
         AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.CloseReason, result.ToString().ToUpperInvariant());
         AgeGateTelemetry.CloseExitGate();

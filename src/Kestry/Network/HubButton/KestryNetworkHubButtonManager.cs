@@ -300,13 +300,11 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
             [AgeGateParameters.ClosedAction] = (AgeGateChallengeResult result) =>
             {
                 _isGateOpen = false;
-                if (!FlowManager.IsInstanceNull) FlowManager.Instance.LetGoOfBackButton(this);
                 if (location != _location) return;           // the child has gone on
                 if (result == AgeGateChallengeResult.Success) OpenHub();
                 else KestryNetworkHubButtonFinishedCallback();
             }
         });
-        if (_isGateOpen) FlowManager.Instance.TakeBackButton(this);              // it closes the question now, and not what the screen below has open
     }
 
     private void OpenHub()

@@ -54,6 +54,7 @@ public class AgeGateView : KUIView
         Take(parameters ?? []);
         KestryTelemetry.LogEvent($"{(_firingLocation.Length > 0 ? _firingLocation + "." : "")}AgeGate.{_ageGate?.CurrentChallengeType}.Open", null, ignoreWhitelist: true);
         RegisterDelegates();
+        if (!FlowManager.IsInstanceNull) FlowManager.Instance.TakeBackButton(this);              // it closes the question now, and not what the screen below has open
     }
 
     public override void OpenView(Dictionary<string, object?>? parameters)
@@ -96,6 +97,7 @@ public class AgeGateView : KUIView
         if (_hasEnded || !_isLoaded) return;
         _hasEnded = true;
         UnregisterDelegates();
+        if (!FlowManager.IsInstanceNull) FlowManager.Instance.LetGoOfBackButton(this);
         if (result == AgeGateChallengeResult.Success) CountSuccess();
         KestryTelemetry.LogEvent("AgeGate", new()
         {

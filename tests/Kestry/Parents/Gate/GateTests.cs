@@ -42,6 +42,19 @@ public sealed class GateTests
         Assert.Equal(("MEADOW", true), (GateStage.Screen, Input.MultiTouch));
     }
 
+    [Fact]
+    public void The_back_button_closes_the_question_and_nothing_below_it()
+    {
+        using var stage = new GateStage();
+        int below = 0;
+        FlowManager.Instance.BackButtonReleased += () => below++;
+        stage.Ask();
+        stage.Do("back");
+        Assert.Equal(("MEADOW", 0), (GateStage.Screen, below));
+        stage.Do("back");
+        Assert.Equal(1, below);
+    }
+
     [Theory]
     [InlineData("en")]
     [InlineData("de")]
