@@ -54,15 +54,22 @@ public static class Guard
             Run(static told => told.listener(told.first, told.second), (listener, first, second), listener.Target);
     }
 
+    public static void Tell<T1, T2, T3>(Action<T1, T2, T3>? listeners, T1 first, T2 second, T3 third)
+    {
+        foreach (var listener in Delegate.EnumerateInvocationList(listeners))
+            Run(static told => told.listener(told.first, told.second, told.third), (listener, first, second, third), listener.Target);
+    }
+
     /// <summary>For listeners of a type of their own, each of which is called as you say.</summary>
     public static void TellEach<TListener>(TListener? listeners, Action<TListener> call) where TListener : Delegate
     {
         foreach (var listener in Delegate.EnumerateInvocationList(listeners)) Run(call, listener, listener.Target);
     }
 
-    public static void Tell<T1, T2, T3>(Action<T1, T2, T3>? listeners, T1 first, T2 second, T3 third)
+    /// <summary>Those of a list that are there now. Who joins meanwhile hears of the next.</summary>
+    public static void TellEach<TListener>(IEnumerable<TListener?> listeners, Action<TListener> call) where TListener : class
     {
-        foreach (var listener in Delegate.EnumerateInvocationList(listeners))
-            Run(static told => told.listener(told.first, told.second, told.third), (listener, first, second, third), listener.Target);
+        foreach (var listener in listeners.ToArray())
+            if (!EngineObject.IsMissing(listener)) Run(call, listener, listener);
     }
 }

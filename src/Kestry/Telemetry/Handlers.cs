@@ -23,12 +23,3 @@ public interface IUserPropertyHandler
     void OnUserPropertyUpdated(string name, string? value);
     void OnUserPropertyUpdated(string name, Dictionary<string, string>? parameters);
 }
-
-internal static class Listeners
-{
-    /// <summary>Each hears it, whatever befalls the others. Who joins meanwhile hears of the next.</summary>
-    public static void Tell<T>(this IEnumerable<T> all, Action<T> call)
-    {
-        foreach (var listener in all.ToArray()) Guard.Run(call, listener, listener);
-    }
-}

@@ -80,13 +80,7 @@ public sealed class AppInitializer : Component
     private void OnGameInitializerSuccess(ScriptableInitializer? initializer)
     {
         if (s_initializationScreen != null) Guard.Run(s_initializationScreen.Hide, s_initializationScreen);
-        if (_postInitializationActions is not null) Invoke(_postInitializationActions);
-    }
-
-    private static void Invoke(IEnumerable<ScriptableAction?> actions)
-    {
-        foreach (var action in actions)
-            if (action != null) Guard.Run(action.Invoke, action);
+        Guard.TellEach(_postInitializationActions ?? [], static action => action.Invoke());
     }
 
     // ---- The screen shown meanwhile ----

@@ -46,10 +46,10 @@ public sealed class UIService : IUIService, IDisposable
     public void Show(IList<IUIElement> elements)
     {
         ArgumentNullException.ThrowIfNull(elements);
-        ForEach(elements, static element => element.Show());
+        Guard.TellEach(elements, static element => element.Show());
     }
 
-    public void ShowAll() => ForEach(_elements, static element => element.Show());
+    public void ShowAll() => Guard.TellEach(_elements, static element => element.Show());
 
     public void Hide(IUIElement element)
     {
@@ -60,21 +60,15 @@ public sealed class UIService : IUIService, IDisposable
     public void Hide(IList<IUIElement> elements)
     {
         ArgumentNullException.ThrowIfNull(elements);
-        ForEach(elements, static element => element.Hide());
+        Guard.TellEach(elements, static element => element.Hide());
     }
 
-    public void HideAll() => ForEach(_elements, static element => element.Hide());
+    public void HideAll() => Guard.TellEach(_elements, static element => element.Hide());
 
     public void HideAllExcept(IList<IUIElement> exceptions)
     {
         ArgumentNullException.ThrowIfNull(exceptions);
-        ForEach(_elements.Except(exceptions), static element => element.Hide());
-    }
-
-    private static void ForEach(IEnumerable<IUIElement?> elements, Action<IUIElement> step)
-    {
-        foreach (var element in elements.ToArray())
-            if (!EngineObject.IsMissing(element)) Guard.Run(step, element, element);
+        Guard.TellEach(_elements.Except(exceptions), static element => element.Hide());
     }
 
     // ---- Room on the screen ----

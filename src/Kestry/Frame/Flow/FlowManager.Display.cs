@@ -109,7 +109,7 @@ public sealed partial class FlowManager
             Call(top, () => top.HandleAction(action.Key, given));
             OnLoadingSequenceCompleted(onViewDisplayed);
         }
-        Call(null, () => NotifyObservers(given));
+        NotifyObservers(given);
         CheckForQueuedActions();
         AllowTouches();
     }

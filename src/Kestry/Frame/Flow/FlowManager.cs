@@ -241,7 +241,7 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
 
     private void OnLoadingSequenceCompleted(OnViewDisplayed? onViewDisplayed)
     {
-        Call(null, () => Guard.TellEach(onViewDisplayed, static listener => listener()));
+        Guard.TellEach(onViewDisplayed, static listener => listener());
         AllowTouches();
     }
 

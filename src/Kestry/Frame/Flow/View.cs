@@ -59,12 +59,12 @@ public class View : SubjectObserver
     // ---- What the flow calls ----
 
     /// <summary>It has just been found in its scene; <see cref="StartLoading"/> holds the flow up here.</summary>
-    public virtual void OnViewLoading(Dictionary<string, object?>? parameters) => Tell(parameters, static (component, given) => component.OnViewLoading(given));
+    public virtual void OnViewLoading(Dictionary<string, object?>? parameters) => Tell(component => component.OnViewLoading(parameters));
 
     public virtual void OnViewLoaded(Dictionary<string, object?>? parameters)
     {
         Enter(ViewStateId.Loaded, parameters);
-        Tell(parameters, static (component, given) => component.OnViewLoaded(given));
+        Tell(component => component.OnViewLoaded(parameters));
         if (FlowManager.IsInstanceNull) return;
         FromViewKey = FlowManager.Instance.LastActiveViewKey;
         FromActionKey = FlowManager.Instance.LastUsedActionKey;
@@ -73,7 +73,7 @@ public class View : SubjectObserver
     public virtual void OpenView(Dictionary<string, object?>? parameters)
     {
         Enter(ViewStateId.Opening, parameters);
-        Tell(parameters, static (component, given) => component.OpenView(given));
+        Tell(component => component.OpenView(parameters));
         StartOpeningSequence();
     }
 
@@ -81,14 +81,14 @@ public class View : SubjectObserver
     public virtual void GainFocus(Dictionary<string, object?>? parameters)
     {
         Enter(ViewStateId.Opening, parameters);
-        Tell(parameters, static (component, given) => component.GainFocus(given));
+        Tell(component => component.GainFocus(parameters));
         StartFocusGainingSequence();
     }
 
     public virtual void CloseView(Dictionary<string, object?>? parameters)
     {
         Enter(ViewStateId.Closing, parameters);
-        Tell(parameters, static (component, given) => component.CloseView(given));
+        Tell(component => component.CloseView(parameters));
         StartClosingSequence();
     }
 
@@ -99,19 +99,19 @@ public class View : SubjectObserver
     public virtual void LoseFocus(Dictionary<string, object?>? parameters)
     {
         Enter(ViewStateId.FocusLosing, parameters);
-        Tell(parameters, static (component, given) => component.LoseFocus(given));
+        Tell(component => component.LoseFocus(parameters));
         StartFocusLosingSequence();
     }
 
     /// <summary>An action leads to the view while it is on top.</summary>
     public virtual void HandleAction(string? action, Dictionary<string, object?>? parameters) =>
-        Tell((action, parameters), static (component, given) => component.HandleAction(given.action, given.parameters));
+        Tell(component => component.HandleAction(action, parameters));
 
     /// <summary>False keeps the flow from carrying the action out.</summary>
     public virtual bool OnTriggerAction(string? action, Dictionary<string, object?>? parameters)
     {
         bool isAllowed = true;
-        Tell(0, (component, _) => isAllowed &= component.OnTriggerAction(action, parameters));
+        Tell(component => isAllowed &= component.OnTriggerAction(action, parameters));
         return isAllowed;
     }
 
@@ -119,25 +119,25 @@ public class View : SubjectObserver
 
     protected virtual void StartOpeningSequence()
     {
-        Tell(0, static (component, _) => component.StartOpeningSequence());
+        Tell(static component => component.StartOpeningSequence());
         OnViewOpened();
     }
 
     protected virtual void StartFocusGainingSequence()
     {
-        Tell(0, static (component, _) => component.StartFocusGainingSequence());
+        Tell(static component => component.StartFocusGainingSequence());
         OnFocusGain();
     }
 
     protected virtual void StartClosingSequence()
     {
-        Tell(0, static (component, _) => component.StartClosingSequence());
+        Tell(static component => component.StartClosingSequence());
         OnViewClosed();
     }
 
     protected virtual void StartFocusLosingSequence()
     {
-        Tell(0, static (component, _) => component.StartFocusLosingSequence());
+        Tell(static component => component.StartFocusLosingSequence());
         OnFocusLost();
     }
 
@@ -147,7 +147,7 @@ public class View : SubjectObserver
     {
         Enter(ViewStateId.Opened, Parameters);
         if (!FlowManager.IsInstanceNull) FlowManager.Instance.OnViewOpenedOrFocusGained(this);
-        Tell(0, static (component, _) => component.OnViewOpened());
+        Tell(static component => component.OnViewOpened());
         if (State is not (ViewStateId.Closing or ViewStateId.Closed)) StartContext();          // somebody may have closed it already
     }
 
@@ -155,14 +155,14 @@ public class View : SubjectObserver
     {
         Enter(ViewStateId.Opened, Parameters);
         if (!FlowManager.IsInstanceNull) FlowManager.Instance.OnViewOpenedOrFocusGained(this);
-        Tell(0, static (component, _) => component.OnFocusGain());
+        Tell(static component => component.OnFocusGain());
     }
 
     protected virtual void OnViewClosed()
     {
         Enter(ViewStateId.Closed, Parameters);
         if (!FlowManager.IsInstanceNull) FlowManager.Instance.OnViewClosedOrFocusLost(this);
-        Tell(0, static (component, _) => component.OnViewClosed());
+        Tell(static component => component.OnViewClosed());
         EndContext();
     }
 
@@ -170,7 +170,7 @@ public class View : SubjectObserver
     {
         Enter(ViewStateId.FocusLost, Parameters);
         if (!FlowManager.IsInstanceNull) FlowManager.Instance.OnViewClosedOrFocusLost(this);
-        Tell(0, static (component, _) => component.OnFocusLost());
+        Tell(static component => component.OnFocusLost());
     }
 
     private void StartContext()
@@ -200,9 +200,5 @@ public class View : SubjectObserver
     }
 
     /// <summary>One failing component must neither silence the others nor leave the flow waiting for this view.</summary>
-    private void Tell<T>(T given, Action<ViewComponent, T> what)
-    {
-        foreach (var component in ViewComponents.ToArray())
-            if (component != null) Guard.Run(() => what(component, given), component);
-    }
+    private void Tell(Action<ViewComponent> what) => Guard.TellEach(ViewComponents, what);
 }

@@ -56,7 +56,7 @@ public sealed class LoadingScreenService : ILoadingScreensService
         ArgumentNullException.ThrowIfNull(id);
         if (_activeId is not null) throw new InvalidOperationException($"Attempted to show \"{id}\" while \"{_activeScreen?.ID ?? _activeId}\" is active.");
         if ((GetDescriptor(id) ?? (fallbackDefault ? _defaultDescriptor : null)) is { } descriptor) Load(descriptor);
-        else Tell(LoadingScreenShown, null);
+        else Guard.Tell(LoadingScreenShown, this, null);
     }
 
     private void Load(ILoadingScreenDescriptor descriptor)
@@ -64,7 +64,7 @@ public sealed class LoadingScreenService : ILoadingScreensService
         if (descriptor.SceneReference is not { } reference)
         {
             Log.Warning($"The loading screen \"{descriptor.ID}\" has no scene; nothing is shown");
-            Tell(LoadingScreenShown, null);
+            Guard.Tell(LoadingScreenShown, this, null);
             return;
         }
         (_activeId, _isShown, _isHiding) = (descriptor.ID, false, false);
@@ -83,8 +83,8 @@ public sealed class LoadingScreenService : ILoadingScreensService
             bool isHideAsked = _isHiding;
             Unload(() =>
             {
-                Tell(LoadingScreenShown, null);
-                if (isHideAsked) Tell(LoadingScreenHidden, null);
+                Guard.Tell(LoadingScreenShown, this, null);
+                if (isHideAsked) Guard.Tell(LoadingScreenHidden, this, null);
             });
             return;
         }
@@ -100,7 +100,7 @@ public sealed class LoadingScreenService : ILoadingScreensService
         screen.Shown -= OnShown;
         _isShown = true;
         bool isHideAsked = _isHiding;
-        Tell(LoadingScreenShown, screen);
+        Guard.Tell(LoadingScreenShown, this, screen);
         if (isHideAsked) screen.Hide();
     }
 
@@ -110,7 +110,7 @@ public sealed class LoadingScreenService : ILoadingScreensService
     {
         if (_activeId is null)
         {
-            Tell(LoadingScreenHidden, null);
+            Guard.Tell(LoadingScreenHidden, this, null);
             return;
         }
         if (_isHiding) return;
@@ -124,7 +124,7 @@ public sealed class LoadingScreenService : ILoadingScreensService
         Unload(() =>
         {
             if (!TouchManager.IsInstanceNull) TouchManager.Instance.Unblock(this);
-            Tell(LoadingScreenHidden, screen);
+            Guard.Tell(LoadingScreenHidden, this, screen);
         });
     }
 
@@ -144,7 +144,4 @@ public sealed class LoadingScreenService : ILoadingScreensService
             done();
         }
     }
-
-    /// <summary>One failing listener must not leave the others behind a loading screen for ever.</summary>
-    private void Tell(Action<ILoadingScreensService, ILoadingScreen?>? listeners, ILoadingScreen? screen) => Guard.Tell(listeners, this, screen);
 }

@@ -55,9 +55,5 @@ public sealed class StageComposition : IStageSerializable
         return null;
     }
 
-    private void ForEach(Action<ObjectProxy> what)
-    {
-        foreach (var proxy in ProxyGroup?.Members ?? [])
-            if (proxy != null) Guard.Run(what, proxy, proxy);
-    }
+    private void ForEach(Action<ObjectProxy> what) => Guard.TellEach(ProxyGroup?.Members ?? [], what);
 }

@@ -72,12 +72,12 @@ public static class TelemetryServiceManager
 
     public static void StartTimedEvent(string name, Dictionary<string, string>? parameters)
     {
-        s_services.Values.Tell(service => service.StartTimedEvent(name, parameters));
+        Guard.TellEach(s_services.Values, service => service.StartTimedEvent(name, parameters));
     }
 
     public static void EndTimedEvent(string name, Dictionary<string, string>? parameters)
     {
-        s_services.Values.Tell(service => service.EndTimedEvent(name, parameters));
+        Guard.TellEach(s_services.Values, service => service.EndTimedEvent(name, parameters));
     }
 
     // ---- Facts about the user ----
@@ -106,12 +106,12 @@ public static class TelemetryServiceManager
     public static void RemoveUserProperty(string key)
     {
         s_userProperties.Remove(Upper(key));
-        s_services.Values.Tell(service => service.RemoveUserProperty(Upper(key)));
+        Guard.TellEach(s_services.Values, service => service.RemoveUserProperty(Upper(key)));
     }
 
     public static void UpdateUserProperties()
     {
-        s_services.Values.Tell(static service =>
+        Guard.TellEach(s_services.Values, static service =>
         {
             Push(service);
             service.UpdateUserProperties();
@@ -120,12 +120,12 @@ public static class TelemetryServiceManager
 
     public static void AddUserProperty(string key, Dictionary<string, string>? parameters)
     {
-        s_activeServices.Tell(service => service.AddUserProperty(key, parameters));
+        Guard.TellEach(s_activeServices, service => service.AddUserProperty(key, parameters));
     }
 
     public static void AppendUserProperty(string key, Dictionary<string, string>? parameters)
     {
-        s_activeServices.Tell(service => service.AppendUserProperty(key, parameters));
+        Guard.TellEach(s_activeServices, service => service.AppendUserProperty(key, parameters));
     }
 
     private static void Push(TelemetryService service)
