@@ -7,7 +7,7 @@ namespace Kestry.Advertisements;
 // The way of a request. One at a time: it goes from service to service until one of them has something.
 public static partial class AdvertisementHelper
 {
-    /// <summary>Who hears a no and asks again at once would hear it without end; so the rest waits for the next frame.</summary>
+    /// <summary>What is ready is shown in the same frame, or the game would go on in between. Who asks again at each no waits, or it would have no end.</summary>
     private const int MostAnswersAtOnce = 20;
 
     private static readonly HashSet<string> s_countedLocations = [];

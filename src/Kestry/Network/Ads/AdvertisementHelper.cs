@@ -161,16 +161,13 @@ public static partial class AdvertisementHelper
     public static void PreloadService(AdService? service, Action<bool>? callback) => service?.Advertisement.PreloadService(callback);
     public static void PreloadService(string? serviceName, Action<bool>? callback) => PreloadService(GetAdServiceFromName(serviceName?.ToUpperInvariant() ?? ""), callback);
 
-    public static void PreloadAllServices()
-    {
-        foreach (var service in RegisteredServices) Guard.Run(() => PreloadService(service, null));
-    }
+    public static void PreloadAllServices() => Guard.TellEach(RegisteredServices, static service => PreloadService(service, null));
 
     /// <summary>Looks whether what was ready still is.</summary>
     public static void RefreshCache()
     {
         if (s_request is not null) return;
-        // Told only after it has begun: whatever was under way there has ended with it.
+        // Noted only after it has begun, which ends whatever was under way there.
         foreach (var service in ListedServices.Where(static service => service.Advertisement.Configuration?.Enabled == true && !service.Listener.RefreshRequested).ToArray())
             service.Listener.RefreshRequested = Guard.Run(service.Advertisement.RefreshCache);
     }
