@@ -33,7 +33,7 @@ public sealed class ButtonComponent(IButton owner) : BaseTouchComponent(owner, s
     public override void FingerEnd(TouchEvent touch)
     {
         foreach (int finger in TouchHandler.ClaimedTouches.Keys)
-            if (finger != touch.FingerId && IsOver(finger)) return;           // it is still held
+            if (IsOver(finger)) return;                      // another one still holds it
         if (IsOver(touch.FingerId)) ButtonObj.OnButtonFire();
         else ButtonObj.OnButtonCancel();
     }
