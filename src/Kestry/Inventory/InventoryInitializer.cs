@@ -13,7 +13,7 @@ public sealed class InventoryInitializer : ModuleInitializer
     {
         var definitions = KnownTypes.FindAll(typeof(IItemDefinition)).ConvertAll(static type => (IItemDefinition)Activator.CreateInstance(type)!);
         CoreServices.Set<IInventoryService>(new InventoryService(definitions, new InventoryConfiguration()));
-        // The first one takes its time. Once they have been read while other things start, each is there at once for whoever asks.
+        // The first reading takes long. It happens for nothing while other things start, so that nobody has to wait who asks for one.
         foreach (var id in ItemCollection.StoredIds()) FrameLoop.Work(() => ItemCollection.Load(id), static _ => { });
         OnSuccess();
     }

@@ -1,7 +1,7 @@
 namespace Kestry.LoadingScreens;
 
 /// <summary>
-/// Covers the display while something else takes its place. Whoever asks when, it first comes and then leaves. This one does so within the call;
+/// Covers the display while something else takes its place. However early it is sent away, it comes first. This one shows and hides within the call;
 /// others fill the steps that start a sequence, and call <see cref="OnShown"/> and <see cref="OnHidden"/> when it has ended.
 /// </summary>
 public class LoadingScreen : Component

@@ -138,7 +138,7 @@ public sealed class ItemCollectionReader : IDisposable
         return written.Position == written.Length ? item : throw new InvalidDataException("it reads less than it writes");
     }
 
-    /// <summary>Behind the name of its class, as whoever does not know that has to take it.</summary>
+    /// <summary>Whether a single record follows the name of its class: whoever does not know the class passes over no more than that.</summary>
     internal static bool IsOneRecord(MemoryStream written)
     {
         written.Position = 0;

@@ -252,7 +252,7 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
     {
         if (!Uri.TryCreate(address, UriKind.Absolute, out var uri))
         {
-            yield return null;                               // within the question, its requests would count as unsent, and be asked every second
+            yield return null;                               // the cycle must end first: it asks every second as long as anything is unsent
             HandleSendingError(DataServerRequestError.ServerError, $"{LogTag}: \"{_serverUrl}\" is no address of a server");
             yield break;
         }

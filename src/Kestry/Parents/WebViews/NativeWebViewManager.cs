@@ -28,7 +28,7 @@ public sealed class NativeWebViewManager : SingletonComponent<NativeWebViewManag
     public void OpenNativeWebView(string url, params NativeWebViewOption?[]? options)
     {
         while (_silenced is not null) CloseNativeWebView();        // whoever hears of it may open another one
-        CallbackHandler.User.Clear();                        // an opening's that failed
+        CallbackHandler.User.Clear();                        // those of an opening that failed
         NativeWebViewTelemetry.TellOpened(url);
         foreach (var option in options ?? [])
             if (option is not null) Apply(option);
