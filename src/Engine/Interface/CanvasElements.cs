@@ -40,17 +40,7 @@ public static class CanvasElements
         public void Call(Action<ICanvasElement> step)
         {
             for (int i = 0; i < served.Count; i++)
-            {
-                if (served[i] is not { } element || EngineObject.IsMissing(element)) continue;
-                try
-                {
-                    step(element);
-                }
-                catch (Exception e)
-                {
-                    Log.Exception(e, element);
-                }
-            }
+                if (served[i] is { } element && !EngineObject.IsMissing(element)) Guard.Run(step, element, element);
         }
 
         public void End() => served.Clear();

@@ -49,8 +49,8 @@ public sealed class UpdateRunner : Component
         s_instance.Object.KeepAcrossScenes();
     }
 
-    protected override void Update() => Run(s_updateCallback);
-    protected override void LateUpdate() => Run(s_lateUpdateCallback);
+    protected override void Update() => Guard.TellEach(s_updateCallback, static callback => callback());
+    protected override void LateUpdate() => Guard.TellEach(s_lateUpdateCallback, static callback => callback());
 
     private static void Change(ref UpdateDelegate? callbacks, UpdateDelegate? callback, Func<Delegate?, Delegate?, Delegate?> change)
     {
@@ -60,11 +60,5 @@ public sealed class UpdateRunner : Component
         if (s_instance is not null) return;
         if (FrameLoop.IsMainThread) CreateInstance();
         else FrameLoop.Post(CreateInstance);
-    }
-
-    // One that fails in every frame must not silence those behind it.
-    private static void Run(UpdateDelegate? callbacks)
-    {
-        foreach (var callback in Delegate.EnumerateInvocationList(callbacks)) Guard.Run(static call => call(), callback, callback.Target);
     }
 }
