@@ -18,15 +18,15 @@ public static class TapRow
     /// <summary>Which button stands in the world at a place: whoever knows some says so here.</summary>
     public static Func<Vector2, SceneObject?>? FindInWorld { get; set; }
 
-    /// <summary>The how manieth the last tap was, of a row at one place.</summary>
+    /// <summary>Which one of its row the last tap was.</summary>
     internal static int Count => last.Count;
 
     /// <summary>Until when the next one may mean the same.</summary>
     internal static double End => last.End;
 
     /// <summary>
-    /// Counts the taps of a row, or is null as long as a finger that comes down there cannot mean what it meets. It can when the last one has met the same,
-    /// or would do so still. All things of the world are one: they go their own ways, and whoever aims at them aims anew.
+    /// Which one of its row a tap is; null as long as the finger cannot mean what it meets, which has come there only since the last tap. All things of
+    /// the world count as one: they go their own ways, and whoever aims at them aims anew.
     /// </summary>
     internal static int? Begin(int finger, Vector2 place)
     {

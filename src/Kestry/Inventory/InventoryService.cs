@@ -101,7 +101,7 @@ public sealed class InventoryService : IInventoryService
     {
         ArgumentNullException.ThrowIfNull(id);
         if (_collections.TryGetValue(id, out var known)) return known;
-        // On another day it may have been asked for in other letters.
+        // It may have been stored in other capitals.
         var names = ItemCollection.StoredIds().Where(name => name.Equals(id, StringComparison.OrdinalIgnoreCase)).Prepend(id);
         var collection = names.Select(ItemCollection.Load).FirstOrDefault(static stored => stored is not null) ?? new ItemCollection(id);
         _collections.Add(collection);

@@ -65,7 +65,7 @@ public class KUIText : Text, ICanvasElement
     public FontStyle FontStyle { get => GetStyle(); set => SetStyle(value); }
     public FontStyle GetStyle() => Style;
 
-    /// <summary>It is seen in the next language whose letters have it.</summary>
+    /// <summary>It is seen in each language whose letters have styles.</summary>
     public void SetStyle(FontStyle style)
     {
         RememberDefaults();

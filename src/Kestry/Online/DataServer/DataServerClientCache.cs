@@ -52,7 +52,7 @@ public sealed class DataServerClientCache
     /// <summary>A disk that is full or refuses costs nothing but the copy: this run has it in memory.</summary>
     public void Write(string key, string content)
     {
-        if (_cachedConfigurations.GetValueOrDefault(key) == content && SafeFile.Exists(GetFilePath(key))) return;          // but not where the device has just come to
+        if (_cachedConfigurations.GetValueOrDefault(key) == content && SafeFile.Exists(GetFilePath(key))) return;          // each country has a file of its own
         _cachedConfigurations[key] = content;
         var bytes = Encoding.UTF8.GetBytes(content);
         if (bytes.Length >= GetAvailableFreeSpace(CoreServices.Get<IHardwareService>())) return;

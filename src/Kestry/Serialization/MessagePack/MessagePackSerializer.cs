@@ -24,7 +24,7 @@ public sealed class MessagePackSerializer(MessagePackSerializerOptions? options 
         AotResolver.Instance, KestryResolver.Instance, NativeGuidResolver.Instance, EngineTypesResolver.Instance, StandardResolverAllowPrivate.Instance,
         AotGenericResolver.Instance
     ];
-    /// <summary>Against made-up files it would refuse tables by anything but plain words and numbers, such as a place.</summary>
+    /// <summary>Its guard against made-up files would refuse tables with other keys than words and numbers, such as places.</summary>
     private static readonly MessagePackSecurity s_security = MessagePackSecurity.UntrustedData.WithHashCollisionResistant(false);
     private static readonly MessagePackSerializerOptions s_options = MessagePackSerializerOptions.Standard.WithResolver(CompositeResolver.Create(s_times, s_resolvers)).WithSecurity(s_security);
 

@@ -10,7 +10,7 @@ namespace Kestry.Tracing;
 public sealed class TracingHandler : Component, ITouchable
 {
     private const float HopDuration = 0.7f;
-    private const float Apart = 1e-5f;                       // where a curve rests, no finger can go on
+    private const float Apart = 1e-5f;                       // nearer points are one: between them no finger could go on
 
     [Authored] private float _traceFailureRange = 10;
     [Authored] private TouchPriority _touchPriority = TouchPriority.Medium;

@@ -34,7 +34,7 @@ public class TextArea : Component
     public int LineCount => _lines.Count;
     public float WordSpacing { get; private set; } = 1;
 
-    // In its own numbers, as all that it lays out.
+    // In the area's own units, as all that it lays out.
     private float Width => TextBounds == null ? 0 : TextBounds.Transform == Transform ? TextBounds.Size.X : Math.Abs(TextBounds.Size.X * TextBounds.Transform.WorldScale.X) / Scale;
     private float Scale => Transform.WorldScale.X is var scale && scale == 0 ? 1 : Math.Abs(scale);
 
