@@ -119,7 +119,10 @@ public sealed class RewardsService : IRewardsService
         if (!Guard.Run(() => items = _rewardsProvider.GetItems(reward, promised))) return;          // the next point tries again
         _earnedRewards.Add(reward.ID);
         if (items is { Count: > 0 } && !_earnedItems.TryAdd(reward.ID, items)) _earnedItems[reward.ID].AddRange(items);
+        int threshold = counter.Threshold;
+        counter.Threshold = int.MaxValue;                   // points that come on hearing of it count for the next one
         Guard.Tell(RewardEarned, reward);
+        counter.Threshold = threshold;
         if (GetNextReward(counter, out int next) is not null)
         {
             counter.Threshold = next;

@@ -205,6 +205,16 @@ public sealed class RewardsServiceTests : IDisposable
     }
 
     [Fact]
+    public void A_point_that_somebody_adds_to_a_reward_counts_for_the_next_one()
+    {
+        var service = Begin(Table(("A", 10), ("B", 5)));
+        var counter = service.GetCounter("P")!;
+        service.RewardEarned += _ => counter.Value++;
+        counter.Value = 10;
+        Assert.Equal(("+A 11 1 1", 1, 5), (Heard, counter.Value, counter.Threshold));
+    }
+
+    [Fact]
     public void Whoever_fails_once_takes_no_gift_away()
     {
         play.ExpectErrors();
