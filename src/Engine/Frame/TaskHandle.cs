@@ -10,7 +10,7 @@ public sealed class TaskHandle : IWait
     private readonly Component? owner;
     private IEnumerator? running;
     private IWait? waitsFor;
-    private int notBefore;                                  // the frame in which it may go on
+    private int notBefore = -1;                             // the frame in which it may go on
 
     public bool IsDone { get; private set; }
     public bool KeepsWaiting => !IsDone;

@@ -25,7 +25,6 @@ public sealed class InterpolationTests : IDisposable
     public void Half_the_time_is_not_always_half_the_way(InterpolationEaseInOutType ease, float part)
     {
         Move(new(8, 0, 0), ease: ease).StartAnimation();
-        play.Step();
         play.StepFor(0.5f);
         Assert.Equal(8 * part, toy.Transform.LocalPosition.X, 0.15f);
         play.StepFor(0.6f);
