@@ -145,7 +145,10 @@ public sealed class StageCharacterManager
         {
             NavMeshPositionProvider.Agent = navigator.Agent;
             if (anchor?.Get<CharacterNavigatorSettingsProvider>() is { } provider) navigator.Settings = provider.Settings;
+            // The target is still where the one before was sent: whoever is only chosen stays, and nobody has to make room for her.
+            navigator.Agent?.Enabled = false;
             navigator.SetTarget(FindNavigatorTarget(_stage.Object.Scene));
+            navigator.Agent?.Enabled = !navigator.IsOnAnchor;
         }
         CharacterUtilities.Follow(character, character);
 
@@ -157,12 +160,6 @@ public sealed class StageCharacterManager
         }
         else AttachProbes(transform, initialProbeSet: true);
 
-        if (navigator is { IsOnAnchor: false, Agent: { } agent })
-        {
-            // It takes up its new place on the ground.
-            agent.Enabled = false;
-            agent.Enabled = true;
-        }
         if (AudioListenerComponent is { } listener)
         {
             listener.SetParent(transform);

@@ -21,7 +21,6 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
 
     private readonly CommandInvoker _agentSettingsInvoker = new();
     private float _cramped;
-    private bool _isSentAnew;                               // since the last frame
 
     public event Action<ICharacterNavigator, Vector3>? DestinationUpdated;
     public event Action<ICharacterNavigator>? Stopped;
@@ -83,7 +82,7 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
         if (!IsControllable && !overrideControlLock) return false;
         if (float.IsFinite(position.LengthSquared()) && Agent is { IsActiveAndEnabled: true } agent && Path is { } path)
         {
-            _isSentAnew = true;
+            ClearGoal(position);
             agent.ComputePath(position, path);
             agent.SetPath(path);
         }
@@ -161,9 +160,6 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
             MakeRoom(agent);
             return;
         }
-        // Not before she sets off: whoever has only just been chosen is sent to where the one before was, and stays.
-        if (_isSentAnew) ClearGoal(agent.Destination);
-        _isSentAnew = false;
         float remaining = agent.RemainingDistance;
         if (remaining < NearlyThere && Target is { IsMoving: false } reached) reached.SetVisible(false);
 
