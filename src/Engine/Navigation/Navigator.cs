@@ -19,6 +19,7 @@ public sealed class Navigator : Component
     private const float DeepStep = 0.05f;
     private const float Boldness = 1.5f;                    // seconds for which it walks through a knot
     private const float Wool = 0.1f;                        // metres by which two may touch
+    private const float Close = 0.1f, Facing = 2;           // metres at which nobody turns to a point any more; degrees
     private const float Shuffle = 0.8f;                     // metres a second at which it is pushed out of somebody or something
 
     private static readonly float[] strides = [0.5f, 0.8f, 1.1f, 1.5f];     // metres to where there may be room
@@ -198,13 +199,15 @@ public sealed class Navigator : Component
         return false;
     }
 
-    /// <summary>Turns about where it stands. Whoever would have the head in somebody there stops before them; false if it can turn no further.</summary>
-    public bool TurnTowards(Vector3 direction, float degrees)
+    /// <summary>Turns to a point where it stands, but not its head into somebody. False once it looks there, or can turn no further.</summary>
+    public bool TurnTo(Vector3 point, float degrees)
     {
+        var direction = (point - Transform.Position).WithY(0);
+        if (direction.Length() < Close) return false;
         var (before, isFree) = (Transform.Rotation, !IsInSomebody);
         Transform.Rotation = Maths.TurnTowards(before, Maths.Look(direction), degrees);
         if (isFree && IsInSomebody && !Crowd.IsFree(FigureAt(position, direction), this)) Transform.Rotation = before;
-        return Transform.Rotation != before;
+        return Transform.Rotation != before && Maths.Angle(Transform.Forward, direction) > Facing;
     }
 
     /// <summary>Where it comes to a halt that is led to a goal close to somebody who stays there: its head would be in them.</summary>

@@ -29,7 +29,7 @@ public sealed class CharacterAudioReaction : Component
 /// <summary>Sent where no way leads, a character turns there and shakes its ears.</summary>
 public sealed class NoWayReaction : Component
 {
-    private const float Turn = 400, Facing = 2;             // degrees a second, and degrees
+    private const float Turn = 400;                         // degrees a second
     private const float Stride = 0.2f;                      // whoever went further was on the way
 
     [Authored] private AudioClip? _sound = null;
@@ -49,9 +49,7 @@ public sealed class NoWayReaction : Component
     {
         if (_towards is not { } towards || _agent == null) return;
         if (!_agent.Enabled || Vector3.Distance(Transform.Position, _from) > Stride) _towards = null;
-        if (_towards is null || _agent.HasPath || _agent.Velocity != Vector3.Zero) return;
-        var direction = (towards - Transform.Position).WithY(0).Normalized();
-        if (direction != Vector3.Zero && _agent.TurnTowards(direction, Turn * Clock.Delta) && Maths.Angle(Transform.Forward, direction) > Facing) return;
+        if (_towards is null || _agent.HasPath || _agent.Velocity != Vector3.Zero || _agent.TurnTo(towards, Turn * Clock.Delta)) return;
         _towards = null;
         Get<CharacterAnimator>()?.MainAnimator?.Take(Break.ShakeMane);
         CoreServices.Get<IAudioService>()?.PlaySFX(_sound, isStageSFX: true);

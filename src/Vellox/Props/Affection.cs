@@ -16,7 +16,7 @@ public sealed class Affection : Prop
     private const float LongestTouch = 0.6f;                 // seconds; who strokes her does not want her to go
     private const float Glance = 1.5f, Longing = 4;          // seconds until she turns and until she waves, before the view comes nearer
     private const float LookRound = 4;                       // seconds that she looks at the child from her seat
-    private const float Turn = 400, Facing = 2;              // degrees a second, and degrees
+    private const float Turn = 400;                          // degrees a second
     private const float Beside = 2;                          // metres from what she is sent to, at most
 
     [Authored] private AudioClip? _laugh = null;
@@ -87,9 +87,7 @@ public sealed class Affection : Prop
         _alone = Input.IsTouched ? 0 : _alone + Clock.Delta;
         if (before < Glance && _alone >= Glance) (_isTurning, _isAboutToWave) = (true, false);
         if (before < Longing && _alone >= Longing) _isTurning = _isAboutToWave = true;
-        if (!_isTurning || Camera.Main is not { } camera || _friend?.SceneObject?.Transform is not { } body) return;
-        var towards = (camera.Transform.Position - body.Position).WithY(0).Normalized();
-        if (legs.TurnTowards(towards, Turn * Clock.Delta) && Maths.Angle(body.Forward, towards) > Facing) return;
+        if (!_isTurning || Camera.Main is not { } camera || legs.TurnTo(camera.Transform.Position, Turn * Clock.Delta)) return;
         _isTurning = false;
         if (_isAboutToWave) Body?.Take(Break.Wave);
     }

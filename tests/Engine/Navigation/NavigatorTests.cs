@@ -308,7 +308,7 @@ public sealed class NavigatorTests
         Stand(Vector3.Zero, 0, hasLegs: false);
         var walker = Walker(new(0.9f, 0, 0), heading: -5);
         walker.Length = Long;
-        while (walker.TurnTowards(Vector3.Transform(Vector3.UnitZ, Maths.Turn(wish, Vector3.UnitY)), 5)) play.Step();
+        while (walker.TurnTo(walker.Transform.Position + Vector3.Transform(Vector3.UnitZ, Maths.Turn(wish, Vector3.UnitY)), 5)) play.Step();
         Assert.False(walker.IsInSomebody);
         var ahead = walker.Transform.Forward;
         Assert.InRange(MathF.Atan2(ahead.X, ahead.Z) * Maths.ToDegrees, least - 0.1f, most + 0.1f);

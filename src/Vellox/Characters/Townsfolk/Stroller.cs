@@ -214,11 +214,7 @@ public sealed class Stroller : Component
         return nearest;
     }
 
-    private void TurnTo(Vector3 point)
-    {
-        var towards = (point - Transform.Position) with { Y = 0 };
-        if (towards.LengthSquared() > 0.01f) _agent!.TurnTowards(towards, TurnsPerSecond * Clock.Delta);
-    }
+    private void TurnTo(Vector3 point) => _agent!.TurnTo(point, TurnsPerSecond * Clock.Delta);
 
     // ---- Company ----
 
