@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>Small children tap twice where once would do, or drum on it, and mean one thing. Who looks what has come of it may want another.</summary>
+/// <summary>Small children tap twice where once would do, or drum on it, and mean one thing. Who has stopped to see what came of it may mean the next.</summary>
 public static class SecondTap
 {
     /// <summary>Until when a tap on it means the same.</summary>

@@ -89,7 +89,7 @@ public abstract class SkillStartPoint : Component
     private void OnNPCActivated(SceneObject activator)
     {
         _isUnderWay = true;
-        Guard.Tell(NPCActivated);                             // first: whatever was being said ends with it
+        Guard.Tell(NPCActivated);                           // first: whatever was being said ends with it
         if (!_isUnderWay) return;                           // somebody has called it off at once
         _activator = activator.Transform;
         _orientTimer.Duration = OrientStartTime;

@@ -15,7 +15,7 @@ internal static class Hideouts
     private static readonly Vector3[] s_stands = [new(0, 0, -4), new(-3, 0, -3), new(3, 0, -3)];
     /// <summary>What has to be seen of a thing, in its sizes from the middle: its corners, and that.</summary>
     private static readonly Vector3[] s_points = [new(-0.4f, -0.4f, 0), new(0.4f, -0.4f, 0), new(-0.4f, 0.4f, 0), new(0.4f, 0.4f, 0), default];
-    private static readonly int s_ground = Layers.Mask("Terrain");
+    private static readonly LayerMask s_ground = Layers.Mask("Terrain");
     private static readonly Hit[] s_met = new Hit[16];
 
     // ---- As the child looks now ----
@@ -87,5 +87,5 @@ internal static class Hideouts
 
     /// <summary>Nobody can push it away.</summary>
     private static bool Stays(MeshRenderer drawn, Transform self) =>
-        (s_ground >> drawn.Object.Layer & 1) == 0 && !drawn.Transform.IsChildOf(self) && drawn.Object.InParents<Rigidbody>() is null;
+        !s_ground.Has(drawn.Object.Layer) && !drawn.Transform.IsChildOf(self) && drawn.Object.InParents<Rigidbody>() is null;
 }

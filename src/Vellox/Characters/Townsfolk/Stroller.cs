@@ -163,7 +163,10 @@ public sealed class Stroller : Component
 
     private bool HasRoom => _agent!.HasRoomAt(Transform.Position, Transform.Position + Transform.Forward);
 
-    /// <summary>Whoever has stepped aside, or is visited, may stand in somebody or with the head in a wall: face to face with a child who has come so close, or a step away.</summary>
+    /// <summary>
+    /// Whoever has stepped aside, or is visited, may stand in somebody, or with the head in a wall. There may be room a step away, or face to face with
+    /// the child who has come so close.
+    /// </summary>
     private bool IsCramped(Navigator? child, out Vector3 aside)
     {
         aside = default;

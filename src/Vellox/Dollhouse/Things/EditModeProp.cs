@@ -36,7 +36,7 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
     /// <summary>Of the height and width, from the middle: where one looks whether something is before it.</summary>
     private static readonly Vector3[] looks = [.. from x in (float[])[-0.35f, 0, 0.35f] from y in (float[])[-0.35f, 0, 0.4f] select new Vector3(x, y, 0)];
     private static readonly PropertyBlock red = new(), pulse = new();
-    private static readonly int _terrain = Layers.Mask("Terrain");
+    private static readonly LayerMask _terrain = Layers.Mask("Terrain");
     private static readonly Hit[] _below = new Hit[16];
 
     /// <summary>Degrees, each a tap further.</summary>
@@ -235,7 +235,7 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
     protected virtual bool CheckForValidPlacement(bool isOnGround) => (isOnGround || IsOverFloor || IsOverStackingSurface) && IsFree(Lower(Transform.Position));
 
     /// <summary>Also in front, where it does not stay.</summary>
-    private bool IsOverFloor => LastMovedRayHit.Collider is { } below && (_terrain >> below.Object.Layer & 1) != 0;
+    private bool IsOverFloor => LastMovedRayHit.Collider is { } below && _terrain.Has(below.Object.Layer);
 
     private bool IsOverStackingSurface => _canPlaceOnStackingSurfaces && StackableNavMeshProp.IsOverStackingSurface(LastMovedRayHit);
 

@@ -134,7 +134,7 @@ public sealed class ShimmerPayoffController : Component
             KestryNetworkHubButtonManager.Instance.ShowHubButton(HubButtonLocation);
             _overlay!.Hide(Completed);
         }
-        else Guard.Tell(Completed);                           // nothing of it may lie over the map
+        else Guard.Tell(Completed);                         // nothing of it may lie over the map
     }
 
     protected override void OnDestroyed()

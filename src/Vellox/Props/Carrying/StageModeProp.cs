@@ -34,7 +34,7 @@ public abstract class StageModeProp : NavMeshDraggableProp
 
     private bool _hasSettled;
     private int _lastVersion;                                // of its transform
-    private int _ground;                                     // layers on which it may stand
+    private LayerMask _ground;                               // layers on which it may stand
 
     /// <summary>Where it goes back to.</summary>
     public Vector3 CachedStartingPosition { get; private set; }
@@ -170,11 +170,7 @@ public abstract class StageModeProp : NavMeshDraggableProp
         return true;
     }
 
-    private bool IsInTheWay(Collider met)
-    {
-        if (met.IsTrigger || met.Transform.IsChildOf(Transform) || Array.IndexOf(Colliders, met) >= 0) return false;
-        return (_ground >> met.Object.Layer & 1) == 0;
-    }
+    private bool IsInTheWay(Collider met) => !met.IsTrigger && !met.Transform.IsChildOf(Transform) && Array.IndexOf(Colliders, met) < 0 && !_ground.Has(met.Object.Layer);
 
     /// <summary>Moves it to the nearest free spot; false when there is none.</summary>
     protected virtual bool FindValidPlacementInRadius(Vector3 start, float maxRadius)
