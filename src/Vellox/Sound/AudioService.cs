@@ -2,6 +2,7 @@ using Kestry.Audio;
 using Kestry.Flow;
 using Kestry.Settings.Configurations;
 using Kestry.Timing;
+using Kestry.Vellox.Locations;
 using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Audio;
@@ -50,8 +51,9 @@ public sealed class AudioService : IAudioService, IDisposable
         _dataReferenceAssetHandle = null;
         (_isStageLoaded, _locationMusic) = (false, null);
         _ambienceSFXTag = "AmbienceSFX_" + locationID;
-        if (!Content.Has(Places + locationID)) return;
-        _dataReferenceAssetHandle = Content.Load<LocationAudioData>(Places + locationID);
+        var sounds = Places + Place.Spell(locationID);
+        if (!Content.Has(sounds)) return;
+        _dataReferenceAssetHandle = Content.Load<LocationAudioData>(sounds);
         _dataReferenceAssetHandle.Completed += handle =>
         {
             if (handle.Result is not { } data) return;

@@ -47,6 +47,8 @@ public sealed class AudioServiceTests
         Enter("Nowhere");
         play.StepFor(length, 0.1f);
         Assert.False(music.IsPlayingMusic);
+        Enter("BEACH");                                     // however somebody writes its name
+        Assert.True(music.IsPlayingMusic);
 
         void Enter(string place)
         {
