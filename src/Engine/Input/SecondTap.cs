@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>Small children tap twice where once would do, or drum on it, and mean one thing. Who has stopped to see what came of it may mean the next.</summary>
+/// <summary>Small children tap twice where once would do, or drum on a thing, and mean it once. Who waits to see what comes of it may want it again.</summary>
 public static class SecondTap
 {
     /// <summary>Until when a tap on it means the same.</summary>

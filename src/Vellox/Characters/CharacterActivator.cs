@@ -43,7 +43,7 @@ public sealed class CharacterActivator : ICharacterActivator
     {
         ArgumentNullException.ThrowIfNull(characters);
         ArgumentNullException.ThrowIfNull(character);
-        // Another one may have been on the way, too. Whom nobody can ask for by that name is the awaited one, named otherwise in her template.
+        // Another one may have been on the way, too. An unknown name is that of the awaited one, whose template writes it differently.
         if (!string.Equals(character.ID, _awaited, StringComparison.OrdinalIgnoreCase) && characters.GetDescriptor(character.ID) is not null) return;
         StopWaiting(characters);
         Activate(characters, character);

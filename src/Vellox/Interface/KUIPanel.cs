@@ -26,7 +26,7 @@ public sealed class KUIPanel : Component, IPanel
 
     public bool IsShown => !_isHidden;
 
-    /// <summary>Whether one presses on it there once it is shown, wherever it is now.</summary>
+    /// <summary>Whether a finger there would press it once it is shown, wherever it is now.</summary>
     public bool WillCover(Vector2 screenPoint) =>
         Array.Exists(_pressed ??= Object.AllInChildren<BoxCollider>(inactive: true), part => part.Object.ActiveInHierarchy && WillCover(screenPoint, (LayoutRect)part.Transform, new((part.Center - part.Size / 2).XY(), part.Size.XY())));
 

@@ -81,7 +81,7 @@ public sealed class MinigameHotspot : Component, IStageExit
     {
         // Hotspots go on watching while their object is off, and even while their place is taken down.
         if (_hasLed || !Object.ActiveInHierarchy || CoreServices.Get<ILoadingScreensService>() is { IsScreenUp: true }) return;
-        _isWaitedFor = false;                                // one that cannot be made is tried once for each time that she comes
+        _isWaitedFor = false;                                // if it cannot be made, it is tried again when she comes again
         if (_minigameAsset == null || _minigameAsset.Instantiate() is not { } minigame) return;
         // The place goes with all that stands in it: the way back belongs to the minigame.
         var (action, entry) = (_returnFlowKey, _returnSpawnPointTag);

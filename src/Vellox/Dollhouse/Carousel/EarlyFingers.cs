@@ -3,8 +3,8 @@ using Kestry.TouchInput;
 namespace Kestry.Vellox.UI.Carousel;
 
 /// <summary>
-/// Those that came down where a part of a panel lies, or will, and have not been elsewhere since. What they hold was not brought there, and they say
-/// nothing about where it belongs.
+/// Fingers that came down where a part of a panel lies once it is shown, and have not been elsewhere since. They have brought nothing there, and do
+/// not say yet where a thing belongs.
 /// </summary>
 internal sealed class EarlyFingers
 {

@@ -8,7 +8,7 @@ public interface IDollhousePropConfineService
     /// <summary>What would be outside slides along the wall to where the child sees it.</summary>
     /// <param name="touchPosition">Where on the screen it is held.</param>
     Vector3 ConfinePoint(Vector3 point, Vector2 touchPosition, Camera usedCamera);
-    /// <summary>By how much a thing whose middle is in the room has to go aside, so that all of it is.</summary>
+    /// <summary>How far a thing whose middle is in the room has to move so that all of it is.</summary>
     Vector3 WayInside(Box thing);
     /// <summary>Finds the inside of the room, once that is there.</summary>
     void GetViewPropConfine();

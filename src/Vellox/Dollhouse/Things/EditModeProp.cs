@@ -234,7 +234,7 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
 
     protected virtual bool CheckForValidPlacement(bool isOnGround) => (isOnGround || IsOverFloor || IsOverStackingSurface) && IsFree(Lower(Transform.Position));
 
-    /// <summary>Also in front, where it does not stay.</summary>
+    /// <summary>Also at its front edge, where nothing can stay: it is not refused there, but put down a little further in.</summary>
     private bool IsOverFloor => LastMovedRayHit.Collider is { } below && _terrain.Has(below.Object.Layer);
 
     private bool IsOverStackingSurface => _canPlaceOnStackingSurfaces && StackableNavMeshProp.IsOverStackingSurface(LastMovedRayHit);
@@ -366,7 +366,7 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
         return FindValidPlacementInRadius(start, maxRadius);
     }
 
-    /// <summary>The trays come back when it has been put down, and the child shall take it again.</summary>
+    /// <summary>The trays come back once it has been put down, and must not cover it: the child may want to take it again.</summary>
     protected override bool IsInSight(Vector3 position) =>
         !IsDragging || Camera.Main is not { } camera || BodyAt(position) is var body && looks.Count(look => IsInReach(camera, body.Center + look * body.Size)) > looks.Length / 3;
 

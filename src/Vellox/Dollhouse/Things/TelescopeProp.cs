@@ -47,7 +47,7 @@ public sealed class TelescopeProp : CharacterPropFurniture
         }
     }
 
-    /// <summary>Where two have room, of whoever has come last.</summary>
+    /// <summary>Where two look through it, the eye is that of whoever came last.</summary>
     private void ShowEyeBlink(FurniturePlacementAnimatedProp character)
     {
         _looking?.Stop();

@@ -46,7 +46,7 @@ public sealed class CollisionReactivePropAudio : Component
     private const int AtOnce = 3;
 
     [Authored] private AudioCollisionDataSettings[] _audioDataSettings = [];
-    /// <summary>One for each setting, with those who push now, as often as they touch it.</summary>
+    /// <summary>For each setting its sound, and who pushes now: once for each contact.</summary>
     private (PropLoop Loop, List<SceneObject> Pushers)[] _rumbles = [];
 
     protected override void OnWake() => _rumbles = [.. _audioDataSettings.Select(_ => (new PropLoop(this), new List<SceneObject>()))];
