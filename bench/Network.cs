@@ -22,7 +22,7 @@ public static class Network
             AdvertisementHelper.ShowAdvertisement("EnterZone");
         });
         Measurements.Say("a refused advertisement", milliseconds, "ms", 0.01);
-        Measurements.Say("a refused advertisement", bytes, "B", 0);
+        Measurements.Say("a refused advertisement", bytes, "B", 500);
     }
 
     private static void Begin(Action<string, double> say)

@@ -141,10 +141,10 @@ public sealed class ItemCollectionReader : IDisposable
     /// <summary>Whether a single record follows the name of its class: whoever does not know the class passes over no more than that.</summary>
     internal static bool IsOneRecord(MemoryStream written)
     {
-        written.Position = 0;
-        var serializer = new MessagePackSerializer();
-        _ = (serializer.ReadObject<string>(written), serializer.ReadObject<StoredValue>(written));
-        return written.Position == written.Length;
+        var reader = new MessagePackReader(new(written.GetBuffer(), 0, (int)written.Length));
+        reader.Skip();
+        reader.Skip();
+        return reader.End;
     }
 
     public void Dispose() { }

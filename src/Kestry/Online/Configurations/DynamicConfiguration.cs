@@ -153,13 +153,22 @@ public abstract class DynamicConfiguration : SettingsAsset
         return true;
     }
 
-    /// <summary>Of an app's own documents: what nobody reads would keep its value without a word.</summary>
+    /// <summary>Of an app's own documents: what nobody reads would keep its value without a word. The start does not wait for that.</summary>
     private void TellMisspelt(JsonFile document)
     {
-        if (GetType().Assembly == typeof(DynamicConfiguration).Assembly) return;
-        string[] known = [.. GetType().GetProperties().Select(static property => property.Name)];
-        foreach (string written in document.Values.Keys)
-            if (Spelling.Hint(written, known) is { Length: > 0 } hint) Log.WarnOnce($"document \"{Key}\": nobody reads \"{written}\"{hint}");
+        var type = GetType();
+        if (type.Assembly == typeof(DynamicConfiguration).Assembly) return;
+        string[] written = [.. document.Values.Keys.Cast<string>()];
+        FrameLoop.Work(FindHints, hints =>
+        {
+            foreach (var (name, hint) in hints) Log.WarnOnce($"document \"{Key}\": nobody reads \"{name}\"{hint}");
+        });
+
+        List<(string, string)> FindHints()
+        {
+            string[] known = [.. type.GetProperties().Select(static property => property.Name)];
+            return [.. written.Select(name => (name, Spelling.Hint(name, known))).Where(static found => found.Item2.Length > 0)];
+        }
     }
 
     protected abstract void LoadFromJsonFile(JsonFile document);

@@ -99,22 +99,21 @@ public sealed class MessagePackSerializer(MessagePackSerializerOptions? options 
         await stream.WriteAsync(Write(graph), cancellationToken);
     }
 
-    private byte[] Write<T>(T graph) => Write(typeof(T), graph);
+    // The package is much quicker where it knows the type beforehand.
+    private byte[] Write<T>(T graph) => Write(typeof(T), graph, () => Package.Serialize(graph, _options));
+    private byte[] Write(Type type, object? graph) => Write(type, graph, () => Package.Serialize(type, graph, _options));
 
-    private byte[] Write(Type type, object? graph)
+    private byte[] Write(Type type, object? graph, Func<byte[]> write)
     {
+        byte[] written;
         try
         {
-            return Checked(type, graph, Package.Serialize(type, graph, _options));
+            written = write();
         }
         catch (MessagePackSerializationException e) when (e.GetBaseException() is FormatterNotRegisteredException)
         {
             throw new MessagePackSerializationException($"nobody has said what is kept of a {type}: it needs a {nameof(RecordFormatter<object>)} beside it", e);
         }
-    }
-
-    private byte[] Checked(Type type, object? graph, byte[] written)
-    {
         if (!ReadsBack || type == typeof(string) || type.IsPrimitive) return written;
         // Whoever has a formatter of his own says himself what is kept of him.
         if (AotResolverGetFormatterHelper.Knows(type)) ReadBack.Read(graph, Read);
