@@ -34,12 +34,22 @@ public sealed class SoakTests : IDisposable
         Assert.InRange(MemoryAtTheBeach(play) - early, long.MinValue, 15);         // a single place that stays behind takes four times as much
     }
 
-    /// <summary>In megabytes, without what only waits to be used again. Each place needs its own, so it is always taken at the same one.</summary>
+    /// <summary>
+    /// In megabytes, without what only waits to be used again. Each place needs its own, so it is always taken at the same one. The least of some looks
+    /// counts: something may just be on its way, and one look is content with five percent of all that the tests before have kept.
+    /// </summary>
     private long MemoryAtTheBeach(Play play)
     {
         while (Game.Place?.Name != "Beach") TravelFromWhereverWeAre(play);
-        Resources.UnloadUnused();
-        return GC.GetTotalMemory(forceFullCollection: true) >> 20;
+        long least = long.MaxValue;
+        for (int look = 0; look < 6; look++, play.StepFor(1))
+        {
+            Resources.UnloadUnused();
+            GC.Collect();
+            GC.WaitForPendingFinalizers();
+            least = Math.Min(least, GC.GetTotalMemory(forceFullCollection: true));
+        }
+        return least >> 20;
     }
 
     private Vector2 SomewhereOnScreen() => Display.Main.RenderingSize * new Vector2(whim.NextSingle(), whim.NextSingle());
