@@ -16,12 +16,12 @@ public sealed class AdvertisementViewTests
         </flow>
         """;
 
-    private static FlowStage Begin(string document)
+    private static FlowStage Begin(string document, int frequency = 1)
     {
         var stage = new FlowStage(Graph, new()
         {
             ["Configs/AdvertisementHelper"] = document,
-            ["Configs/FIRST"] = """{"Enabled": true, "InterstitialsFirstRun": true, "Locations": [{"Location": "IntroVideo", "Type": "Interstitial", "Enabled": true, "PaidFrequency": 1}]}""",
+            ["Configs/FIRST"] = $$"""{"Enabled": true, "InterstitialsFirstRun": true, "Locations": [{"Location": "IntroVideo", "Type": "Interstitial", "Enabled": true, "PaidFrequency": {{frequency}}}]}""",
             ["Scenes/Warning.scene"] = """{"objects": [{"name": "Warning", "components": [{"type": "AdvertisementWarningView"}]}]}""",
             ["Scenes/Intro.scene"] = """{"objects": [{"name": "Intro", "components": [{"type": "AdvertisementIntroView", "_actionKey": "NEXT"}]}]}"""
         });
@@ -98,6 +98,25 @@ public sealed class AdvertisementViewTests
         stage.Trigger("INTRO");
         stage.Play.StepFor(seconds);
         Assert.Equal(expected, Top);
+    }
+
+    [Fact]
+    public void An_introduction_may_come_at_each_third_visit()
+    {
+        using var stage = Begin("""{"Enabled": true, "ListOfAdServices": ["First"], "CooldownIntervals": {}}""", frequency: 3);
+        App.ReachabilitySource = static () => Reachability.LocalNetwork;
+        AdWrapper.RegisterService<FirstService>("FIRST");
+        var visits = "";
+        AdvertisementHelper.OnAdSuccess += () => visits += "!";
+        foreach (char answer in "yyyy") ((ScriptedService)AdvertisementHelper.GetAdWrapper<FirstService>()!).Script.Enqueue(answer);
+        for (int visit = 1; visit <= 7; visit++)
+        {
+            visits += visit;
+            stage.Trigger("INTRO");
+            stage.Play.StepFor(1);
+            Assert.Equal("B", Top);
+        }
+        Assert.Equal("123!456!7", visits);
     }
 
     [Theory]

@@ -20,6 +20,7 @@ public class AdvertisementIntroView : View
         _isLeaving = false;
         if (!AdvertisementHelper.CanShowAdvertisement(Location, false))
         {
+            AdvertisementHelper.PreloadAdvertisement(Location, false);         // finds nothing, but counts the visit: the next one may be the third
             GoToNextScene();
             return;
         }
