@@ -91,6 +91,18 @@ public sealed class CameraManagerTests : IDisposable
     }
 
     [Fact]
+    public void The_camera_of_the_next_screen_has_the_name_of_the_last_one()
+    {
+        foreach (var screen in (string[])["One", "Two"])
+            _folder.Write($"test/Scenes/{screen}.scene.json", $$"""{"objects": [{"name": "{{screen}}", "components": [{"type": "Camera"}, {"type": "ManagedCamera", "CameraName": "World"}]}]}""");
+        var last = _play.Load("One", LoadMode.Additive);
+        _play.Load("Two", LoadMode.Additive);
+        Scene.Unload(last);
+        _play.Step();
+        Assert.Equal("Two", CameraManager.Instance["World"]?.Name);
+    }
+
+    [Fact]
     public void A_camera_can_draw_over_all_that_are_known()
     {
         var known = Objects.New("Known");
