@@ -120,6 +120,11 @@ public sealed class AudioManagerTests : IDisposable
         Audio.MuteMusic(false);
         _hall.Wait(0.1f);
         Assert.Equal(0.5f * 2, _hall.Level, 0.01f);                                   // the volume that it was begun with
+
+        Audio.SetMusicVolume(0.1f);
+        Audio.PlayMusic(a);
+        _hall.Wait(0.1f);
+        Assert.InRange(_hall.Level, 0, 0.1f * 2 + 0.15f);                             // what goes is not loud once more
     }
 
     [Fact]

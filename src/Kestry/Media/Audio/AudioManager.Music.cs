@@ -62,14 +62,13 @@ public sealed partial class AudioManager
     public void PlayMusic(AudioClip? audioClip, bool crossFade, float volume, bool playOneShot, int timeSamples = 0)
     {
         if (audioClip is null) return;
-        float previousVolume = PlayingMusicVolume;
         _isPlayingCustomMusicVolume = volume != _musicVolume;
         if (_isPlayingCustomMusicVolume) _customMusicVolume = volume;
         if (IsMusicPlaying(audioClip)) return;
 
         CancelMusicDuckingCoroutine();
         if (!crossFade || MusicPaused || IsMusicMuted) Exchange(audioClip, volume, playOneShot, timeSamples);
-        else CrossFade(audioClip, previousVolume, volume, playOneShot, timeSamples);
+        else CrossFade(audioClip, volume, playOneShot, timeSamples);
     }
 
     public void PlayMusicAtTime(string path, float time)
@@ -109,7 +108,7 @@ public sealed partial class AudioManager
         MusicAudioSource2.Clip = null;
     }
 
-    private void CrossFade(AudioClip clip, float previousVolume, float volume, bool playOneShot, int timeSamples)
+    private void CrossFade(AudioClip clip, float volume, bool playOneShot, int timeSamples)
     {
         bool wasPlaying = IsPlayingMusic;
         var (coming, going) = OnlyFirstPlays ? (MusicAudioSource2!, MusicAudioSource1!) : (MusicAudioSource1!, MusicAudioSource2!);
@@ -117,7 +116,7 @@ public sealed partial class AudioManager
         coming.Stop();
         coming.Clip = clip;
         coming.TimeSamples = timeSamples;
-        if (wasPlaying) _musicFadeOut.Out(going, previousVolume);
+        if (wasPlaying) _musicFadeOut.Out(going, going.Volume);
         else going.Clip = null;
         _musicFadeIn.In(coming, 0, volume, playOneShot);
     }
