@@ -329,6 +329,12 @@ public sealed class VoiceoverTests : IDisposable
         speaker.Locale = Locale.Parse("ja");
         Assert.Equal("Hello", hello.AudioClip!.Name);
 
+        (_hall.Audio.UseAddressableVO, _hall.Audio.UseLocalizedVO) = (!comesWithTheProgram, true);
+        _hall.Audio.PlayVOSFX("Hello");
+        _hall.Wait(0.1f);
+        Assert.Equal("Hello", _hall.Heard);
+        _hall.Audio.StopVOSFX();
+
         Narrator.Play(hello, localeOverride: "en");
         _hall.Wait(0.1f);
         Assert.Equal("en/Hello", _hall.Heard);

@@ -23,8 +23,8 @@ public sealed partial class AudioManager
     public void PlayVOSFX(string path)
     {
         if (IsVOSFXPaused || !IsVOEnabled) return;
-        if (UseAddressableVO) PlayVOSFX(FindAddressableVO(path, UseLocalizedVO));
-        else PlayVOSFX(FindVO(path, UseLocalizedVO));
+        if (UseAddressableVO && FindAddressableVO(path, UseLocalizedVO) is { Audio: not null } held) PlayVOSFX(held);
+        else PlayVOSFX(FindVO(path, UseLocalizedVO));        // the same in all languages; what is nowhere is told
     }
 
     /// <summary>Gives the clip back as soon as it has been heard.</summary>
