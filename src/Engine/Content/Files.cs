@@ -102,8 +102,10 @@ public static class Files
         return All.Where(file => start == "/" || file.Path.StartsWith(start, StringComparison.Ordinal));
     }
 
-    /// <summary>For a message about a path that leads nowhere.</summary>
-    internal static string Hint(string path) => Spelling.Hint(Clean(path), All.Select(static file => file.Path));
+    /// <summary>For a message about a path that leads to nothing of use.</summary>
+    /// <param name="folder">Where something else may be meant; empty for everywhere.</param>
+    public static string Hint(string path, string folder = "") =>
+        At(path) is [var other, ..] ? $" ({other} is there, but cannot be used)" : Spelling.Hint(Clean(path), (folder.Length == 0 ? All : Below(folder)).Select(static file => file.Path));
 
     /// <summary>A file's path and its kind.</summary>
     internal static (string Path, string Kind) Split(string file)

@@ -406,15 +406,17 @@ public sealed class AudioManagerTests : IDisposable
         Assert.Equal(0.5f * 2, _hall.Level, 0.01f);
     }
 
-    [Fact]
-    public void A_sound_that_is_not_there_is_named_with_the_one_that_may_be_meant()
+    [Theory]
+    [InlineData("Chrip", "is \"Audio/SFX/Chirp\" meant?")]
+    [InlineData("Chirp", "a/Audio/SFX/Chirp.wav is there, but cannot be used")]
+    public void Why_a_sound_is_not_heard_is_told(string name, string why)
     {
         using var folder = new ContentFolder();
         folder.Write("a/Audio/SFX/Chirp.wav", "");
         var told = "";
         Log.Line += (text, _, _) => told += text;
-        Audio.PlaySFX("Chrip");
-        Assert.Equal("there is no sound \"Audio/SFX/Chrip\" (is \"Audio/SFX/Chirp\" meant?); nothing is heard", told);
+        Audio.PlaySFX(name);
+        Assert.Equal($"there is no sound \"Audio/SFX/{name}\" ({why}); nothing is heard", told);
     }
 
     [Fact]

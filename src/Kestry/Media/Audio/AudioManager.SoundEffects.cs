@@ -122,8 +122,7 @@ public sealed partial class AudioManager
     private static AudioClip? Find(string folder, string path)
     {
         var found = Resources.Load<AudioClip>(folder + path) ?? Resources.Load<AudioClip>(path);
-        if (found is null && path.Length > 0)
-            Log.WarnOnce($"there is no sound \"{folder}{path}\"{Spelling.Hint(folder + path, Files.Below(folder).Select(static file => file.Path))}; nothing is heard");
+        if (found is null && path.Length > 0) Log.WarnOnce($"there is no sound \"{folder}{path}\"{Files.Hint(folder + path, folder)}; nothing is heard");
         return found;
     }
 
