@@ -257,7 +257,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
             if (hits[i].ColliderTransform is not { } met || met == null || !_sceneObjectTouchHandlerMap.TryGetValue(met.Object, out var handler) || handler.Priority < from) continue;
             if (_allowedTouchHandlers.Count > 0 && !_allowedTouchHandlers.Contains(handler) || handler.ClaimedTouches.ContainsKey(touch.FingerId)) continue;
             if (!Accepts(handler, touch)) continue;
-            if (!IsHandlingTouches)
+            if (!IsHandlingTouches || !handler.IsEnabled)
             {
                 handler.TouchCanceled(touch with { Phase = TouchPhase.Canceled });             // it did so itself, and will not hear of the end
                 return;

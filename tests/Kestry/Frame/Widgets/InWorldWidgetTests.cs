@@ -72,13 +72,14 @@ public sealed class WidgetTests : IDisposable, IObserver
         Assert.Equal(ButtonComponentState.ButtonIdle, button.ButtonComponentState);
     }
 
-    [Theory, InlineData(true), InlineData(false)]
-    public void A_button_that_goes_under_the_finger_is_not_pressed(bool isHidden)
+    [Theory, InlineData("hidden"), InlineData("off"), InlineData("off by its press")]
+    public void A_button_that_goes_under_the_finger_is_not_pressed(string how)
     {
         var button = New<UIButton>(static b => b.MayBePulled = true);
+        if (how == "off by its press") button.ButtonDownResponse += () => button.IsEnabled = false;
         _play.Hand.Press(Middle);
-        if (isHidden) button.Object.SetActive(false);
-        else button.IsEnabled = false;
+        if (how == "hidden") button.Object.SetActive(false);
+        else if (how == "off") button.IsEnabled = false;
         _play.Hand.Move(Beside);
         _play.Hand.Lift();
         Assert.Equal("Down Cancel", Heard());

@@ -65,7 +65,9 @@ public class UIButton : BaseTouchable, IButton
         set
         {
             field = value;
-            if (!value) TouchHandler?.CancelAllTouches();
+            if (TouchHandler is not { } handler) return;
+            handler.IsEnabled = value;
+            if (!value) handler.CancelAllTouches();
         }
     } = true;
 
@@ -97,6 +99,7 @@ public class UIButton : BaseTouchable, IButton
         ButtonCtrl = new ButtonComponent(this) { CancelThreshold = _cancelThreshold };
         ButtonCtrl.RegisterTouchComponent(_touchPriority);
         (ButtonCtrl.TouchHandler.SwallowsTouches, ButtonCtrl.TouchHandler.HandleMultipleTouch, ButtonCtrl.TouchHandler.ShouldCancelPreviousTouches) = (SwallowsTouches, UseMultiTouches, CancelPreviousTouches);
+        ButtonCtrl.TouchHandler.IsEnabled = IsEnabled;
     }
 
     protected override void OnStart()
