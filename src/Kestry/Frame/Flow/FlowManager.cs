@@ -132,6 +132,7 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
         bool Refuse(string reason, string? mistake = null)
         {
             _isTriggeringAction = false;
+            if (_queuedActions.Count > 0) StartTask(CheckSoon());              // whoever has refused it may have asked for another one
             var line = $"Can't trigger the action {actionKey} {reason}";
             if (mistake is null) Log.Info(line);
             else

@@ -86,6 +86,22 @@ public sealed class FlowManagerTests
         }
     }
 
+    private sealed class Detour : ViewComponent
+    {
+        public override bool OnTriggerAction(string? action, Dictionary<string, object?>? parameters) => action != "B" || FlowManager.Instance.TriggerAction("Q.later");
+    }
+
+    [Fact]
+    public void A_screen_may_lead_elsewhere_than_it_is_asked_to()
+    {
+        using var stage = new FlowStage().Launch();
+        stage.Flow.CurrentView!.Object.Add<Detour>();
+        stage.Flow.CurrentView.InitViewComponents();
+        stage.Trigger("B");
+        stage.Settle();
+        Assert.Equal("A Q", stage.Scenes);
+    }
+
     [Fact]
     public void A_screen_that_is_called_before_it_opens_is_covered_only_afterwards()
     {
