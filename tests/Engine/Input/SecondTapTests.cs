@@ -114,4 +114,19 @@ public sealed class SecondTapTests : IDisposable
             else stage.Hand.Lift();
         }
     }
+
+    [Fact]
+    public void What_was_tapped_and_has_gone_is_kept_by_nobody()
+    {
+        var tapped = TapOnSomething();
+        GC.Collect();
+        Assert.False(tapped.IsAlive);
+
+        static WeakReference TapOnSomething()
+        {
+            var something = new object();
+            SecondTap.Once(something, static () => { });
+            return new(something);
+        }
+    }
 }
