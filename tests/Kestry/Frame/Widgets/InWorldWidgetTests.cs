@@ -86,6 +86,19 @@ public sealed class WidgetTests : IDisposable, IObserver
     }
 
     [Fact]
+    public void Toys_that_answer_a_tap_lie_on_each_other()
+    {
+        New<UIButton>();
+        var upper = New<UIButton>(static b =>
+        {
+            b.Transform.Position = new(0, 3, 0);
+            b.Object.Add<Rigidbody>();
+        });
+        _play.StepFor(2);
+        Assert.Equal(2, upper.Transform.Position.Y, 0.05f);
+    }
+
+    [Fact]
     public void A_toggle_that_is_hidden_under_the_finger_stays_as_it_is()
     {
         var toggle = New<UIToggleButton>();

@@ -95,7 +95,8 @@ public class UIButton : BaseTouchable, IButton
 
     protected override void OnWake()
     {
-        BaseTouchComponent.LetThingsThrough(Object);
+        // A toy, or the table that it lies on, is as solid as it looks.
+        if (Transform is LayoutRect || Object.Layer == Layers.Find("GUI")) BaseTouchComponent.LetThingsThrough(Object);
         ButtonCtrl = new ButtonComponent(this) { CancelThreshold = _cancelThreshold };
         ButtonCtrl.RegisterTouchComponent(_touchPriority);
         (ButtonCtrl.TouchHandler.SwallowsTouches, ButtonCtrl.TouchHandler.HandleMultipleTouch, ButtonCtrl.TouchHandler.ShouldCancelPreviousTouches) = (SwallowsTouches, UseMultiTouches, CancelPreviousTouches);
