@@ -3,6 +3,7 @@ using Kestry.Audio;
 using Kestry.Audio.Initialization;
 using Kestry.KestryNetwork;
 using Kestry.Pausing;
+using Kestry.UI.Components;
 
 namespace Kestry.Tests.Media;
 
@@ -252,6 +253,16 @@ public sealed class AudioManagerTests : IDisposable
         Assert.False(Audio.IsSFXPlaying(brief));
         _hall.Wait(1.1f);
         Assert.False(Audio.IsSFXPlaying(lasting));
+    }
+
+    [Fact]
+    public void A_button_sounds_once_however_much_a_small_finger_trembles_on_it()
+    {
+        var button = Objects.New("Button").Add<UIButton>();
+        button.ButtonDownSFX = _hall.Clip("click", 1);
+        for (int moves = 0; moves < 3; moves++) button.OnButtonDown();
+        _hall.Wait(0.1f);
+        Assert.Equal("click", _hall.Heard);
     }
 
     [Fact]

@@ -47,6 +47,8 @@ public class UIButton : BaseTouchable, IButton
     [Authored] private TouchPriority _touchPriority = TouchPriority.Lowest;
     [Authored] private float _cancelThreshold = 0;
 
+    private bool _isPushed;
+
     public event UIButtonResponse? ButtonDownResponse;
     public event UIButtonResponse? ButtonUpResponse;
     public event UIButtonResponse? ButtonFiredResponse;
@@ -147,6 +149,7 @@ public class UIButton : BaseTouchable, IButton
 
     private void PushIcon(bool isDown)
     {
+        _isPushed = isDown;
         if (IconObject != null) IconObject.LocalPosition = isDown ? IconObjectInitialPosition + IconObjectDownOffset : IconObjectInitialPosition;
     }
 
@@ -173,10 +176,10 @@ public class UIButton : BaseTouchable, IButton
         if (!IsActive || !IsEnabled) return false;
         Enter(ButtonComponentState.ButtonDown, BaseTouchableState.IsActive);
         SwitchSprite(ButtonDownSpriteName);
-        Sound(ButtonDownSFX);
+        if (!_isPushed) Sound(ButtonDownSFX);                // not again with each move of the finger
+        PushIcon(isDown: true);
         Guard.TellEach(ButtonDownResponse, static listener => listener());
         NotifyObservers(null);
-        PushIcon(isDown: true);
         return true;
     }
 
