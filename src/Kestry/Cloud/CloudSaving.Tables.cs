@@ -57,7 +57,8 @@ public sealed partial class CloudSaving
         {
             KeyValue.Int => KeyValue.TextOf(key.Type, Saved.Load(key.KeyName, otherwise)),
             KeyValue.Float => KeyValue.TextOf(key.Type, Saved.Load(key.KeyName, (float)otherwise)),
-            _ => Saved.Load(key.KeyName, null)
+            KeyValue.String => Saved.Load(key.KeyName, null),
+            _ => null
         };
     }
 

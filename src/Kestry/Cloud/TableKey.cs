@@ -40,7 +40,8 @@ public sealed class KeyValue
             Int => int.TryParse(text, NumberStyles.AllowLeadingSign, CultureInfo.InvariantCulture, out int whole) ? whole.ToString(CultureInfo.InvariantCulture) : null,
             // Earlier versions wrote "1,5" on devices that speak so.
             Float => float.TryParse(text?.Replace(',', '.'), NumberStyles.Float, CultureInfo.InvariantCulture, out float number) ? number.ToString(CultureInfo.InvariantCulture) : null,
-            _ => text
+            String => text,
+            _ => null                                       // misspelt: another device would not know what to do with it
         };
     }
 
