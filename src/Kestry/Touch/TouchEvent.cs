@@ -4,10 +4,12 @@ namespace Kestry.TouchInput;
 public readonly record struct TouchEvent(int FingerId, Vector2 Position, Vector2 DeltaPosition, float DeltaTime, int TapCount, TouchPhase Phase);
 
 /// <summary>A finger over the collider of somebody who wants to be touched. Sorted, the first in line comes first.</summary>
-public struct TouchHit(Transform colliderTransform, float distance, int fingerId, TouchPriority priority) : IComparable<TouchHit>
+public struct TouchHit(Transform colliderTransform, float distance, int fingerId, TouchPriority priority, Camera? camera = null) : IComparable<TouchHit>
 {
     public readonly Transform ColliderTransform = colliderTransform;
     public readonly float Distance = distance;
+    /// <summary>Who sees it under the finger.</summary>
+    public readonly Camera? Camera = camera;
     public int FingerId { get; set; } = fingerId;
     public TouchPriority TouchPriority { get; set; } = priority;
 

@@ -355,7 +355,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
             if (camera == null || !camera.Object.ActiveInHierarchy) continue;
             if (camera.Target == null)
             {
-                AddSolid(found, touch.FingerId, camera.ScreenRay(touch.Position), camera.CullingMask, camera.Get<KeepInSight>());
+                AddSolid(found, touch.FingerId, camera.ScreenRay(touch.Position), camera.CullingMask, camera);
                 AddFlat(found, touch.FingerId, camera, touch.Position);
             }
             else if (camera.Orthographic) AddSolid(found, touch.FingerId, RayThroughTarget(camera, touch.Position), Physics.DefaultMask, null);
@@ -364,9 +364,10 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         return found;
     }
 
-    /// <param name="sight">What is open before somebody does not feel the finger that means them.</param>
-    private void AddSolid(List<TouchHit> found, int finger, Ray ray, int mask, KeepInSight? sight)
+    /// <param name="viewer">What it opens before somebody does not feel the finger that means them.</param>
+    private void AddSolid(List<TouchHit> found, int finger, Ray ray, int mask, Camera? viewer)
     {
+        var sight = viewer?.Get<KeepInSight>();
         int count = Physics.RaycastAll(ray, _hits, mask: mask);
         while (count == _hits.Length)
         {
@@ -374,7 +375,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
             count = Physics.RaycastAll(ray, _hits, mask: mask);
         }
         for (int i = 0; i < count; i++)
-            if (_sceneObjectTouchHandlerMap.TryGetValue(_hits[i].Collider.Object, out var handler) && sight?.Opens(_hits[i]) != true) found.Add(new(_hits[i].Transform, _hits[i].Distance, finger, handler.Priority));
+            if (_sceneObjectTouchHandlerMap.TryGetValue(_hits[i].Collider.Object, out var handler) && sight?.Opens(_hits[i]) != true) found.Add(new(_hits[i].Transform, _hits[i].Distance, finger, handler.Priority, viewer));
     }
 
     private void AddFlat(List<TouchHit> found, int finger, Camera camera, Vector2 place)
@@ -382,7 +383,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         Physics2D.OverlapPoint(camera.ScreenToWorld(new(place, 0)).XY(), _flat, camera.CullingMask);
         foreach (var collider in _flat)
             if (_sceneObjectTouchHandlerMap.TryGetValue(collider.Object, out var handler))
-                found.Add(new(collider.Transform, collider.Transform.Position.Z - camera.Transform.Position.Z, finger, handler.Priority));
+                found.Add(new(collider.Transform, collider.Transform.Position.Z - camera.Transform.Position.Z, finger, handler.Priority, camera));
     }
 
     /// <summary>The camera draws into a picture that fills the screen.</summary>

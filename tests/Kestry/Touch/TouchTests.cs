@@ -326,13 +326,15 @@ public sealed class TouchTests : IDisposable
         Assert.Equal(0, Vector3.Distance(new(right, up, 0), toy.Transform.Position), 1e-4f);
     }
 
-    [Fact]
-    public void What_is_there_before_the_camera_can_be_dragged_too()
+    // The framework has a main camera of its own, whose metres are pixels.
+    [Theory, InlineData(true), InlineData(false)]
+    public void What_is_there_before_the_camera_can_be_dragged_too(bool isMain)
     {
         var (toy, camera) = (Toy("toy"), Camera.Main!);
         camera.IsMain = false;
         new DraggableComponent(toy).RegisterTouchComponent();
-        camera.IsMain = true;
+        if (isMain) camera.IsMain = true;
+        else Kestry.Cameras.CameraManager.Init();
         _play.Hand.Drag(Middle, Middle + new Vector2(72, 0));
         Assert.Equal(1, toy.Transform.Position.X, 1e-4f);
     }

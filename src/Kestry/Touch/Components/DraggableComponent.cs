@@ -6,17 +6,20 @@ public enum DragAxis { XAxis, YAxis, ZAxis, XyAxis, XzAxis, YzAxis, AllAxis }
 public sealed class DraggableComponent(ITouchable owner, Camera? camera) : BaseTouchComponent(owner, swallowsTouches: true, "What is dragged must be a component.")
 {
     private Vector3 _offSet, _screenPoint;
+    private Camera? _viewer;
 
     public DraggableComponent(ITouchable owner) : this(owner, null) { }
 
     public DragAxis Axis { get; set; } = DragAxis.AllAxis;
-    /// <summary>The main one, unless another is set: a place may be there before its camera, and outlive it.</summary>
-    public Camera? AssignedCamera { get => field == null ? Camera.Main : field; set; } = camera;
+    /// <summary>The one in whose picture the finger has met it, unless another is set; before that the main one.</summary>
+    public Camera? AssignedCamera { get => field != null ? field : _viewer != null ? _viewer : Camera.Main; set; } = camera;
     public ITouchable DraggableObj { get; } = owner;
 
     public override bool FingerBegin(TouchEvent touch)
     {
-        if (TouchHandler.ClaimedTouches.Count > 0 || Owner is not { } dragged || AssignedCamera == null || !DraggableObj.OnTouchBegan(touch)) return false;
+        if (TouchHandler.ClaimedTouches.Count > 0 || Owner is not { } dragged) return false;
+        _viewer = FindViewer(dragged, touch.FingerId);
+        if (AssignedCamera == null || !DraggableObj.OnTouchBegan(touch)) return false;
         var place = dragged.Transform.Position;
         _screenPoint = AssignedCamera.WorldToScreen(place);
         _offSet = Choose(place - PointUnder(touch.Position), place);
@@ -37,6 +40,14 @@ public sealed class DraggableComponent(ITouchable owner, Camera? camera) : BaseT
 
     public override void FingerEnd(TouchEvent touch) => DraggableObj.OnTouchEnded(touch);
     public override void FingerCancel(TouchEvent touch) => DraggableObj.OnTouchEnded(touch);
+
+    private static Camera? FindViewer(SceneObject dragged, int finger)
+    {
+        if (TouchManager.IsInstanceNull || !TouchManager.Instance.TryGetHits(finger, out var hits)) return null;
+        foreach (var hit in hits)
+            if (hit.ColliderTransform.Object == dragged) return hit.Camera;
+        return null;
+    }
 
     private Vector3 PointUnder(Vector2 screenPoint) => AssignedCamera!.ScreenToWorld(new(screenPoint, _screenPoint.Z));
 
