@@ -96,6 +96,7 @@ public sealed class AnotherAppTests : IDisposable
         var duckling = Objects.Find("Duckling")!.Transform;
         var middle = Objects.Find("Lawn")!.Transform.Position;
         Assert.True(Vector3.Distance(duckling.Position, middle) > 0.5f);
+        Assert.Equal("Camera", Camera.Main!.Name);           // its own, not the one that the framework has for flat things
         play.Tap("Lawn");
         play.StepUntil(() => Vector3.Distance(duckling.Position, middle) < 0.2f, seconds: 3);
     }

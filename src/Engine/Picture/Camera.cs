@@ -40,16 +40,8 @@ public class Camera : Component
     [Authored] public int TargetDisplay { get; set; }
     [Authored] public RenderTexture? Target { get; set; }
 
-    /// <summary>The first one that is on and marked as the main one.</summary>
-    public static Camera? Main
-    {
-        get
-        {
-            foreach (var camera in all)
-                if (camera.IsMain) return camera;
-            return null;
-        }
-    }
+    /// <summary>Of those that are on and marked as the main one, that which is drawn over the others.</summary>
+    public static Camera? Main => all.FindLast(static camera => camera.IsMain);
 
     /// <summary>Those that are on, by depth; equal ones in the order in which they came. Who rests for a while has its old place afterwards.</summary>
     public static IReadOnlyList<Camera> All => all;
