@@ -188,6 +188,7 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
 
     private void OnIdleTimerExpired(ITimer timer)
     {
+        if (_idleTimer.Duration <= 0) return;               // who is to be told only once
         Say(_idleVoiceover);
         timer.Start();
     }
