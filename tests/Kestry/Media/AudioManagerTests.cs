@@ -418,16 +418,18 @@ public sealed class AudioManagerTests : IDisposable
     }
 
     [Theory]
-    [InlineData("Chrip", "is \"Audio/SFX/Chirp\" meant?")]
-    [InlineData("Chirp", "a/Audio/SFX/Chirp.wav is there, but cannot be used")]
-    public void Why_a_sound_is_not_heard_is_told(string name, string why)
+    [InlineData("SFX", "Chrip", "is \"Audio/SFX/Chirp\" meant?")]
+    [InlineData("Music", "Chrip", "is \"Audio/Music/Chirp\" meant?")]
+    [InlineData("SFX", "Chirp", "a/Audio/SFX/Chirp.wav is there, but cannot be used")]
+    public void Why_a_sound_is_not_heard_is_told(string kind, string name, string why)
     {
         using var folder = new ContentFolder();
-        folder.Write("a/Audio/SFX/Chirp.wav", "");
+        folder.Write($"a/Audio/{kind}/Chirp.wav", "");
         var told = "";
         Log.Line += (text, _, _) => told += text;
-        Audio.PlaySFX(name);
-        Assert.Equal($"there is no sound \"Audio/SFX/{name}\" ({why}); nothing is heard", told);
+        if (kind == "SFX") Audio.PlaySFX(name);
+        else Audio.PlayBackgroundMusicOnce(name);
+        Assert.Equal($"there is no sound \"Audio/{kind}/{name}\" ({why}); nothing is heard", told);
     }
 
     [Fact]

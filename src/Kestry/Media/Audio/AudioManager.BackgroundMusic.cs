@@ -41,7 +41,7 @@ public sealed partial class AudioManager
     public void PlayBackgroundMusicOnce(string musicPlayOnce)
     {
         _introduction?.Stop();
-        PlayMusic(Resources.Load<AudioClip>(DefaultMusicPath + musicPlayOnce), true, _backgroundMusicVolume, true);
+        PlayMusic(FindMusic(musicPlayOnce), true, _backgroundMusicVolume, true);
     }
 
     public static float ParseFloat(string value) => float.Parse(value, CultureInfo.InvariantCulture);
