@@ -857,7 +857,7 @@ THINGS = {  # whatever answers; the rest is scenery
     **{name: answer(2.6, .7, "Shake", "Rustle", burst=GREEN, over=1.9) for name in ("TreePink", "TreeApple")}, "Palm": answer(2.8, .4, "Shake", "Rustle"),
     "Bollard": answer(.62, .26, "Squash", "Squeak1"), "Coil": answer(.3, .4, "Squash", "Squeak1"), "LifeRing": answer(1.6, .4, "Wobble", "Squeak2"), "Anchor": answer(2, .7, "Wobble", "BellFlower1"), "LobsterPot": answer(.5, .45, "Hop", "Creak"),
     "Crane": answer(3.2, 1, "Lift", "Creak"), "Trawler": answer(2.4, 1.2, "Rock", "ShipHorn"), "Whale": answer(1.4, 1.3, "Dive", "Gush", burst=DROPS, over=1.5), "Buoy": answer(1.2, .5, "Ring", "HarbourBell"),
-    **{name: answer(1.8, .8, "Rock", "Splash") for name in ("SailCoral", "SailHoney", "SailTeal", "Rowboat", "RowboatHoney")},
+    **{name: answer(1.8, .8, "Rock", "Splash") for name in ("SailCoral", "SailHoney", "SailTeal")}, **{name: answer(.5, .6, "Rock", "Splash") for name in ("Rowboat", "RowboatHoney")},
     "Gull": answer(.45, .3, "Fly", "GullCry", near=1.1), **{name: answer(.4, .3, "Fly", "Chirp") for name in ("Songbird", "SongbirdTeal")}, **{name: answer(1.1, .4, "Fly", "Stars", near=.9) for name in ("Butterfly", "ButterflyTeal")},
     "Duck": answer(.45, .3, "Dive", "Quack"), "Crab": answer(.35, .35, "Scuttle", "Clack", near=1.2), "Snail": answer(.4, .35, "Hurry", "Dash"),
     "Shell": answer(.3, .35, "Hop", "Stars"), "Starfish": answer(.2, .35, "Turn", "Stars"), **{name: answer(1.8, .35, "Wobble", "Squeak2") for name in ("Surfboard", "SurfboardHoney")}, "Castle": answer(.8, .9, "Squash", "Puff", burst=("E8C48A",)),
