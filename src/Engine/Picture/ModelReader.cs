@@ -122,6 +122,7 @@ internal static class ModelReader
             Take("POSITION", whole.Vertices, static accessor => accessor.AsVector3Array());
             whole.Normals = Take("NORMAL", whole.Normals, static accessor => accessor.AsVector3Array());
             whole.Colors = Take("COLOR_0", whole.Colors, static accessor => accessor.AsColorArray().Select(static color => (Color32)Color.From(color)), EncodingType.UNSIGNED_BYTE);
+            Dye(part);
             whole.Uv = Take("TEXCOORD_0", whole.Uv, static accessor => accessor.AsVector2Array());
             whole.Uv2 = Take("TEXCOORD_1", whole.Uv2, static accessor => accessor.AsVector2Array());
             whole.BoneIndices = Take("JOINTS_0", whole.BoneIndices, static accessor => accessor.AsVector4Array());
@@ -159,6 +160,17 @@ internal static class ModelReader
         if (from.Extras?["silhouette"] is { } silhouette)
             made.Silhouette = Part(new Mesh { Vertices = whole.Vertices, BoneIndices = whole.BoneIndices, BoneWeights = whole.BoneWeights, Bones = whole.Bones }, List(silhouette));
         return [made];
+
+        // What other tools make has no colours of its own, but those of its materials.
+        void Dye(MeshPrimitive part)
+        {
+            if (part.GetVertexAccessor("COLOR_0") is not null) return;
+            var light = part.Material?.FindChannel("BaseColor")?.Color ?? Vector4.One;
+            if (whole.Colors.Length == 0) whole.Colors = new Color32[vertexCount];
+            whole.Colors.AsSpan(first, part.GetVertexAccessor("POSITION").Count).Fill((Color32)new Color(Shown(light.X), Shown(light.Y), Shown(light.Z)));
+        }
+
+        static float Shown(float light) => light <= 0.0031308f ? light * 12.92f : 1.055f * MathF.Pow(light, 1 / 2.4f) - 0.055f;
 
         int[] List(JsonNode number) => Triangles(from.LogicalParent.LogicalAccessors[number.GetValue<int>()].AsIndicesArray());
     }

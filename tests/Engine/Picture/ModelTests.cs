@@ -26,6 +26,7 @@ public sealed class ModelTests : IDisposable
 
         Assert.Contains(new Vector3(-2, 0, 0), mesh.Vertices);
         Assert.Equal(Vector3.UnitZ, mesh.Normals[0]);
+        Assert.Equal(new Color32(128, 0, 255, 255), mesh.Colors[0]);
         var (a, b, c) = (mesh.Vertices[mesh.Triangles[0]], mesh.Vertices[mesh.Triangles[1]], mesh.Vertices[mesh.Triangles[2]]);
         Assert.True(Vector3.Dot(Vector3.Cross(b - a, c - a), Vector3.UnitZ) > 0, "its front is not clockwise for who stands before it");
 

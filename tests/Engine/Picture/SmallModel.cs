@@ -24,7 +24,8 @@ internal static class SmallModel
         var json = $$$"""
             {"asset": {"version": "2.0"}, "scene": 0, "scenes": [{"nodes": [0, 1]}],
              "nodes": [{"name": "Flag", "mesh": 0{{{(isSkinned ? ", \"skin\": 0" : "")}}}}, {"name": "Pole", "translation": [3, 0, 0]}],
-             "meshes": [{"primitives": [{"attributes": {"POSITION": 0, "NORMAL": 1{{{(isSkinned ? ", \"JOINTS_0\": 6, \"WEIGHTS_0\": 7" : "")}}}}, "indices": 5}]}],
+             "meshes": [{"primitives": [{"attributes": {"POSITION": 0, "NORMAL": 1{{{(isSkinned ? ", \"JOINTS_0\": 6, \"WEIGHTS_0\": 7" : "")}}}}, "indices": 5, "material": 0}]}],
+             "materials": [{"pbrMetallicRoughness": {"baseColorFactor": [0.2158605, 0, 1, 1]}}],
              {{{(isSkinned ? "\"skins\": [{\"joints\": [1], \"inverseBindMatrices\": 4}]," : "")}}}
              "animations": [{"name": "Turn", "samplers": [{"input": 2, "output": 3}], "channels": [{"sampler": 0, "target": {"node": 1, "path": "rotation"}}]}],
              "buffers": [{"byteLength": {{{data.Length}}}}],
