@@ -33,6 +33,7 @@ public sealed class Hand(Play play)
         Lift();
     }
 
+    /// <summary>The finger stays there until <see cref="Lift"/>.</summary>
     public void Drag(Vector2 from, Vector2 to, int frames = 5)
     {
         Press(from);
