@@ -260,7 +260,7 @@ public sealed class WebRequest : IWait, IDisposable
         if (certificates is not null)
             handler.SslOptions.RemoteCertificateValidationCallback = (_, certificate, _, found) => certificate is not null && certificates.Validate(certificate.GetRawCertData(), found);
         var client = new HttpClient(handler) { Timeout = Timeout.InfiniteTimeSpan };
-        client.DefaultRequestHeaders.UserAgent.Add(new ProductInfoHeaderValue(App.ProductName, App.Version));
+        client.DefaultRequestHeaders.UserAgent.Add(new ProductInfoHeaderValue(Uri.EscapeDataString(App.ProductName), App.Version));
         return client;
     }
 }
