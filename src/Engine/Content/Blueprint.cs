@@ -1,3 +1,4 @@
+using System.Reflection;
 using System.Text.Json;
 using System.Threading.Tasks;
 
@@ -287,6 +288,9 @@ public sealed class Blueprint
 
     // ---- Fields ----
 
+    private static bool IsInCode(Type type, string name) =>
+        type.GetMember(name, MemberTypes.Field | MemberTypes.Property, BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic).Length > 0;
+
     private void Fill(object target, JsonElement fields, string where, string except, object? owner = null)
     {
         var members = Members.Of(target.GetType());
@@ -307,7 +311,8 @@ public sealed class Blueprint
             }
             if (members.Find(name) is not { } member)
             {
-                Report(where, name, $"{target.GetType().Name} has no such field{Spelling.Hint(name, members.All.Select(static one => one.Name))}");
+                Report(where, name, IsInCode(target.GetType(), name) ? $"{target.GetType().Name} has it, but it is not [Authored] there"
+                    : $"{target.GetType().Name} has no such field{Spelling.Hint(name, members.All.Select(static one => one.Name))}");
                 continue;
             }
             if (given[member.Place]) Report(where, name, "is given twice; the last one counts");

@@ -117,6 +117,7 @@ public sealed class ValuesTests : IDisposable
     [InlineData("\"Toppings\": {\"Bitter\": {}}", "Toppings: ")]
     [InlineData("\"Toppings\": {\"Sour\": {\"Grams\": [\"x\"]}}", "Toppings: Grams: expected a number")]
     [InlineData("\"Toppings\": {\"Sour\": {\"Colour\": 1}}", "Toppings: Colour: Topping has no such field")]
+    [InlineData("\"Toppings\": {\"Sour\": {\"Name\": \"x\"}}", "Toppings: Name: Topping has it, but it is not [Authored]")]
     [InlineData("\"Shape\": {\"Size\": 1}", "Shape: expected a \"type\" that is a Shape")]
     [InlineData("\"Shape\": {\"type\": \"Topping\"}", "Shape: no type \"Topping\" is known that is a Shape")]
     [InlineData("\"Shape\": {\"type\": 3}", "Shape: ")]
