@@ -151,6 +151,7 @@ public sealed class AnotherAppTests : IDisposable
     [InlineData("XML/Flow.xml", "\"Home\"", "\"Hme\"", "there is no scene \"Hme\" (is \"Home\" meant?); nothing is loaded")]
     [InlineData("Scenes/Home.scene.json", "NEXT_ACTION", "NEXT_ACTOIN", "XML/Flow.xml: no screen has an action \"NEXT_ACTOIN\" (is \"NEXT_ACTION\" meant?)")]
     [InlineData("XML/Flow.xml", "view=\"TABLE\"", "view=\"TABEL\"", "XML/Flow.xml: the action \"NEXT_ACTION\" leads to a view \"TABEL\", which is not there (is \"TABLE\" meant?)")]
+    [InlineData("XML/Flow.xml", "</flow>", "<view key=\"HOME\" name=\"Table\"/></flow>", "XML/Flow.xml: two views have the key \"HOME\"; the first one counts")]
     [InlineData("Scenes/Home.scene.json", "\"ParentsDoor\"", "\"ParentDoor\"",
         "pairs/Scenes/Home.scene.json: Home/Canvas/ForParents: components: no type \"ParentDoor\" is known that is a Component (is \"ParentsDoor\" meant?)")]
     [InlineData("Scenes/Home.scene.json", "\"ParentsDoor\"", "\"AutoSelectCloseButton\"",

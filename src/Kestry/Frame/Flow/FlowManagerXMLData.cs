@@ -68,7 +68,7 @@ public sealed class FlowManagerXMLData
         Attempt(element, () =>
         {
             var view = new ViewNode(element, baseView);
-            if (!Views.TryAdd(view.Key, view)) Log.Warning($"A view with the key {view.Key} already exists");
+            if (!Views.TryAdd(view.Key, view)) Log.Warning($"XML/Flow.xml: two views have the key \"{view.Key}\"; the first one counts");
         });
         return true;
     }
