@@ -316,6 +316,19 @@ public sealed class DataServerClientTests : IDisposable
         Assert.Equal(("CH", 2), (DataServerClient.ClientCountryCode, lamp.Power));
     }
 
+    [Fact]
+    public void Who_leaves_a_screen_and_opens_it_again_before_the_answer_has_it_there()
+    {
+        Begin();
+        StartClient();
+        lamp.Updated += _ => Assert.Fail("it is gone");
+        Objects.Destroy(lamp);
+        var next = DynamicConfiguration.Create<LampConfiguration>();
+        next.Load();
+        play.StepFor(2);
+        Assert.Equal(2, next.Power);
+    }
+
     private sealed class Forgetful : IParameterProvider
     {
         public string Key => "name";

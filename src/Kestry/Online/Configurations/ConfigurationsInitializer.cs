@@ -18,7 +18,7 @@ public sealed class ConfigurationsInitializer : ModuleInitializer<Configurations
             return;
         }
         DataServerClient.IsOffline = settings.IsOffline;
-        DataServerClient.Instance.Initialize(settings, null, DataServerCallbackMode.Single);
+        DataServerClient.Instance.Initialize(settings, null, DataServerCallbackMode.Additive);
         ConfigurationManager.Instance.Initialize();
         _ = new SaveDataOverrides(SaveManager.Instance);
         OnSuccess();

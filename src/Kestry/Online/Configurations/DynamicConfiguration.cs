@@ -87,7 +87,7 @@ public abstract class DynamicConfiguration : SettingsAsset
 
     private void OnDataServerResponse(DataServerRequest? request)
     {
-        if (request is null) return;
+        if (request is null || IsMissing(this)) return;
         DidReceiveDataServerCallback = true;
         IsGdprComplianceRequired = request.IsGdprComplianceRequired;
         if (request.DidError || string.IsNullOrEmpty(request.Data))
