@@ -31,6 +31,8 @@ public sealed class WarningTests : IDisposable
             }
         },
         { "document \"Price\": nobody reads \"Coffe\" (is \"Coffee\" meant?)", static () => DynamicConfiguration.Create<PriceList>().LoadFromJsonString("""{"Coffe": 3, "Tea": 2, "News": 1}""") },
+        { "document \"Lamp\": DateTimeFilter: nobody reads \"StartDate\"; it knows StartTime, EndTime, Overrides", static () => ReadWithDate("StartDate") },
+        { "DateTimeFilter: \"2031-12-01\" has not the form \"MM/dd/yyyy HH:mm:ss\"", static () => ReadWithDate("StartTime") },
         { "HELLO", static () => Objects.New("Title").Add<KUIText>().LocalizationKey = "HELLO" },
         { "https://maker.example/accounts", static () => CloudRequest.Validate("https://maker.example/accounts", "secret", "secret", "", false, static _ => { }, static _ => { }) },
         { "https://maker.example/events", static () =>
@@ -61,6 +63,9 @@ public sealed class WarningTests : IDisposable
         Assert.Single(play.Lines, line => line.Contains(name));
         Assert.DoesNotContain(play.Lines, static line => line.Contains("secret"));
     }
+
+    private static void ReadWithDate(string name) =>
+        DynamicConfiguration.Create<LampConfiguration>().LoadFromJsonString("""{"Filters": {"DateTimeFilter": {"Content": [{"?": "2031-12-01", "Overrides": {"Power": 5}}]}}}""".Replace("?", name));
 
     internal sealed class PriceList : DynamicConfiguration
     {

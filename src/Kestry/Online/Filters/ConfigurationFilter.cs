@@ -18,7 +18,23 @@ public abstract class ConfigurationFilter : IFilter
 
     public virtual Keys FilterKeys => _filterKeys;
 
-    public virtual void Process(FilterableConfiguration configuration, object? data) => configuration?.SetOverrides(GetOverrides(data as ArrayList));
+    /// <summary>What an entry can say beside its "Overrides".</summary>
+    protected virtual IReadOnlyList<string> Conditions => [];
+
+    public virtual void Process(FilterableConfiguration configuration, object? data)
+    {
+        if (configuration is null) return;
+        TellMisspelt(configuration.Key, data as ArrayList);
+        configuration.SetOverrides(GetOverrides(data as ArrayList));
+    }
+
+    /// <summary>A condition that nobody reads would hold for ever, or never, without a word.</summary>
+    private void TellMisspelt(string document, ArrayList? entries)
+    {
+        string[] known = [.. Conditions, FilterKeys.Overrides];
+        foreach (var name in (entries ?? []).OfType<Hashtable>().SelectMany(static entry => entry.Keys.Cast<string>()).Except(known))
+            Log.WarnOnce($"document \"{document}\": {GetType().Name}: nobody reads \"{name}\"; it knows {string.Join(", ", known)}");
+    }
 
     protected abstract bool AreRequirementsMet(Hashtable entry);
 
@@ -44,6 +60,7 @@ public abstract class AnyAllFilter : ConfigurationFilter
 
     public abstract AnyAllKeys AnyAllFilterKeys { get; }
     public override Keys FilterKeys => AnyAllFilterKeys;
+    protected override IReadOnlyList<string> Conditions => [AnyAllFilterKeys.AnyKey, AnyAllFilterKeys.AllKey];
 
     protected abstract bool IsAnyValid(ArrayList array);
     protected abstract bool IsAllValid(ArrayList array);

@@ -1,5 +1,4 @@
 using System.Globalization;
-using Kestry.Debugging;
 
 namespace Kestry.Configurations;
 
@@ -7,6 +6,8 @@ namespace Kestry.Configurations;
 public sealed class DateTimeFilter : ConfigurationFilter
 {
     private const string StartKey = "StartTime", EndKey = "EndTime", Format = "MM/dd/yyyy HH:mm:ss";
+
+    protected override IReadOnlyList<string> Conditions => [StartKey, EndKey];
 
     protected override bool AreRequirementsMet(Hashtable entry)
     {
@@ -19,8 +20,7 @@ public sealed class DateTimeFilter : ConfigurationFilter
     public static DateTime ParseDateTime(string? text, DateTime now)
     {
         if (DateTime.TryParseExact(text, Format, CultureInfo.InvariantCulture, DateTimeStyles.AssumeUniversal | DateTimeStyles.AdjustToUniversal, out var time)) return time;
-        Tracewell.LogWarningFormat(nameof(DateTimeFilter),
-            "Unable to parse a date time to the format '{0}'. The parse was attempted on '{1}'. Returning UTC Time instead of config filter value.", Format, text);
+        Log.WarnOnce($"{nameof(DateTimeFilter)}: \"{text}\" has not the form \"{Format}\", and counts as now");
         return now;
     }
 }

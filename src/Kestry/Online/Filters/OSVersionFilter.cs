@@ -9,6 +9,8 @@ public sealed class OSVersionFilter : ConfigurationFilter
     private const string AndroidPrefix = "Android OS ";
     private static readonly string[] s_applePrefixes = ["Mac OS X ", "iOS ", "iPhone OS "];
 
+    protected override IReadOnlyList<string> Conditions => ["AnyOSVersion", "GreaterThan", "GreaterThanOrEqual", "LessThan", "LessThanOrEqual"];
+
     protected override bool AreRequirementsMet(Hashtable entry) =>
         (!entry.ContainsKey("AnyOSVersion") || IsAnyValid(entry["AnyOSVersion"] as ArrayList))
         && IsValid(entry, "GreaterThan", IsGreaterThanValid) && IsValid(entry, "GreaterThanOrEqual", IsGreaterThanOrEqualToValid)

@@ -3,6 +3,8 @@ namespace Kestry.Configurations;
 /// <summary>By the country, and perhaps the region, in which the data server sees this device.</summary>
 public sealed class RegionFilter : ConfigurationFilter
 {
+    protected override IReadOnlyList<string> Conditions => ["Countries", "Regions"];
+
     protected override bool AreRequirementsMet(Hashtable entry)
     {
         if (entry["Countries"] is not ArrayList countries) return false;
