@@ -4,7 +4,7 @@ using Kestry.Serialization.Json;
 namespace Pairs;
 
 /// <summary>What can be tuned while families play: as "Configs/Pairs.json" has it, until the maker's servers say otherwise.</summary>
-public sealed class PairsConfiguration : DynamicConfiguration
+public sealed class PairsConfiguration : FilterableConfiguration
 {
     public override string Key => "Pairs";
 
