@@ -26,7 +26,7 @@ public sealed class KeyValue
     /// <summary>It was not among what is saved.</summary>
     public bool Undeclared { get; set; } = true;
     /// <summary>Its name is a pattern, such as "Stage*".</summary>
-    [Authored] public bool IsWildcard { get; set; }
+    [Authored] public bool IsWildcard { get => field || TableKey.IsWildcard(KeyName); set; }
     [Authored] public bool CanBeUploaded { get; set; } = true;
 
     public KeyValue Copy() => (KeyValue)MemberwiseClone();

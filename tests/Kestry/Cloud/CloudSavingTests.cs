@@ -13,7 +13,7 @@ public sealed class CloudSavingTests : IDisposable
 {
     private const string Keys = """
         {"KeyName": "Shimmers", "IsEncrypted": true}, {"KeyName": "Speed", "Type": "FLOAT"}, {"KeyName": "Name", "Type": "STRING"},
-        {"KeyName": "Stage*", "IsWildcard": true}, {"KeyName": "Purse*", "IsWildcard": true, "IsEncrypted": true}, {"KeyName": "Secret", "CanBeUploaded": false}, {"KeyName": "Nick"}, {"KeyName": "Pal", "Type": "String"}
+        {"KeyName": "Stage*", "IsWildcard": true}, {"KeyName": "Purse*", "IsEncrypted": true}, {"KeyName": "Secret", "CanBeUploaded": false}, {"KeyName": "Nick"}, {"KeyName": "Pet", "Type": "String"}
         """;
 
     private readonly Play play = new();
@@ -207,7 +207,7 @@ public sealed class CloudSavingTests : IDisposable
     }
 
     /// <summary>Another device would not read what was saved here.</summary>
-    [Theory, InlineData("Nick", 2f), InlineData("Name", 2), InlineData("Speed", 2), InlineData("Shimmers", 0.5f), InlineData("Shimmers", "0815"), InlineData("Pal", "Ann")]
+    [Theory, InlineData("Nick", 2f), InlineData("Name", 2), InlineData("Speed", 2), InlineData("Shimmers", 0.5f), InlineData("Shimmers", "0815"), InlineData("Pet", "Rex")]
     public void A_value_of_another_kind_than_is_declared_stays_where_it_is(string key, object value)
     {
         Start();
