@@ -10,12 +10,8 @@ public sealed class TimedEventTests : IDisposable
 
     public void Dispose() => play.Dispose();
 
-    private TimedEventsManager Begin(float threshold = 0)
-    {
-        var manager = new TimedEventsManager { FlushThreshold = threshold };
-        manager.OnEventEnded += timer => ended.Add($"{timer.EventName} {timer.AccumulatedTime:F1} {timer.EventId![^2..]} {timer.ParametersString}".Trim());
-        return manager;
-    }
+    private TimedEventsManager Begin(float threshold = 0) =>
+        new(onEventEnded: timer => ended.Add($"{timer.EventName} {timer.AccumulatedTime:F1} {timer.EventId![^2..]} {timer.ParametersString}".Trim())) { FlushThreshold = threshold };
 
     [Fact]
     public void A_second_start_ends_the_first()
@@ -94,6 +90,7 @@ public sealed class TimedEventTests : IDisposable
         Preferences.Save();
         Statics.Reset();
         var log = Begin().Logger.LogFilePath;
+        Assert.Equal(isForged ? 0 : 1, ended.Count);
         if (isForged) Assert.False(File.Exists(log));
         else Assert.Contains(",\"A \"\"quoted\"\" name\",\"", File.ReadAllText(log));
     }

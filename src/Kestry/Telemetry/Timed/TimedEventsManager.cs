@@ -41,12 +41,14 @@ public sealed class TimedEventsManager : IDisposable
     /// <summary>What lasted longer is reported although it goes on; what ended sooner waits for its next start.</summary>
     public float FlushThreshold { get; set; }
 
-    public TimedEventsManager(string saveManagerKey = "TimedTelemetryEvents")
+    /// <param name="onEventEnded">Also hears what the last run has left: that is told before anybody else can listen.</param>
+    public TimedEventsManager(string saveManagerKey = "TimedTelemetryEvents", Action<TelemetryTimer>? onEventEnded = null)
     {
         (_saveKey, _hashKey) = (saveManagerKey, saveManagerKey + "Validation");
         _sessionId = GetMd5HashString(App.DeviceId + Clock.UtcNow.ToLocalTime().Ticks.ToString(CultureInfo.InvariantCulture));
         Logger = new TimedEventsLogger(saveManagerKey);
         OnEventEnded += Logger.LogEvent;
+        OnEventEnded += onEventEnded;
         UpdateRunner.UpdateCallback += Update;
         FlushSavedTimers();
     }
