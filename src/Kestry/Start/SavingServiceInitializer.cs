@@ -53,10 +53,5 @@ public sealed class SavingInitializer : ModuleInitializer<SavingSettings>
         return storage;
     }
 
-    public static PlayerPrefsStorage CreatePlayerPrefsStorage()
-    {
-        var storage = new PlayerPrefsStorage();
-        storage.Set(SavingService.Wildcard, "");
-        return storage;
-    }
+    public static PlayerPrefsStorage CreatePlayerPrefsStorage() => new();
 }

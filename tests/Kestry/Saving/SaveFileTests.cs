@@ -408,9 +408,12 @@ public sealed class SaveFileTests
         Assert.Equal([1, 2], service.Load<List<int>>("Open", null)!);
         service.SetOverride("Open", new List<int> { 3 });
         Assert.Equal([3], service.Load<List<int>>("Open", null)!);
-        service.DeleteAll();
-        service.Save("Later", 1);
-        Assert.Equal(1, service.Load("Later", 0));
+        foreach (var beginAnew in (Action[])[service.DeleteAll, SaveManager.Instance.Reset])
+        {
+            beginAnew();
+            service.Save("Later", 1);
+            Assert.Equal(1, service.Load("Later", 0));
+        }
     }
 
     [Theory]

@@ -13,7 +13,8 @@ public sealed class PlayerPrefsStorage : IKeyValueStorage
         if (!Preferences.Has(key)) Preferences.Set(key, "");
     }
 
-    public bool ContainsKey(string key) => Preferences.Has(key);
+    /// <summary>It takes what no other store does, also when somebody has just cleared the preferences.</summary>
+    public bool ContainsKey(string key) => key == SavingService.Wildcard || Preferences.Has(key);
     public void Clear() => Preferences.DeleteAll();
     public void Save() => Preferences.Save();
 
