@@ -80,7 +80,8 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
     public float Load(string key, float defaultValue)
     {
         if (TryOverride<float>(key, out float given)) return given;
-        return _secureKeys.Contains(key) ? SecureValues.Load(key, defaultValue) : Preferences.GetFloat(key, defaultValue);
+        if (_secureKeys.Contains(key)) return SecureValues.Load(key, defaultValue);
+        return Preferences.Get(key) is int whole ? whole : Preferences.GetFloat(key, defaultValue);          // who saves 1 may save 1.5 later
     }
 
     public string? Load(string key, string? defaultValue)

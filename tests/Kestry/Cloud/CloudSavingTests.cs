@@ -207,7 +207,7 @@ public sealed class CloudSavingTests : IDisposable
     }
 
     /// <summary>Another device would not read what was saved here.</summary>
-    [Theory, InlineData("Nick", 2f), InlineData("Name", 2), InlineData("Speed", 2), InlineData("Shimmers", 0.5f), InlineData("Shimmers", "0815"), InlineData("Pet", "Rex")]
+    [Theory, InlineData("Nick", 2f), InlineData("Name", 2), InlineData("Speed", "2"), InlineData("Shimmers", 0.5f), InlineData("Shimmers", "0815"), InlineData("Pet", "Rex")]
     public void A_value_of_another_kind_than_is_declared_stays_where_it_is(string key, object value)
     {
         Start();

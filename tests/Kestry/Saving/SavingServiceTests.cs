@@ -2,6 +2,7 @@ using System.Collections.Immutable;
 using System.Reflection;
 using System.Text;
 using Kestry.Collections;
+using Kestry.Saving;
 using Kestry.Saving.Experimental;
 using Kestry.Saving.Experimental.Initialization;
 using Kestry.Saving.Experimental.Security;
@@ -196,6 +197,8 @@ public sealed class SavingServiceTests
             Assert.Equal((7, 7L, 7f), (service.Load(key, 0), service.Load(key, 0L), service.Load(key, 0f)));
             Assert.Equal((7.0, 7m, true, "7"), (service.Load(key, 0.0), service.Load(key, 0m), service.Load(key, false), service.Load(key, "")));
         }
+        SaveManager.Instance.Save(key, 7);
+        Assert.Equal(7f, SaveManager.Instance.Load(key, 0f));
     }
 
     [Fact]
