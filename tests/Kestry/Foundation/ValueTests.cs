@@ -15,13 +15,16 @@ public sealed class ValueTests
         var table = new Hashtable
         {
             ["low"] = 2.5, ["high"] = 3.5, ["text"] = "12", ["word"] = "abc", ["true"] = "TRUE", ["none"] = null, ["vast"] = 1e12,
-            ["place"] = 1.0, ["far"] = 5.0, ["name"] = "Small", ["list"] = new ArrayList { "a", "b" }
+            ["place"] = 1.0, ["far"] = 5.0, ["name"] = "Small", ["list"] = new ArrayList { "a", "b" },
+            ["levels"] = new ArrayList { 1.0, "2" }, ["prices"] = new Hashtable { ["cake"] = 3.0 }
         };
         Assert.Equal([2, 4, 12, -7, -7, -7, -7], ((string[])["low", "high", "text", "word", "vast", "none", "absent"]).Select(key => table.GetValue(key, -7)));
         Assert.Equal([true, true, false], ((string[])["low", "true", "word"]).Select(key => table.GetValue(key, false)));
         Assert.Equal(["2.5", null, "usual"], ((string[])["low", "none", "absent"]).Select(key => table.GetValue<string>(key, "usual")));
         Assert.Equal([2.5f, 7, 7], ((object[])[2.5, 1e300, "1e300"]).Select(number => new Hashtable { ["it"] = number }.GetValue("it", 7f)));
         Assert.Equal([Size.Large, Size.Odd, Size.Small], ((string[])["place", "far", "name"]).Select(key => table.GetValue(key, Size.Odd)));
+        Assert.Equal([[1, 2], [7]], ((string[])["levels", "list"]).Select(key => table.GetValue<IReadOnlyList<int>>(key, [7])));
+        Assert.Equal(("b", 3), (table.GetValue<string[]>("list")![1], table.GetValue<Dictionary<string, int>>("prices")!["cake"]));
         Assert.Equal(["a", "b"], table.GetArray<string>("list")!);
         Assert.Throws<InvalidCastException>(() => table.GetArray<int>("list"));
     }

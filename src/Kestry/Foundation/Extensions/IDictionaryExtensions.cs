@@ -6,7 +6,8 @@ public static class IDictionaryExtensions
 {
     /// <summary>
     /// Reads a value out of a loosely typed table, such as a decoded document or save file. Numbers, truths and texts become one another where
-    /// that makes sense; what is missing or does not fit gives the default. An enumeration is given by a member's name or by its position.
+    /// that makes sense, also in a list or a table; what is missing or does not fit gives the default. An enumeration is given by a member's
+    /// name or by its position.
     /// </summary>
     public static T? GetValue<T>(this IDictionary self, object key, T? defaultValue = default)
     {
@@ -19,7 +20,7 @@ public static class IDictionaryExtensions
     {
         try
         {
-            converted = (T?)(typeof(T).IsEnum ? ToEnum(value, typeof(T)) : Convert(value, typeof(T)));
+            converted = (T?)Convert(value, typeof(T));
             return true;
         }
         catch (Exception e) when (e is InvalidCastException or FormatException or OverflowException or ArgumentException or NullReferenceException or IndexOutOfRangeException)
@@ -49,10 +50,29 @@ public static class IDictionaryExtensions
 
     private static object? Convert(object? value, Type type)
     {
+        if (type.IsEnum) return ToEnum(value, type);
         if (value is null) return type.IsValueType && Nullable.GetUnderlyingType(type) is null ? throw new InvalidCastException() : null;
         if (type.IsInstanceOfType(value)) return value;
+        if (value is ArrayList list) return ToList(list, type);
+        if (value is Hashtable table) return ToTable(table, type);
         var converted = System.Convert.ChangeType(value, Nullable.GetUnderlyingType(type) ?? type, CultureInfo.InvariantCulture);
         return converted is float.PositiveInfinity or float.NegativeInfinity or double.PositiveInfinity or double.NegativeInfinity ? throw new OverflowException() : converted;
+    }
+
+    private static IList ToList(ArrayList list, Type type)
+    {
+        var kind = type.GetElementType() ?? type.GetGenericArguments()[0];
+        var all = Array.CreateInstance(kind, list.Count);
+        for (int i = 0; i < all.Length; i++) all.SetValue(Convert(list[i], kind), i);
+        return type.IsArray ? all : (IList)Activator.CreateInstance(typeof(List<>).MakeGenericType(kind), all)!;
+    }
+
+    private static IDictionary ToTable(Hashtable table, Type type)
+    {
+        var kinds = type.GetGenericArguments();
+        var all = (IDictionary)Activator.CreateInstance(typeof(Dictionary<,>).MakeGenericType(kinds))!;
+        foreach (DictionaryEntry entry in table) all[Convert(entry.Key, kinds[0])!] = Convert(entry.Value, kinds[1]);
+        return all;
     }
 
     // Positions count the members by their values as unsigned numbers, which is the order that GetValues has.

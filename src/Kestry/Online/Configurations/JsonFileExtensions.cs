@@ -46,16 +46,17 @@ public static class JsonFileExtensions
 
     /// <summary>For a message, behind the name of a value that does not fit.</summary>
     internal static string Misfit<T>(object? value, T? kept) =>
-        $"is {KestryJson.JSONEncode(value)} and should be {KindOf<T>()}; it stays {(kept is null or ICollection ? "as it was" : KestryJson.JSONEncode(kept) ?? kept.ToString())}";
+        $"is {KestryJson.JSONEncode(value)} and should be {KindOf(typeof(T))}; it stays {(kept is null or ICollection ? "as it was" : KestryJson.JSONEncode(kept) ?? kept.ToString())}";
 
-    private static string KindOf<T>() => Type.GetTypeCode(Nullable.GetUnderlyingType(typeof(T)) ?? typeof(T)) switch
+    private static string KindOf(Type type) => Type.GetTypeCode(Nullable.GetUnderlyingType(type) ?? type) switch
     {
-        _ when typeof(T).IsEnum => $"one of {string.Join(", ", Enum.GetNames(typeof(T)))}",
+        _ when type.IsEnum => $"one of {string.Join(", ", Enum.GetNames(type))}",
         TypeCode.Boolean => "true or false",
         TypeCode.Single or TypeCode.Double or TypeCode.Decimal => "a number",
         >= TypeCode.SByte and <= TypeCode.UInt64 => "a whole number",
         TypeCode.String => "a text",
-        _ => typeof(T).IsAssignableTo(typeof(IDictionary)) ? "a table" : typeof(T).IsAssignableTo(typeof(IEnumerable)) ? "a list" : typeof(T).Name
+        _ when !type.IsAssignableTo(typeof(IEnumerable)) => type.Name,
+        _ => (type.IsAssignableTo(typeof(IDictionary)) ? "a table" : "a list") + ((type.GetElementType() ?? type.GetGenericArguments().LastOrDefault()) is { } each ? $", each {KindOf(each)}" : "")
     };
 
     private static bool AreEqual(object? a, object? b) => (a, b) switch
