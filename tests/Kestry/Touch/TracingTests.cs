@@ -82,6 +82,25 @@ public sealed class TracingTests : IDisposable
         Assert.Equal((0, true), (tracing.FailureCount, tracing.IsTracingCompleted));
     }
 
+    [Theory, InlineData(0), InlineData(30)]
+    public void An_i_is_done_when_its_dot_is_touched_also_by_who_looks_at_it_from_above(float degrees)
+    {
+        camera.Transform.Rotation = Quaternion.CreateFromAxisAngle(Vector3.UnitX, degrees * MathF.PI / 180);
+        camera.Transform.Position = Vector3.Transform(new(0, 0, -100), camera.Transform.Rotation);
+        int completed = 0;
+        tracing.Completed += _ =>
+        {
+            if (++completed == 1) tracing.PrepareForTracing([new(0, 15, 0)], new LineRendererTracingVisual(line), camera);
+        };
+        tracing.PrepareForTracing(Enumerable.Range(0, 11).Select(static i => new Vector3(0, -i * 2, 0)), new LineRendererTracingVisual(line), camera);
+        play.Hand.Drag(new(640, 360), new(640, 155), frames: 30);
+        play.Hand.Lift();
+        play.Hand.Tap(new(640, 370));                        // beside it
+        Assert.Equal((1, 0), (completed, tracing.FailureCount));
+        play.Hand.Tap(new(640, 500));
+        Assert.Equal(2, completed);
+    }
+
     [Fact]
     public void A_figure_that_passes_its_own_end_is_drawn_when_all_of_it_is()
     {

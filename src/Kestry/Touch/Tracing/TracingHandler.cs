@@ -19,7 +19,6 @@ public sealed class TracingHandler : Component, ITouchable
     private ITracingVisual? _tracingVisual;
     private TouchableComponent? _touchableComponent;
     private Camera? _camera;
-    private float _cameraDistance;
     private int? _finger;                                    // that traces
     private Tween? _hop;
     private readonly List<Vector3> _pointsReached = [];
@@ -41,7 +40,6 @@ public sealed class TracingHandler : Component, ITouchable
         if (path.Length == 0) throw new ArgumentException("Points to trace collection cannot be empty");
         StartTouchHandling();
         (_tracingVisual, _camera) = (tracingVisual, tracingCamera);
-        _cameraDistance = Math.Abs(tracingCamera.Transform.Position.Z - Transform.Position.Z);
         FailureCount = 0;
         _pointsToTrace.Clear();
         foreach (var point in path)
@@ -103,27 +101,41 @@ public sealed class TracingHandler : Component, ITouchable
     private void TryTracePoint(TouchEvent touch)
     {
         if (_finger is { } tracing && tracing != touch.FingerId) return;
-        var finger = _camera!.ScreenToWorld(new(touch.Position, _cameraDistance));
+        if (_pointsToTrace.Count == 1)                       // a dot, as on an i: it is there when it is touched
+        {
+            if (Vector3.Distance(_pointsToTrace[0], PlaceOf(touch, _pointsToTrace[0])) < _traceFailureRange) Complete();
+            else Hop();
+            return;
+        }
         // A quick finger passes several points between two frames.
         while (_pointsReached.Count > 0 && _pointsReached.Count < _pointsToTrace.Count)
         {
             var next = _pointsToTrace[_pointsReached.Count];
+            var finger = PlaceOf(touch, next);
             if (Vector3.Distance(next, finger) >= _traceFailureRange)
             {
                 if (_finger is not null) Fail();
                 else Hop();
                 return;
             }
-            if (Vector2.Dot((next - finger).XY(), (next - _pointsReached[^1]).XY()) >= 0 && !CutsCorner(finger)) return;
+            if (Vector3.Dot(next - finger, next - _pointsReached[^1]) >= 0 && !CutsCorner(finger)) return;
             _finger = touch.FingerId;
             _pointsReached.Add(next);
             RefreshVisuals();
             Guard.Tell(Advanced, this);
             if (!IsTracingCompleted) continue;
-            StopTouchHandling();
-            Guard.Tell(Completed, this);
+            Complete();
             return;
         }
+    }
+
+    /// <summary>As far away as that point: the camera may look at the path from above.</summary>
+    private Vector3 PlaceOf(TouchEvent touch, Vector3 point) => _camera!.ScreenToWorld(new(touch.Position, _camera.WorldToScreen(point).Z));
+
+    private void Complete()
+    {
+        StopTouchHandling();
+        Guard.Tell(Completed, this);
     }
 
     /// <summary>Small fingers turn before the tip: they are nearer to what comes soon after it than to the tip itself.</summary>
