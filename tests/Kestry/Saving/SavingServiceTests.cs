@@ -38,6 +38,11 @@ public sealed class SavingServiceTests
         private readonly int number = number;
         public int Doubled => number * 2;
     }
+    [Serializable] public sealed class Wardrobe
+    {
+        private readonly List<string> hats = ["cap"];
+        public int Hats => hats.Count;
+    }
 
     public static TheoryData<object> Values => new(
         true, 'x', (byte)7, -3, 5_000_000_000, ulong.MaxValue, 0.1f, 0.1, 1.5m, "a \"text\"", Colour.Blue, Guid.Parse("0123456789abcdef0123456789abcdef"),
@@ -172,6 +177,7 @@ public sealed class SavingServiceTests
         Assert.Equal(-1.5E-07, storage.Get<double>("Length"));
 
         Assert.Equal(new Player("Ann"), Read<Player>("""{"Name": "Ann"}"""));          // an update asks for more
+        Assert.Equal(1, Read<Wardrobe>("{}").Hats);
         // Numbers and days did not say what they are.
         var any = Read<List<object>>("""{"$id": "1", "$values": [5, "2026-03-04T05:06:07Z", "a text"]}""");
         Assert.Equal([5L, new DateTime(2026, 3, 4, 5, 6, 7, DateTimeKind.Utc), "a text"], any);

@@ -68,6 +68,9 @@ internal sealed class RecordContracts : DefaultContractResolver
     protected override JsonObjectContract CreateObjectContract(Type objectType)
     {
         var contract = base.CreateObjectContract(objectType);
+        // One that is kept by its fields would else begin with nothing in those that an update has added.
+        if (contract.MemberSerialization == MemberSerialization.Fields
+            && objectType.GetConstructor(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic, []) is { } begin) contract.DefaultCreator = () => begin.Invoke(null);
         if (!constructors.TryGetValue(objectType, out var constructor)) return contract;
         if (Array.Exists(constructor.GetParameters(), static one => one.HasDefaultValue)) BeginAsItSays(contract, constructor);
         return contract;
