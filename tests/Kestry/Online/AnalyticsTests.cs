@@ -122,17 +122,21 @@ public sealed class AnalyticsTests : IDisposable
         var file = Path.Combine(App.PersistentFolder, "Events.jsonl");
         var server = new EventServer(file);
         int calls = 0, status = 503;
-        WebHosts.Serve("events.example", call =>
+        void Begin()
         {
-            calls++;
-            return status == 200 ? server.Answer(call) : new WebAnswer(status, []);
-        });
+            WebHosts.Serve("events.example", call =>
+            {
+                calls++;
+                return status == 200 ? server.Answer(call) : new WebAnswer(status, []);
+            });
+            DataServerClient.IsOffline = true;
+            DataServerClient.PrewarmInstance();
+            AmplitudeWrapper.Sdk = new EventSender();
+            KestryTelemetry.SetUserProperty("Place", "Beach");
+            AmplitudeWrapper.Load();
+        }
         content.Write("a/Configs/Amplitude.json", """{"Enabled": true, "TelemetryEnabled": true, "TelemetryWhitelist": ["Tap"], "ServerUrlOverride": "http://events.example/"}""");
-        DataServerClient.IsOffline = true;
-        DataServerClient.PrewarmInstance();
-        AmplitudeWrapper.Sdk = new EventSender();
-        KestryTelemetry.SetUserProperty("Place", "Beach");
-        AmplitudeWrapper.Load();
+        Begin();
         for (int i = 0; i < 400; i++) KestryTelemetry.LogEvent("Tap", new() { ["On"] = $"Gift{i}" });
         play.StepFor(6);
         Assert.Equal(1, calls);
@@ -151,6 +155,15 @@ public sealed class AnalyticsTests : IDisposable
         KestryTelemetry.LogEvent("Tap");
         play.StepFor(6);
         Assert.Equal((4, false, true), (calls, File.ReadAllLines(file)[^2].Contains("PLACE"), File.ReadAllLines(file)[^1].Contains("Town")));
+
+        KestryTelemetry.LogEvent("Tap", new() { ["On"] = "TheWayOut" });
+        for (int start = 0; start < 2; start++)
+        {
+            play.Restart();
+            Begin();
+            play.StepFor(6);
+        }
+        Assert.Single(File.ReadAllLines(file), static line => line.Contains("TheWayOut"));
     }
 
     private sealed class Listener(List<string> log) : IEventHandler

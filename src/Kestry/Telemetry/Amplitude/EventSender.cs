@@ -7,7 +7,7 @@ namespace Kestry.Analytics.Amplitude;
 
 /// <summary>
 /// Sends events as a list in JSON, a few seconds' worth at a time. It does nothing without an address, and while nobody answers it keeps the
-/// latest ones only.
+/// latest ones only. What nobody has taken when the program ends is sent at the next start.
 /// </summary>
 public sealed class EventSender : IAmplitudeSdk
 {
@@ -20,10 +20,14 @@ public sealed class EventSender : IAmplitudeSdk
     private string _key = "", _user = "";
     private Uri? _address;
     private WebRequest? _request;
+    private Hashtable[] _sent = [];                          // nobody has said yet that they have come
     private double _pause = Pause, _sendAt, _factsAt;
+
+    private static string File => Path.Combine(App.PersistentFolder, "Events.json");
 
     public void Initialize(string apiKey, string? userId)
     {
+        if (SafeFile.ReadEither(File, static bytes => KestryJson.JSONDecode(Encoding.ASCII.GetString(bytes)) as ArrayList) is { } left) _waiting.AddRange(left.OfType<Hashtable>());
         _key = apiKey;
         // The id itself opens the player's saved values to whoever knows it.
         _user = userId is null ? "" : Convert.ToHexStringLower(SHA256.HashData(Encoding.UTF8.GetBytes(userId)));
@@ -62,7 +66,17 @@ public sealed class EventSender : IAmplitudeSdk
         if (_waiting.Count == MostKept) LeaveOne();
         _waiting.Add(new OrderedTable { ["name"] = name, ["time"] = Clock.UtcNow.ToString("o"), ["key"] = _key, ["user"] = _user, ["parameters"] = parameters?.ToDictionary(static pair => pair.Key, static pair => (object?)pair.Value), ["facts"] = _facts });
         _facts = [];
+        Scribe.SaveSoon(Save);
     }
+
+    private void Save()
+    {
+        Hashtable[] left = [.. _sent, .. _waiting];
+        if (left.Length == 0) Scribe.Delete(File);
+        else Scribe.Write(File, () => Spell(left), SafeFile.Write);
+    }
+
+    private static byte[] Spell(Hashtable[] events) => Encoding.ASCII.GetBytes(KestryJson.JSONEncode(events)!);
 
     /// <summary>The oldest one that tells nothing of the user: each fact is told but once.</summary>
     private void LeaveOne() => _waiting.RemoveAt(Math.Max(0, _waiting.FindIndex(static waiting => waiting["facts"] is Hashtable { Count: 0 })));
@@ -81,21 +95,22 @@ public sealed class EventSender : IAmplitudeSdk
     {
         if (_facts.Count > 0 && _waiting.Count == 0 && _request is null && Clock.UnscaledTime >= _factsAt) LogEvent("Facts", null);      // no event came that could take them along
         if (_waiting.Count == 0 || _request is not null || _address is null || Clock.UnscaledTime < _sendAt) return;
-        var sent = _waiting.ToArray();
+        _sent = [.. _waiting];
         _waiting.Clear();
-        _request = WebRequest.Post(_address, Encoding.ASCII.GetBytes(KestryJson.JSONEncode(sent)!), "application/json");
+        _request = WebRequest.Post(_address, Spell(_sent), "application/json");
         _request.Completed += request =>
         {
             bool isDelivered = request.Result == WebResult.Success;
             if (!isDelivered)
             {
                 Log.WarnOnce($"{_address} takes no events: {request.Error}; they are sent again");
-                _waiting.InsertRange(0, sent);
+                _waiting.InsertRange(0, _sent);
                 while (_waiting.Count > MostKept) LeaveOne();
             }
             _pause = isDelivered ? Pause : Math.Min(_pause * 2, LongestPause);
             _sendAt = Clock.UnscaledTime + _pause;
-            _request = null;
+            (_request, _sent) = (null, []);
+            Scribe.SaveSoon(Save);
             request.Dispose();
         };
         _request.Send();
