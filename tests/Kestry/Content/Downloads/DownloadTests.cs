@@ -5,6 +5,7 @@ using Kestry.Hardware;
 using Kestry.Networking;
 using Kestry.Pausing;
 using Servers;
+using SkiaSharp;
 using Files = Kestry.Downloads.Files;
 
 namespace Kestry.Tests.Content.Downloads;
@@ -260,6 +261,9 @@ public sealed class DownloadTests : IDisposable
         var fallback = new Texture(7, 7);
         int width = 0;
         content.Serve("hat.png", new Texture(3, 4).EncodePng());
+        using var bitmap = new SKBitmap(5, 4);
+        using var jpeg = bitmap.Encode(SKEncodedImageFormat.Jpeg, 95);
+        content.Serve("photo.jpg", [0xFF, 0xD8, 0xFF, 0xE1, 0, 8, .. "Exif\0\0"u8, .. jpeg.AsSpan()[20..]]);         // as telephones begin theirs
         void Fetch(string path)
         {
             content.Told.Clear();
@@ -275,6 +279,8 @@ public sealed class DownloadTests : IDisposable
         Assert.Equal(7, width);
         Fetch("hat.png");
         Assert.Equal(3, width);
+        Fetch("photo.jpg");
+        Assert.Equal(5, width);
     }
 
     [Fact]

@@ -89,14 +89,18 @@ public sealed class TextureDownloadRequest(string relativePath) : AssetDownloadR
         if (Files.PersistentAssets.ReadAllBytes(RelativePath) is { } bytes)
         {
             if (Decode(bytes) is { } picture) _loadedTexture = picture;
-            else Files.PersistentAssets.Delete(RelativePath);
+            else
+            {
+                Log.WarnOnce($"{RelativePath} is no PNG or JPEG picture and is deleted");
+                Files.PersistentAssets.Delete(RelativePath);
+            }
         }
         else if (Files.StreamingAssets.ReadAllBytes(RelativePath) is { } packaged) _loadedTexture = Decode(packaged) ?? _loadedTexture;
     }
 
     private static Texture? Decode(byte[] bytes)
     {
-        if (bytes is not ([0x89, 0x50, 0x4E, 0x47, ..] or [0xFF, 0xD8, 0xFF, 0xE0, ..])) return null;
+        if (bytes is not ([0x89, 0x50, 0x4E, 0x47, ..] or [0xFF, 0xD8, 0xFF, ..])) return null;
         var texture = new Texture(1, 1, TextureFormat.Argb32) { Wrap = TextureWrap.Clamp };
         return texture.Decode(bytes) && texture is { Width: > 1, Height: > 1 } ? texture : null;
     }
