@@ -232,6 +232,17 @@ public sealed class AudioManagerTests : IDisposable
     }
 
     [Fact]
+    public void A_sound_that_is_let_go_while_it_still_rises_gets_no_louder()
+    {
+        Audio.PlayLoopingSFX("Mill", _hall.Clip("loop", 0.3f), 1);
+        _hall.Wait(0.2f);
+        float risen = _hall.Level;
+        Audio.StopLoopingSFX("Mill", fadeOut: true);
+        _hall.Wait(0.1f);
+        Assert.InRange(_hall.Level, 0.01f, risen);
+    }
+
+    [Fact]
     public void Effects_take_turns_on_ten_sources()
     {
         AudioClip brief = _hall.Clip("brief", 0.1f), lasting = _hall.Clip("lasting", 1);

@@ -68,7 +68,7 @@ public sealed partial class AudioManager
     {
         if (!LoopingSFXs.TryGetValue(sfxTag, out var effect) || _fadingSfXs.Contains(sfxTag)) return;
         if (fadeOut && IsPausedLoopingSFX) RemoveLoopingSFX(sfxTag);             // nobody would hear it fade
-        else if (fadeOut && !IsSFXMuted) StartLoopingSFXCoroutine(sfxTag, SFXFadeOut(new(sfxTag, effect.LoopAudioSource, effect.Volume, 0, true)));
+        else if (fadeOut && !IsSFXMuted) StartLoopingSFXCoroutine(sfxTag, SFXFadeOut(new(sfxTag, effect.LoopAudioSource, effect.LoopAudioSource!.Volume, 0, true)));
         else
         {
             effect.Stop();
