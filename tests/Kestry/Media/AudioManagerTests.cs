@@ -210,13 +210,16 @@ public sealed class AudioManagerTests : IDisposable
     [InlineData("fade 2 hush hold 1 unhush 1", "")]
     [InlineData("fade 2 hush hold unhush 1 go 0.1", "loop")]
     [InlineData("fade 2 mute sound 0.1", "loop")]
+    [InlineData("fade 2 out other 2", "other")]
+    [InlineData("hum 1.5 end 0.5 other 2", "other")]
     public void A_sound_goes_on_until_it_is_stopped(string story, string heard)
     {
-        AudioClip begin = _hall.Clip("begin", 1), loop = _hall.Clip("loop", 0.3f), end = _hall.Clip("end", 1);
+        AudioClip begin = _hall.Clip("begin", 1), loop = _hall.Clip("loop", 0.3f), end = _hall.Clip("end", 1), other = _hall.Clip("other", 0.3f);
         Do(story, new()
         {
             ["hum"] = () => Audio.PlayLoopingSFX("Mill", begin, loop, end, 1, fadeIn: false),
             ["fade"] = () => Audio.PlayLoopingSFX("Mill", begin, loop, end, 1, fadeIn: true),
+            ["other"] = () => Audio.PlayLoopingSFX("Mill", other, 1),
             ["end"] = () => Audio.StopLoopingSFX("Mill", fadeOut: false),
             ["out"] = () => Audio.StopLoopingSFX("Mill", fadeOut: true),
             ["remove"] = () => Audio.RemoveLoopingSFX("Mill"),

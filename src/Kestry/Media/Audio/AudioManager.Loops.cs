@@ -25,12 +25,14 @@ public sealed partial class AudioManager
     public void PlayLoopingSFX(string sfxTag, string? beginPath, string? loopPath, string? endPath, float volume = 1, bool fadeIn = false) =>
         PlayLoopingSFX(sfxTag, FindSFX(beginPath), FindSFX(loopPath), FindSFX(endPath), volume, fadeIn);
 
-    /// <param name="sfxTag">One that plays already begins again, with its own clips.</param>
+    /// <param name="sfxTag">One that plays already begins again, with its own clips; one on its way out makes room for another sound.</param>
     /// <param name="fadeIn">The loop alone, without beginning and end.</param>
     public void PlayLoopingSFX(string sfxTag, AudioClip? beginClip, AudioClip? loopClip, AudioClip? endClip, float volume, bool fadeIn)
     {
         if (loopClip is null) return;
-        if (LoopingSFXs.TryGetValue(sfxTag, out var known))
+        if (LoopingSFXs.TryGetValue(sfxTag, out var known) && known.LoopAudioSource?.Clip != loopClip && (IsLoopingSFXLeaving(sfxTag) || known.EndAudioSource is { IsUnderWay: true }))
+            RemoveLoopingSFX(sfxTag);
+        else if (known is not null)
         {
             known.Kill();
             Begin(known, volume, fadeIn);
