@@ -116,7 +116,8 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
         toy.Play("X", new() { [AnimationParameters.Queue] = true });
         toy.Play("Y", new() { [AnimationParameters.Queue] = true });
         Expect("ends A", "begins X");
-        toy.Play("Unknown");                                // changes nothing
+        toy.Play("Xy");                                     // changes nothing
+        Assert.Equal("\"Toy\" has no animation \"Xy\" to play (is \"X\" meant?); it goes on as it is", play.Lines[^1]);
         play.StepFor(1.2f);
         Expect("ends X", "begins Y", "ends Y", "begins B");
     }

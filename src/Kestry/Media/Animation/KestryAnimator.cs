@@ -107,7 +107,12 @@ public partial class KestryAnimator : Subject
     public void Play(string animationName, Dictionary<AnimationParameters, object?>? parameters = null)
     {
         Initialize();
-        if (!CanPlay(animationName)) return;
+        if (!CanPlay(animationName))
+        {
+            if (!string.IsNullOrEmpty(animationName) && !IsRuntimeControllerNull)
+                Log.WarnOnce($"\"{Name}\" has no animation \"{animationName}\" to play{Spelling.Hint(animationName, _animator!.Controller!.Clips.Select(static clip => clip.Name))}; it goes on as it is");
+            return;
+        }
         if (Option(parameters, AnimationParameters.Queue, false))
         {
             _queue.Enqueue((animationName, parameters));
