@@ -25,7 +25,8 @@ public class Controller : SettingsAsset
 
     /// <summary>
     /// Each clip gets a trigger and a state of its name, which can be reached from everywhere, tells when it begins and ends
-    /// ("OnAnimationClipStart", "OnAnimationClipEnd"), and plays at the speed "__Speed__". Until then everything rests.
+    /// ("OnAnimationClipStart", "OnAnimationClipEnd"), and plays at the speed "__Speed__". Until then everything rests. A file without layers
+    /// means this, also where it does not say so.
     /// </summary>
     [Authored] public bool PlaysByName { get; set; }
 
@@ -53,7 +54,11 @@ public class Controller : SettingsAsset
     internal virtual int Version => 0;
 
     /// <summary>Faults are reported now, not when somebody first moves.</summary>
-    protected internal override void OnFieldsRestored() => _ = Plan;
+    protected internal override void OnFieldsRestored()
+    {
+        PlaysByName |= Layers.Length == 0;
+        _ = Plan;
+    }
 }
 
 /// <summary>States of which one is played at a time. Each layer lies over the ones before it.</summary>

@@ -277,10 +277,10 @@ public sealed class AnimatorTests : IDisposable
         Assert.True(chest.Current(0).Is("Shut") && chest.Next(0).Is("Open"));
     }
 
-    [Fact]
-    public void A_controller_that_plays_by_name_takes_clips_into_its_empty_slots()
+    [Theory, InlineData(""), InlineData(", \"PlaysByName\": true, \"Layers\": [{\"States\": {\"Rest\": {}}}]")]
+    public void A_controller_that_plays_by_name_takes_clips_into_its_empty_slots(string more)
     {
-        content.Write("room/Prop.asset.json", """{"type": "Controller", "clips": ["Close"], "PlaysByName": true, "Placeholders": 2}""");
+        content.Write("room/Prop.asset.json", $$"""{"type": "Controller", "clips": ["Close"], "Placeholders": 2{{more}}}""");
         var (prop, diary, lid) = MakeChest("Prop");
         var over = new OverrideController { Base = prop.Controller };
         prop.Controller = over;
