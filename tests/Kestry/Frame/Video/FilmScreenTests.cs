@@ -98,13 +98,15 @@ public sealed class FilmScreenTests : IDisposable, IConfirmationDialog
         Assert.Equal((1, true, false), (film.ViewCount, film.IsSkippable, Display.Main.NeverSleeps));
     }
 
-    [Theory, InlineData("key"), InlineData("button"), InlineData("beside")]
-    public void Who_knows_a_film_may_skip_it(string by)
+    [Theory, InlineData("key", false), InlineData("button", false), InlineData("beside", false), InlineData("key", true), InlineData("beside", true)]
+    public void Who_knows_a_film_may_skip_it(string by, bool isKnownOnlyNow)
     {
         Launch("MEADOW");
-        Show(Film("Ducks", frames: 300, isSkippable: true), () => Flow.TriggerAction("GO_TO_SHOP"));
+        var film = Film("Ducks", frames: isKnownOnlyNow ? 15 : 300, isSkippable: !isKnownOnlyNow);
+        film.IsLooping = isKnownOnlyNow;
+        Show(film, () => Flow.TriggerAction("GO_TO_SHOP"));
         Settle("VIDEO_PLAYER");
-        _play.StepUntil(() => Player.IsPlaying);
+        _play.StepUntil(() => Player.IsPlaying && film.IsSkippable);
         if (by == "key") _play.Hand.Strike(Key.Escape);
         else
         {

@@ -24,11 +24,20 @@ public sealed class VideoPlayerControls : Component
     public event Action? ResumeAction;
 
     [Authored] public bool IsFullscreenButtonEnabled { get; set; }
-    [Authored] public bool IsSkipButtonEnabled { get; set; }
     [Authored] public bool IsPauseButtonEnabled { get; set; }
     [Authored] public bool IsVideoSliderEnabled { get; set; }
     /// <summary>In seconds; 0 or less and they stay.</summary>
     [Authored] public float AutoHideDelay { get; set; } = 3;
+
+    [Authored] public bool IsSkipButtonEnabled
+    {
+        get;
+        set
+        {
+            if (value != field && _areControlsVisible) SetSkipButtonVisible(value);
+            field = value;
+        }
+    }
 
     public VideoPlayerSlider? VideoSlider => _videoSlider;
 

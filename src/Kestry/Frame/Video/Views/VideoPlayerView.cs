@@ -39,6 +39,7 @@ public class VideoPlayerView : View
         if (Player is { } player)
         {
             player.PlaybackStarted += OnPlaybackStarted;
+            player.PlaybackLooped += OnPlaybackLooped;
             player.PlaybackCompleted += OnPlaybackCompleted;
             player.PlaybackSkipped += OnPlaybackSkipped;
         }
@@ -62,6 +63,7 @@ public class VideoPlayerView : View
         if (Player is { } player)
         {
             player.PlaybackStarted -= OnPlaybackStarted;
+            player.PlaybackLooped -= OnPlaybackLooped;
             player.PlaybackCompleted -= OnPlaybackCompleted;
             player.PlaybackSkipped -= OnPlaybackSkipped;
             player.ErrorReceived -= OnErrorReceived;
@@ -137,6 +139,9 @@ public class VideoPlayerView : View
         if (resource != null) VideoPlayerViewTelemetry.OnPlaybackStarted(resource.Name);
     }
 
+    /// <summary>It never ends by itself: whoever has seen it may leave.</summary>
+    private void OnPlaybackLooped(VideoResource? resource) => AllowSkipping(Controls, resource);
+
     private void OnPlaybackCompleted(VideoResource? resource)
     {
         if (resource != null) VideoPlayerViewTelemetry.OnPlaybackCompleted(resource.Name);
@@ -174,11 +179,9 @@ public class VideoPlayerView : View
     {
         if (controls == null || resource == null) return;
         var mask = resource.UIControlsMask;
-        bool isSkippable = resource.IsSkippable;
         controls.AutoHideDelay = resource.UIControlsHideDelay;
         controls.IsPauseButtonEnabled = IsFlagSet(mask, VideoResourceControlFlags.PauseButton);
-        controls.IsFullscreenButtonEnabled = isSkippable && IsFlagSet(mask, VideoResourceControlFlags.FullscreenButton);
-        controls.IsSkipButtonEnabled = isSkippable && IsFlagSet(mask, VideoResourceControlFlags.SkipButton);
+        AllowSkipping(controls, resource);
         controls.IsVideoSliderEnabled = IsFlagSet(mask, VideoResourceControlFlags.Slider);
         controls.SkipButtonIdleSprite = resource.SkipButtonSprite;
         controls.SkipButtonPressedSprite = resource.SkipButtonSpriteOnPress;
@@ -190,6 +193,13 @@ public class VideoPlayerView : View
         controls.SliderBackgroundSprite = resource.SliderBackgroundSprite;
         controls.SliderFillSprite = resource.SliderFillSprite;
         if (resource.IsUIVisibleOnPlaybackStart) controls.Show(resource.UIControlsShowDelay);
+    }
+
+    private static void AllowSkipping(VideoPlayerControls? controls, VideoResource? resource)
+    {
+        if (controls == null || resource == null) return;
+        controls.IsFullscreenButtonEnabled = resource.IsSkippable && IsFlagSet(resource.UIControlsMask, VideoResourceControlFlags.FullscreenButton);
+        controls.IsSkipButtonEnabled = resource.IsSkippable && IsFlagSet(resource.UIControlsMask, VideoResourceControlFlags.SkipButton);
     }
 
     public static bool IsFlagSet(VideoResourceControlFlags mask, VideoResourceControlFlags flag) => (mask & flag) == flag;
