@@ -152,6 +152,9 @@ public sealed class AnotherAppTests : IDisposable
     [InlineData("Scenes/Home.scene.json", "NEXT_ACTION", "NEXT_ACTOIN", "XML/Flow.xml: no screen has an action \"NEXT_ACTOIN\" (is \"NEXT_ACTION\" meant?)")]
     [InlineData("XML/Flow.xml", "view=\"TABLE\"", "view=\"TABEL\"", "XML/Flow.xml: the action \"NEXT_ACTION\" leads to a view \"TABEL\", which is not there (is \"TABLE\" meant?)")]
     [InlineData("XML/Flow.xml", "</flow>", "<view key=\"HOME\" name=\"Table\"/></flow>", "XML/Flow.xml: two views have the key \"HOME\"; the first one counts")]
+    [InlineData("XML/Flow.xml", "popup=", "popUp=", "pairs/XML/Flow.xml: action GO_TO_PARENTS: nobody reads \"popUp\" (is \"popup\" meant?)")]
+    [InlineData("XML/Flow.xml", "</flow>", "<action key=\"A\"><parameter key=\"B\">C</parameter></action></flow>", "pairs/XML/Flow.xml: parameter B: it stays empty; its \"type\" must be string, bool, float or int")]
+    [InlineData("XML/Flow.xml", "</flow>", "<acton key=\"A\"/></flow>", "pairs/XML/Flow.xml: nobody reads <acton> (is \"action\" meant?)")]
     [InlineData("Scenes/Home.scene.json", "\"ParentsDoor\"", "\"ParentDoor\"",
         "pairs/Scenes/Home.scene.json: Home/Canvas/ForParents: components: no type \"ParentDoor\" is known that is a Component (is \"ParentsDoor\" meant?)")]
     [InlineData("Scenes/Home.scene.json", "\"ParentsDoor\"", "\"AutoSelectCloseButton\"",

@@ -24,7 +24,9 @@ public sealed class FlowManagerXMLData
     {
         try
         {
-            return XDocument.Parse(file.ReadText()).Root;
+            var root = XDocument.Parse(file.ReadText()).Root!;
+            FlowXml.TellSlips(root, file);
+            return root;
         }
         catch (Exception e) when (e is System.Xml.XmlException or IOException)
         {

@@ -6,6 +6,30 @@ namespace Kestry.Flow;
 /// <summary>How the flow graph writes its values. One that does not fit is an error that names the element.</summary>
 internal static class FlowXml
 {
+    private const string Root = "flow";
+
+    private static readonly Dictionary<string, string[]> s_attributes = new()
+    {
+        [Root] = ["clearActionQueue", "loadingDepth", "overlayDepth", "popupDepth", "popupDepthOffset", "overlayOffset"],
+        ["view"] = ["key", "name", "base", "defaultAction", "exitsOnBack", "contextName", "trackTelemetry", "clearActionQueue", "overlayOffset"],
+        ["action"] = ["key", "view", "loading", "popup", "reload", "reposition", "overlay", "queue", "unstackAllPopup", "unstackPreviousPopup"],
+        ["parameter"] = ["key", "type"]
+    };
+
+    /// <summary>Tells of all that nobody reads: with a "popUp" the screen would come, too, but in place of the other.</summary>
+    public static void TellSlips(XElement root, ContentFile file)
+    {
+        foreach (var element in root.DescendantsAndSelf())
+        {
+            var kind = element == root ? Root : element.Name.LocalName;
+            if (!s_attributes.TryGetValue(kind, out var known)) Log.Error($"{file}: nobody reads <{kind}>{Spelling.Hint(kind, s_attributes.Keys)}");
+            else foreach (var name in element.Attributes().Select(static attribute => attribute.Name.LocalName).Except(known))
+                Log.Error($"{file}: {kind} {element.Text("key")}: nobody reads \"{name}\"{Spelling.Hint(name, known)}");
+            if (kind == "parameter" && element.Value.Length > 0 && element.Text("type") is not ("string" or "bool" or "float" or "int"))
+                Log.Error($"{file}: parameter {element.Text("key")}: it stays empty; its \"type\" must be string, bool, float or int");
+        }
+    }
+
     /// <summary>None when it is absent or empty.</summary>
     public static string? Text(this XElement element, string attribute) => element.Attribute(attribute)?.Value is { Length: > 0 } text ? text : null;
 
