@@ -1,6 +1,6 @@
 namespace Kestry.UI;
 
-/// <summary>Tells which of its toggles is on, once for each change.</summary>
+/// <summary>Tells which of its toggles is on, once for each change. Those belong to it that are added, and those that name it as their group.</summary>
 public class KUIToggleGroup : ToggleGroup
 {
     private readonly List<Toggle> _toggles = [];
@@ -11,10 +11,16 @@ public class KUIToggleGroup : ToggleGroup
     public void AddToggle(Toggle? toggle)
     {
         if (toggle == null || _toggles.Contains(toggle)) return;
+        _toggles.Add(toggle);
         toggle.Group = this;
         toggle.Changed.Add(OnToggleChanged);
-        _toggles.Add(toggle);
         _selectedToggle = GetActiveToggle();
+    }
+
+    public override void Register(Toggle toggle)
+    {
+        base.Register(toggle);
+        AddToggle(toggle);
     }
 
     public void RemoveToggle(Toggle? toggle)

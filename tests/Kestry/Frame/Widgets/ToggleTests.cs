@@ -20,13 +20,19 @@ public sealed class ToggleTests
         Assert.Equal("pressed released on pressed", string.Join(" ", told));
     }
 
-    [Fact]
-    public void A_group_tells_once_for_each_choice()
+    /// <summary>Its toggles are added by code, or name it as their group, as they do in content.</summary>
+    [Theory, InlineData(true), InlineData(false)]
+    public void A_group_tells_once_for_each_choice(bool isAdded)
     {
         using var stage = new Stage();
         var group = Objects.New("Group").Add<KUIToggleGroup>();
         var toggles = new Dictionary<string, KUIToggle>();
-        foreach (var name in (string[])["A", "B", "C"]) group.AddToggle(toggles[name] = stage.New<KUIToggle>(name, 0, 0, 10, 10));
+        foreach (var name in (string[])["A", "B", "C"])
+        {
+            toggles[name] = stage.New<KUIToggle>(name, 0, 0, 10, 10);
+            if (isAdded) group.AddToggle(toggles[name]);
+            else toggles[name].Group = group;
+        }
         group.AddToggle(toggles["A"]);
         var told = new List<string>();
         group.ActiveToggleChanged += toggle => told.Add(toggle?.Name ?? "none");
