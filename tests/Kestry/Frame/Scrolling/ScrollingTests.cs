@@ -192,6 +192,17 @@ public sealed class ScrollingTests
     }
 
     [Fact]
+    public void A_list_whose_page_has_come_in_sets_out_from_there()
+    {
+        using var play = new Play();
+        var tray = new Tray<ScrollItemController>(play);
+        tray.List.Transform.Position = new(1000, 0, 0);
+        tray.List.ScrollTo(600, 10, true, false);
+        play.Step();
+        Assert.Equal(1000 - 195 - 10, tray.PlaceOf(0));
+    }
+
+    [Fact]
     public void Who_hears_of_a_new_item_may_send_the_list_elsewhere()
     {
         using var play = new Play();

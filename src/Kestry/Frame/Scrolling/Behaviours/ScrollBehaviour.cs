@@ -193,6 +193,7 @@ public class ScrollBehaviour(ScrollItemController controller)
     /// <summary>In strides that no container can be lost in, and never past the goal, however long the frame was.</summary>
     protected virtual void Scroll()
     {
+        ScrollItemController.Rebase(PreviousPosition);       // its page may have moved, and the list with it
         float left = Math.Abs(Displacement), stride = ScrollItemController.ClippingDistance / 2;
         while (left > 0 && IsScrolling)
         {
@@ -235,6 +236,7 @@ public class ScrollBehaviour(ScrollItemController controller)
     protected virtual void SnapToSelectedComponent()
     {
         if (SelectedItem < 0) return;
+        ScrollItemController.Rebase(PreviousPosition);
         float way = Middle - ScrollItemController.AlongOf(ScrollItemController.SelectedIndex);
         PreviousPosition = Axis.MoveTo(PreviousPosition, Axis.Along(PreviousPosition) + way);
         if (way > 0) MoveUpwards(PreviousPosition);
