@@ -6,6 +6,13 @@ public class KUIExpandableSection : Component, IKUIElement
     [Authored] private KUIExpandableLayoutElement? _expandable = null;
     [Authored] private KUIToggleButton? _toggle = null;
     [Authored] private SpriteSwapper? _stateIndicator = null;
+    private bool _isOpen;
+
+    /// <summary>A heading that is on from the beginning has it open.</summary>
+    protected override void OnStart()
+    {
+        if (!_isOpen && _toggle is { Value: true }) OnValueChanged(true);
+    }
 
     protected override void OnEnabled()
     {
@@ -19,6 +26,7 @@ public class KUIExpandableSection : Component, IKUIElement
 
     private void OnValueChanged(bool isOpen)
     {
+        _isOpen = isOpen;
         if (_stateIndicator != null) _stateIndicator.Next();
         if (_expandable == null) return;
         if (isOpen) _expandable.Open();

@@ -152,4 +152,16 @@ public sealed class ToggleTests
         Assert.Equal((true, closed, false), (part.IsClosed(), ((LayoutRect)section.Transform).Size.Y, rows.Object.ActiveInHierarchy));
         Assert.Equal("opening opened closed", string.Join(" ", told));
     }
+
+    [Fact]
+    public void A_section_may_begin_open()
+    {
+        using var content = new ContentFolder().WithGame();
+        using var stage = new Stage();
+        content.Write("test/First.template.json", """{"name": "First", "template": "Interface/Section", "set": {"Heading:KUIToggleButton": {"Value": true}}}""");
+        var section = Objects.Copy(Resources.Load<SceneObject>("First")!, stage.Canvas.Transform);
+        Objects.Copy(Resources.Load<SceneObject>("Interface/Toggle")!, section.Transform.Find("Part/Content")!);
+        stage.Play.StepFor(0.4f);
+        Assert.True(section.InChildren<KUIExpandableLayoutElement>()!.IsOpen());
+    }
 }
