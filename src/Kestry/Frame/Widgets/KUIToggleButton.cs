@@ -85,6 +85,12 @@ public class KUIToggleButton : KUIToggle
         ShowValue();
     }
 
+    public override void SetWithoutNotice(bool on)
+    {
+        base.SetWithoutNotice(on);
+        ShowValue();
+    }
+
     public override void OnPointerEnter(PointerEvent e)
     {
         base.OnPointerEnter(e);

@@ -66,6 +66,12 @@ public class KUIToggleSwitch : KUIToggle
         else PlaceAtOnce();
     }
 
+    public override void SetWithoutNotice(bool on)
+    {
+        base.SetWithoutNotice(on);
+        PlaceAtOnce();
+    }
+
     private void Animate()
     {
         if (_stateIndicator == null) return;

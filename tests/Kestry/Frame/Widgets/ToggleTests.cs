@@ -100,6 +100,9 @@ public sealed class ToggleTests
         toggle.Value = true;
         stage.Play.StepFor(0.2f);
         Assert.Equal(Color.Red, label.Tint);
+        toggle.SetWithoutNotice(false);
+        stage.Play.StepFor(0.2f);
+        Assert.Equal(new Color(0, 1, 0), label.Tint);
     }
 
     /// <summary>Also while the game stands still.</summary>
@@ -119,6 +122,8 @@ public sealed class ToggleTests
         Assert.InRange(KnobAt(), 24, 92 - 24);
         stage.Play.StepFor(0.3f);
         Assert.Equal(23, KnobAt(), 1f);
+        toggle.SetWithoutNotice(true);
+        Assert.Equal(92 - 23, KnobAt(), 1f);
     }
 
     [Theory, InlineData(1), InlineData(0)]
