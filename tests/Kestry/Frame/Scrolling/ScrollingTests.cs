@@ -368,6 +368,13 @@ public sealed class ScrollingTests
         protected override void OnButtonFire(UIButton button) => Heard.Add("fire");
     }
 
+    [Theory, InlineData(3, "2 0 1 @-147.5"), InlineData(4, "3 0 1 2 @-118"), InlineData(5, "3 4 0 1 2 @-196.7")]
+    public void A_short_list_without_ends_shows_all_its_items(int items, string view)
+    {
+        using var play = new Play();
+        Assert.Equal(view, new Tray<ScrollItemController>(play, items, setUp: static list => (list.IsLoopable, list.FirstItemAtBegin) = (true, false)).View());
+    }
+
     [Fact]
     public void A_full_spin_ends_where_it_began()
     {

@@ -320,7 +320,8 @@ public class ScrollBehaviour(ScrollItemController controller)
         for (int pass = 0; pass < list.ItemContainers.Count; pass++)
         {
             int leaving = upwards ? TopIndex : BottomIndex, last = upwards ? BottomIndex : TopIndex;
-            if ((list.AlongOf(leaving) - edge) * way <= Axis.LengthOf(list.BoundsOf(leaving).Extents)) return;
+            // What stands just outside is missing at the other end of a short list without ends.
+            if ((list.AlongOf(leaving) - edge) * way < Axis.LengthOf(list.BoundsOf(leaving).Extents) - Dust) return;
             int shown = list.ScrollItemReferenceIndex[last], next = upwards ? list.GetNextDataIndex(shown) : list.GetPreviousDataIndex(shown);
             if (!list.IsLoopable && (next - shown) * way <= 0) return;
 
