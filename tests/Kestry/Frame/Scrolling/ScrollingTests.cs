@@ -256,14 +256,15 @@ public sealed class ScrollingTests
         }
     }
 
-    [Fact]
-    public void A_short_list_is_spread_and_stays()
+    [Theory, InlineData(true, "0 1 2 @-147.5"), InlineData(false, "0 1 2 @-195")]              // four gaps of 57.5, or as it comes
+    public void A_short_list_stays(bool isSpread, string view)
     {
         using var play = new Play();
-        var tray = new Tray<ScrollItemController>(play, 3);
-        Assert.Equal("0 1 2 @-147.5", tray.View());          // four gaps of 57.5
+        var tray = new Tray<ScrollItemController>(play, 3, setUp: list => list.EvenlySpaceNonScrollable = isSpread);
+        Assert.Equal(view, tray.View());
         tray.Swipe(0, -100);
-        Assert.Equal("0 1 2 @-147.5", tray.View());
+        tray.List.SnapToItem(2);
+        Assert.Equal(view, tray.View());
         Assert.Equal(3, tray.List.ItemContainers.Count);
     }
 

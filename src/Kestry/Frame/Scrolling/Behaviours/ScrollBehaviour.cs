@@ -289,6 +289,7 @@ public class ScrollBehaviour(ScrollItemController controller)
         var list = ScrollItemController;
         int outermost = upwards ? BottomIndex : TopIndex, way = upwards ? 1 : -1;
         if (list.IsLoopable) return true;
+        if (!IsScrollable && !isCentered) return false;      // all of it is seen where it stands
         if (outermost < 0 || outermost >= list.ItemContainers.Count) return false;
         if (list.ScrollItemReferenceIndex[outermost] != (upwards ? ItemCount - 1 : 0)) return true;
         float over;
