@@ -186,7 +186,7 @@ public class ScrollableView : Subject, ITouchable
     public virtual void OnTouchMoved(TouchEvent touch)
     {
         var way = touch.Position - _lastTouchPosition;
-        float delta = (IsVertical ? way.Y : way.X) * (IsRunning4XResolution() ? 0.5f : 1);
+        float delta = (IsVertical ? way.Y : way.X) * LengthOfPixel(this);
         if (!_isDragging)
         {
             if (Math.Abs(delta) <= KMouvementTrigger) return;
@@ -209,6 +209,15 @@ public class ScrollableView : Subject, ITouchable
         _isAutoMoving = Math.Abs(_dragSpeed) > KAutoMoveSpeedTrigger && Clock.Time - _lastTouchTime < LongestStop;
         _isDragging = false;
         NotifyObservers(s_ended);
+    }
+
+    /// <summary>So far something in the world goes with a finger. A large window has more pixels, but shows no more of the world.</summary>
+    internal static float LengthOfPixel(Component seen)
+    {
+        if (IsRunning4XResolution()) return 0.5f;
+        foreach (var camera in Camera.All)
+            if (camera.Orthographic && camera.CullingMask.Has(seen.Object.Layer) && TouchManager.Instance.HasCamera(camera)) return 1 / camera.PixelsPerUnitAt(seen.Transform.Position);
+        return 1;
     }
 
     public static bool IsRunning4XResolution() => CoreServices.Get<IHardwareService>()?.GetDevice<IDisplay>(0) is { DensityScale: >= 3 };

@@ -48,6 +48,15 @@ public sealed class ScrollableViewTests : IDisposable
         }
     }
 
+    [Fact]
+    public void In_a_large_window_it_goes_no_farther_than_the_finger()
+    {
+        Display.Main.RenderingSize *= 3;
+        var (view, _) = Open(isVertical: true);
+        _play.Hand.Drag(Middle * 3, Middle * 3 + new Vector2(0, 180), frames: 3);
+        Assert.Equal(40, Gone(view));
+    }
+
     [Theory, InlineData(0, 40 + 300 * 300 / 800f), InlineData(0.5f, 40)]                        // unless the finger has stopped it
     public void It_glides_on_until_it_has_slowed_down(float rested, float gone)
     {

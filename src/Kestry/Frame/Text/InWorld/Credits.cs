@@ -218,7 +218,7 @@ public class Credits : Component, ITouchable
 
     public void OnTouchMoved(TouchEvent touch)
     {
-        float delta = (touch.Position.Y - _lastTouchPosition.Y) * (IsRunning4XResolution() ? 0.5f : 1);
+        float delta = (touch.Position.Y - _lastTouchPosition.Y) * ScrollableView.LengthOfPixel(this);
         if (!_isDragging)
         {
             if (Math.Abs(delta) <= KMouvementTrigger) return;
