@@ -17,10 +17,10 @@ public sealed class NavigationArea
 public sealed class NavigationMesh : Component
 {
     private Task<Ground>? ground;                           // under way while the rest of the scene wakes; the first to ask waits
-    private OpenGround? open;
-    private int builtAt, openAt = -1;
-    private readonly List<Footprint> footprints = [];
-    private readonly List<Vector2> turns = [];
+    private OpenGround? open, firm;                         // with all obstacles of now, and with those that hold whoever is bold
+    private int builtAt, openAt = -1, firmAt = -1;
+    private readonly List<Footprint> footprints = [], firmFootprints = [];
+    private readonly List<Vector2> turns = [], boldTurns = [];
 
     /// <summary>The edge of all that can be walked on.</summary>
     [Authored] public Vector2[] Outline { get; set { field = value; ground = null; } } = [];
@@ -64,7 +64,7 @@ public sealed class NavigationMesh : Component
     private void BeginToBuild()
     {
         builtAt = Transform.Version;
-        open = null;
+        open = firm = null;
         var (outline, obstacles, radius, name) = (InWorld(Outline), Obstacles.Select(InWorld).ToArray(), WalkerRadius, Name);
         var areas = Areas.Select(area => (InWorld(area.Outline), Navigation.AddArea(area.Name))).ToArray();
         ground = Task.Run(() =>
@@ -79,41 +79,45 @@ public sealed class NavigationMesh : Component
 
     /// <summary>Finds the way around all obstacles that are there now.</summary>
     /// <param name="corners">Is cleared and gets the points where the way turns, from start to end.</param>
-    internal PathStatus FindPath(Vector3 from, Vector3 to, int areas, float reach, List<Vector3> corners)
+    /// <param name="isBold">What would give way leaves none, and this one leads through it. It counts as partial.</param>
+    internal PathStatus FindPath(Vector3 from, Vector3 to, int areas, float reach, List<Vector3> corners, out bool isBold)
     {
         corners.Clear();
-        var status = Open.FindPath(from.OnGround(), to.OnGround(), areas, reach, turns);
-        foreach (var turn in turns) corners.Add(Navigation.LiftOverJoints(turn, this, out _));
-        return status;
+        var status = Open.FindPath(from.OnGround(), to.OnGround(), areas, reach, turns, out bool isCutOff);
+        isBold = isCutOff && Firm.FindPath(from.OnGround(), to.OnGround(), areas, reach, boldTurns, out _) == PathStatus.Complete;
+        foreach (var turn in isBold ? boldTurns : turns) corners.Add(Navigation.LiftOverJoints(turn, this, out _));
+        return isBold ? PathStatus.Partial : status;
     }
 
     /// <summary>The place nearest to a point where a walker's middle may be, obstacles included.</summary>
-    internal Vector2 Keep(Vector2 at, int areas)
+    /// <param name="isBold">What gives way does not hold it.</param>
+    internal Vector2 Keep(Vector2 at, int areas, bool isBold)
     {
-        _ = Open;
+        _ = isBold ? Firm : Open;
         for (int tries = 0; tries < 3; tries++)
         {
             bool isFree = true;
-            foreach (var footprint in footprints) isFree &= !footprint.PushOut(ref at);
+            foreach (var footprint in isBold ? firmFootprints : footprints) isFree &= !footprint.PushOut(ref at);
             if (isFree) break;
         }
         Ground.Nearest(at, float.PositiveInfinity, areas, out at);
         return at;
     }
 
+    private OpenGround Open => Cut(ref open, ref openAt, footprints, isBold: false);
+    private OpenGround Firm => Cut(ref firm, ref firmAt, firmFootprints, isBold: true);
+
     /// <summary>The ground with the obstacles of now.</summary>
-    private OpenGround Open
+    private OpenGround Cut(ref OpenGround? left, ref int leftAt, List<Footprint> around, bool isBold)
     {
-        get
-        {
-            var all = Ground;
-            if (open is not null && openAt == Navigation.ObstacleVersion) return open;
-            openAt = Navigation.ObstacleVersion;
-            footprints.Clear();
-            for (int i = 0; i < Navigation.Obstacles.Count; i++) footprints.Add(Navigation.Obstacles[i].FootprintFor(WalkerRadius));
-            open ??= new OpenGround(all);
-            open.Build(footprints);
-            return open;
-        }
+        var all = Ground;
+        if (left is not null && leftAt == Navigation.ObstacleVersion) return left;
+        leftAt = Navigation.ObstacleVersion;
+        around.Clear();
+        for (int i = 0; i < Navigation.Obstacles.Count; i++)
+            if (!isBold || !Navigation.Obstacles[i].GivesWay) around.Add(Navigation.Obstacles[i].FootprintFor(WalkerRadius));
+        left ??= new OpenGround(all);
+        left.Build(around);
+        return left;
     }
 }

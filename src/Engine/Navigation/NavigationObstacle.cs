@@ -5,6 +5,8 @@ public enum ObstacleShape { Box, Capsule }
 /// <summary>Something that walkers go around while it is enabled: a prop, or a character that stands still. It may come, go and move at any time.</summary>
 public sealed class NavigationObstacle : Component
 {
+    private const float Slim = 0.4f;                        // metres
+
     private Footprint? footprint;
     private float footprintFor;
 
@@ -18,6 +20,8 @@ public sealed class NavigationObstacle : Component
     [Authored] public float Length { get; set { field = value; Change(); } }
 
     internal bool IsSomebody => Shape == ObstacleShape.Capsule && Length > 0;
+    /// <summary>To whoever finds no other way: people, a duck, a pole, and whatever can be pushed. A fence holds everybody.</summary>
+    internal bool GivesWay => Shape == ObstacleShape.Capsule && Radius <= Slim || Get<Rigidbody>() is not null;
     internal Figure Figure => Figure.At(Transform.ToWorld(Center).OnGround(), Transform.Forward, Length, Radius);
 
     /// <summary>What it takes from walkers of that radius.</summary>

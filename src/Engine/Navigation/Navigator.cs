@@ -122,8 +122,8 @@ public sealed class Navigator : Component
         if (!IsActiveAndEnabled || !float.IsFinite(to.LengthSquared())) return false;
         Notice();
         if (Navigation.MeshAt(position, PathReach) is not { } mesh) return false;
-        into.Status = mesh.FindPath(position, to, AreaMask, PathReach, into.CornerList);
-        into.Goal = to;
+        into.Status = mesh.FindPath(position, to, AreaMask, PathReach, into.CornerList, out bool isBold);
+        (into.Goal, into.IsBold) = (to, isBold);
         return into.Status != PathStatus.Invalid;
     }
 
@@ -134,7 +134,7 @@ public sealed class Navigator : Component
         {
             path.CornerList.Clear();
             path.CornerList.AddRange(walked.CornerList);
-            (path.Status, path.Goal) = (walked.Status, walked.Goal);
+            (path.Status, path.Goal, path.IsBold) = (walked.Status, walked.Goal, walked.IsBold);
         }
         if (path.CornerList.Count == 0) ClearPath();
         else Begin();
@@ -232,7 +232,7 @@ public sealed class Navigator : Component
     internal Vector2 Place => position.OnGround();
     /// <summary>Metres a second that it walks by itself.</summary>
     internal Vector2 Way { get; private set => field = moved = value; }
-    internal bool IsGround(Vector2 place) => Navigation.MeshAt(position, PathReach) is { } mesh && Vector2.Distance(mesh.Keep(place, AreaMask), place) < Arrived;
+    internal bool IsGround(Vector2 place) => Navigation.MeshAt(position, PathReach) is { } mesh && Vector2.Distance(mesh.Keep(place, AreaMask, bold > 0), place) < Arrived;
 
     // ---- Steps ----
 
@@ -262,6 +262,7 @@ public sealed class Navigator : Component
     private void Begin()
     {
         HasPath = true;
+        if (path.IsBold) bold = Boldness;
         rest.Clear();
         var corners = path.CornerList;
         for (int i = 0; i < corners.Count; i++) rest.Add(0);
@@ -371,7 +372,7 @@ public sealed class Navigator : Component
         var to = Place + step;
         if (bold <= 0) to += Crowd.PushApart(this, to, Shuffle * seconds);
         if (Navigation.MeshAt(position, PathReach) is not { } mesh) return;
-        var kept = mesh.Keep(to, AreaMask);
+        var kept = mesh.Keep(to, AreaMask, bold > 0);
         float most = (Way.Length() + Shuffle) * seconds;
         if (!IsOnMesh) IsOnMesh = Vector2.Distance(kept, to) < Arrived;
         else if (Vector2.Distance(kept, Place) > most) to = Place + (kept - Place).Normalized() * most;     // something was put where it stands
@@ -392,7 +393,7 @@ public sealed class Navigator : Component
         return new(to.X, Maths.Lerp(ground, position.Y, MathF.Exp(-Vector2.Distance(to, Place) / StepLength)), to.Y);
     }
 
-    /// <summary>Those who hold each other up for long walk through each other: better than a crowd that stands for ever.</summary>
+    /// <summary>Those who are held up for long walk through each other, and whatever else gives way: better than a crowd that stands for ever.</summary>
     /// <param name="before">What was left of the way. Who walks in circles comes no nearer, either.</param>
     private void FreeKnots(float seconds, Vector2 wish, float before)
     {

@@ -172,6 +172,37 @@ public sealed class NavigatorTests
         Assert.InRange(walker.Transform.Position.Z, 7.85f, 8.05f);
     }
 
+    /// <summary>Children pull things around a friend, and others come to look. Where the ground has a corner one of them is enough.</summary>
+    [Theory]
+    [InlineData("crates", 0, 1.1f, 0, 45, 90, 135, 180, 225, 270, 315)]
+    [InlineData("ducks", 0, 1.1f, 0, 45, 90, 135, 180, 225, 270, 315)]
+    [InlineData("people", 0, 1.1f, 0, 45, 90, 135, 180, 225, 270, 315)]
+    [InlineData("people", 9.65f, 0.8f, 315)]
+    [InlineData("a fence", 0, 1.1f, 0, 45, 90, 135, 180, 225, 270, 315)]
+    public void Shut_in_it_pushes_through_things_and_people_but_through_no_fence(string what, float corner, float apart, params int[] sides)
+    {
+        using var play = new Play();
+        NavigationMeshTests.Place(20);
+        Vector3 start = new(corner, 0, -corner), goal = new(-6, 0, 0);
+        foreach (int side in sides)
+        {
+            var place = start + Vector3.Transform(Vector3.UnitZ * apart, Maths.Turn(side, Vector3.UnitY));
+            if (what == "people")
+            {
+                Stand(place, side + 90, hasLegs: false);
+                continue;
+            }
+            var thing = Objects.New(what).Add<NavigationObstacle>();
+            thing.Transform.Position = place;
+            if (what == "crates") thing.Object.Add<Rigidbody>().Kinematic = true;
+            if (what == "ducks") (thing.Shape, thing.Radius) = (ObstacleShape.Capsule, 0.4f);
+        }
+        var walker = Walker(start);
+        walker.Destination = goal;
+        play.StepFor(8);
+        Assert.Equal(what != "a fence", Vector3.Distance(walker.Transform.Position, goal) < 0.2f);
+    }
+
     /// <summary>A friend who lingers there seems not to have heard the child who sent her.</summary>
     [Theory, InlineData(0.7f, 30), InlineData(1, 0)]
     public void Sent_past_somebody_who_stands_there_it_sets_off_at_once(float behind, float heading)

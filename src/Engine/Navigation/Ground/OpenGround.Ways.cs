@@ -6,6 +6,7 @@ internal sealed partial class OpenGround
 {
     private const float ShortestLeg = 3e-4f;
     private const double StepInside = 0.01;                 // metres
+    private const double Room = 2;                          // square metres: less of it between things is no place to go to
     private const int MostViews = 50_000;                   // far more than any way needs: one that is not found costs a moment, not all memory
 
     /// <summary>
@@ -48,13 +49,15 @@ internal sealed partial class OpenGround
     /// The shortest way, as the points where it bends. If the goal cannot be reached, it ends as near to it as one can get.
     /// </summary>
     /// <param name="reach">How far start and goal may lie from the ground.</param>
-    public PathStatus FindPath(Vector2 from, Vector2 to, int areas, float reach, List<Vector2> into)
+    /// <param name="isCutOff">There is room at the goal, but no way to it.</param>
+    public PathStatus FindPath(Vector2 from, Vector2 to, int areas, float reach, List<Vector2> into, out bool isCutOff)
     {
+        isCutOff = false;
         into.Clear();
         int start = Find(from, reach, areas, out var begin, out _), goal = Find(to, reach, areas, out var end, out bool isCovered);
         if (start < 0 || goal < 0) return PathStatus.Invalid;
         int nearest = goal;
-        if (islands[start] != islands[goal]) nearest = NearestPiece(end, areas, islands[start], out _);
+        if (islands[start] != islands[goal]) (isCutOff, nearest) = (AreaOf(islands[goal]) > Room, NearestPiece(end, areas, islands[start], out _));
         else if (FindWay(start, begin, goal, end, areas, into, out nearest)) return isCovered ? PathStatus.Partial : PathStatus.Complete;
         return FindWay(start, begin, nearest, NearestOf(nearest, end), areas, into, out _) ? PathStatus.Partial : PathStatus.Invalid;
     }

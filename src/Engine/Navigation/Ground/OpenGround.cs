@@ -98,7 +98,7 @@ internal sealed partial class OpenGround(Ground ground)
         rest.Clear();
         rest.AddRange(whole);
         for (int i = 0; i < obstacle.Length && rest.Count > 0; i++) Clip(rest, obstacle, i, firstCorner, keepLeft: true);
-        if (Area(rest) < SmallestPiece) return;             // they only come near each other
+        if (Area(CollectionsMarshal.AsSpan(rest)) < SmallestPiece) return;             // they only come near each other
 
         int area = pieces[piece].Area;
         for (int i = 0; i < obstacle.Length; i++)
@@ -106,7 +106,7 @@ internal sealed partial class OpenGround(Ground ground)
             outside.Clear();
             outside.AddRange(whole);
             Clip(outside, obstacle, i, firstCorner, keepLeft: false);
-            if (Area(outside) > SmallestPiece) Add(CollectionsMarshal.AsSpan(outside), area);
+            if (Area(CollectionsMarshal.AsSpan(outside)) > SmallestPiece) Add(CollectionsMarshal.AsSpan(outside), area);
             Clip(whole, obstacle, i, firstCorner, keepLeft: true);
         }
         CollectionsMarshal.AsSpan(pieces)[piece].Count = 0;
@@ -159,10 +159,10 @@ internal sealed partial class OpenGround(Ground ground)
 
     private static bool IsSame(Spot a, Spot b) => Spot.Distance(a, b) < 1e-8;
 
-    private static double Area(List<Corner> shape)
+    private static double Area(ReadOnlySpan<Corner> shape)
     {
         double twice = 0;
-        for (int i = 2; i < shape.Count; i++) twice += Spot.Cross(shape[i - 1].At - shape[0].At, shape[i].At - shape[0].At);
+        for (int i = 2; i < shape.Length; i++) twice += Spot.Cross(shape[i - 1].At - shape[0].At, shape[i].At - shape[0].At);
         return twice / 2;
     }
 
@@ -229,6 +229,14 @@ internal sealed partial class OpenGround(Ground ground)
     }
 
     private readonly Stack<int> ashore = new();
+
+    private double AreaOf(int island)
+    {
+        double area = 0;
+        for (int piece = 0; piece < pieces.Count; piece++)
+            if (islands[piece] == island) area += Area(Corners(piece));
+        return area;
+    }
 
     // ---- Places ----
 
