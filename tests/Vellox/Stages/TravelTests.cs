@@ -119,6 +119,30 @@ public sealed class TravelTests
         return player;
     }
 
+    /// <summary>The shortest way lies along the edge of the place.</summary>
+    [Theory, InlineData("Beach", -21.2f, 6.4f, -20.4f, -16), InlineData("Garden", -14.2f, -17.6f, 9.3f, -20)]
+    public void Who_is_sent_past_a_road_does_not_take_it_unless_she_stops_there(string place, float fromX, float fromZ, float toX, float toZ)
+    {
+        using var play = new Play();
+        play.StartIn("SaltmereBay");
+        play.Tap("Tansy");
+        play.StepUntil(static () => CharacterUtilities.ActiveCharacter?.SceneObject is not null);
+        play.Travel(place);
+        var friend = CharacterUtilities.ActiveNavigator!;
+        var road = Objects.FindActive<StageHotspot>().Single();
+        foreach (bool stops in (bool[])[false, true])
+        {
+            friend.SetPosition(new(fromX, 0, fromZ));
+            play.StepFor(1);
+            friend.SetDestination(new(toX, 0, toZ), overrideControlLock: false);
+            play.StepUntil(() => Game.IsCovered || !friend.Agent!.HasPath || stops && Vector3.Distance(friend.Agent.Transform.Position, road.Transform.Position) < road.StartVolume.Range - 0.2f, seconds: 15);
+            Assert.False(Game.IsCovered, "she leaves");
+            if (stops) friend.Stop();
+            else Assert.InRange(Vector3.Distance(friend.Agent!.Transform.Position, new(toX, 0, toZ)), 0, 0.5f);
+        }
+        play.Arrive("SaltmereBay");
+    }
+
     [Fact]
     public void Who_stands_in_a_road_that_is_closed_leaves_once_it_opens()
     {

@@ -28,9 +28,10 @@ public sealed class StageHotspot : Hotspot, IStageExit
     [Authored] private SceneObject? _asleep = null;
 
     private const float Back = 1.5f;                        // metres
+    private const float Beyond = 7;                         // metres that are left to whoever only passes by: behind some roads there is a little ground
 
     private string _destinationFlowKey = "";
-    private bool _isHidden, _isWaitedFor;
+    private bool _isHidden, _isWaitedFor, _isPassedBy;
 
     public ELocationID DestinationLocationID => _destinationLocationID;
 
@@ -57,7 +58,7 @@ public sealed class StageHotspot : Hotspot, IStageExit
 
     protected override void OnEnded()
     {
-        _isWaitedFor = false;
+        _isWaitedFor = _isPassedBy = false;
         if (!_isHidden) base.OnEnded();
     }
 
@@ -71,8 +72,19 @@ public sealed class StageHotspot : Hotspot, IStageExit
         if (!_isHidden) base.OnExited();
     }
 
+    /// <summary>Sent by a tap to somewhere far behind it. A finger that leads means the way that it shows.</summary>
+    private static bool IsOnlyPassing => CharacterUtilities.ActiveNavigator is { Target: not { IsMoving: true }, Agent: { HasPath: true, RemainingDistance: > Beyond } };
+
+    /// <summary>Whoever was passing by may stop there.</summary>
+    protected override void Update()
+    {
+        if (_isPassedBy && !IsOnlyPassing) OnStarted();
+    }
+
     protected override void OnStarted()
     {
+        _isPassedBy = IsOnlyPassing;
+        if (_isPassedBy) return;
         _isWaitedFor = _isHidden;
         if (_isHidden || !Object.ActiveSelf) TurnBack();
         if (_isHidden) return;
