@@ -53,4 +53,24 @@ public sealed class SettingsScreenTests : IDisposable
         row.SetActive(true);
         Assert.Contains(row.AllInChildren<KUIText>(), text => text.Value == texts.GetText("HOW_TO_PLAY_SAVING_ANSWER", null));
     }
+
+    [Fact]
+    public void Whatever_languages_it_speaks_each_has_its_name_and_can_be_chosen()
+    {
+        string[] languages = ["en", "en-GB", "fr", "es", "de", "it", "nl", "da", "sv", "fi", "pl", "cs"];
+        _stage.Write("Configs/Localization_GooglePlay.json", $$"""{"DefaultLocale": "en", "SupportedLocales": ["{{string.Join("\", \"", languages)}}"]}""");
+        var texts = new LocalizationService([]);
+        CoreServices.Set<ILocalizationService>(texts);
+        FlowManager.Instance.TriggerAction("CLOSE");
+        _stage.Settle();
+        FlowManager.Instance.TriggerAction("GO_TO_SETTINGS");
+        _stage.Settle();
+        Assert.All(Objects.FindActive<LanguageToggleButton>(), static button => Assert.NotEmpty(button.Text));
+        foreach (var language in languages.Reverse())
+        {
+            _stage.Play.Tap(language);
+            _stage.Play.StepFor(0.6f);                          // two taps in a row would be one
+            Assert.Equal(language, texts.Locale!.ID);
+        }
+    }
 }

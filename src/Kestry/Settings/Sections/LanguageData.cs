@@ -1,3 +1,4 @@
+using System.Globalization;
 using Kestry.Core;
 using Kestry.Localization;
 
@@ -20,12 +21,15 @@ public static class LanguageData
             s_endonymKeys[code] = KeyPrefix + code.ToUpperInvariant();
     }
 
-    /// <summary>Null when nobody has written it down.</summary>
+    /// <summary>As the texts have it; where they lack it, as the computer knows it.</summary>
     /// <param name="isQualified">The region matters, too: another locale has the same language.</param>
     public static string? GetEndonym(Locale locale, bool isQualified)
     {
         ArgumentNullException.ThrowIfNull(locale);
         var tag = isQualified ? locale.ID : locale.Language.GetTag();
-        return !string.IsNullOrEmpty(tag) && s_endonymKeys.TryGetValue(tag, out var key) ? CoreServices.Get<ILocalizationService>()?.GetText(key, null) : null;
+        if (string.IsNullOrEmpty(tag)) return null;
+        if (s_endonymKeys.TryGetValue(tag, out var key) && CoreServices.Get<ILocalizationService>()?.GetText(key, null) is { Length: > 0 } name) return name;
+        var culture = CultureInfo.GetCultureInfo(tag);
+        return culture.TextInfo.ToTitleCase(culture.NativeName);
     }
 }
