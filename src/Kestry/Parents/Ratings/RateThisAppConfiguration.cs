@@ -17,7 +17,7 @@ public sealed class RateThisAppConfiguration : FilterableConfiguration
     public int MinLoopsLifetime { get; private set; } = 6;
     public int MaxPerSession { get; private set; } = 1;
     /// <summary>Whether a grown-up must answer before the dialog leads to the shop.</summary>
-    public bool UseAgeGate { get; private set; }
+    public bool UseAgeGate { get; private set; } = true;
 
     /// <summary>The page's address without the program's name; empty where there is no page.</summary>
     public string Url => CutBefore('{', CutBefore('?', Urls.Url));
@@ -38,7 +38,7 @@ public sealed class RateThisAppConfiguration : FilterableConfiguration
         MinLoopsSession = document.Read("MinLoopsSession", 2);
         MinLoopsLifetime = document.Read("MinLoopsLifetime", 6);
         MaxPerSession = document.Read("MaxPerSession", 1);
-        UseAgeGate = document.Read("UseAgeGate", false);
+        UseAgeGate = document.Read("UseAgeGate", true);
     }
 
     private static string Page(string scheme, string host, string path) => host.Length > 0 ? $"{scheme}://{host}{path}" : "";

@@ -85,6 +85,7 @@ public sealed class RatingDialogTests : IDisposable
         App.ReachabilitySource = static () => Reachability.LocalNetwork;
         App.UrlOpener = address => _opened.Add(address.Host);
         _stage.Write("DynamicConfigs/RateThisApp.asset.json", """{"type": "RateThisAppConfiguration", "_googlePlayHost": "shop.example"}""");
+        _stage.Write("Configs/RateThisApp_GooglePlay.json", """{"MaxPerSession": 2}""");            // says nothing of grown-ups
     }
 
     public void Dispose() => _stage.Dispose();
