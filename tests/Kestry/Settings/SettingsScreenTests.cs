@@ -32,13 +32,13 @@ public sealed class SettingsScreenTests : IDisposable
     public void A_row_of_its_own_comes_when_there_is_something_to_do_also_after_a_new_document()
     {
         SettingsInitializer.Configuration!.LoadFromJsonString("""{"ShowESRB": false}""");
-        Assert.Null(Objects.Find("Row99Reset"));
+        Assert.Empty(Objects.FindActive<ResetSection>());
         SettingsConfiguration.ResetHandler = new();
         new DialogBuilder().ShowDialog();
         _stage.Settle();
         _stage.Do("back");
         Assert.Equal("SETTINGS", GateStage.Screen);
-        Assert.NotNull(Objects.Find("Row99Reset"));
+        Assert.Equal(["Row11Reset", "Row99Reset"], Objects.FindActive<ResetSection>().Select(static row => row.Name).Order());
     }
 
     [Fact]

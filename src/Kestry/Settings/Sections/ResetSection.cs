@@ -3,7 +3,6 @@ using Kestry.UI;
 namespace Kestry.Settings;
 
 /// <summary>Only where the program has said what it resets.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class ResetSection : SettingsSection
 {
     [Authored] private KUIButton? _resetButton = null;
