@@ -1,3 +1,4 @@
+using System.Globalization;
 using Kestry.Advertisements;
 using Kestry.Audio;
 using Kestry.Debugging;
@@ -89,9 +90,9 @@ public static class UserPreferences
     {
         var saves = SaveManager.Instance;
         var value = defaultValue;
-        if (typeof(T) == typeof(bool)) value = saves.Load(key, (bool)defaultValue!);
-        else if (typeof(T) == typeof(float)) value = saves.Load(key, (float)defaultValue!);
-        else if (typeof(T) == typeof(int)) value = saves.Load(key, (int)defaultValue!);
+        if (typeof(T) == typeof(bool)) value = saves.Load(key, Convert.ToBoolean(defaultValue, CultureInfo.InvariantCulture));
+        else if (typeof(T) == typeof(float)) value = saves.Load(key, Convert.ToSingle(defaultValue, CultureInfo.InvariantCulture));
+        else if (typeof(T) == typeof(int)) value = saves.Load(key, Convert.ToInt32(defaultValue, CultureInfo.InvariantCulture));
         else if (typeof(T) == typeof(string)) value = saves.Load(key, (string?)defaultValue);
         else Tracewell.LogErrorFormat(LogTag, "Unable to load object of type \"{0}\".", typeof(T).Name);
         Guard.Tell(PreferenceLoaded, key, value);
