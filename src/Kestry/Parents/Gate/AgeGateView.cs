@@ -147,7 +147,7 @@ public class AgeGateView : KUIView
     {
         const string Usual = "AGEGATE_LEAVING_APP";
         return given.ContainsKey(AgeGateParameters.NoteMessage)
-            ? AgeGateUtilities.GetLocalizedText(given[AgeGateParameters.NoteMessage] as string ?? Usual, Usual) ?? ""
+            ? AgeGateUtilities.GetLocalizedText(given[AgeGateParameters.NoteMessage] as string ?? Usual)
             : AgeGateUtilities.GetLocalizedText(Usual, null) ?? "";
     }
 
