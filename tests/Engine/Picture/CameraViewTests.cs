@@ -63,6 +63,9 @@ public sealed class CameraViewTests : IDisposable
         low.Depth = 9;
         Assert.Equal([high, low], Camera.All);
         Assert.Equal(low, Camera.Main);
+        high.IsMain = true;
+        Assert.Equal(low, Camera.Main);                      // it lies over the other one
+        high.IsMain = false;
         low.Enabled = false;
         Assert.Null(Camera.Main);
     }
