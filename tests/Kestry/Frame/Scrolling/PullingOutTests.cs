@@ -178,6 +178,21 @@ public sealed class TransformableTests : IDisposable
         Assert.Equal(0, Vector3.Distance(new Vector3(100, 50, 0) * sizeSeen / 360, thing.Transform.Position), 1e-2f);
     }
 
+    [Theory, InlineData(0), InlineData(30)]
+    public void In_a_place_it_stays_under_the_finger(float tilt)
+    {
+        var place = Objects.New("Place").Add<Camera>();
+        place.Transform.Place(new(0, tilt / 6, -10), Maths.FromEuler(tilt, 0, 0));
+        TouchManager.Instance.AddCamera(place);
+        var thing = Objects.New("Thing");
+        thing.Add<BoxCollider>();
+        thing.Add<TransformableController>().Camera = place;
+        _play.Step(2);
+        Vector2 from = Play.PointOf(thing), way = new(120, 50);
+        _play.Hand.Drag(from, from + way);
+        Assert.Equal(0, Vector2.Distance(from + way, Play.PointOf(thing)), 0.1f);
+    }
+
     private sealed class Sleeper : Component, ITouchable
     {
         public bool OnTouchBegan(TouchEvent touch) => false;

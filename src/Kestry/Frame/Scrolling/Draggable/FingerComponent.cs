@@ -48,7 +48,7 @@ public class FingerComponent : Component
         Follow();
     }
 
-    internal void Follow()
+    private void Follow()
     {
         if (_camera == null) _camera = Camera.Main;
         if (!IsActive || _camera == null) return;

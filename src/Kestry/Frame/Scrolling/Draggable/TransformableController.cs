@@ -1,5 +1,4 @@
 using Kestry.Audio;
-using Kestry.Cameras;
 using Kestry.Extensions;
 using Kestry.Patterns.Observer;
 using Kestry.TouchInput;
@@ -41,7 +40,8 @@ public class TransformableController : Subject, ITouchable
     [Authored] public bool UseLossyScale { get; set; }
     public Vector3 Offset { get; private set; }
     public Vector3 CurrentTouchedPosition { get; private set; }
-    [Authored] public Camera? Camera { get; set; }
+    /// <summary>The main one, unless another is set.</summary>
+    [Authored] public Camera? Camera { get => field == null ? Engine.Camera.Main : field; set; }
     public float UnclampedScaleRatio { get; private set; } = 1;
     public float CurrentScaleRatio { get; private set; } = 1;
     public TouchableComponent? TouchComponent { get; private set; }
@@ -68,7 +68,6 @@ public class TransformableController : Subject, ITouchable
     {
         TouchComponent = new TouchableComponent(this, swallowsTouches: true);
         UpdateTouchHandlerProperties();
-        if (Camera == null) Camera = CameraManager.Instance.MainCamera;
         FindFingers();
     }
 
@@ -133,8 +132,7 @@ public class TransformableController : Subject, ITouchable
         FirstFinger = fingers.GetFinger(touch.FingerId);
         if (FirstFinger != null)
         {
-            FirstFinger.SetCamera(Camera);
-            FirstFinger.InitPosition();
+            Follow(FirstFinger);
             CheckForSecondFinger();
         }
         bool isAccepted = DraggableObject?.OnTouchBegan(touch) ?? true;
@@ -149,10 +147,8 @@ public class TransformableController : Subject, ITouchable
         if (!IsEnabled) return;
         if (IsDraggable())
         {
-            if (FirstFinger != null) FirstFinger.Follow();   // it may not have had its turn in this frame
-            var finger = FirstFinger != null ? FirstFinger.Position : PointUnder(touch);
-            Transform.Position = (finger + Offset) with { Z = Transform.Position.Z };
-            CurrentTouchedPosition = FirstFinger != null ? Transform.Position - Offset : finger;
+            CurrentTouchedPosition = PointUnder(touch);
+            Transform.Position = (CurrentTouchedPosition + Offset) with { Z = Transform.Position.Z };
         }
         DraggableObject?.OnTouchMoved(touch);
         NotifyObservers(s_move);
@@ -167,7 +163,14 @@ public class TransformableController : Subject, ITouchable
         NotifyObservers(s_end);
     }
 
-    private Vector3 PointUnder(TouchEvent touch) => Camera == null ? CurrentTouchedPosition : Camera.ScreenToWorld(new(touch.Position, 0));
+    /// <summary>On the upright sheet in which the thing is moved.</summary>
+    private Vector3 PointUnder(TouchEvent touch)
+    {
+        if (Camera is not { } camera) return CurrentTouchedPosition;
+        var ray = camera.ScreenRay(touch.Position);
+        ray.Meets(new Plane(Vector3.UnitZ, -Transform.Position.Z), out float distance);
+        return ray.At(distance);
+    }
 
     private static void Sound(AudioClip? clip)
     {
@@ -198,9 +201,16 @@ public class TransformableController : Subject, ITouchable
         if (FirstFinger == null || s_fingers == null || s_fingers.GetAvailableFinger() is not { } finger) return;
         SecondFinger = finger;
         finger.SetOnFingerEnded(OnFingerEnded);
-        finger.SetCamera(Camera);
-        finger.InitPosition();
+        Follow(finger);
         Measure();
+    }
+
+    /// <summary>As far from the camera as the thing is.</summary>
+    private void Follow(FingerComponent finger)
+    {
+        finger.SetCamera(Camera);
+        finger.Transform.Position = Transform.Position;
+        finger.InitPosition();
     }
 
     private void Measure()
