@@ -5,7 +5,7 @@ public class BoundedText : Component
 {
     [Authored] public bool IsMultiline;
     [Authored] public float CharacterSizeMin = 0.02f;
-    /// <summary>So much smaller with each attempt, while the lines are too many.</summary>
+    /// <summary>So much smaller with each attempt, while the lines are too many; small letters shrink by a tenth.</summary>
     [Authored] public float MultilineCharacterSizeStep = 0.5f;
     [Authored] public Color TextColor = Color.Black;
     [Authored] public bool IgnoreTextColor;
@@ -84,7 +84,7 @@ public class BoundedText : Component
         else
             while (room.Y < sizes.Height && label.CharacterSize > CharacterSizeMin && MultilineCharacterSizeStep > 0)
             {
-                label.CharacterSize = Math.Max(CharacterSizeMin, label.CharacterSize - MultilineCharacterSizeStep);
+                label.CharacterSize = Math.Max(CharacterSizeMin, label.CharacterSize - Math.Min(MultilineCharacterSizeStep, label.CharacterSize / 10));
                 label.Value = Wrap();
             }
         if (sizes.Width is var width && width > room.X) label.CharacterSize = Math.Max(CharacterSizeMin, label.CharacterSize * room.X / width);

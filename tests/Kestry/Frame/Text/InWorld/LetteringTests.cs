@@ -52,6 +52,18 @@ public sealed class LetteringTests : IDisposable
     }
 
     [Fact]
+    public void Lines_on_a_sign_in_a_place_can_still_be_read()
+    {
+        var sign = Objects.New("Sign");
+        sign.Add<BoxCollider>().Size = new(2.4f, 0.9f, 0.1f);
+        var label = sign.Add<TextMesh>();
+        label.CharacterSize = 0.3f;                          // metres
+        sign.Add<BoundedText>().IsMultiline = true;
+        sign.Get<BoundedText>()!.UpdateText("Please do not feed the ducks here, they had their bread already this morning");
+        Assert.InRange(new TextSizeCalculator(label).Height, 0.6f, 0.9f);
+    }
+
+    [Fact]
     public void A_tag_that_never_ends_is_a_letter()
     {
         var sizes = new TextSizeCalculator(Label(200, 80, false));
