@@ -13,12 +13,13 @@ public class ProxyResetTests
         using var play = new Play();
         var id = SerializableGuid.NewGuid();
         var file = ObjectProxyData.GetFilePath(id);
+        var named = ObjectProxyData.GetFilePath(SerializableGuid.FromContent("Beach/RedBucket"));
         var other = Path.Combine(App.PersistentFolder, "diary.object");
         Directory.CreateDirectory(Path.GetDirectoryName(file)!);
-        foreach (var path in (string[])[file, other]) File.WriteAllText(path, "x");
+        foreach (var path in (string[])[file, named, other]) File.WriteAllText(path, "x");
 
-        Reset($$"""{"Requests": [{"ID": "spring", "ProxyGuids": ["../diary", null, "{{id}}"]}, {"ID": "summer"}]}""");
-        Assert.False(File.Exists(file));
+        Reset($$"""{"Requests": [{"ID": "spring", "ProxyGuids": ["../diary", null, "{{id}}", "Beach/RedBucket"]}, {"ID": "summer"}]}""");
+        Assert.False(File.Exists(file) || File.Exists(named));
         Assert.True(File.Exists(other));
         Assert.Equal(";spring;summer", SaveManager.Instance.Load("ProxyResetProcessedRequestIds", ""));
 

@@ -22,6 +22,7 @@ public class StageTests
         Assert.True(bay.Proxy("Tower").IsLoaded);
         Assert.False(bay.IsShown("Tower"));
         Assert.False(bay.Proxy("Lighthouse").IsLoaded);
+        Assert.Same(bay.Proxy("Bench"), bay.Stage.Compositions[0].GetProxyByID("Bench"));
 
         bay.Stage.Compositions[0].Probe!.Transform.Position = bay.Proxy("Lighthouse").Transform.Position;
         bay.Play.StepUntil(() => bay.IsShown("Lighthouse") && !bay.Proxy("Bench").IsLoaded, seconds: 1);

@@ -27,17 +27,11 @@ public sealed class ProxyResetConfiguration : FilterableConfiguration
         foreach (var request in requests)
         {
             if (request?.ID is not { } id || processed.Contains(id)) continue;
-            foreach (var proxy in request.ProxyGuids ?? []) Forget(proxy, id);
+            foreach (var proxy in request.ProxyGuids ?? [])
+                if (!string.IsNullOrEmpty(proxy)) Scribe.Delete(ObjectProxyData.GetFilePath(SerializableGuid.FromContent(proxy)));  // whatever the text says, no other file is meant
             processed.Add(id);
         }
         if (processed.Count > known) SaveManager.Instance.Save(ProcessedKey, string.Join(';', processed), allowICloud: true);
-    }
-
-    /// <summary>The text comes from afar and names a file: it must be an identifier and nothing else.</summary>
-    private static void Forget(string? proxy, string request)
-    {
-        if (Guid.TryParse(proxy, out var id)) Scribe.Delete(ObjectProxyData.GetFilePath(id));
-        else Log.Warning($"reset request \"{request}\": \"{proxy}\" is no identifier of an object; it is passed over");
     }
 
     [Known]
@@ -50,6 +44,7 @@ public sealed class ProxyResetConfiguration : FilterableConfiguration
     public sealed class Request
     {
         public string? ID { get; set; }
+        /// <summary>Also as content writes them, such as "Beach/RedBucket".</summary>
         public string[]? ProxyGuids { get; set; }
     }
 }

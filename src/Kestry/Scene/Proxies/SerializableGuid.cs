@@ -14,7 +14,7 @@ public sealed class SerializableGuid : IEquatable<SerializableGuid>, IComparable
     [DataMember] private int _hashCode;
     private string _value = "";
 
-    static SerializableGuid() => Values.Register<SerializableGuid>(static text => Guid.TryParse(text, out var guid) ? guid : new Guid(MD5.HashData(Encoding.UTF8.GetBytes(text))));
+    static SerializableGuid() => Values.Register(FromContent);
 
     public SerializableGuid() => Value = Guid.NewGuid().ToString();
 
@@ -38,6 +38,7 @@ public sealed class SerializableGuid : IEquatable<SerializableGuid>, IComparable
     }
 
     public static SerializableGuid NewGuid() => new();
+    public static SerializableGuid FromContent(string text) => Guid.TryParse(text, out var guid) ? guid : new Guid(MD5.HashData(Encoding.UTF8.GetBytes(text)));
     public static bool IsNullOrEmpty(SerializableGuid? id) => id is null || id == Empty;
 
     public static implicit operator SerializableGuid(Guid guid) => new(guid.ToString());

@@ -47,11 +47,13 @@ public sealed class StageComposition : IStageSerializable
         ProxyGroup?.Remove(proxy);
     }
 
+    /// <param name="id">Also as content writes it.</param>
     public ObjectProxy? GetProxyByID(string id)
     {
         ArgumentNullException.ThrowIfNull(id);
+        var wanted = SerializableGuid.FromContent(id);
         foreach (var proxy in ProxyGroup?.Members ?? [])
-            if (proxy != null && string.Equals(proxy.ID.Value, id, StringComparison.OrdinalIgnoreCase)) return proxy;
+            if (proxy != null && proxy.ID == wanted) return proxy;
         return null;
     }
 
