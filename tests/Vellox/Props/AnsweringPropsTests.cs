@@ -48,7 +48,7 @@ public sealed class AnsweringPropsTests
 
     /// <summary>Of each thing two stand there, out of each other's reach, and one of them is touched.</summary>
     [Fact]
-    public void Whatever_is_to_move_at_a_tap_does()
+    public void Whatever_is_to_move_at_a_tap_does_so_each_time()
     {
         using var play = new Play();
         var things = Files.Below("Props").Where(static file => file.Kind == ".template.json").Select(static file => Resources.Load<SceneObject>(file.Path)!).Where(static thing => thing.Get<TapPropAnimation>() is not null)
@@ -59,14 +59,18 @@ public sealed class AnsweringPropsTests
             other.SetActive(true);
         }
         play.StepFor(0.2f);
-        foreach (var (_, touched, _) in things) touched.Get<Prop>()!.OnTouchBegan(default);
-
-        var still = things.Select(static thing => thing.Name).ToHashSet();
-        for (int i = 0; i < 40; i++, play.Step())
-            foreach (var (name, touched, other) in things)
-                if (touched.AllInChildren<Transform>().Zip(other.AllInChildren<Transform>()).Any(static pair => DiffersFrom(pair.First, pair.Second))) still.Remove(name);
         Assert.NotEmpty(things);
-        Assert.Empty(still);
+
+        // Also when its first movement is over.
+        for (int tap = 0; tap < 2; tap++, play.StepFor(5, 0.1f))
+        {
+            foreach (var (_, touched, _) in things) touched.Get<Prop>()!.OnTouchBegan(default);
+            var still = things.Select(static thing => thing.Name).ToHashSet();
+            for (int i = 0; i < 40; i++, play.Step())
+                foreach (var (name, touched, other) in things)
+                    if (touched.AllInChildren<Transform>().Zip(other.AllInChildren<Transform>()).Any(static pair => DiffersFrom(pair.First, pair.Second))) still.Remove(name);
+            Assert.Empty(still);
+        }
 
         static Transform Spot(int i, float z)
         {

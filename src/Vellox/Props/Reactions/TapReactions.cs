@@ -106,7 +106,8 @@ namespace Kestry.Vellox.Props.Animation
 
         protected override void OnTapped(Prop prop)
         {
-            if (_animator != null && !_animator.IsPlaying(_tapAnimation)) PlayAnimation();
+            // What is over and has no other movement after it still stands as it ended.
+            if (_animator != null && !(_animator.IsPlaying() && _animator.IsPlaying(_tapAnimation))) PlayAnimation();
         }
 
         public void PlayAnimation()
