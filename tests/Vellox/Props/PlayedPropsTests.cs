@@ -73,6 +73,20 @@ public sealed class PlayedPropsTests : IDisposable
         play.StepUntil(() => Tansy.Position.Y > 0.3f && (Tansy.Position - there).WithY(0).Length() < 0.8f, seconds: 15);
     }
 
+    /// <summary>She takes another step before she turns, and has left its surroundings.</summary>
+    [Fact]
+    public void Who_is_called_back_to_a_bench_that_she_is_leaving_sits_down_there()
+    {
+        var bench = Thing("SquareBench").Position;
+        var feet = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!;
+        feet.SetPosition(bench + new Vector3(0, 0, -1.5f));
+        play.Step(2);
+        feet.SetDestination(bench + new Vector3(0, 0, -6), overrideControlLock: false);
+        play.StepUntil(() => Vector3.Distance(Tansy.Position, bench) > 3.4f);
+        play.Hand.Tap(OnScreen(bench + Up(0.5f)));
+        play.StepUntil(() => Tansy.Position.Y > 0.3f, seconds: 12);
+    }
+
     /// <summary>Each in a manner of their own.</summary>
     [Fact]
     public void Who_has_sat_down_first_gets_up_in_the_same_manner_whoever_came_after()

@@ -295,7 +295,7 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
 
     protected override void OnHotspotExited()
     {
-        base.OnHotspotExited();
+        if (!_anchoringRequested) base.OnHotspotExited();    // who was called back in leaving is on her way here
         if (_markerTarget != null) _markerTarget.IsMarkersActive = false;
     }
 }
