@@ -47,6 +47,7 @@ public interface IReward : IEquatable<IReward>
     event Action<IReward>? Claimed;
 
     string ID { get; }
+    /// <summary>Otherwise it waits, earned, until somebody claims at a better time.</summary>
     bool IsClaimable { get; }
     bool IsClaimed { get; set; }
     void Claim();

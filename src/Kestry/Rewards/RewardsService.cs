@@ -131,12 +131,13 @@ public sealed class RewardsService : IRewardsService
         Save();
     }
 
-    /// <summary>One after the other. One that takes its time stays in the queue, and those behind it wait.</summary>
+    /// <summary>One after the other. One that takes its time stays in the queue, and those behind it wait. One that is not to be had yet holds up nobody.</summary>
     public void ClaimEarnedRewards()
     {
-        while (_underWay is null && _earnedRewards is [var id, ..])
-            if (GetReward(id) is { IsClaimable: true, IsClaimed: false } reward) Claim(reward);
-            else PassOver(id);
+        for (int at = 0; _underWay is null && at < _earnedRewards.Count;)
+            if (GetReward(_earnedRewards[at]) is not { IsClaimed: false } reward) PassOver(_earnedRewards[at]);
+            else if (reward.IsClaimable) Claim(reward);
+            else at++;
         SaveAtOnce();
     }
 
@@ -156,14 +157,14 @@ public sealed class RewardsService : IRewardsService
 
     private void PassOver(string id)
     {
-        _earnedRewards.RemoveAt(0);
+        _earnedRewards.Remove(id);
         _earnedItems.Remove(id);
     }
 
     private void HandOver(IReward reward)
     {
         reward.Claimed -= HandOver;
-        _earnedRewards.RemoveAt(0);
+        _earnedRewards.Remove(reward.ID);
         if (_earnedItems.Remove(reward.ID, out var items)) Guard.Run(_rewardsProvider.ClaimItems, items);
         Guard.Tell(RewardClaimed, reward);
         _underWay = null;

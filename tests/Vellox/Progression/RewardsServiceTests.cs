@@ -139,8 +139,9 @@ public sealed class RewardsServiceTests : IDisposable
     /// <summary>Comes when it is told to.</summary>
     private sealed class Parcel : Reward
     {
+        public bool IsToBeHad { get; set; } = true;
         public override string ID => "Parcel";
-        public override bool IsClaimable => true;
+        public override bool IsClaimable => IsToBeHad;
         public override void Claim() { }
         public void Arrive() => OnClaimed();
     }
@@ -162,6 +163,20 @@ public sealed class RewardsServiceTests : IDisposable
         Assert.Equal("-Parcel -B", Heard);
         Assert.Equal(["AItem", "ParcelItem", "BItem"], shelf.Claimed);
         Assert.False(Begin(table).HasEarnedRewards);
+    }
+
+    [Fact]
+    public void A_reward_that_is_not_to_be_had_yet_waits_and_holds_up_nobody()
+    {
+        var (service, parcel) = (Begin(Table(("Parcel", 1), ("A", 1))), new Parcel { IsToBeHad = false });
+        service.AddReward(parcel);
+        service.GetCounter("P")!.Value = 2;
+        service.ClaimEarnedRewards();
+        Assert.Equal(["AItem"], shelf.Claimed);
+        parcel.IsToBeHad = true;
+        service.ClaimEarnedRewards();
+        parcel.Arrive();
+        Assert.Equal(["AItem", "ParcelItem"], shelf.Claimed);
     }
 
     [Fact]
