@@ -86,7 +86,12 @@ public sealed class RewardsService : IRewardsService
         threshold = -1;
         foreach (var entry in _configuration.GetTable(counter.TableID) ?? [])
         {
-            if (entry?.RewardID is not { } id || GetReward(id) is not { } reward) continue;
+            if (entry?.RewardID is not { } id) continue;
+            if (GetReward(id) is not { } reward)
+            {
+                Log.WarnOnce($"document \"{_configuration.Key}\": there is no reward \"{id}\"{Spelling.Hint(id, _rewards.Keys)}; it is passed over");
+                continue;
+            }
             if (_earnedRewards.Contains(id) && !_allowedRepeatRewardIds.Contains(id) || reward.IsClaimed) continue;
             threshold = entry.Threshold;
             return reward;
@@ -113,7 +118,16 @@ public sealed class RewardsService : IRewardsService
 
     private void Earn(IPointCounter counter)
     {
-        if (GetNextReward(counter, out int reached) is not { } reward || counter.Value < reached) return;
+        if (GetNextReward(counter, out int reached) is not { } reward)
+        {
+            if (_configuration.GetTable(counter.TableID) is null) Log.WarnOnce($"document \"{_configuration.Key}\" has no table \"{counter.TableID}\", so the points of \"{counter.ID}\" earn nothing");
+            return;
+        }
+        if (counter.Value < reached)
+        {
+            counter.Threshold = reached;                    // a new document asks for more
+            return;
+        }
         var promised = _earnedItems.Values.SelectMany(static items => items).Select(static item => item.ID ?? "").ToHashSet();
         List<IItem>? items = null;
         if (!Guard.Run(() => items = _rewardsProvider.GetItems(reward, promised))) return;          // the next point tries again

@@ -303,4 +303,23 @@ public sealed class RewardsServiceTests : IDisposable
         service.GetCounter("P")!.Value++;
         Assert.Equal("6 +B 3 3", Heard);
     }
+
+    [Theory]
+    [InlineData("\"A\"", "\"a\"", "document \"Rewards\": there is no reward \"a\" (is \"A\" meant?); it is passed over")]
+    [InlineData("\"T\"", "\"t\"", "document \"Rewards\" has no table \"T\", so the points of \"P\" earn nothing")]
+    public void A_name_that_is_misspelt_in_the_document_is_told(string right, string wrong, string told)
+    {
+        Begin(Table(("A", 2)).Replace(right, wrong)).GetCounter("P")!.Value++;
+        Assert.Contains(told, play.Lines);
+    }
+
+    /// <summary>Otherwise the bar would be full, and nothing come.</summary>
+    [Fact]
+    public void A_document_that_asks_for_more_counts_at_once_for_who_has_enough_by_the_old_one()
+    {
+        var counter = Begin(Table(("A", 5))).GetCounter("P")!;
+        configuration.LoadFromJsonString(Table(("A", 10)));
+        counter.Value = 5;
+        Assert.Equal(("5", 10), (Heard, counter.Threshold));
+    }
 }
