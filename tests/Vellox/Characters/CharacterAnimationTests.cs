@@ -42,4 +42,13 @@ public sealed class CharacterAnimationTests : IDisposable
         play.StepFor(0.5f);
         Assert.True(Body.Current(3).Is("None"));
     }
+
+    [Fact]
+    public void Whose_body_nobody_has_named_moves_what_hangs_below()
+    {
+        var duck = Objects.New("Duck");
+        duck.Add<CharacterAnimator>();
+        Objects.New("Body", duck.Transform).Add<Animator>();
+        Assert.Equal("Body", Objects.Copy(duck).Need<CharacterAnimator>().MainAnimator?.Name);
+    }
 }

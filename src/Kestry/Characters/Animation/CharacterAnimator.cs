@@ -29,7 +29,10 @@ public sealed class CharacterAnimator : Component, ICharacterAnimator
     [Authored] private List<CharacterAnimation> _drivers = [];
     private readonly List<Animator> _bodyPartsAnimators = [];
 
+    /// <summary>The first one below it, unless content names another.</summary>
     public Animator? MainAnimator => _mainAnimator == null ? null : _mainAnimator;
+
+    protected override void OnFieldsRestored() => _mainAnimator ??= Object.InChildren<Animator>(inactive: true);
 
     protected override void OnWake()
     {
