@@ -1,6 +1,8 @@
 using System.Text.RegularExpressions;
 using Kestry.Vellox.Activities.Gather;
 using Kestry.Vellox.Activities.TreasureHunt;
+using Kestry.Vellox.Cutscenes;
+using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Tests;
 
@@ -29,6 +31,24 @@ public sealed partial class LookalikeTests
         foreach (var asker in Resources.Load<GatherData>("Quests/Gathering/NimbrelHeights")!.GatherSpawnDatas!)
             foreach (var wanted in asker.Themes)
                 Assert.DoesNotContain(Find(wanted, "NimbrelHeights"), thing => asker.ItemSpawnPositions.Any(lies => Vector3.Distance(lies, thing.Position) < View));
+    }
+
+    [Fact]
+    public void Whoever_asks_for_something_and_says_thanks_for_it_names_no_other_thing()
+    {
+        using var play = new Play();
+        var lost = Files.All.Where(static file => file.Path.StartsWith("Quests/Hunts/", StringComparison.Ordinal)).SelectMany(static file => Resources.Load<TreasureHuntData>(file.Path)!.TreasureHuntItemDatas!);
+        var themes = Resources.Load<GatherAssetData>("Quests/Gathering")!.ThemeDatas;
+        Assert.Empty(MissingIn("TreasureIntro", lost.Select(static thing => thing.ItemIntroVoiceOver)));
+        Assert.Empty(MissingIn("GatherIntro", themes.Select(static theme => theme.ItemIntroVoiceOver)));
+        Assert.Empty(MissingIn("GatherOutro", themes.SelectMany(static theme => theme.IsTimed ? [theme.ItemOutroVoiceOver, theme.Tier2OutroVoiceover, theme.Tier3OutroVoiceover] : new[] { theme.ItemOutroVoiceOver })));
+    }
+
+    /// <summary>The mare's lines stand for both voices.</summary>
+    private static IEnumerable<string> MissingIn(string scene, IEnumerable<AddressableVoiceover?> lines)
+    {
+        var listed = Resources.Load<NarrativeSequence>("Quests/Scenes/" + scene)!.Steps.SelectMany(static step => step!.VOActions).SelectMany(static action => action.ClipReferences).Select(static line => line!.Name);
+        return lines.SelectMany(static line => (string[])[line?.Name ?? "no line", line?.Name.Replace("_MARE", "_STAL") ?? "no line"]).Except(listed);
     }
 
     private static Transform[] Find(string wanted, string place) =>

@@ -273,6 +273,7 @@ public sealed class SequenceHandler : Component
         foreach (var (number, line) in ChoicesDescribed(actionDescription))
             for (int i = 0; i < line.ClipReferences.Count; i++)
                 if (line.ClipReferences[i]?.ResourceName == clipName) return Choose(number, i);
+        if (Sequence is { } scene) Log.Warning($"\"{scene.Name}\" does not list the line \"{clipName}\" for \"{actionDescription}\", and says one of its own");
         return false;
     }
 
