@@ -51,7 +51,7 @@ public sealed class GatherAssetHelper() : QuestAssets<GatherAssetData>("Quests/G
     public MarkerTarget? CreateMarkerTarget() => _markerTarget == null ? null : Objects.Copy(_markerTarget);
 
     /// <summary>Of one key the first.</summary>
-    public GatherThemeData? GetItem(GatherThemeKey key) => AssetData?.ThemeDatas.FirstOrDefault(theme => theme.ItemKey == key.Value);
+    public GatherThemeData? GetItem(string key) => AssetData?.ThemeDatas.FirstOrDefault(theme => theme.ItemKey == key);
 
     public void TryCreatePlayerTimerMarker()
     {

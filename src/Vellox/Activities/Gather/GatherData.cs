@@ -13,7 +13,7 @@ public sealed class GatherTags(string value) : Tag(value)
     public static readonly GatherTags GatherContainer = new("GatherContainer");
 }
 
-/// <summary>What can be gathered.</summary>
+/// <summary>What can be gathered. Content may have more, by keys of their own.</summary>
 public sealed class GatherThemeKey : TypeSafeEnum
 {
     public static readonly GatherThemeKey Popcorn = new(), Donut = new(), Flour = new(), Tomato = new(), Litter = new(), MapScroll = new(), Ticket = new();

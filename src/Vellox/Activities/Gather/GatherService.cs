@@ -127,7 +127,7 @@ public sealed class GatherService : IGatherService
 
     private GatherThemeData? FindTheme(string key)
     {
-        if (GatherThemeKey.TryGetCastedValue<GatherThemeKey>(key, out var known) && AssetHelper.GetItem(known!) is { ItemPrefab.KeyIsValid: true } theme) return theme;
+        if (AssetHelper.GetItem(key) is { ItemPrefab.KeyIsValid: true } theme) return theme;
         Log.Error($"nobody knows what to gather for \"{key}\"; it is left out");
         return null;
     }
