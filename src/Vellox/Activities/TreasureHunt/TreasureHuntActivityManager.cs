@@ -100,7 +100,7 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
         _payoff.ShimmerDropCount = _treasureHuntService.ShimmerEarned;
         _markerHintRevealTimer.Duration = _treasureHuntService.TimeBeforeMarkerHint;
         _markerHintRevealTimer.Start();
-        _voIdleTimer.Duration = _treasureHuntService.IdleVoiceoverInterval;
+        _voIdleTimer.Duration = _treasureHuntService.IdleVoiceoverInterval is > 0 and var interval ? interval : float.PositiveInfinity;         // 0 for never
         _voIdleTimer.Start();
         Audio?.PlayMusic(_treasureHuntService.AssetHelper.TreasureHuntMusicLoop, crossFade: true);
         Report.Begin();
