@@ -119,6 +119,16 @@ public sealed class SceneTests : IDisposable
     }
 
     [Fact]
+    public void Who_hears_that_a_scene_begins_may_call_it_off()
+    {
+        var handler = NewHandler(Write(Nobody));
+        handler.SequenceStarted += handler.StopSequence;
+        Assert.False(handler.StartSequence());
+        _play.StepFor(1);
+        Assert.False(CharacterUtilities.IsControlsLocked);
+    }
+
+    [Fact]
     public void A_scene_stands_still_while_the_map_lies_over_it()
     {
         var moved = Objects.New("Moved");

@@ -70,6 +70,7 @@ public sealed class SequenceHandler : Component
         UpdateRunner.UpdateCallback += FollowPlace;          // whoever tells it may have been put away meanwhile
         sequence.Completed += OnSequenceCompleted;
         Guard.Tell(SequenceStarted);
+        if (!_isPlaying) return false;                       // somebody has called it off at once
         if (Guard.Run(sequence.Start, this)) return true;
         Forget();                                            // whoever waits for its end goes on without
         return false;
