@@ -155,6 +155,16 @@ public sealed class FollowPathTests : IDisposable
         Assert.Equal(["Path Data failed to load!"], _play.Errors);
     }
 
+    /// <summary>Whoever waits at its start would tell a story that leads nowhere.</summary>
+    [Fact]
+    public void A_trail_without_marks_is_not_offered()
+    {
+        Write("""{"_splinePathAssets": ["Trails/Near"]}""");
+        _content.Write("room/Trails/Mark.template.json", """{"name": "Mark"}""");
+        Assert.Throws<Xunit.Sdk.FailException>(Load);
+        Assert.Contains("no marks", Assert.Single(_play.Errors));
+    }
+
     /// <summary>What is broken is left out.</summary>
     [Fact]
     public void The_same_way_comes_again_until_it_was_followed_to_its_end()

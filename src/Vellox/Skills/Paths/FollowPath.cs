@@ -135,6 +135,11 @@ public sealed class FollowPath : IDisposable
     private void OnAssetLoaded()
     {
         if (--_assetsToLoadCount > 0) return;
+        if (_checkpointPool!.Prefab?.Get<PathCheckpoint>() is null)
+        {
+            Log.Error($"\"{_followPathData!.Name}\" has no marks to lay; there will be no trail");
+            return;
+        }
         if (_splinePaths.TrueForAll(static paths => paths.Count == 0))
         {
             Log.Warning($"\"{_followPathData!.Name}\" leads nowhere");
