@@ -79,6 +79,22 @@ public sealed class GiftsProviderTests : IDisposable
     }
 
     [Fact]
+    public void Whoever_adds_a_gift_to_the_document_has_it_come()
+    {
+        var gifts = Enumerable.Range(1, 70).Select(static i => $$"""{"RewardID": "ShimmerReward{{i}}", "Threshold": 1}""");
+        content.Write("a/Configs/Rewards.json", $$$"""{"Tables": {"Shimmer": [{{{string.Join(", ", gifts)}}}]}}""");
+        Restart();
+        var rewards = ShimmerReward.CreateService();
+        var counter = rewards.GetCounter("Shimmer")!;
+        for (int gift = 1; gift < 70; gift++)
+        {
+            counter.Value++;
+            rewards.ClaimEarnedRewards();
+        }
+        Assert.Equal("ShimmerReward70", rewards.GetNextReward(counter, out _)?.ID);
+    }
+
+    [Fact]
     public void What_is_promised_is_not_given_twice()
     {
         var gifts = new GiftsProvider();

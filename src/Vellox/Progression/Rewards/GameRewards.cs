@@ -9,6 +9,8 @@ namespace Kestry.Vellox.Rewards;
 [Known]
 public sealed class ShimmerReward(string id) : Reward
 {
+    private const string Table = "Shimmer";
+    /// <summary>At least: what was earned once stays so, also under a document with fewer.</summary>
     private const int Count = 57;
 
     public override string ID { get; } = id;
@@ -21,9 +23,10 @@ public sealed class ShimmerReward(string id) : Reward
         var configuration = DynamicConfiguration.Create<RewardsConfiguration>();
         configuration.Load();
         var rewards = new RewardsService(configuration, new GiftsProvider());
-        for (int i = 1; i <= Count; i++) rewards.AddReward(new ShimmerReward($"ShimmerReward{i}"));
+        int count = Math.Max(Count, configuration.GetTable(Table)?.Count ?? 0);
+        for (int i = 1; i <= count; i++) rewards.AddReward(new ShimmerReward($"ShimmerReward{i}"));
         rewards.AddReward(new CupcakeReward());
-        rewards.AddCounter(new PointCounter("Shimmer", "Shimmer"));
+        rewards.AddCounter(new PointCounter("Shimmer", Table));
         rewards.AddAllowedRepeatRewardId(CupcakeReward.Id);
         rewards.Settle(GiftsProvider.IsOwned);
         // The first one written takes a tenth of a second: not the one in which a child fills the bar.
