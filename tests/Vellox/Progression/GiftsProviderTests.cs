@@ -61,6 +61,7 @@ public sealed class GiftsProviderTests : IDisposable
     {
         var gifts = new GiftsProvider();
         Assert.Equal("Furniture_Sofa_01:2 Decor_Globe:1", Owned);
+        Assert.Contains(play.Lines, static line => line.Contains("\"Decor_FruitBowl\"") && line.Contains("\"Kitchen\""));       // no pack fills that
         Assert.Equal("Furniture_Sofa_02:2 T_Pattern_Dots_01:1", Open(gifts));
         Restart();
         gifts = new();

@@ -46,7 +46,10 @@ public sealed class GiftsProvider : IRewardsProvider
             var changed = new HashSet<ItemCollection>();
             foreach (var (id, count) in Inventory.GetPack(packId)!.Items ?? new Dictionary<string, int>())
             {
-                if (DefinitionOf(id) is not { UnlockOrder: 0 } definition) continue;
+                if (DefinitionOf(id) is not { } definition) continue;
+                if (!collections.Exists(collection => collection.ID == definition.CollectionID))
+                    Log.WarnOnce($"nobody will ever get \"{id}\": it belongs to \"{definition.CollectionID}\", which the pack \"{packId}\" does not fill");
+                if (definition.UnlockOrder != 0) continue;
                 if (collections.Find(collection => collection.ID == definition.CollectionID && collection.Get(id) is null) is not { } home) continue;
                 var item = definition.Create()!;
                 item.Quantity = count;
@@ -145,7 +148,7 @@ public sealed class GiftsProvider : IRewardsProvider
     private static VelloxItemDefinition<OrderedItem>? DefinitionOf(string id)
     {
         if (Inventory.GetDefinition(id) is VelloxItemDefinition<OrderedItem> definition) return definition;
-        Log.WarnOnce($"a pack names \"{id}\", which is no item");
+        if (Inventory.GetPack(id) is null) Log.WarnOnce($"a pack names \"{id}\", which is no item");
         return null;
     }
 }
