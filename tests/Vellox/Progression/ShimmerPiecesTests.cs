@@ -1,5 +1,6 @@
 using Kestry.Vellox.Locations;
 using Kestry.Vellox.Progression;
+using Kestry.Vellox.Rewards.Items;
 
 namespace Kestry.Vellox.Tests;
 
@@ -12,6 +13,16 @@ public sealed class ShimmerPiecesTests : IDisposable
     [Theory, InlineData(0, 0), InlineData(0.02f, 0.094f), InlineData(0.5f, 0.45f), InlineData(0.999f, 0.82f), InlineData(1, 1)]
     public void A_bar_that_has_begun_is_not_nearly_empty_and_looks_full_only_at_the_end(float ratio, float seen) =>
         Assert.Equal(seen, ShimmerBarFilling.GetRatioForVisual(ratio), 0.001f);
+
+    /// <summary>Also what belongs into a tray that came later.</summary>
+    [Theory, InlineData("Decor_Globe"), InlineData("Kitchen_Kettle")]
+    public void A_gift_shows_whatever_has_a_figure(string id)
+    {
+        var shown = Objects.Copy(Resources.Load<SceneObject>("Gifts/Reveal")!);
+        shown.SetActive(true);
+        shown.Get<ShimmerPayoffRewardVisuals>()!.SetVisuals(new OrderedItem { ID = id, PreviewMeshGuid = AssetReference.To("Models/Room/Decor_Globe").AssetGUID });
+        play.StepUntil(() => shown.AllInChildren<MeshRenderer>().Length > 0, seconds: 3);
+    }
 
     /// <summary>A box takes just its place, all else two shimmers more.</summary>
     [Theory, InlineData(true, 1.55f), InlineData(false, 2.05f)]
