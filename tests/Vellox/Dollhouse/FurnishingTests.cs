@@ -573,6 +573,19 @@ public sealed class FurnishingTests : IDisposable
         Assert.Equal(things > 0 ? stored : "", Preferences.GetText("DollhouseProps_CrystalLumenhall_Unreadable"));
     }
 
+    /// <summary>Whoever comes into a second room for the first time.</summary>
+    [Fact]
+    public void What_stands_in_another_room_does_not_stand_here_too()
+    {
+        Put("Furniture_Sofa_01", new(0, 0, 4));
+        Room.SaveProxiesAndData();
+        _play.Crash();
+        Preferences.Set("DollhouseProps_Garden", Preferences.GetText("DollhouseProps_CrystalLumenhall"));
+        Preferences.Delete("DollhouseProps_CrystalLumenhall");
+        Enter();
+        Assert.DoesNotContain(Objects.FindActive<EditModeProp>(), static thing => thing.Id == "Furniture_Sofa_01");
+    }
+
     [Fact]
     public void The_palace_lies_behind_the_town()
     {

@@ -5,6 +5,7 @@ using Kestry.Saving;
 using Kestry.Serialization.Json;
 using Kestry.Theatre;
 using Kestry.Vellox.Dollhouse;
+using Kestry.Vellox.Locations;
 using Newtonsoft.Json.Linq;
 
 namespace Kestry.Vellox.Props;
@@ -62,11 +63,11 @@ public sealed class DollhousePropService : IDollhousePropService
 
     public void Initialize(string stageID, Stage stage)
     {
-        _dollhousePropsSaveKey = $"DollhouseProps_{stageID}";
+        _dollhousePropsSaveKey = KeyOf(stageID);
         _group = stage.GetCompositionsWithTag(TheatreTags.Prop)[0].ProxyGroup!;
         _stageProxies.UnionWith(Proxies);
         HasSaveData = SaveManager.Instance.ContainsKey(_dollhousePropsSaveKey);
-        Furnish(HasSaveData && Read() is { } placed ? placed : [.. _stageProxies.Select(static own => ("", (Guid)own.ID)), .. FindBrought()]);
+        Furnish(HasSaveData && Read(_dollhousePropsSaveKey) is { } placed ? placed : [.. _stageProxies.Select(static own => ("", (Guid)own.ID)), .. FindBrought()]);
     }
 
     public void OnStageLoaded()
@@ -78,6 +79,7 @@ public sealed class DollhousePropService : IDollhousePropService
         foreach (var proxy in Proxies) proxy.Prop?.ComeDown();
     }
 
+    private static string KeyOf(string stageID) => $"DollhouseProps_{stageID}";
     private IEnumerable<EditModePropProxy> Proxies => _group.Members.OfType<EditModePropProxy>().Where(static proxy => proxy != null);
 
     // ---- As the child has left it ----
@@ -96,9 +98,9 @@ public sealed class DollhousePropService : IDollhousePropService
     }
 
     /// <summary>Null when the text makes no sense; it is kept beside the new one then.</summary>
-    private List<(string Asset, Guid ID)>? Read()
+    private static List<(string Asset, Guid ID)>? Read(string key)
     {
-        var text = SaveManager.Instance.Load(_dollhousePropsSaveKey, "")!;
+        var text = SaveManager.Instance.Load(key, "")!;
         try
         {
             var placed = new List<(string, Guid)>();
@@ -114,14 +116,16 @@ public sealed class DollhousePropService : IDollhousePropService
         catch (Exception e) when (e is FormatException or Newtonsoft.Json.JsonException or ArgumentException)
         {
             Log.Warning($"nobody can read what stands in the room: {e.Message}; whatever has a record of its own does");
-            SaveManager.Instance.Save(_dollhousePropsSaveKey + "_Unreadable", text, allowICloud: false);
+            SaveManager.Instance.Save(key + "_Unreadable", text, allowICloud: false);
             return null;
         }
     }
 
-    /// <summary>Without a list: whatever the child has brought has a record as long as it stands here, and is in no tray.</summary>
-    private static IEnumerable<(string Asset, Guid ID)> FindBrought()
+    /// <summary>Without a list: whatever the child has brought has a record as long as it stands here, and is in no tray. Other rooms know what stands there.</summary>
+    private IEnumerable<(string Asset, Guid ID)> FindBrought()
     {
+        var others = Place.All.Select(static place => KeyOf(place.ID.Value)).Where(key => key != _dollhousePropsSaveKey && SaveManager.Instance.ContainsKey(key));
+        var elsewhere = others.SelectMany(static key => Read(key) ?? []).Select(static placed => placed.ID).ToHashSet();
         foreach (var file in ObjectProxyData.GetFiles())
         {
             EditModePropData? record = null;
@@ -133,7 +137,7 @@ public sealed class DollhousePropService : IDollhousePropService
             {
                 // Whatever it was, nobody would know where it stood.
             }
-            if (record is { Name: { } name, ID: { } id, AssetReference.AssetGUID: { Length: > 0 } asset } && name.StartsWith(Brought, StringComparison.Ordinal)) yield return (asset, id);
+            if (record is { Name: { } name, ID: { } id, AssetReference.AssetGUID: { Length: > 0 } asset } && name.StartsWith(Brought, StringComparison.Ordinal) && !elsewhere.Contains(id)) yield return (asset, id);
         }
     }
 
