@@ -96,6 +96,18 @@ public sealed class EditorTests : IDisposable
     }
 
     [Fact]
+    public void A_chest_without_a_puff_takes_things_back_as_well()
+    {
+        Objects.DestroyNow(Objects.Find("Puff")!);
+        Open("Furniture");
+        Pull("Furniture", "Furniture_Sofa_01", new(0, 0, 4), lift: false);
+        _play.Hand.Move(new(110, 110));
+        _play.Hand.Lift();
+        _play.StepFor(1.5f);
+        Assert.Empty(Things("Furniture_Sofa_01"));
+    }
+
+    [Fact]
     public void Nobody_goes_for_a_walk_while_the_room_is_furnished()
     {
         var friend = Objects.Copy(Resources.Load<SceneObject>("Friends/Friend")!);

@@ -35,7 +35,7 @@ public sealed class DollhouseKUIDropZone : KUIDropZone
     /// <summary>It opens for what is held over it.</summary>
     public void SetOpen(bool isOpen)
     {
-        if (_image!.Sprite == (isOpen ? _openedSprite : _closedSprite)) return;
+        if (_image == null || _image.Sprite == (isOpen ? _openedSprite : _closedSprite)) return;
         CloseImage(!isOpen);
         SetPulseEnabled(isOpen);
     }
@@ -103,7 +103,7 @@ public sealed class DollhouseKUIDropZone : KUIDropZone
 
     protected override void OnDropping(IDraggable item)
     {
-        _deleteParticleSystem!.Play();
+        if (_deleteParticleSystem != null) _deleteParticleSystem.Play();
         CoreServices.Get<IAudioService>()?.PlaySFX(_sfxDropped, isStageSFX: false);
         foreach (var part in ((EditModeProp)item).WithAllOnIt()) Guard.Tell(PropDropped, part);
         StartTask(TellRoom());
