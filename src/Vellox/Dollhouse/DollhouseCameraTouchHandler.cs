@@ -32,9 +32,10 @@ public sealed class DollhouseCameraTouchHandler : Component, ITouchable
 
     public Camera Camera => _camera!;
     /// <summary>Between them the middle of the picture may lie. They move with the width of the window.</summary>
-    public float CameraXLeftLimitPosition => -CameraXRightLimitPosition;
-    public float CameraXRightLimitPosition => Math.Max(0, _halfWidth - _camera!.PixelRect.Width / 2 * MetresPerPixel);
+    public float CameraXLeftLimitPosition => _middle!.Position.X - Reach;
+    public float CameraXRightLimitPosition => _middle!.Position.X + Reach;
 
+    private float Reach => Math.Max(0, _halfWidth - _camera!.PixelRect.Width / 2 * MetresPerPixel);
     private float MetresPerPixel => 1 / _camera!.PixelsPerUnitAt(_middle!.Position);
 
     public float Clamp(float x) => Math.Clamp(x, CameraXLeftLimitPosition, CameraXRightLimitPosition);

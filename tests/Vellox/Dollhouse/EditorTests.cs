@@ -138,6 +138,14 @@ public sealed class EditorTests : IDisposable
     }
 
     [Fact]
+    public void A_room_that_lies_elsewhere_is_seen_there()
+    {
+        Objects.Find("Middle")!.Transform.Position += new Vector3(20, 0, 0);
+        _play.StepFor(2);
+        Assert.InRange(Camera.Main!.Transform.Position.X, 14, 20);
+    }
+
+    [Fact]
     public void The_chest_opens_for_what_a_finger_has_held_there_before_it_came()
     {
         Open("Furniture");
