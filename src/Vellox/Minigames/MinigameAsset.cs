@@ -1,3 +1,5 @@
+using Kestry.Vellox.Locations;
+
 namespace Kestry.Vellox.Minigames;
 
 /// <summary>Says what a minigame is made of; each game played is a new one.</summary>
@@ -9,7 +11,8 @@ public abstract class MinigameAsset : SettingsAsset
 public abstract class MinigameAsset<T> : MinigameAsset where T : class, IMinigame, new()
 {
     [Authored] private string _flowActionKey = "";
-    [Authored] private string _locationID = "";
+    /// <summary>None for a game that has no place on the map.</summary>
+    [Authored] private string _locationID = nameof(ELocationID.None);
     [Authored] private MinigameStepAsset?[] _steps = [];
 
     public IReadOnlyList<MinigameStepAsset?> Steps => _steps;

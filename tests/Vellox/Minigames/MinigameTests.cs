@@ -81,6 +81,15 @@ public sealed class MinigameTests
         Assert.Equal(["first begins", "first goes", "first begins", "first goes"], _told);
     }
 
+    [Fact]
+    public void One_that_has_no_place_on_the_map_can_be_played()
+    {
+        using var content = new ContentFolder();
+        content.Write("room/Small.asset.json", """{"type": "FlightShowMinigameAsset"}""");
+        using var play = new Play();
+        Assert.NotNull(Resources.Load<MinigameAsset>("Small")!.Instantiate());
+    }
+
     /// <summary>Its settings name a place that there isn't.</summary>
     [Fact]
     public void One_that_cannot_be_made_is_tried_once_for_each_time_that_somebody_comes()
