@@ -96,6 +96,20 @@ public sealed class PosterTests : IDisposable
         Assert.Equal((before + Pay, 1), (Shimmers, Coloured));
     }
 
+    /// <summary>There are more pictures than spots for them.</summary>
+    [Fact]
+    public void A_picture_that_comes_after_all_others_were_painted_is_paid_too()
+    {
+        int last = Posters[1].Picture;
+        Tap(Posters[0]);
+        SaveManager.Instance.Save("PosterActivityPostersGraffitied", 4);
+        SaveManager.Instance.Save("PosterActivityPaintedPictures", 0b11111 & ~(1 << last));
+        play.Restart();
+        Visit();
+        var picture = Posters.Single(static poster => !poster.IsGraffitied);
+        Assert.Equal((last, Pay), (picture.Picture, Paid(picture)));
+    }
+
     /// <summary>Which ones they were, it does not know.</summary>
     [Fact]
     public void An_older_saved_game_keeps_as_many_as_were_painted()

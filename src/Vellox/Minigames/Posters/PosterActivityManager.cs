@@ -45,6 +45,7 @@ public sealed class PosterActivityManager : IActivityPassive
     }
 
     public int PostersGraffitied { get; private set; }
+    /// <summary>In the place now. There may be more pictures than that: each visit hangs up others.</summary>
     public int TotalPosters { get; set; }
     public bool IsActive { get; set; }
     public bool IsEnabled { get; private set; } = true;
@@ -67,7 +68,7 @@ public sealed class PosterActivityManager : IActivityPassive
 
     public void OnPosterTapped(PosterInteractable poster)
     {
-        if (_posterService is not { } service || PostersGraffitied >= TotalPosters) return;
+        if (_posterService is not { } service) return;
         Pay(poster, service);
         if (PostersGraffitied++ == 0) service.SaveRefreshTime(Clock.UtcNow.AddHours(service.ShimmerRefreshTime));
         service.PlayGraffitiVoiceOver(PostersGraffitied);
