@@ -55,6 +55,6 @@ public sealed class ValueTests
     public void A_text_finds_its_member_before_anybody_has_used_the_others()
     {
         Assert.Equal("OnGameEventExample1", ((GameEvent)"OnGameEventExample1").Value);
-        Assert.Throws<InvalidCastException>(() => (GameEvent)"ongameeventexample1");
+        Assert.Equal("Value: ongameeventexample1", Assert.Throws<InvalidCastException>(() => (GameEvent)"ongameeventexample1").Message);
     }
 }

@@ -27,7 +27,7 @@ public class TypeSafeEnum
     public static implicit operator string(TypeSafeEnum member) => member.Value;
 
     protected static T CastedImplicitOperator<T>(string value) where T : TypeSafeEnum =>
-        TryGetCastedValue<T>(value, out var member) ? member! : throw new InvalidCastException();
+        TryGetCastedValue<T>(value, out var member) ? member! : throw new InvalidCastException($"Value: {value}");
 
     public static bool TryGetCastedValue<T>(string value, out T? typeSafeEnum) where T : TypeSafeEnum
     {
