@@ -77,6 +77,18 @@ public sealed class CharacterNavigatorTests : IDisposable
     }
 
     [Fact]
+    public void A_place_says_only_what_is_different_about_their_walk()
+    {
+        using var content = new ContentFolder().WithGame();
+        content.Write("test/Friends/Stroll.asset.json", """{"type": "CharacterNavigatorSettings", "_agentSettings": {"Speed": 1}}""");
+        content.Write("test/Yard.template.json", """{"name": "Yard", "template": "Places/Rig", "set": {"CharactersAnchor:CharacterNavigatorSettingsProvider": {"_settings": "Friends/Stroll"}}}""");
+        walker.Settings = Resources.Load<SceneObject>("Yard")!.AllInChildren<CharacterNavigatorSettingsProvider>(inactive: true)[0].Settings;
+        walker.SetDestination(new(2, 0, 0), false);
+        play.StepFor(1);
+        Assert.InRange(walker.Transform.Position.X, 0.7f, 1);
+    }
+
+    [Fact]
     public void She_slows_down_along_her_path_and_not_into_the_fence()
     {
         // The goal lies right behind the end of a fence.

@@ -57,7 +57,8 @@ public sealed class NavMeshAgentSettings : INavMeshAgentSettings
     [Authored] public bool UpdateUpAxis { get; set; }
     public Vector3 Velocity { get; set; }
 
-    public NavMeshAgentSettings() { }
+    /// <summary>As a new walker has them: content says only what shall be different.</summary>
+    public NavMeshAgentSettings() => Read(new Navigator(), false);
 
     public NavMeshAgentSettings(INavMeshAgentSettings settings)
     {
