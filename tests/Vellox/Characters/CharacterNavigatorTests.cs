@@ -42,6 +42,16 @@ public sealed class CharacterNavigatorTests : IDisposable
         Assert.Null(walker.Target);
     }
 
+    [Fact]
+    public void She_comes_to_a_mark_where_it_lies()
+    {
+        var mark = Objects.New("Mark");
+        mark.Transform.Position = new(2, 0, 1);
+        walker.SetTarget(mark.Add<CharacterNavigatorTarget>());
+        play.StepUntil(() => !Agent.HasPath, 5);
+        Assert.InRange(Vector3.Distance(walker.Transform.Position, new(2, 0, 1)), 0, 0.2f);
+    }
+
     [Theory, InlineData(false), InlineData(true)]
     public void Each_finger_meets_the_glass_before_the_camera(bool isFlat)
     {

@@ -31,6 +31,7 @@ public sealed class CharacterNavigatorTarget : Component, ICharacterNavigatorTar
 
     protected override void OnWake()
     {
+        _position = Transform.Position;
         _holdVFXShowTimer = new(this, _holdVFXHideStartTime);
         _holdVFXShowTimer.Completed += OnHoldEffectShown;
     }
