@@ -64,8 +64,8 @@ public abstract class Stage : Theatre.Stage
     public override void Initialize()
     {
         CurrentStageType = StageType;
-        _services = CreateServices();
-        foreach (var room in Room.All) room.AddServices(this, _services);
+        var services = _services = CreateServices();
+        Guard.TellEach(Room.All, room => room.AddServices(this, services));
         base.Initialize();
         Telemetry.OnStageEntered(Location);
         Telemetry.OnStageLoadStarted();
