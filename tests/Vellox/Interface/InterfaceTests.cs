@@ -51,6 +51,19 @@ public sealed class InterfaceTests
         play.StepUntil(static () => Objects.Find("MapButton")!.Transform.LocalScale.X < 0.97f, seconds: 17);
     }
 
+    [Theory, InlineData("_introStateID"), InlineData("_outroStateID")]
+    public void Nobody_stays_behind_a_loading_screen_that_waits_for_a_misspelt_state(string misspelt)
+    {
+        using var content = new ContentFolder().WithGame();
+        content.Write("test/Waves.template.json", $$$$"""{"name": "Waves", "template": "Interface/LoadingSea", "set": {":AnimationLoadingScreen": {"{{{{misspelt}}}}": "Inn"}}}""");
+        using var play = new Play();
+        var screen = Objects.Copy(Resources.Load<SceneObject>("Waves")!).Need<LoadingScreen>();
+        bool isGone = false;
+        screen.Show(() => screen.Hide(() => isGone = true));
+        play.StepUntil(() => isGone, seconds: 25);
+        Assert.Contains(play.Lines, static line => line.Contains("Inn"));
+    }
+
     [Fact]
     public void Markers_know_the_room_that_an_element_takes_up_wherever_it_goes()
     {

@@ -9,6 +9,8 @@ namespace Kestry.Vellox.LoadingScreens;
 /// </summary>
 public sealed class AnimationLoadingScreen : LoadingScreen
 {
+    private const float Patience = 10;                      // seconds; a state whose name is misspelt never ends
+
     [Authored] private AnimationController? _animationController = null;
     [Authored] private string _introStateID = "In";
     [Authored] private string _loopStateID = "Loop";
@@ -17,6 +19,7 @@ public sealed class AnimationLoadingScreen : LoadingScreen
     [Authored] private SceneObject? _parent = null;
 
     private string _awaitedStateID = "";
+    private float _waited;
 
     protected override void OnWake()
     {
@@ -41,11 +44,18 @@ public sealed class AnimationLoadingScreen : LoadingScreen
         if (!Play(_outroStateID)) base.OnHidingSequenceStarted();
     }
 
+    protected override void Update()
+    {
+        if (_awaitedStateID.Length == 0 || (_waited += Clock.Delta) < Patience) return;
+        Log.Warning($"{Name}: its animator does not report the end of a state \"{_awaitedStateID}\"; it goes on without");
+        OnStateExited(_awaitedStateID);
+    }
+
     /// <summary>False when there is nothing to wait for.</summary>
     private bool Play(string stateID)
     {
         if (stateID.Length == 0 || _animationController == null) return false;
-        _awaitedStateID = stateID;
+        (_awaitedStateID, _waited) = (stateID, 0);
         _animationController.OnAnimationExited += OnStateExited;
         _animationController.SetTrigger(stateID);
         return true;
@@ -55,6 +65,7 @@ public sealed class AnimationLoadingScreen : LoadingScreen
     private void OnStateExited(string stateID)
     {
         if (stateID != _awaitedStateID) return;
+        _awaitedStateID = "";
         _animationController!.OnAnimationExited -= OnStateExited;
         if (stateID == _outroStateID)
         {
