@@ -69,8 +69,7 @@ public sealed class GameInitializer : Kestry.Initialization.GameInitializer
     private void SetupLoadingScreenService()
     {
         var screens = new LoadingScreenService(_defaultLoadingScreen!);
-        foreach (var screen in _loadingScreens ?? [])
-            if (screen != null) screens.AddScreen(screen);
+        Guard.TellEach(_loadingScreens ?? [], screens.AddScreen);            // a copy may still have the other one's id
         CoreServices.Set<ILoadingScreensService>(screens);
     }
 
