@@ -144,6 +144,27 @@ public sealed class AnotherAppTests : IDisposable
         Assert.NotEmpty(CrossPromoDrawer.Instance.Configuration!.AppDetails);
     }
 
+    [Fact]
+    public void However_many_toys_its_maker_has_each_can_be_reached_on_the_shelf()
+    {
+        var own = Directory.CreateDirectory(Path.Combine(App.UserFolder, "own", "Documents")).FullName;
+        File.WriteAllText(Path.Combine(own, "KestryNetworkHubButton.json"), """{"Apps": ["CCO"], "Locations": {"Home": {"EnabledForPaidUser": true}}}""");
+        File.WriteAllText(Path.Combine(own, "KestryNetworkHubCampaign.json"), """{"Campaigns": {"Shelf": {"Locations": ["HubButton"], "Apps": ["CCO", "LLO", "MGA", "PPO", "CCO", "LLO", "MGA", "PPO", "CCO", "TWH"]}}}""");
+        Join(Path.GetDirectoryName(own)!);
+        Start();
+        var button = KestryNetworkHubButtonManager.Instance;
+        button.ShowHubButton("Home");
+        play.StepUntil(button.IsKestryNetworkHubButtonVisible, seconds: 30);
+        button.OpenKestryNetworkHub();
+        play.StepUntil(static () => Objects.FindActive<UIIcon>().Any());
+        play.StepFor(0.5f);
+        play.Hand.Drag(new(640, 200), new(640, 600));
+        play.Hand.Lift();
+        play.StepFor(1);
+        play.Hand.Tap(Play.PointOf(Objects.FindActive<UIIcon>().Single(static toy => toy.Name == "TWH").Object));
+        play.AwaitScreen("AGE_GATE");
+    }
+
     /// <param name="told">The only line in its terminal.</param>
     [Theory]
     [InlineData("XML/Flow.xml", "HOME", "HOME", null)]
