@@ -324,12 +324,12 @@ public sealed class AdvertisementTests : IDisposable
         Assert.Equal("EnterZone", AdvertisementHelper.GetAdWrapper<SecondService>()!.CachedAd.Location);
     }
 
-    [Fact]
-    public void Nobody_waits_for_a_service_that_is_switched_off()
+    [Theory, InlineData("true"), InlineData("false")]
+    public void Nobody_waits_for_a_service_that_is_switched_off(string first)
     {
         _stage = new(files: new()
         {
-            ["Configs/AdvertisementHelper"] = """{"ListOfAdServices": ["First", "Second"]}""", ["Configs/FIRST"] = """{"Enabled": true}""", ["Configs/SECOND"] = """{"Enabled": false}"""
+            ["Configs/AdvertisementHelper"] = """{"ListOfAdServices": ["First", "Second"]}""", ["Configs/FIRST"] = $$"""{"Enabled": {{first}}}""", ["Configs/SECOND"] = """{"Enabled": false}"""
         });
         DataServerClient.IsOffline = true;
         AdvertisementHelper.AdvertisementsReady += () => _heard.Add("ready");

@@ -111,9 +111,11 @@ public static partial class AdvertisementHelper
     public static void InitializeServices()
     {
         if (!s_hasServerAnswered || !Initialized) return;
-        foreach (var service in ListedServices.ToArray())
+        var listed = ListedServices.ToArray();
+        foreach (var service in listed)
             if (!service.Advertisement.Initialized) Guard.Run(service.Advertisement.Initialize);
-        if (s_isWaitingForOthers) UpdateReadyStatus();       // one that is switched off starts without a word
+        // One that is switched off starts without a word, be it the only one.
+        if (s_isWaitingForOthers || listed.Length > 0 && Array.TrueForAll(listed, static service => service.Advertisement is { Initialized: true, Configuration.Enabled: false })) UpdateReadyStatus();
     }
 
     /// <summary>A service has started, perhaps the last one.</summary>
