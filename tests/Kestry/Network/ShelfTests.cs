@@ -153,6 +153,26 @@ public sealed class ShelfTests
     }
 
     [Fact]
+    public void A_popup_stays_ready_while_the_button_gets_its_shelf()
+    {
+        using var stage = new FlowStage(files: new()
+        {
+            ["Prefabs/Hub/Landscape/_4x3/KestryNetworkHubMoreKestry.template"] = """{"name": "Shelf", "components": [{"type": "KestryNetworkHubMoreKestry"}]}""",
+            ["Prefabs/Layouts/Landscape/_4x3/Film.template"] = """{"name": "Film", "components": [{"type": "FilmOnShelf"}]}"""
+        }).Launch();
+        DataServerClient.IsOffline = true;
+        _ = new KestryNetworkHubAdService();
+        var shelves = KestryNetworkHubAdService.MoreKestryAdService!;
+        CachedAd[] toys = [.. ((eLayout[])[eLayout.VideoPopup, eLayout.LargeIcons]).Select(static look => new CachedAd(default, new("Toys")) { Layout = new(look, ["Film"]) })];
+        foreach (var toy in toys) shelves.Cache(static _ => { }, toy);
+        foreach (var toy in toys)
+        {
+            Assert.True(shelves.Show(toy));
+            shelves.MoreKestryHub!.OnClosePressed();
+        }
+    }
+
+    [Fact]
     public void Looks_of_the_shelf_can_be_read_from_tables()
     {
         var layout = Kestry.KestryNetwork.Layout.FromHashtable(new() { ["Name"] = "LargeIcons", ["Sections"] = new ArrayList { "Top", "Icons" } });

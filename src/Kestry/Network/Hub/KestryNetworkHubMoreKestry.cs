@@ -7,9 +7,10 @@ using Kestry.Utilities;
 
 namespace Kestry.KestryNetwork;
 
-/// <summary>Keeps the one shelf there is: made when something is made ready, gone when it was closed.</summary>
+/// <summary>Keeps the shelf: made when something is made ready, gone when it was closed. A popup can be ready beside what the button opens.</summary>
 public sealed class KestryNetworkHubMoreKestryAdService
 {
+    private readonly Dictionary<bool, KestryNetworkHubMoreKestry> _made = [];        // by whether it is a popup
     private Action<AdvertisementServiceStatus>? _callback;
 
     public KestryNetworkHubMoreKestryAdService() => new LocalizedHeaderRequest().Init();
@@ -18,6 +19,7 @@ public sealed class KestryNetworkHubMoreKestryAdService
     public event Action? AdDismissed;
 
     public KestryNetworkHubLayoutConfiguration LayoutConfiguration { get; } = new();
+    /// <summary>What is open, or was made last.</summary>
     public KestryNetworkHubMoreKestry? MoreKestryHub { get; private set; }
     public bool MoreKestryIsShowing { get; private set; }
 
@@ -27,18 +29,19 @@ public sealed class KestryNetworkHubMoreKestryAdService
     {
         ArgumentNullException.ThrowIfNull(cachedAd);
         if (MoreKestryIsShowing) return;                     // nobody pulls it from under somebody's finger
-        UnLoadPopup();
+        bool isPopup = cachedAd.IsPopup;
+        UnLoad(isPopup);
         _callback = callback;
         if (Load("Prefabs/Hub", "KestryNetworkHubMoreKestry", isFitted: cachedAd.AdEntry.AdType() == AdConfig.AdType.HubButton) is not { } template)
         {
             callback(AdvertisementServiceStatus.AdCacheFailed);
             return;
         }
-        var hub = MoreKestryHub = Objects.Copy(template).Get<KestryNetworkHubMoreKestry>()!;
+        var hub = MoreKestryHub = _made[isPopup] = Objects.Copy(template).Get<KestryNetworkHubMoreKestry>()!;
         hub.OnAdCacheSucceeded += () => Report(hub, AdvertisementServiceStatus.AdCacheSucess);
         hub.OnAdCacheFailed += () => Report(hub, AdvertisementServiceStatus.AdCacheFailed);
         hub.OnAdDisplayed += () => Report(hub, AdvertisementServiceStatus.AdDisplayed);
-        hub.OnAdDismissed += OnDismissed;
+        hub.OnAdDismissed += () => OnDismissed(isPopup);
         hub.OnDownloadTapped += toy =>
         {
             DisableTouches();
@@ -68,30 +71,33 @@ public sealed class KestryNetworkHubMoreKestryAdService
         Guard.Tell(_callback, status);
     }
 
-    public bool IsCached(CachedAd cachedAd) => MoreKestryHub is { } hub && hub != null && hub.IsCached(cachedAd);
+    public bool IsCached(CachedAd cachedAd) => Find(cachedAd) is { } hub && hub != null && hub.IsCached(cachedAd);
+    private KestryNetworkHubMoreKestry? Find(CachedAd cachedAd) => _made.GetValueOrDefault(cachedAd.IsPopup);
 
     /// <summary>False when it has gone meanwhile.</summary>
     public bool Show(CachedAd cachedAd)
     {
         if (!IsCached(cachedAd)) return false;
-        MoreKestryHub!.Show();
+        MoreKestryHub = Find(cachedAd)!;
+        MoreKestryHub.Show();
         return true;
     }
 
     public void EnableTouches() => MoreKestryHub?.EnableTouches();
     public void DisableTouches() => MoreKestryHub?.DisableTouches();
 
-    private void OnDismissed()
+    private void OnDismissed(bool isPopup)
     {
         MoreKestryIsShowing = false;
-        UnLoadPopup();
+        UnLoad(isPopup);
         Guard.Tell(AdDismissed);
     }
 
-    private void UnLoadPopup()
+    private void UnLoad(bool isPopup)
     {
-        if (MoreKestryHub is { } hub && hub != null) Objects.Destroy(hub.Object);
-        MoreKestryHub = null;
+        if (!_made.Remove(isPopup, out var hub)) return;
+        if (hub != null) Objects.Destroy(hub.Object);
+        if (ReferenceEquals(hub, MoreKestryHub)) MoreKestryHub = null;
     }
 }
 
@@ -131,7 +137,7 @@ public sealed class KestryNetworkHubMoreKestry : Component
         if (_hubCamera != null)
         {
             var cameras = CameraManager.Instance;
-            if (cameras.Find(CameraName) is not null) cameras.UnregisterCamera(CameraName);       // of the shelf before, which goes with this frame
+            if (cameras.Find(CameraName) is not null) cameras.UnregisterCamera(CameraName);       // of another shelf
             cameras.RegisterCamera(CameraName, _hubCamera, applyAspect: false);
         }
         Object.SetActive(false);
