@@ -111,7 +111,7 @@ public sealed class AdvertisementTests : IDisposable
         _stage.Launch();
         // Their documents come before that of the whole.
         AdWrapper.RegisterService<FirstService>("FIRST");
-        if (second.Length > 0) AdWrapper.RegisterService<SecondService>("SECOND");
+        if (second.Length > 0) AdWrapper.RegisterService<SecondService>("Second");
         AdvertisementHelper.Initialize();
         Write<FirstService>(first);
         Write<SecondService>(second);

@@ -48,12 +48,12 @@ public abstract class AdWrapper
 
     // ---- Start ----
 
-    /// <summary>Once for each key.</summary>
+    /// <summary>Once for each key, in whatever letter case documents name it.</summary>
     public static void RegisterService<T>(string moduleKey) where T : AdWrapper, new()
     {
         if (!AdvertisementHelper.CanRegisterService(moduleKey)) return;
-        var service = new T { ModuleKey = moduleKey };
-        AdvertisementHelper.RegisterAdvertisement(service, moduleKey);
+        var service = new T { ModuleKey = moduleKey.ToUpperInvariant() };
+        AdvertisementHelper.RegisterAdvertisement(service, service.ModuleKey);
         service.OnWrapperLoaded();
         service.CreateConfiguration();
     }

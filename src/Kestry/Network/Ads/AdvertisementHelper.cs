@@ -13,7 +13,7 @@ public static partial class AdvertisementHelper
 {
     private const string IndexKey = "ADVERTISEMENT_INDEX", LastServiceKey = "LAST_SUCCESSFUL_SERVICE", LastCountryKey = "_LastCountryInitialized";
 
-    private static readonly Dictionary<string, AdService> s_services = [];
+    private static readonly Dictionary<string, AdService> s_services = new(StringComparer.OrdinalIgnoreCase);
     private static AdvertisementHelperConfiguration? s_configuration;
     private static PlayTimeTracker? s_playTimeTracker;
     private static bool s_isStarted, s_hasServerAnswered, s_isWaitingForOthers;
