@@ -228,10 +228,12 @@ public sealed class EventTests
     [InlineData(85, 150, "Panel")]
     [InlineData(155, 150, "Small")]
     [InlineData(165, 150, "Large")]                          // on its neighbour
+    [InlineData(125, 207, "Switch")]                         // on what lies in the next row
     public void A_small_thing_is_met_beside_its_edge_but_not_on_its_neighbour(float x, float y, string met)
     {
         using var stage = new Stage();
         var panel = stage.New<Image>("Panel", 0, 0, 400, 400);
+        stage.New<Ears>("Switch", 100, 0, 50, 50, stage.New<Image>("Row", 0, 205, 400, 50, panel.Transform).Transform);
         foreach (var (name, left, width) in new[] { ("Large", 160, 100), ("Small", 100, 50) })
             stage.New<Image>(name, left, 100, width, 100, panel.Transform).Reach = 10;
         var results = new List<RayResult>();

@@ -48,8 +48,16 @@ public class CanvasRaycaster : Raycaster
     {
         if (!graphic.ReceivesRays || !graphic.IsActiveAndEnabled || graphic.Transform.WorldScale is { X: 0 } or { Y: 0 } || !graphic.IsWithinReach(graphic.Transform.ToLocal(at).XY())) return false;
         foreach (var other in all)
-            if (!ReferenceEquals(other, graphic) && ReferenceEquals(other.Transform.Parent, graphic.Transform.Parent) && other.Reach > 0 && IsMet(other, at)) return false;
+            if (!ReferenceEquals(other, graphic) && IsMet(other, at) && IsNeighbour(other, graphic, at)) return false;
         return true;
+    }
+
+    /// <summary>Any control is one, also in another row. What lies behind the middle of the graphic, too, is its background.</summary>
+    private static bool IsNeighbour(Graphic other, Graphic graphic, Vector3 at)
+    {
+        if (other.Reach > 0 && ReferenceEquals(other.Transform.Parent, graphic.Transform.Parent)) return true;
+        return other.Clip?.Contains(at) != false && CanvasGroup.Above(other.Transform).BlocksRays && !IsMet(other, graphic.Transform.ToWorld(new(graphic.Rect.Rect.Center, 0)))
+            && (Events.HandlerAbove(other.Object, EventKind.PointerDown) ?? Events.HandlerAbove(other.Object, EventKind.PointerClick)) is { } control && !graphic.Transform.IsChildOf(control.Transform);
     }
 
     /// <summary>The point of the canvas's plane under a screen point.</summary>
