@@ -213,7 +213,8 @@ public sealed class DrawerTests : IDisposable
             page.OnViewLoaded(null);
             _toys.Play.Step(2);
             Assert.Equal((visit, true), (visit, IsSeen("Tab")));
-            page.CloseView(null);
+            if (visit == 1) page.OnReplaced();               // something that lay over it has led on
+            else page.CloseView(null);
             Objects.Destroy(page.Object);
             _toys.Play.Step(2);
             Assert.Null(Objects.FindFirst<CrossPromoController>());

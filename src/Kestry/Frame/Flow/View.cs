@@ -93,7 +93,7 @@ public class View : SubjectObserver
     }
 
     /// <summary>It goes without having been asked to close: another screen takes its place, and that of all that lay over it.</summary>
-    public virtual void OnReplaced() { }
+    public virtual void OnReplaced() => Enter(ViewStateId.Closing, Parameters);
 
     /// <summary>Something comes to lie over it.</summary>
     public virtual void LoseFocus(Dictionary<string, object?>? parameters)

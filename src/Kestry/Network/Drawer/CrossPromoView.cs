@@ -72,6 +72,17 @@ public class CrossPromoView : View
     protected override void OnViewClosed()
     {
         base.OnViewClosed();
+        Leave();
+    }
+
+    public override void OnReplaced()
+    {
+        base.OnReplaced();
+        Leave();
+    }
+
+    private void Leave()
+    {
         KestryTelemetry.EndTimedEvent(TimeSpent);
         DrawerUserActivity.CloseKQLandingPage();
         AgeGateTelemetry.ClearAgeGateTelemetry();

@@ -1,4 +1,5 @@
 using Kestry.Flow;
+using Kestry.Patterns.Observer;
 using Kestry.TouchInput;
 
 namespace Kestry.Tests.Frame.Flow;
@@ -210,6 +211,26 @@ public sealed class FlowManagerTests
         Objects.Destroy(Objects.Find(gone));
         stage.Settle();
         Assert.True(TouchManager.Instance.IsHandlingTouches);
+    }
+
+    private sealed class Watcher : IObserver
+    {
+        public readonly List<ViewStateId> Seen = [];
+        public void OnNotify(ISubject subject, object? args) => Seen.Add(((View)subject).State);
+    }
+
+    [Theory, InlineData("B"), InlineData("P B")]
+    public void Who_watches_a_screen_hears_that_it_goes_whatever_leads_on(string actions)
+    {
+        using var stage = new FlowStage().Launch();
+        var watcher = new Watcher();
+        stage.Flow.CurrentView!.RegisterObserver(watcher);
+        foreach (var action in actions.Split(' '))
+        {
+            stage.Trigger(action);
+            stage.Settle();
+        }
+        Assert.Contains(ViewStateId.Closing, watcher.Seen);
     }
 
     [Fact]
