@@ -36,6 +36,7 @@ public sealed class ElementTests : IDisposable
     {
         var elements = Show(tab);
         Assert.Equal(["InputContentElement", "TextContentElement", "ButtonContentElement"], elements.Select(static element => element.GetType().Name));
+        Assert.Equal(elements, elements.OrderBy(static element => element.CreatedObject!.Transform.SiblingIndex));
         Assert.All(elements, static element => Assert.Contains(element.GetType().Name, string.Concat(element.CreatedObject!.AllInChildren<Text>().Select(static text => text.Value))));
 
         var heard = new List<string>();

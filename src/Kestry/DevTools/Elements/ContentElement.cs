@@ -42,11 +42,15 @@ public abstract class ContentElement : IContentElement
         }
     }
 
-    public void LoadElement(Transform targetParent) => _created ??= Engine.Content.Instantiate(TemplateUri, targetParent).WhenLoaded(made =>
+    public void LoadElement(Transform targetParent)
     {
-        if (!TryTake(made, out _label)) UnloadElement();
-        else if (_label != null) _label.Value = _cachedText;
-    });
+        _created ??= Engine.Content.Instantiate(TemplateUri, targetParent).WhenLoaded(made =>
+        {
+            if (!TryTake(made, out _label)) UnloadElement();
+            else if (_label != null) _label.Value = _cachedText;
+        });
+        _created.WaitForCompletion();                        // or a tab's pieces would stand in the order in which they come
+    }
 
     public virtual void UnloadElement()
     {
