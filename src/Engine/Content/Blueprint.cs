@@ -69,7 +69,7 @@ public sealed class Blueprint
             else if (element.ValueKind == JsonValueKind.Array)
                 foreach (var item in element.EnumerateArray()) Search(item, type?.GetElementType() ?? type?.GetGenericArguments().FirstOrDefault());
             else if (element.ValueKind == JsonValueKind.String && element.GetString() is { Length: > 0 } text && text[0] != '#')
-                foreach (var file in Files.At(text.Split(':')[0]))            // or a model's movement: "Models/Tansy:Walk"
+                foreach (var file in Files.At(text.Split(':')[0], File.Bundle))            // or a model's movement: "Models/Tansy:Walk"
                     if (Resources.IsUnread(file) && known.Add(file)) named.Add(file);
         }
 
@@ -203,7 +203,7 @@ public sealed class Blueprint
         bool isRectangle = element.TryGetProperty("rect", out _);
         if (Text(element, "template", where) is { } path)
         {
-            if (Resources.Load<SceneObject>(path) is { } template)
+            if (Resources.Load<SceneObject>(path, File.Bundle) is { } template)
             {
                 if (Resources.IsBeingMade(template)) Report(where, "template", $"\"{path}\" refers to this file, so it is not filled yet");
                 var copy = Copier.CopyAsTemplate(template);
@@ -369,6 +369,8 @@ public sealed class Blueprint
     /// <summary>Where a value stands: what it may refer to, and how it is called in a message.</summary>
     internal sealed class Scope(Blueprint blueprint, object? owner, string where, string field)
     {
+        public Bundle? Bundle => blueprint.File.Bundle;
+
         public void Report(string what) => blueprint.Report(where, field, what);
 
         public void FillRecord(object record, JsonElement fields) => blueprint.Fill(record, fields, $"{where}.{field}", "type", owner);

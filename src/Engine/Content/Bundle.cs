@@ -6,7 +6,7 @@ namespace Engine;
 
 /// <summary>
 /// A file that holds content of its own: it is fetched, opened and let go as one. Assets are found by their file's name, without folder,
-/// ending and difference between capitals and small letters.
+/// ending and difference between capitals and small letters. What they name by its path is looked for beside them first, then in the app's content.
 /// </summary>
 /// <remarks>A header of 34 bytes (signature, format, two versions, length of the whole file), then a zip archive.</remarks>
 public sealed class Bundle
@@ -18,12 +18,11 @@ public sealed class Bundle
 
     private readonly string path;
     private readonly ZipArchive archive;
-    private readonly Dictionary<string, ContentFile> files = new(StringComparer.OrdinalIgnoreCase);
-    private readonly Dictionary<ContentFile, EngineObject> made = [];
+    private readonly Dictionary<string, string> pathsByGuid = [];
+    private ILookup<string, ContentFile> files;
 
     static Bundle() => Statics.Resetting += () =>
     {
-        foreach (var bundle in loaded) bundle.archive.Dispose();
         loaded.Clear();
         unloading.Clear();
     };
@@ -32,18 +31,20 @@ public sealed class Bundle
     {
         this.path = path;
         this.archive = archive;
-        foreach (var entry in archive.Entries)
+        files = ByName(archive.Entries.Select(entry =>
         {
             var (name, kind) = Files.Split(entry.FullName);
-            files.TryAdd(Path.GetFileName(name), new ContentFile(name, kind, $"{path}/{entry.FullName}") { Packed = () => Read(entry) });
-        }
+            pathsByGuid[MakeGuid(name)] = name;
+            return new ContentFile(name, kind, $"{path}/{entry.FullName}") { Packed = () => Read(entry), Bundle = this };
+        }));
     }
 
     /// <summary>Those open now.</summary>
     public static IEnumerable<Bundle> Loaded => loaded;
 
     public string Name => Path.GetFileNameWithoutExtension(path);
-    public bool Contains(string asset) => files.ContainsKey(NameOf(asset));
+    public bool Contains(string asset) => files.Contains(NameOf(asset));
+    internal bool IsOpen => loaded.Contains(this);
 
     /// <summary>The first eight bytes of each.</summary>
     public static ReadOnlySpan<byte> Signature => "Satchel\0"u8;
@@ -115,16 +116,8 @@ public sealed class Bundle
 
     public T? Load<T>(string asset) where T : class => Load(asset, typeof(T)) as T;
 
-    public object? Load(string asset, Type type)
-    {
-        if (!files.TryGetValue(NameOf(asset), out var file)) return null;
-        if (!made.TryGetValue(file, out var known) || known.IsGone)
-        {
-            if (Resources.Make(file) is not { } fresh) return null;
-            made[file] = known = fresh;
-        }
-        return Resources.Fitting(known, type);
-    }
+    public object? Load(string asset, Type type) =>
+        files[NameOf(asset)].FirstOrDefault(file => Resources.Fits(file, type)) is { } file ? Resources.Fitting(Resources.Load(file), type) : null;
 
     /// <summary>In a later frame. Our assets carry their parts with them.</summary>
     public AssetRequest LoadWithSubAssets(string asset, Type type)
@@ -134,17 +127,26 @@ public sealed class Bundle
         return request;
     }
 
+    /// <summary>Those of exactly that path. On any thread.</summary>
+    internal IEnumerable<ContentFile> Neighbours(string path) => files[Path.GetFileName(path)].Where(file => file.Path == path);
+
+    /// <summary>For a reference to what lies here, whatever the app has at that path. It is the same in each run.</summary>
+    internal string? GuidOf(string path) => Neighbours(path).Any() ? MakeGuid(path) : null;
+
+    /// <summary>Where such a reference leads as long as its bundle is open.</summary>
+    internal static IReadOnlyList<Location> Find(string guid) =>
+        loaded.Find(bundle => bundle.pathsByGuid.ContainsKey(guid)) is { } home ? [new Location(guid, home.pathsByGuid[guid]) { Home = home }] : [];
+
+    private string MakeGuid(string path) => Catalogue.MakeGuid($"{Name}/{path}");
+
     // ---- Close ----
 
     /// <param name="objects">Ends what was loaded from it, too.</param>
     public void Unload(bool objects)
     {
         if (!loaded.Remove(this)) return;
-        archive.Dispose();
-        if (objects)
-            foreach (var asset in made.Values) Objects.DestroyNow(asset);
-        made.Clear();
-        files.Clear();                                       // who still waits for one gets none
+        files = ByName([]);                                  // who still waits for one gets none
+        Resources.Forget(this, objects);                     // not the archive: a large picture that is still seen may be read again
     }
 
     public Operation UnloadAsync(bool objects)
@@ -193,6 +195,8 @@ public sealed class Bundle
             return bytes;
         }
     }
+
+    private static ILookup<string, ContentFile> ByName(IEnumerable<ContentFile> files) => files.ToLookup(static file => Path.GetFileName(file.Path), StringComparer.OrdinalIgnoreCase);
 
     private static string NameOf(string asset) => Files.Split(Path.GetFileName(asset)).Path;
 }

@@ -10,7 +10,11 @@ namespace Engine;
 /// <param name="PrimaryKey">The key that it was found by; of a bundle its file name.</param>
 /// <param name="InternalId">The path; in a bundle the asset's name; of a bundle the place of its file.</param>
 /// <param name="Provider">Of a bundle: who fetches it.</param>
-public sealed record Location(string PrimaryKey, string InternalId, Location? Bundle = null, string Provider = "");
+public sealed record Location(string PrimaryKey, string InternalId, Location? Bundle = null, string Provider = "")
+{
+    /// <summary>The open bundle in which the path lies.</summary>
+    internal Bundle? Home { get; init; }
+}
 
 /// <summary>
 /// What keys mean, merged from a file "Catalogue.json" in each room:
@@ -29,7 +33,7 @@ internal static class Catalogue
     public static IReadOnlyList<Location> Find(string key)
     {
         if (Entries.TryGetValue(key, out var known)) return known;
-        if (Guid.TryParseExact(key, "N", out _)) return PathsByGuid.TryGetValue(key, out var path) ? [new Location(key, path)] : [];
+        if (Guid.TryParseExact(key, "N", out _)) return PathsByGuid.TryGetValue(key, out var path) ? [new Location(key, path)] : Bundle.Find(key);
         if (Files.At(key).Count > 0) return [new Location(key, key.Trim('/'))];
         var ending = Path.GetExtension(key);
         return ending.Length > 0 && Files.At(key[..^ending.Length]).Any(file => file.Kind.Equals(ending, StringComparison.OrdinalIgnoreCase)) ? [new Location(key, key[..^ending.Length].Trim('/'))] : [];
@@ -43,7 +47,7 @@ internal static class Catalogue
         return MakeGuid(path);
     }
 
-    private static string MakeGuid(string path) => Convert.ToHexStringLower(MD5.HashData(Encoding.UTF8.GetBytes(path)));
+    internal static string MakeGuid(string path) => Convert.ToHexStringLower(MD5.HashData(Encoding.UTF8.GetBytes(path)));
 
     private static Dictionary<string, List<Location>> Entries
     {

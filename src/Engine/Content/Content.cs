@@ -73,8 +73,8 @@ public static class Content
     private static Handle<T> Load<T>(Location location) where T : class
     {
         if (location.Bundle is not null) return OpenBundle.Load<T>(location);
-        var handle = new Handle<T>(() => Resources.Load<T>(location.InternalId) ?? throw Missing(location.PrimaryKey, typeof(T)));
-        var request = Resources.LoadAsync(location.InternalId, typeof(T));
+        var handle = new Handle<T>(() => Resources.Load<T>(location.InternalId, location.Home) ?? throw Missing(location.PrimaryKey, typeof(T)));
+        var request = Resources.LoadAsync(location.InternalId, typeof(T), location.Home);
         if (request.IsDone) FrameLoop.Post(Take);            // there already; the answer still comes later
         else request.Completed += Take;
         return handle;

@@ -15,8 +15,9 @@ public sealed record ContentFile(string Path, string Kind, string FullName)
 
     /// <summary>How to read it when it is no file of its own, but lies in a bundle.</summary>
     internal Func<byte[]>? Packed { get; init; }
+    internal Bundle? Bundle { get; init; }
 
-    public bool Equals(ContentFile? other) => other is not null && FullName == other.FullName;
+    public bool Equals(ContentFile? other) => other is not null && FullName == other.FullName && Bundle == other.Bundle;
     public override int GetHashCode() => FullName.GetHashCode(StringComparison.Ordinal);
 
     public byte[] ReadBytes() => Packed?.Invoke() ?? SafeFile.Patiently(() => File.ReadAllBytes(FullName));
@@ -94,6 +95,9 @@ public static class Files
 
     /// <summary>The files of that path, of all kinds and rooms.</summary>
     public static IReadOnlyList<ContentFile> At(string path) => Index().GetValueOrDefault(Clean(path)) ?? none;
+
+    /// <summary>What a file means by that path: one in a bundle first its neighbours there, then the app's own.</summary>
+    internal static IReadOnlyList<ContentFile> At(string path, Bundle? beside) => beside is null ? At(path) : [.. beside.Neighbours(Clean(path)), .. At(path)];
 
     /// <summary>The files of a folder and of the folders in it, in the order of their paths.</summary>
     public static IEnumerable<ContentFile> Below(string folder)

@@ -70,9 +70,10 @@ public static class Resources
     // ---- Load ----
 
     /// <summary>A component's type asks for a template that carries it.</summary>
-    public static T? Load<T>(string path) where T : class => Load(path, typeof(T)) as T;
+    /// <param name="beside">What lies in that bundle comes before the app's own.</param>
+    public static T? Load<T>(string path, Bundle? beside = null) where T : class => Load(path, typeof(T), beside) as T;
 
-    public static object? Load(string path, Type type) => Find(path, type) is { } file ? Fitting(Load(file), type) : null;
+    public static object? Load(string path, Type type, Bundle? beside = null) => Find(path, type, beside) is { } file ? Fitting(Load(file), type) : null;
 
     /// <summary>All of that type in a folder, or the one file of that path, in the order of their paths.</summary>
     public static T[] LoadAll<T>(string path) where T : class => LoadAll<T>(Files.At(path).Concat(Files.Below(path)));
@@ -83,16 +84,21 @@ public static class Resources
     public static EngineObject? Load(ContentFile file)
     {
         if (Known(file) is { } known) return known;
+        if (file.Bundle is { IsOpen: false } closed)         // while it was being read
+        {
+            Forget(closed, objects: false);
+            return null;
+        }
         if (Make(file) is not { } made) return null;
         loaded[file] = new Loaded(made);
         return made;
     }
 
     /// <summary>Reads on another thread; done in a later frame, or at once if it is there already.</summary>
-    public static ResourceRequest LoadAsync(string path, Type type)
+    public static ResourceRequest LoadAsync(string path, Type type, Bundle? beside = null)
     {
         var request = new ResourceRequest();
-        if (Find(path, type) is not { } file) request.Finish(null);
+        if (Find(path, type, beside) is not { } file) request.Finish(null);
         else if (Known(file) is { } known) request.Finish(Fitting(known, type));
         else
         {
@@ -119,11 +125,11 @@ public static class Resources
 
     // ---- Unload ----
 
-    /// <summary>The next load reads it anew. What still uses it may go on doing so.</summary>
+    /// <summary>The next load reads it anew. What still uses it may go on doing so. A bundle keeps its own until it is closed.</summary>
     public static void Unload(object asset)
     {
         foreach (var (file, entry) in loaded)
-            if (ReferenceEquals(entry.Asset, asset)) loaded.TryRemove(file, out _);
+            if (file.Bundle is null && ReferenceEquals(entry.Asset, asset)) loaded.TryRemove(file, out _);
     }
 
     /// <summary>Whatever nobody uses any more can go from now on, but for settings, which keep their state for the whole run.</summary>
@@ -156,10 +162,20 @@ public static class Resources
         Catalogue.Forget();
     }
 
+    /// <summary>Nothing of a closed bundle stays.</summary>
+    /// <param name="objects">Ends what was loaded from it, too.</param>
+    internal static void Forget(Bundle closed, bool objects)
+    {
+        foreach (var file in readings.Keys)
+            if (file.Bundle == closed) readings.TryRemove(file, out _);
+        foreach (var (file, entry) in loaded)
+            if (file.Bundle == closed && loaded.TryRemove(file, out _) && objects && entry.Asset is { } asset) Objects.DestroyNow(asset);
+    }
+
     // ---- Make ----
 
     /// <summary>Makes it anew, whoever else has it.</summary>
-    internal static EngineObject? Make(ContentFile file)
+    private static EngineObject? Make(ContentFile file)
     {
         if (KindOf(file) is not { } kind) return null;
         if (making.TryGetValue(file, out var early))
@@ -282,19 +298,19 @@ public static class Resources
 
     private static Kind? KindOf(ContentFile file) => file.Kind.Length == 0 ? builders.GetValueOrDefault(file.Path) : kinds.GetValueOrDefault(file.Kind);
 
-    private static ContentFile? Find(string path, Type type)
+    private static ContentFile? Find(string path, Type type, Bundle? beside)
     {
         ContentFile? found = null;
-        foreach (var file in Files.At(path))
+        foreach (var file in Files.At(path, beside))
         {
             if (!Fits(file, type)) continue;
             if (found is null) found = file;
-            else Log.WarnOnce($"{found} and {file} have the same path: the first one counts");
+            else if (file.Bundle == found.Bundle) Log.WarnOnce($"{found} and {file} have the same path: the first one counts");
         }
         return found;
     }
 
-    private static bool Fits(ContentFile file, Type type) =>
+    internal static bool Fits(ContentFile file, Type type) =>
         KindOf(file) is { } kind &&
         (type.IsAssignableFrom(kind.Makes) || kind.Makes.IsAssignableFrom(type) || kind.Makes == typeof(SceneObject) && (type.IsInterface || typeof(Component).IsAssignableFrom(type)));
 

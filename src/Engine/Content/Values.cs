@@ -14,7 +14,7 @@ public static class Values
         [typeof(Color32)] = text => Color.TryParse(text, out var color) ? (Color32)color : throw new FormatException($"\"{text}\" is no colour such as \"EDB54A\""),
         [typeof(LayerMask)] = text => new LayerMask(text == "Everything" ? -1 : Layer(text)),
         [typeof(Curve)] = text => text switch { "linear" => Curve.Linear(), "smooth" => Curve.Smooth(), _ => throw new FormatException("a curve is a list of keys, \"linear\" or \"smooth\"") },
-        [typeof(Clip)] = Clip.Find,
+        [typeof(Clip)] = text => Clip.Find(text),
         [typeof(Shader)] = text => Shader.Find(text) ?? throw new FormatException($"there is no shader \"{text}\"")
     };
 
@@ -42,9 +42,11 @@ public static class Values
         if (value.ValueKind == JsonValueKind.String)
         {
             var text = value.GetString()!;
+            if (type == typeof(Clip)) return Clip.Find(text, scope.Bundle);
+            if (typeof(AssetReference).IsAssignableFrom(type)) text = scope.Bundle?.GuidOf(text) ?? text;
             if (Converter(type) is { } convert) return convert(text);
             if (typeof(EngineObject).IsAssignableFrom(type) || type.IsInterface)
-                return text.StartsWith('#') ? scope.Refer(text, type) : Resources.Load(text, type) ?? StandIn(text, type, scope);
+                return text.StartsWith('#') ? scope.Refer(text, type) : Resources.Load(text, type, scope.Bundle) ?? StandIn(text, type, scope);
         }
         if (type == typeof(object)) return value.ValueKind switch
         {
@@ -214,8 +216,8 @@ public static class Values
     /// </summary>
     private static object StandIn(string path, Type type, Blueprint.Scope scope)
     {
-        if (type == typeof(Sprite) && Resources.Load<Texture>(path) is { } whole) return Sprite.Of(whole);
-        if (type == typeof(Controller) && Resources.Load<Model>(path) is { } model) return new Controller { Name = model.Name, Model = model, PlaysByName = true };
+        if (type == typeof(Sprite) && Resources.Load<Texture>(path, scope.Bundle) is { } whole) return Sprite.Of(whole);
+        if (type == typeof(Controller) && Resources.Load<Model>(path, scope.Bundle) is { } model) return new Controller { Name = model.Name, Model = model, PlaysByName = true };
         var missing = $"there is no {type.Name} \"{path}\"{Files.Hint(path)}";
         if (type != typeof(Texture) && type != typeof(Sprite)) throw new FormatException(missing);
         scope.Report($"{missing}; a checked pattern stands in its place");

@@ -1,0 +1,95 @@
+using System.Runtime.CompilerServices;
+
+namespace Engine.Tests;
+
+public sealed class BundleTests
+{
+    private sealed class Price : SettingsAsset
+    {
+        [Authored] public Price? Reduced = null;
+    }
+
+    private sealed class Shop : Component
+    {
+        [Authored] public Material? Felt = null;
+        [Authored] public Sprite? Sign = null;
+        [Authored] public AudioClip? Bell = null;
+        [Authored] public Clip? Turn = null;
+        [Authored] public Price[] Prices = [];
+        [Authored] public SceneObject? Hat = null;
+        [Authored] public AssetReference? Parcel = null;
+
+        public EngineObject?[] Found => [Felt, Felt?.MainTexture, Sign?.Texture, Bell, Turn, .. Prices, Prices[0].Reduced, Hat];
+    }
+
+    /// <param name="hasApp">The app has files of the same paths.</param>
+    [Theory, InlineData(false), InlineData(true)]
+    public void What_lies_in_a_bundle_finds_what_lies_beside_it_until_that_is_closed(bool hasApp)
+    {
+        var bell = Files.At("Audio/SFX/GiftOpen")[0].ReadBytes();
+        using var content = new ContentFolder();
+        using var play = new Play();
+        foreach (var (path, file) in ((string, byte[])[])[("Sounds/Bell.ogg", bell), ("Pictures/Market.png", new Texture(4, 4).EncodePng()), ("Models/Flag.glb", SmallModel.Make())])
+        {
+            content.Write("a/" + path, "");
+            File.WriteAllBytes(Path.Combine(content.Path, "a", path), file);
+        }
+        content.Write("a/Looks/Felt.asset.json", """{"type": "Material", "texture": "Pictures/Market"}""");
+        content.Write("a/Prices/Hat.asset.json", """{"type": "Price", "Reduced": "Prices/Sale"}""");
+        content.Write("a/Prices/Sale.asset.json", """{"type": "Price"}""");
+        content.Write("a/Hats/Cap.template.json", """{"name": "Cap", "children": [{"template": "Models/Flag"}]}""");
+        content.Write("a/Hats/Parcel.template.json", """{"name": "Parcel", "children": [{"template": "Hats/Cap"}]}""");
+        content.Write("a/Places/Market.template.json", """
+            {"name": "Market", "children": [{"name": "Flag", "template": "Models/Flag"}], "components": [{"type": "Shop", "Felt": "Looks/Felt", "Sign": "Pictures/Market", "Bell": "Sounds/Bell",
+             "Turn": "Models/Flag:Turn", "Prices": ["Prices/Hat"], "Hat": "Hats/Cap", "Parcel": "Hats/Parcel"}]}
+            """);
+        string[] files = [Path.Combine(content.Path, "one.bundle"), Path.Combine(content.Path, "two.bundle")];
+        foreach (var file in files) Bundle.Write(file, Files.All);
+        if (!hasApp) Directory.Delete(Path.Combine(content.Path, "a"), true);
+        Files.Root = content.Path;
+
+        var closed = Visit();
+        GC.Collect();
+        Assert.DoesNotContain(closed, static bundle => bundle.TryGetTarget(out _));
+
+        [MethodImpl(MethodImplOptions.NoInlining)]
+        WeakReference<Bundle>[] Visit()
+        {
+            var own = Resources.Load<Shop>("Places/Market");
+            Bundle[] bundles = [Bundle.Load(files[0])!, Bundle.Load(files[1])!];
+            var shops = Array.ConvertAll(bundles, static bundle => bundle.Load<Shop>("Market")!);
+            Assert.All(shops, static shop => Assert.DoesNotContain(null, shop.Found));
+            Assert.All(shops, static shop => Assert.NotNull(shop.Object.Transform.Find("Flag")!.Object.Get<Model>()));
+            Assert.Equal(2 * shops[0].Found.Distinct().Count(), shops[0].Found.Concat(shops[1].Found).Distinct().Count());
+            Assert.Empty(shops.SelectMany(static shop => shop.Found).Intersect(own?.Found ?? []));
+            Assert.Same(bundles[0].Load<Material>("Felt"), shops[0].Felt);
+            Assert.Equal(hasApp, Resources.Load<Material>("Looks/Felt") is { } felt && felt == own!.Felt);
+
+            var copies = Array.ConvertAll(shops, static shop => Objects.Copy(shop));
+            var parcels = Array.ConvertAll(copies, static copy => copy.Parcel!.Load<SceneObject>());
+            play.StepUntil(() => Array.TrueForAll(parcels, static parcel => parcel.IsDone));
+            Assert.Equal(bundles.Select(static bundle => bundle.Load<SceneObject>("Parcel")), parcels.Select(static parcel => parcel.Result));
+
+            bundles[0].Unload(objects: true);
+            Assert.False(Content.Has(shops[0].Parcel!));
+            Assert.All(shops[0].Found, static found => Assert.True(found is Clip || found == null));
+            Assert.All(shops[1].Found.Concat(own?.Found ?? []), static found => Assert.False(found == null));
+
+            Resources.Unload(shops[1].Felt!);
+            Resources.Unload(parcels[1].Result!);
+            bundles[1].Unload(objects: true);
+            Assert.True(shops[1].Felt == null && parcels[1].Result == null);
+
+            bundles[1] = Bundle.Load(files[1])!;
+            var again = bundles[1].Load<Shop>("Market")!;
+            Assert.DoesNotContain(null, again.Found);
+            var late = again.Parcel!.Load<SceneObject>();
+            bundles[1].Unload(objects: true);                // while that one is being read
+            play.StepUntil(() => late.IsDone);
+            Assert.Null(late.Result);
+            foreach (var copy in copies) Objects.Destroy(copy.Object);
+            play.Step(2);
+            return Array.ConvertAll(bundles, static bundle => new WeakReference<Bundle>(bundle));
+        }
+    }
+}
