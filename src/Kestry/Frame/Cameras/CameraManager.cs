@@ -7,7 +7,7 @@ public sealed class CameraManager : Component
 
     private static CameraManager? s_instance;
 
-    private readonly Dictionary<string, Camera> _cameras = [];
+    private readonly List<(string Name, Camera Camera)> _cameras = [];        // of one name the last one has it
     private readonly CameraSizeCalculator _cameraResizer = new();
 
     static CameraManager() => Statics.Resetting += static () =>
@@ -50,37 +50,41 @@ public sealed class CameraManager : Component
         }
     }
 
-    internal Camera? Find(string cameraName) => _cameras.TryGetValue(cameraName, out var camera) && camera != null ? camera : null;
+    internal Camera? Find(string cameraName)
+    {
+        for (int i = _cameras.Count - 1; i >= 0; i--)        // some ask in each frame
+            if (_cameras[i].Name == cameraName && _cameras[i].Camera != null) return _cameras[i].Camera;
+        return null;
+    }
 
     public Camera? MainCamera { get; private set; }
     /// <summary>The one that screens are laid out for.</summary>
     public Camera? GUICamera => this[GUICameraName];
-    public List<string> RegisteredKeys => [.. _cameras.Keys];
+    public List<string> RegisteredKeys => [.. _cameras.Select(static one => one.Name).Distinct()];
     /// <summary>How much each screen sees; none leaves it to the screen's shape.</summary>
     public SceneCameraSetup? CameraSetup { get; set; }
 
+    /// <summary>The next screen comes before the last one goes, and a popup goes before what it covers: until then the newest one has the name.</summary>
     public void RegisterCamera(string? cameraName, Camera camera, bool applyAspect)
     {
-        if (string.IsNullOrEmpty(cameraName)) Log.Error("Cannot register a camera with a null or empty string name.");
-        else if (Find(cameraName) is not null) Log.Error("Camera with this name already exists!");
-        else
+        if (string.IsNullOrEmpty(cameraName))
         {
-            _cameras[cameraName] = camera;                   // also in place of one that has gone without a word
-            if (applyAspect) ApplyAspect(camera);
+            Log.Error("Cannot register a camera with a null or empty string name.");
+            return;
         }
+        _cameras.RemoveAll(static one => one.Camera == null);          // gone without a word
+        _cameras.Add((cameraName, camera));
+        if (applyAspect) ApplyAspect(camera);
     }
 
-    public void UnregisterCamera(string cameraName)
-    {
-        if (!_cameras.Remove(cameraName)) Log.Warning("Camera already removed!");
-    }
+    public void UnregisterCamera(string cameraName, Camera camera) => _cameras.RemoveAll(one => one.Name == cameraName && ReferenceEquals(one.Camera, camera));
 
     public void ApplyAspect(Camera camera) => _cameraResizer.ApplyAspect(camera);
 
     public void RecalculateAspect()
     {
         _cameraResizer.CalculateAspect();
-        foreach (var camera in _cameras.Values)
+        foreach (var (_, camera) in _cameras)
             if (camera != null) ApplyAspect(camera);
     }
 

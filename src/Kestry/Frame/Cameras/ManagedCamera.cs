@@ -9,25 +9,16 @@ public sealed class ManagedCamera : Component
     [Authored] public string CameraName { get; set; } = "";
     [Authored] private Camera? _camera = null;
 
-    private bool _hasGivenNameAway;
-
     protected override void OnFieldsRestored() => _camera ??= Get<Camera>();
 
     protected override void OnWake()
     {
-        if (_camera == null) return;
-        // The next screen comes before the last one goes.
-        foreach (var other in Objects.FindActive<ManagedCamera>())
-            if (other.CameraName == CameraName && other.Object.Scene != Object.Scene) other.GiveNameAway();
-        CameraManager.Instance.RegisterCamera(CameraName, _camera, applyAspect: true);
+        if (_camera != null) CameraManager.Instance.RegisterCamera(CameraName, _camera, applyAspect: true);
     }
 
-    protected override void OnDestroyed() => GiveNameAway();
-
-    private void GiveNameAway()
+    protected override void OnDestroyed()
     {
-        if (!_hasGivenNameAway && !CameraManager.IsInstanceNull) CameraManager.Instance.UnregisterCamera(CameraName);
-        _hasGivenNameAway = true;
+        if (_camera is not null && !CameraManager.IsInstanceNull) CameraManager.Instance.UnregisterCamera(CameraName, _camera);
     }
 }
 

@@ -134,12 +134,7 @@ public sealed class KestryNetworkHubMoreKestry : Component
     {
         Object.KeepAcrossScenes();
         KestryInternetReachability.ReachabilityChanged += OnReachabilityChanged;
-        if (_hubCamera != null)
-        {
-            var cameras = CameraManager.Instance;
-            if (cameras.Find(CameraName) is not null) cameras.UnregisterCamera(CameraName);       // of another shelf
-            cameras.RegisterCamera(CameraName, _hubCamera, applyAspect: false);
-        }
+        if (_hubCamera != null) CameraManager.Instance.RegisterCamera(CameraName, _hubCamera, applyAspect: false);
         Object.SetActive(false);
     }
 
@@ -147,7 +142,7 @@ public sealed class KestryNetworkHubMoreKestry : Component
     {
         KestryInternetReachability.ReachabilityChanged -= OnReachabilityChanged;
         GiveBack();
-        if (_hubCamera != null && !CameraManager.IsInstanceNull && CameraManager.Instance.Find(CameraName) == _hubCamera) CameraManager.Instance.UnregisterCamera(CameraName);
+        if (_hubCamera is not null && !CameraManager.IsInstanceNull) CameraManager.Instance.UnregisterCamera(CameraName, _hubCamera);
     }
 
     // ---- Getting ready ----

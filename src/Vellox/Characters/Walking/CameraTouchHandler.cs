@@ -61,7 +61,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     protected override void OnDisabled()
     {
         Forget();
-        if (!CameraManager.IsInstanceNull) CameraManager.Instance.UnregisterCamera(_cameraName);
+        if (_camera is not null && !CameraManager.IsInstanceNull) CameraManager.Instance.UnregisterCamera(_cameraName, _camera);
         if (TouchManager.IsInstanceNull) return;
         if (_camera is not null) TouchManager.Instance.RemoveCamera(_camera);
         TouchManager.Instance.RemoveTouchHandler(_touchHandler);

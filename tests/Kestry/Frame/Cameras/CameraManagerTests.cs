@@ -91,15 +91,21 @@ public sealed class CameraManagerTests : IDisposable
     }
 
     [Fact]
-    public void The_camera_of_the_next_screen_has_the_name_of_the_last_one()
+    public void Of_several_screens_the_camera_of_the_newest_one_has_the_name()
     {
-        foreach (var screen in (string[])["One", "Two"])
+        foreach (var screen in (string[])["Last", "Next", "Popup"])
             _folder.Write($"test/Scenes/{screen}.scene.json", $$"""{"objects": [{"name": "{{screen}}", "components": [{"type": "Camera"}, {"type": "ManagedCamera", "CameraName": "World"}]}]}""");
-        var last = _play.Load("One", LoadMode.Additive);
-        _play.Load("Two", LoadMode.Additive);
-        Scene.Unload(last);
-        _play.Step();
-        Assert.Equal("Two", CameraManager.Instance["World"]?.Name);
+        var last = _play.Load("Last", LoadMode.Additive);
+        _play.Load("Next", LoadMode.Additive);
+        Assert.Equal("Next", WithoutScene(last));
+        Assert.Equal("Next", WithoutScene(_play.Load("Popup", LoadMode.Additive)));
+
+        string? WithoutScene(Scene gone)
+        {
+            Scene.Unload(gone);
+            _play.Step();
+            return CameraManager.Instance["World"]?.Name;
+        }
     }
 
     [Fact]
