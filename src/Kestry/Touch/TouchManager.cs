@@ -154,6 +154,10 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     /// <summary>False for a finger that never touched.</summary>
     public bool TryGetHits(int fingerId, [System.Diagnostics.CodeAnalysis.NotNullWhen(true)] out List<TouchHit>? hits) => _previousTouchHits.TryGetValue(fingerId, out hits);
 
+    /// <summary>In whose picture that finger has met it.</summary>
+    public static Camera? FindViewer(SceneObject touched, int fingerId) =>
+        !IsInstanceNull && Instance.TryGetHits(fingerId, out var hits) ? hits.Find(hit => hit.ColliderTransform.Object == touched).Camera : null;
+
     /// <summary>Who would be asked first about a finger that came there.</summary>
     public SceneObject? FindFirst(Vector2 place) => FindHits(new(Nobody, place, default, 0, 0, TouchPhase.Began)) is [{ ColliderTransform: { } first }, ..] ? first.Object : null;
 

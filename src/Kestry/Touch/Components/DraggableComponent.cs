@@ -18,7 +18,7 @@ public sealed class DraggableComponent(ITouchable owner, Camera? camera) : BaseT
     public override bool FingerBegin(TouchEvent touch)
     {
         if (TouchHandler.ClaimedTouches.Count > 0 || Owner is not { } dragged) return false;
-        _viewer = FindViewer(dragged, touch.FingerId);
+        _viewer = TouchManager.FindViewer(dragged, touch.FingerId);
         if (AssignedCamera == null || !DraggableObj.OnTouchBegan(touch)) return false;
         var place = dragged.Transform.Position;
         _screenPoint = AssignedCamera.WorldToScreen(place);
@@ -40,14 +40,6 @@ public sealed class DraggableComponent(ITouchable owner, Camera? camera) : BaseT
 
     public override void FingerEnd(TouchEvent touch) => DraggableObj.OnTouchEnded(touch);
     public override void FingerCancel(TouchEvent touch) => DraggableObj.OnTouchEnded(touch);
-
-    private static Camera? FindViewer(SceneObject dragged, int finger)
-    {
-        if (TouchManager.IsInstanceNull || !TouchManager.Instance.TryGetHits(finger, out var hits)) return null;
-        foreach (var hit in hits)
-            if (hit.ColliderTransform.Object == dragged) return hit.Camera;
-        return null;
-    }
 
     private Vector3 PointUnder(Vector2 screenPoint) => AssignedCamera!.ScreenToWorld(new(screenPoint, _screenPoint.Z));
 

@@ -186,7 +186,7 @@ public sealed class TransformableTests : IDisposable
         TouchManager.Instance.AddCamera(place);
         var thing = Objects.New("Thing");
         thing.Add<BoxCollider>();
-        thing.Add<TransformableController>().Camera = place;
+        thing.Add<TransformableController>();
         _play.Step(2);
         Vector2 from = Play.PointOf(thing), way = new(120, 50);
         _play.Hand.Drag(from, from + way);

@@ -21,6 +21,7 @@ public class TransformableController : Subject, ITouchable
     private static TransformableController? s_held;
 
     private float _initialDistance, _initialScaleRatio = 1, _initialAngle, _initialRotation;
+    private Camera? _viewer;
 
     static TransformableController() => Statics.Resetting += static () => (s_fingers, s_held) = (null, null);
 
@@ -40,8 +41,8 @@ public class TransformableController : Subject, ITouchable
     [Authored] public bool UseLossyScale { get; set; }
     public Vector3 Offset { get; private set; }
     public Vector3 CurrentTouchedPosition { get; private set; }
-    /// <summary>The main one, unless another is set.</summary>
-    [Authored] public Camera? Camera { get => field == null ? Engine.Camera.Main : field; set; }
+    /// <summary>The one in whose picture the finger has met it, unless another is set; before that the main one.</summary>
+    [Authored] public Camera? Camera { get => field != null ? field : _viewer != null ? _viewer : Engine.Camera.Main; set; }
     public float UnclampedScaleRatio { get; private set; } = 1;
     public float CurrentScaleRatio { get; private set; } = 1;
     public TouchableComponent? TouchComponent { get; private set; }
@@ -125,6 +126,7 @@ public class TransformableController : Subject, ITouchable
     {
         if (FirstFinger != null || !IsEnabled || !IsActiveAndEnabled || s_held != null) return false;
         s_held = this;
+        _viewer = TouchManager.FindViewer(Object, touch.FingerId);
         CurrentTouchedPosition = PointUnder(touch);
         Offset = (Transform.Position - CurrentTouchedPosition) with { Z = 0 };
         var fingers = FindFingers();
