@@ -137,7 +137,16 @@ public sealed class TravelTests
             friend.SetDestination(new(toX, 0, toZ), overrideControlLock: false);
             play.StepUntil(() => Game.IsCovered || !friend.Agent!.HasPath || stops && Vector3.Distance(friend.Agent.Transform.Position, road.Transform.Position) < road.StartVolume.Range - 0.2f, seconds: 15);
             Assert.False(Game.IsCovered, "she leaves");
-            if (stops) friend.Stop();
+            if (stops)
+            {
+                play.OpenMap();                              // which halts her, too
+                play.StepFor(3);
+                play.TapOnMap("Back");
+                play.AwaitScreen(place + "_Stage");
+                play.StepFor(1);
+                Assert.False(Game.IsCovered, "the map has her leave");
+                friend.SetDestination(road.Transform.Position, overrideControlLock: false);
+            }
             else Assert.InRange(Vector3.Distance(friend.Agent!.Transform.Position, new(toX, 0, toZ)), 0, 0.5f);
         }
         play.Arrive("SaltmereBay");

@@ -31,7 +31,7 @@ public sealed class StageHotspot : Hotspot, IStageExit
     private const float Beyond = 7;                         // metres that are left to whoever only passes by: behind some roads there is a little ground
 
     private string _destinationFlowKey = "";
-    private bool _isHidden, _isWaitedFor, _isPassedBy;
+    private bool _isHidden, _isWaitedFor, _isPassedBy, _isHalted;
 
     public ELocationID DestinationLocationID => _destinationLocationID;
 
@@ -58,7 +58,7 @@ public sealed class StageHotspot : Hotspot, IStageExit
 
     protected override void OnEnded()
     {
-        _isWaitedFor = _isPassedBy = false;
+        _isWaitedFor = _isPassedBy = _isHalted = false;
         if (!_isHidden) base.OnEnded();
     }
 
@@ -75,10 +75,13 @@ public sealed class StageHotspot : Hotspot, IStageExit
     /// <summary>Sent by a tap to somewhere far behind it. A finger that leads means the way that it shows.</summary>
     private static bool IsOnlyPassing => CharacterUtilities.ActiveNavigator is { Target: not { IsMoving: true }, Agent: { HasPath: true, RemainingDistance: > Beyond } };
 
-    /// <summary>Whoever was passing by may stop there.</summary>
+    /// <summary>Whoever was passing by may stop there. Whom the map has stopped, or another screen, has to set out again first.</summary>
     protected override void Update()
     {
-        if (_isPassedBy && !IsOnlyPassing) OnStarted();
+        if (!_isPassedBy) return;
+        if (!Onlooker.SeesPlace) _isHalted = true;
+        else if (_isHalted) _isHalted = CharacterUtilities.ActiveNavigator is { Target: not { IsMoving: true }, Agent.HasPath: false };
+        else if (!IsOnlyPassing) OnStarted();
     }
 
     protected override void OnStarted()
