@@ -24,7 +24,7 @@ public sealed class VideoPlayer : Component
     private FrameReader? reader;
     private object? openFor;                                // the clip or address that is open or being opened
     private int opening;                                    // its number; what older ones bring is thrown away
-    private bool wantsToPlay, hasStarted, mustTellStart, mustJump, mustTellSeek;
+    private bool wantsToPlay, hasStarted, mustTellStart, mustJump, isJumping, mustTellSeek;
     private double time, lastDsp, askedAt;
 
     public VideoPlayer() => screen = new FilmScreen(this);
@@ -288,18 +288,22 @@ public sealed class VideoPlayer : Component
         if (FrameLoop.WaitsForWork) ahead.Wait();
         if (!ahead.IsReady) return;
         int due = (int)Math.Min(time * shown.FrameRate + 1e-6, shown.FrameCount - 1);
-        if (mustJump && ahead.Frame != due)
+        if (mustJump)
         {
-            ahead.Begin(due);
-            return;
+            (mustJump, isJumping) = (false, true);           // once: until that frame is read, a slow game is past it
+            if (ahead.Frame != due)
+            {
+                ahead.Begin(due);
+                return;
+            }
         }
-        if (ahead.Frame > due || ahead.Frame == Frame && !mustJump) return;
+        if (ahead.Frame > due || ahead.Frame == Frame && !isJumping) return;
 
         CopyToTexture(ahead.Pixels, shown);
         screen.Show();
         bool isFirst = Frame < 0;
         Frame = ahead.Frame;
-        mustJump = false;
+        isJumping = false;
         int next = due - Frame > (SkipOnDrop ? 0 : Patience * shown.FrameRate) ? due + 1 : (int)Frame + 1;
         int dropped = next - (int)Frame - 1;
         if (next < shown.FrameCount) ahead.Begin(next);

@@ -75,6 +75,23 @@ public sealed class VideoPlayerTests
     }
 
     [Fact]
+    public void Where_the_game_is_slower_than_the_film_that_goes_on_after_its_end_and_when_it_is_wound()
+    {
+        using var play = new Play();
+        using var films = new Films();
+        var (player, told) = Player();
+        player.Clip = new VideoClip(films.Make(frames: 60));
+        player.Looping = true;
+        player.Play();
+        play.StepUntil(() => told.Contains("end"), delta: 0.05f);
+        play.StepFor(0.5f, 0.05f);
+        Assert.InRange(Films.NumberOf(player.Texture), 5, 20);
+        player.Time = 1;
+        play.StepFor(0.5f, 0.05f);
+        Assert.InRange(Films.NumberOf(player.Texture), 35, 50);
+    }
+
+    [Fact]
     public void A_paused_film_keeps_its_frame_and_can_be_wound()
     {
         using var play = new Play();
