@@ -11,6 +11,7 @@ using Kestry.Saving;
 using Kestry.Saving.Experimental;
 using Kestry.Serialization.MessagePack.AOT;
 using Kestry.UI;
+using Kestry.Video;
 using Pairs;
 using Servers;
 
@@ -102,11 +103,19 @@ public sealed class AnotherAppTests : IDisposable
     }
 
     [Fact]
-    public void Whoever_presses_a_button_sends_nobody_to_what_lies_behind_it()
+    public void Whoever_presses_a_button_or_touches_a_film_sends_nobody_to_what_lies_behind_it()
     {
+        using var films = new Films();
         Start();
         var duckling = Objects.Find("Duckling")!.Get<Navigator>()!;
         var place = duckling.Destination;
+        var film = Resources.Create<VideoResource>();
+        film.SetClip(new VideoClip(films.Make(frames: 30)));
+        KestryVideoPlayer.TriggerVideoView(film, null);
+        play.AwaitScreen("VIDEO_PLAYER");
+        play.Tap("Lawn");
+        play.AwaitScreen("HOME");
+        Assert.Equal(place, duckling.Destination);
         play.Tap("Play");
         Assert.Equal(place, duckling.Destination);
     }
