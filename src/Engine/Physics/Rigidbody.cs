@@ -77,6 +77,11 @@ public sealed class Rigidbody : Component
         NoteColliders();
     }
 
+    protected internal override void OnStart()
+    {
+        if (HasGravity && !Kinematic && Object.AllInChildren<Collider>(inactive: true).Length == 0) Log.Warning($"{Name}: a Rigidbody without a collider on it or below it falls through the ground", this);
+    }
+
     protected internal override void OnDisabled()
     {
         Transform.Moved -= Follow;
