@@ -83,6 +83,22 @@ public sealed class PosterTests : IDisposable
         Assert.Equal(0, Coloured);
     }
 
+    [Fact]
+    public void Whoever_taps_a_picture_twice_does_not_send_her_behind_it()
+    {
+        var ways = Posters.Select(picture =>
+        {
+            GoTo(picture);
+            var stood = Friend!.SceneObject!.Transform.Position;
+            TapSheet(picture);
+            play.StepFor(0.2f);
+            TapSheet(picture);
+            play.StepFor(1.5f);
+            return Vector3.Distance(stood, Friend.SceneObject.Transform.Position);
+        });
+        Assert.All(ways, static way => Assert.InRange(way, 0, 0.1f));
+    }
+
     /// <summary>It pays nothing more for half a day.</summary>
     [Theory, InlineData(0.1f), InlineData(1.2f), InlineData(2.5f)]
     public void Killed_after_a_picture_got_its_colours_the_game_pays_for_it_at_the_next_start(float seconds)

@@ -8,6 +8,7 @@ namespace Kestry.Vellox.Minigames.Posters;
 public sealed class PosterInteractable : Component, ITouchable
 {
     private const string PosterLayer = "Default";
+    private const double SameTap = 0.8;                     // seconds in which whoever taps again does not mean what lies behind it
 
     private static readonly Hit[] _hits = new Hit[5];
 
@@ -21,6 +22,7 @@ public sealed class PosterInteractable : Component, ITouchable
     private TouchableComponent _touchable = null!;
     private PosterActivityManager? _activityManager;
     private bool _isInteractable = true;
+    private double _tappedAt = double.NegativeInfinity;
 
     public event Action? Tapped;
 
@@ -79,11 +81,12 @@ public sealed class PosterInteractable : Component, ITouchable
     // ---- It gets its colours ----
 
     /// <summary>With its colours it is a wall like any other.</summary>
-    public bool OnTouchBegan(TouchEvent touch) => _isInteractable && !IsGraffitied;
+    public bool OnTouchBegan(TouchEvent touch) => _isInteractable && (!IsGraffitied || Clock.Time - _tappedAt < SameTap);
     public void OnTouchMoved(TouchEvent touch) { }
 
     public void OnTouchEnded(TouchEvent touch)
     {
+        if (IsGraffitied) _tappedAt = Clock.Time;
         if (!_isInteractable || IsGraffitied || Camera.Main is not { } camera) return;
         int count = Physics.RaycastAll(camera.ScreenRay(touch.Position), _hits, mask: Layers.Mask(PosterLayer));
         for (int i = 0; i < count; i++)
@@ -95,6 +98,7 @@ public sealed class PosterInteractable : Component, ITouchable
         IsGraffitied = true;
         if (useFX)
         {
+            _tappedAt = Clock.Time;
             if (PosterFX != null) PosterFX.Play();
             CoreServices.Get<IAudioService>()?.PlaySFX(_posterFXSFX, isStageSFX: false);
         }

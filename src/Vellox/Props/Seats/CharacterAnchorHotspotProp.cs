@@ -283,7 +283,7 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
 
     private void EnableMarker(ICharacterNavigator navigator)
     {
-        if (IsMissing(this) || _markerTarget == null || Hotspot is not { } hotspot || navigator.SceneObject is not { } there) return;
+        if (IsMissing(this) || _markerTarget == null || Hotspot is not { } hotspot || navigator.SceneObject is not { } there || SlotOf(navigator) is not null) return;
         if (hotspot.StartVolume.Refresh(hotspot.Transform.Position, there.Transform, Vector3.Zero, 0)) _markerTarget.IsMarkersActive = IsInviting;
     }
 
