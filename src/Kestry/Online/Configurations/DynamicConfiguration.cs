@@ -138,7 +138,7 @@ public abstract class DynamicConfiguration : SettingsAsset
         }
         catch (Exception e)
         {
-            Log.WarnOnce($"document \"{Key}\" cannot be applied, and does not count: {e.Message}");
+            Log.WarnOnce($"document \"{Key}\" cannot be applied, and does not count: {e}");
             Configuration = last;
             if (last is not null) LoadFromJsonFile(last);
             return false;
