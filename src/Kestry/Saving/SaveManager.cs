@@ -250,6 +250,7 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
             case float number: Save(key, number); break;
             case bool truth: Save(key, truth); break;
             case string text: Save(key, text); break;
+            case { } other: Log.Error($"\"{key}\" is not kept: a value is an int, a float, a bool or a text, not a {other.GetType().Name}"); break;
         }
     }
 
