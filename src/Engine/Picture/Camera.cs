@@ -81,6 +81,9 @@ public class Camera : Component
 
     public Vector3 ScreenToWorld(Vector3 p) => ViewportToWorld(new((p.XY() - PixelRect.Position) / PixelRect.Size, p.Z));
 
+    /// <summary>What a screen point shows as far away as that place is.</summary>
+    public Vector3 PointUnder(Vector2 finger, Vector3 place) => ScreenToWorld(new(finger, WorldToScreen(place).Z));
+
     public Vector3 WorldToScreen(Vector3 p)
     {
         var seen = WorldToViewport(p);

@@ -103,7 +103,7 @@ public sealed class TracingHandler : Component, ITouchable
         if (_finger is { } tracing && tracing != touch.FingerId) return;
         if (_pointsToTrace.Count == 1)                       // a dot, as on an i: it is there when it is touched
         {
-            if (Vector3.Distance(_pointsToTrace[0], PlaceOf(touch, _pointsToTrace[0])) < _traceFailureRange) Complete();
+            if (Vector3.Distance(_pointsToTrace[0], _camera!.PointUnder(touch.Position, _pointsToTrace[0])) < _traceFailureRange) Complete();
             else Hop();
             return;
         }
@@ -111,7 +111,7 @@ public sealed class TracingHandler : Component, ITouchable
         while (_pointsReached.Count > 0 && _pointsReached.Count < _pointsToTrace.Count)
         {
             var next = _pointsToTrace[_pointsReached.Count];
-            var finger = PlaceOf(touch, next);
+            var finger = _camera!.PointUnder(touch.Position, next);      // the camera may look at the path from above
             if (Vector3.Distance(next, finger) >= _traceFailureRange)
             {
                 if (_finger is not null) Fail();
@@ -128,9 +128,6 @@ public sealed class TracingHandler : Component, ITouchable
             return;
         }
     }
-
-    /// <summary>As far away as that point: the camera may look at the path from above.</summary>
-    private Vector3 PlaceOf(TouchEvent touch, Vector3 point) => _camera!.ScreenToWorld(new(touch.Position, _camera.WorldToScreen(point).Z));
 
     private void Complete()
     {

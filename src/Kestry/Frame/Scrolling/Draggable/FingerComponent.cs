@@ -53,6 +53,6 @@ public class FingerComponent : Component
         if (_camera == null) _camera = Camera.Main;
         if (!IsActive || _camera == null) return;
         for (int i = 0; i < Input.TouchCount; i++)
-            if (Input.GetTouch(i) is var touch && touch.Id == FingerId) Transform.Position = _camera.ScreenToWorld(new(touch.Position, _camera.WorldToScreen(Position).Z));
+            if (Input.GetTouch(i) is var touch && touch.Id == FingerId) Transform.Position = _camera.PointUnder(touch.Position, Position);
     }
 }
