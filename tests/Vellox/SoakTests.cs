@@ -36,7 +36,7 @@ public sealed class SoakTests : IDisposable
 
     /// <summary>
     /// In megabytes, without what only waits to be used again. Each place needs its own, so it is always taken at the same one. The least of some looks
-    /// counts: something may just be on its way, and one look is content with five percent of all that the tests before have kept.
+    /// counts: something may just be on its way, and one look is content with five percent of all there is.
     /// </summary>
     private long MemoryAtTheBeach(Play play)
     {

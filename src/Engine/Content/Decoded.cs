@@ -10,7 +10,16 @@ public static class Decoded
 {
     private static readonly ConcurrentDictionary<(string, DateTime, long), object> kept = [];
 
-    public static bool IsKept { get; set; }
+    /// <summary>Switched off, all that was kept goes, too: who measures memory then has only the game's.</summary>
+    public static bool IsKept
+    {
+        get;
+        set
+        {
+            field = value;
+            if (!value) kept.Clear();
+        }
+    }
 
     /// <summary>Whoever asks may change what comes. An error is never kept, and neither is nothing.</summary>
     internal static T? From<T>(ContentFile file, Func<byte[], T?> decode, Func<T, T> copy) where T : class
