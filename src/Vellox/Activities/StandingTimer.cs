@@ -3,10 +3,10 @@ using Kestry.Vellox.Characters;
 namespace Kestry.Vellox.Activities;
 
 /// <summary>
-/// Is over when the friend has stood for some seconds: whoever is on the way needs no word. As long as she stands on, each time takes twice as long
+/// Comes when the friend has stood for some seconds: whoever is on the way needs no word. As long as she stands on, each time takes twice as long
 /// as the one before, up to four times.
 /// </summary>
-internal sealed class StandingTimer : PlaceTimer
+internal sealed class StandingTimer : Reminder
 {
     private const float Step = 0.3f;
     private const int MostDoublings = 2;

@@ -55,9 +55,9 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
         _report = new(reportedName, nameof(EventTelemetry.EventPropertyValue.character_skill), friendId.ToLowerInvariant());
         _cooldownWaitTimer = new(this, () => FollowPath?.CurrentPathStartingIndicator2 ?? Vector3.Zero);
         _revealIdleTimer = new(this, revealReminderTime);
-        _revealIdleTimer.Completed += timer => SayAgain(RevealReminder, timer);
+        _revealIdleTimer.Completed += _ => _assets.PlayVoiceOver(RevealReminder);
         _endIdleTimer = new(this, EndReminderTime);
-        _endIdleTimer.Completed += timer => SayAgain(EndReminder, timer);
+        _endIdleTimer.Completed += _ => _assets.PlayVoiceOver(EndReminder);
         assets.AssetsLoaded += OnAssetsLoaded;
     }
 
@@ -299,12 +299,6 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
         if (IsGoalReached || FollowPath is not { IsActive: true } trail) return;
         _assets.PlayVoiceOver(trail.IsGoalShown ? EndReminder : RevealReminder);
         Remind();
-    }
-
-    private void SayAgain(string line, ITimer timer)
-    {
-        _assets.PlayVoiceOver(line);
-        timer.Start();
     }
 
     private void StopReminders()

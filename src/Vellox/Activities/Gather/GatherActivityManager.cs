@@ -33,7 +33,7 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
     private readonly List<GatherItemController> _foundEarly = [];
     private readonly GatherPayoff _payoff;
     private readonly PlaceTimer? _activityTimer;
-    private readonly PlaceTimer _returnTimer;
+    private readonly Reminder _returnTimer;
     private readonly StandingTimer _pickUpTimer;
     private bool _isGathering, _playedFourSecondVO, _playedThreeSecondClockSFX;
     private double _completionDuration;
@@ -53,7 +53,7 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
         _returnTimer = new(this, ReminderTime);
         _returnTimer.Completed += SayReturn;
         _pickUpTimer = new(this, ReminderTime);
-        _pickUpTimer.Completed += SayPickUp;
+        _pickUpTimer.Completed += _ => SayWhatToDo();
         _payoff = new(this, service.ShimmerEarned, service.RewardMinRadius, service.RewardMaxRadius);
         Begin(_payoff, rest: null);
     }
@@ -173,12 +173,6 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
         else Finish();
     }
 
-    private void SayPickUp(ITimer timer)
-    {
-        SayWhatToDo();
-        timer.Start();
-    }
-
     public override void SayWhatToDo() => VoiceoverManager.Instance.Play(_isGathering ? Assets.GatherStartVoiceover : Assets.ReturnVoiceover);
 
     private void FlyToCounter(Vector3 from, int amount)
@@ -219,7 +213,6 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
         if (Spot is not { IsThanking: false }) return;
         SayWhatToDo();
         _returnTimer.Duration *= 2;
-        _returnTimer.Start();
     }
 
     private void OnActivityTimerUpdated(ITimer timer)

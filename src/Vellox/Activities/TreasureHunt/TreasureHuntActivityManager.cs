@@ -20,7 +20,8 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
 
     private readonly ITreasureHuntService _treasureHuntService;
     private readonly TreasureHuntPayoff _payoff;
-    private readonly PlaceTimer _markerHintRevealTimer, _voIdleTimer;
+    private readonly PlaceTimer _markerHintRevealTimer;
+    private readonly Reminder _voIdleTimer;
     /// <summary>While a picture shows the way, there or back.</summary>
     private readonly StandingTimer _wayTimer;
     private readonly UnseenTimer _cooldownWaitTimer;
@@ -100,7 +101,7 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
         _payoff.ShimmerDropCount = _treasureHuntService.ShimmerEarned;
         _markerHintRevealTimer.Duration = _treasureHuntService.TimeBeforeMarkerHint;
         _markerHintRevealTimer.Start();
-        _voIdleTimer.Duration = _treasureHuntService.IdleVoiceoverInterval is > 0 and var interval ? interval : float.PositiveInfinity;         // 0 for never
+        _voIdleTimer.Duration = _treasureHuntService.IdleVoiceoverInterval;
         _voIdleTimer.Start();
         Audio?.PlayMusic(_treasureHuntService.AssetHelper.TreasureHuntMusicLoop, crossFade: true);
         Report.Begin();

@@ -30,7 +30,8 @@ public sealed class FollowPath : IDisposable
     private FollowPathData? _followPathData;
     private GameObjectPool? _checkpointPool;
     private Transform? _pathContainer;
-    private PlaceTimer? _blinkTimer, _checkpointRevealingTimer;
+    private PlaceTimer? _checkpointRevealingTimer;
+    private Reminder? _blinkTimer;
     private SplineAsset? _nextSplinePathToUse;
     private int _assetsToLoadCount;
     private int _currentPathSet;
@@ -307,7 +308,6 @@ public sealed class FollowPath : IDisposable
     {
         _activeCheckpoints[_currentlyPulsingCheckpoint].HighlightCheckpoint(_followPathData!.CheckpointPulseDuration);
         if (++_currentlyPulsingCheckpoint > _showingRangeEnd) _currentlyPulsingCheckpoint = _showingRangeStart;
-        timer.Start();
     }
 
     // ---- Somebody follows it ----

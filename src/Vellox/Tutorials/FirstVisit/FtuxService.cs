@@ -28,7 +28,8 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
     private readonly FtuxSaveData _saveData = new FtuxSaveDataReader().Read();
     private readonly FtuxTelemetry _telemetry = new(EventTelemetry.EventPropertyValue.onboarding);
     private readonly FtuxVoiceoverPlayer _voiceoverPlayer = new();
-    private readonly PlaceTimer _idleTimer, _shimmerHintTimer, _trailTimer, _payoffTimer;
+    private readonly PlaceTimer _shimmerHintTimer, _trailTimer, _payoffTimer;
+    private readonly Reminder _idleTimer;
     private readonly Handle<FtuxData> _ftuxDataHandle;
     private Handle<SceneObject>? _containerHandle, _cinematicHandle;
     private VoiceoverResource? _idleVoiceover;
@@ -40,7 +41,7 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
     {
         if (IsAdventureFtuxCompleted && !SaveManager.Instance.ContainsKey(FtuxSaveKeys.AdventureFtuxCompleted)) SetAdventureFtuxCompleted(true);     // what told it may be gone next time
         _idleTimer = new(this, 0);
-        _idleTimer.Completed += OnIdleTimerExpired;
+        _idleTimer.Completed += _ => Say(_idleVoiceover);
         _shimmerHintTimer = new(this, 0);
         _shimmerHintTimer.Completed += OnShimmerTimerExpired;
         _trailTimer = new(this, SecondsToTrail);
@@ -178,19 +179,12 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
         if (line != null && Onlooker.SeesPlace) _voiceoverPlayer.Play(line);
     }
 
-    /// <summary>Now, and again and again as long as nothing happens.</summary>
+    /// <summary>Again and again, as long as nothing happens.</summary>
     private void Remind(VoiceoverResource? reminder, float seconds)
     {
         _idleVoiceover = reminder;
         _idleTimer.Duration = seconds;
         _idleTimer.Start();
-    }
-
-    private void OnIdleTimerExpired(ITimer timer)
-    {
-        if (_idleTimer.Duration <= 0) return;               // who is to be told only once
-        Say(_idleVoiceover);
-        timer.Start();
     }
 
     // ---- The whole town ----
