@@ -1,7 +1,6 @@
 using Kestry.Audio;
 using Kestry.Flow;
 using Kestry.Settings.Configurations;
-using Kestry.Timing;
 using Kestry.Vellox.Locations;
 using Kestry.Voiceovers;
 
@@ -16,19 +15,12 @@ public sealed class AudioService : IAudioService, IDisposable
     /// <summary>How each place sounds lies here by its name. One without is silent.</summary>
     private const string Places = "Audio/Locations/";
 
-    private readonly AutoTimer _introMusicTimer;
     private string _ambienceSFXTag = "";
     private Handle<LocationAudioData>? _dataReferenceAssetHandle;
     private bool _isStageLoaded;
     private LocationAudioData? _locationMusic;
 
     private static AudioManager? Manager => AudioManager.IsInstanceNull ? null : AudioManager.Instance;
-
-    public AudioService()
-    {
-        _introMusicTimer = new(this, 0);
-        _introMusicTimer.Completed += OnIntroMusicCompleted;
-    }
 
     public void Dispose()
     {
@@ -37,16 +29,13 @@ public sealed class AudioService : IAudioService, IDisposable
             manager.StopMusic(true);
             manager.StopLoopingSFX(_ambienceSFXTag, true);
         }
-        EndIntro();
         _dataReferenceAssetHandle?.Release();
-        _introMusicTimer.Dispose();
     }
 
     // ---- The sounds of a place ----
 
     public void LoadLocationAudioData(string locationID)
     {
-        EndIntro();
         _dataReferenceAssetHandle?.Release();
         _dataReferenceAssetHandle = null;
         (_isStageLoaded, _locationMusic) = (false, null);
@@ -78,39 +67,10 @@ public sealed class AudioService : IAudioService, IDisposable
         if (data is { AmbienceIntro: { } begin, AmbienceLoop: { } loop, AmbienceEnd: { } end }
             && (!manager.IsLoopingSFXPlaying(_ambienceSFXTag) || manager.IsLoopingSFXLeaving(_ambienceSFXTag)))
             PlayLoopingSFX(_ambienceSFXTag, begin, loop, end, 1, fadeIn: true);
-        if (data.GameMusicIntro is not { } intro)
-        {
-            PlayLoopMusic();
-            return;
-        }
-        if (_introMusicTimer.IsStarted && manager.IsMusicPlaying(intro)) return;                        // its loop follows in time
-        manager.SetMusicAsLooping(false);
-        manager.PlayMusic(intro, true, data.GameMusicVolume, false);
-        _introMusicTimer.Duration = intro.Length;
-        _introMusicTimer.Start();
-    }
-
-    private void OnIntroMusicCompleted(ITimer timer)
-    {
-        timer.Stop();
-        PlayLoopMusic();
-    }
-
-    /// <summary>After an intro it takes over at once.</summary>
-    private void PlayLoopMusic()
-    {
-        if (_locationMusic is not { } data) throw new NullReferenceException("Location Audio has not been loaded.");
-        if (Manager is not { } manager) return;
         manager.SetMusicAsLooping(true);
-        if (data.GameMusicLoop is { } loop) manager.PlayMusic(loop, data.GameMusicIntro is null, data.GameMusicVolume, false);
+        if (data.GameMusicIntro is { } intro) manager.PlayIntroduction(intro, data.GameMusicLoop, data.GameMusicVolume);
+        else if (data.GameMusicLoop is { } music) manager.PlayMusic(music, data.GameMusicVolume);
         else manager.StopMusic(false);
-    }
-
-    private void EndIntro()
-    {
-        if (!_introMusicTimer.IsStarted) return;
-        Manager?.SetMusicAsLooping(true);
-        _introMusicTimer.Stop();
     }
 
     public void PauseAmbienceAudio()
@@ -139,7 +99,6 @@ public sealed class AudioService : IAudioService, IDisposable
 
     private void PrepareForOtherMusic()
     {
-        EndIntro();
         if (Manager is not { } manager) return;
         if (UserPreferences.MusicEnabled) manager.StopLoopingSFX(_ambienceSFXTag, true);
         manager.SetMusicAsLooping(true);
@@ -189,7 +148,6 @@ public sealed class AudioService : IAudioService, IDisposable
 
     public void StopLoopingAudio(bool fadeOut)
     {
-        EndIntro();
         if (Manager is not { } manager) return;
         manager.StopMusic(fadeOut);
         manager.StopAllLoopingSFX();

@@ -88,8 +88,7 @@ public sealed class AudioSource3DHandler : Component
     public void SetSFXVolume(float volume)
     {
         foreach (var source in _sfxAudioSources) source.Volume = volume;
-        if (volume == 0) _loopingSFX?.Mute();
-        else _loopingSFX?.RestoreVolume();
+        _loopingSFX?.Mute(volume == 0);
     }
 
     public void PauseMusic(bool pause)

@@ -128,6 +128,61 @@ public sealed class AudioManagerTests : IDisposable
         Assert.InRange(_hall.Level, 0, 0.1f * 2 + 0.15f);                             // what goes is not loud once more
     }
 
+    // The last word has what is heard go away, or make room. Others are silent here.
+    [Theory]
+    [InlineData("A 0.3 stop")]
+    [InlineData("A 2 quieter 0.1 B")]
+    [InlineData("A 2 stop 0.3 stop")]
+    [InlineData("A 2 stop 0.3 mute sound")]
+    [InlineData("A 2 stop 0.3 quieter")]
+    [InlineData("A 0.3 mute sound stop")]
+    [InlineData("B 2 A 0.5 stop")]
+    [InlineData("B 2 C 2 A 0.5 B")]
+    [InlineData("B 2 A 0.5 C")]
+    [InlineData("A 0.3 duck")]
+    [InlineData("A 2 duck 0.2 duck")]
+    [InlineData("A 2 duck 0.1 B")]
+    [InlineData("A 2 duck 0.1 stop")]
+    [InlineData("screen 0.3 unscreen")]
+    [InlineData("screen 2 unscreen 0.3 unscreen")]
+    [InlineData("hum 0.3 unhum")]
+    [InlineData("hum 2 unhum 0.3 mute sound")]
+    public void Whatever_goes_gets_no_louder_and_does_not_break_off(string story)
+    {
+        var a = _hall.Clip("A");
+        AudioClip b = new("B", new short[800000], 1, 8000), c = new("C", new short[800000], 1, 8000);
+        Do(story, new()
+        {
+            ["A"] = () => Audio.PlayMusic(a),
+            ["B"] = () => Audio.PlayMusic(b),
+            ["C"] = () => Audio.PlayMusic(c),
+            ["stop"] = Audio.StopMusic,
+            ["quieter"] = () => Audio.SetMusicVolume(0.5f),
+            ["duck"] = () => Audio.DuckMusic(duckedVolume: 0, duckingInterval: 3, volumeChangePerSecond: 2),
+            ["screen"] = () => Audio.PlayUIMusic(a),
+            ["unscreen"] = Audio.StopUIMusic,
+            ["hum"] = () => Audio.PlayLoopingSFX("Mill", a, 1),
+            ["unhum"] = () => Audio.StopLoopingSFX("Mill", fadeOut: true),
+            ["mute"] = () => { Audio.MuteMusic(); Audio.MuteSFX(); },
+            ["sound"] = () => { Audio.MuteMusic(false); Audio.MuteSFX(false); }
+        });
+        for (float before = _hall.Level; before > 0.05f; before = _hall.Level)
+        {
+            _hall.Listen();
+            _hall.Wait(1 / 60f);
+            Assert.InRange(_hall.Level, before - 0.1f, before);
+        }
+    }
+
+    [Fact]
+    public void Whatever_fades_in_is_silent_until_the_next_frame()
+    {
+        Audio.PlayMusic(_hall.Clip("music"));
+        Audio.PlayLoopingSFX("Sea", _hall.Clip("sea"), 1);
+        _hall.Listen();
+        Assert.InRange(_hall.Level, 0, 0.1f);
+    }
+
     [Fact]
     public void A_piece_goes_on_where_it_was_or_begins_where_it_is_told()
     {

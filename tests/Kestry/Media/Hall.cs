@@ -30,9 +30,12 @@ internal sealed class Hall : IDisposable
         for (int i = 0; i < MathF.Round(seconds * 60); i++)
         {
             Play.Step();
-            AudioOutput.Pull(_block);
+            Listen();
         }
     }
+
+    /// <summary>A loudspeaker does not wait for the frames.</summary>
+    public void Listen() => AudioOutput.Pull(_block);
 
     /// <summary>Together, in units of the first clip made.</summary>
     public float Level => _block[^1] * 32768 / Unit;

@@ -6,8 +6,8 @@ namespace Kestry.Audio;
 public sealed partial class AudioManager
 {
     private DuckMusicParams _sDuckingParams;
-    private bool _sDuckingActive;
-    private TaskHandle? _duck, _introduction;
+    private TaskHandle? _duck, _afterwards;
+    private Piece _next;
 
     public void PlayBackgroundMusic(string aMusicName) => PlayBackgroundMusic(aMusicName, _backgroundMusicVolume, 0);
     public void PlayBackgroundMusic(string aMusicName, string aVolumeAdjustmentPercentage) =>
@@ -40,7 +40,7 @@ public sealed partial class AudioManager
 
     public void PlayBackgroundMusicOnce(string musicPlayOnce)
     {
-        _introduction?.Stop();
+        _afterwards?.Stop();
         PlayMusic(FindMusic(musicPlayOnce), true, _backgroundMusicVolume, true);
     }
 
@@ -48,17 +48,49 @@ public sealed partial class AudioManager
 
     private void PlayIntroduction(string once, string loop, float volumeOnce, float volumeLoop)
     {
-        _introduction?.Stop();
-        _introduction = StartTask(Play());
+        if (FindMusic(once) is { } clip) PlayOnce(clip, volumeOnce, true, new(FindMusic(loop), volumeLoop, true));
+    }
 
-        IEnumerator Play()
+    // ---- Once, and then something else ----
+
+    /// <param name="Clip">None for silence.</param>
+    private readonly record struct Piece(AudioClip? Clip, float Volume, bool CrossFades);
+
+    /// <summary>Its loop takes over at once, unless somebody has chosen another piece meanwhile.</summary>
+    /// <param name="loop">Without one it is silent afterwards.</param>
+    public void PlayIntroduction(AudioClip introduction, AudioClip? loop, float volume) => PlayOnce(introduction, volume, true, new(loop, volume, false));
+
+    /// <summary>In place of what plays, which comes back afterwards.</summary>
+    public void PlayInterlude(AudioClip clip)
+    {
+        bool isFollowed = _afterwards is { IsDone: false };
+        PlayOnce(clip, 1, false, isFollowed ? _next : new(Playing.IsLeaving ? null : PlayingMusicClip, UnduckedVolume, true));
+    }
+
+    /// <summary>What it has taken the place of comes back now.</summary>
+    public void EndInterlude(AudioClip clip)
+    {
+        if (_afterwards is { IsDone: false } && IsMusicPlaying(clip)) Play(_next);
+    }
+
+    private void PlayOnce(AudioClip clip, float volume, bool crossFade, Piece next)
+    {
+        PlayMusic(clip, crossFade, volume, playOneShot: true);
+        _afterwards?.Stop();
+        _next = next;
+        _afterwards = StartTask(PlayAfterwards());
+
+        IEnumerator PlayAfterwards()
         {
-            if (FindMusic(once) is not { } clip) yield break;
-            PlayMusic(clip, true, volumeOnce, true);
-            for (float left = clip.Length; left > 0 && IsMusicPlaying(clip); left -= MusicPaused ? 0 : Clock.Delta) yield return null;
-            // Somebody may have stopped it, or chosen another piece.
-            if (Holds(MusicAudioSource1!, clip) || Holds(MusicAudioSource2!, clip)) PlayMusic(loop, true, volumeLoop);
+            while (IsMusicPlaying(clip)) yield return null;          // a silence may lie in between
+            Play(next);
         }
+    }
+
+    private void Play(Piece piece)
+    {
+        if (piece.Clip is null) StopMusic(piece.CrossFades);
+        else PlayMusic(piece.Clip, piece.CrossFades, piece.Volume, false);
     }
 
     // ---- Room for something else ----
@@ -78,11 +110,7 @@ public sealed partial class AudioManager
     /// <param name="duckingInterval">In seconds, with the ways down and up.</param>
     public void DuckMusic(float duckedVolume, float duckingInterval, float volumeChangePerSecond)
     {
-        if (IsMusicMuted) return;
-        // It comes back to what it was meant to be, not to the middle of another way there.
-        CancelMusicDuckingCoroutine();
-        _musicFadeIn.Complete();
-        float volume = PlayingMusicAudioSource.Volume, transition = (volume - duckedVolume) / volumeChangePerSecond;
+        float volume = UnduckedVolume, transition = (volume - duckedVolume) / volumeChangePerSecond;
         DuckMusic(new DuckMusicParams
         {
             InitialVolume = volume,
@@ -95,7 +123,7 @@ public sealed partial class AudioManager
 
     public void DuckMusic(DuckMusicParams duckingParams)
     {
-        CancelMusicDuckingCoroutine();
+        _duck?.Stop();
         _sDuckingParams = duckingParams;
         _duck = StartTask(Duck(duckingParams));
     }
@@ -103,30 +131,27 @@ public sealed partial class AudioManager
     /// <summary>The music is as loud as before, at once.</summary>
     public void CancelMusicDuckingCoroutine()
     {
-        if (!_sDuckingActive) return;
-        SetMusicVolume(_sDuckingParams.InitialVolume);
-        _duck?.Stop();
-        _sDuckingActive = false;
+        if (_duck is { IsDone: false }) SetMusicVolume(_sDuckingParams.InitialVolume);
     }
+
+    /// <summary>What the music comes back to: what it was meant to be, not the middle of a way there.</summary>
+    private float UnduckedVolume => _duck is { IsDone: false } ? _sDuckingParams.InitialVolume : Playing.Volume;
 
     private IEnumerator Duck(DuckMusicParams duck)
     {
-        _sDuckingActive = true;
-        float time = Clock.Delta;
-        for (; time < duck.TransitionTime; time += Clock.Delta)
-        {
-            SetMusicVolume(float.Lerp(duck.InitialVolume, duck.DuckedVolume, Math.Clamp(time / duck.TransitionTime, 0, 1)));
-            yield return null;
-        }
-        SetMusicVolume(duck.DuckedVolume);
-        time += duck.DuckedTime;
+        yield return Lead(duck.DuckedVolume);
         yield return Wait.Seconds(duck.DuckedTime);
-        for (time += Clock.Delta; time < duck.DuckedTime + 2 * duck.TransitionTime; time += Clock.Delta)
+        yield return Lead(duck.InitialVolume);
+
+        IEnumerator Lead(float volume)
         {
-            SetMusicVolume(float.Lerp(duck.DuckedVolume, duck.InitialVolume, Math.Clamp((time - duck.DuckedTime - duck.TransitionTime) / duck.TransitionTime, 0, 1)));
-            yield return null;
+            float from = PlayingMusicAudioSource.Volume;
+            for (float time = Clock.Delta; time < duck.TransitionTime; time += Clock.Delta)
+            {
+                Playing.Volume = float.Lerp(from, volume, time / duck.TransitionTime);
+                yield return null;
+            }
+            Playing.Volume = volume;
         }
-        SetMusicVolume(duck.InitialVolume);
-        _sDuckingActive = false;
     }
 }

@@ -6,7 +6,6 @@ namespace Kestry.Audio;
 public sealed partial class AudioManager
 {
     private readonly Dictionary<string, StoppableCoroutine> _loopingSFXCoroutines = [];
-    private readonly HashSet<string> _fadingSfXs = [];       // on their way out
 
     public Dictionary<string, LoopingSFX> LoopingSFXs { get; } = [];
     public bool IsPausedLoopingSFX { get => Silence.Covers(Sounds.Loops); set => Pause(Sounds.Loops, value); }
@@ -14,8 +13,8 @@ public sealed partial class AudioManager
     /// <summary>Also while it is paused or ending.</summary>
     public bool IsLoopingSFXPlaying(string sfxName) => LoopingSFXs.ContainsKey(sfxName);
 
-    /// <summary>It fades out.</summary>
-    public bool IsLoopingSFXLeaving(string sfxTag) => _fadingSfXs.Contains(sfxTag);
+    /// <summary>It was told to end.</summary>
+    public bool IsLoopingSFXLeaving(string sfxTag) => LoopingSFXs.GetValueOrDefault(sfxTag) is { IsLeaving: true };
 
     // ---- Play ----
 
@@ -30,8 +29,8 @@ public sealed partial class AudioManager
     public void PlayLoopingSFX(string sfxTag, AudioClip? beginClip, AudioClip? loopClip, AudioClip? endClip, float volume, bool fadeIn)
     {
         if (loopClip is null) return;
-        if (LoopingSFXs.TryGetValue(sfxTag, out var known) && known.LoopAudioSource?.Clip != loopClip && (IsLoopingSFXLeaving(sfxTag) || known.EndAudioSource is { IsUnderWay: true }))
-            RemoveLoopingSFX(sfxTag);
+        var known = LoopingSFXs.GetValueOrDefault(sfxTag);
+        if (known is { IsLeaving: true } && known.LoopAudioSource?.Clip != loopClip) RemoveLoopingSFX(sfxTag);
         else if (known is not null)
         {
             known.Kill();
@@ -46,7 +45,7 @@ public sealed partial class AudioManager
         AudioSource? NewLoopSource(AudioClip? clip)
         {
             if (clip is null) return null;
-            var source = NewSource(Object, IsSFXMuted ? 0 : volume, Sounds.Loops);
+            var source = NewSource(Object, volume, Sounds.Loops, IsSFXMuted);
             source.Clip = clip;
             return source;
         }
@@ -54,13 +53,14 @@ public sealed partial class AudioManager
 
     private void Begin(LoopingSFX effect, float volume, bool fadeIn)
     {
+        effect.IsLeaving = false;
         if (fadeIn && !IsSFXMuted)
         {
             StartLoopingSFXCoroutine(effect.Tag, SFXFadeIn(new(effect.Tag, effect.LoopAudioSource, 0, volume, false)));
             return;
         }
         StopLoopingSFXCoroutine(effect.Tag);
-        if (!IsSFXMuted) effect.RestoreVolume();             // a fade may have left it faint
+        effect.RestoreVolume();                              // a fade may have left it faint
         effect.Play();
     }
 
@@ -68,7 +68,8 @@ public sealed partial class AudioManager
 
     public void StopLoopingSFX(string sfxTag, bool fadeOut)
     {
-        if (!LoopingSFXs.TryGetValue(sfxTag, out var effect) || _fadingSfXs.Contains(sfxTag)) return;
+        if (!LoopingSFXs.TryGetValue(sfxTag, out var effect) || effect.IsLeaving) return;
+        effect.IsLeaving = true;
         if (fadeOut && IsPausedLoopingSFX) RemoveLoopingSFX(sfxTag);             // nobody would hear it fade
         else if (fadeOut && !IsSFXMuted) StartLoopingSFXCoroutine(sfxTag, SFXFadeOut(new(sfxTag, effect.LoopAudioSource, effect.LoopAudioSource!.Volume, 0, true)));
         else
@@ -132,9 +133,5 @@ public sealed partial class AudioManager
     }
 
     /// <summary>Forgets it and lets it run.</summary>
-    public void RemoveLoopingSFXCoroutine(string sfxTag)
-    {
-        _loopingSFXCoroutines.Remove(sfxTag);
-        _fadingSfXs.Remove(sfxTag);
-    }
+    public void RemoveLoopingSFXCoroutine(string sfxTag) => _loopingSFXCoroutines.Remove(sfxTag);
 }

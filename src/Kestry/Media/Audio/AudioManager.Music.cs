@@ -3,46 +3,38 @@ namespace Kestry.Audio;
 // One piece of music at a time, on two sources that take turns; the music of screens; and the door that muffles both.
 public sealed partial class AudioManager
 {
-    private MusicFade _musicFadeIn = null!, _musicFadeOut = null!, _uiMusicFadeIn = null!, _uiMusicFadeOut = null!;
-    private LowPass _musicLowPassFilter1 = null!, _musicLowPassFilter2 = null!, _uiMusicLowPassFilter = null!;
+    private MusicChannel _first = null!, _second = null!, _uiMusic = null!;
 
-    /// <summary>The volume of the piece that plays, when it isn't the usual one.</summary>
-    private float _customMusicVolume;
-    private bool _isPlayingCustomMusicVolume;
-
-    public AudioSource? MusicAudioSource1 { get; private set; }
-    public AudioSource? MusicAudioSource2 { get; private set; }
-    public AudioSource? UIMusicAudioSource { get; private set; }
+    public AudioSource? MusicAudioSource1 => _first?.Source;
+    public AudioSource? MusicAudioSource2 => _second?.Source;
+    public AudioSource? UIMusicAudioSource => _uiMusic?.Source;
 
     public bool MusicPaused { get => Silence.Covers(Sounds.Music); set => Pause(Sounds.Music, value); }
 
-    public bool IsPlayingMusic => MusicAudioSource1!.IsPlaying || MusicAudioSource2!.IsPlaying;
+    public bool IsPlayingMusic => _first.Source.IsPlaying || _second.Source.IsPlaying;
     /// <summary>During a cross-fade the one that comes.</summary>
-    public AudioSource PlayingMusicAudioSource => MusicAudioSource2!.IsUnderWay && !IsLeaving(MusicAudioSource2) ? MusicAudioSource2 : MusicAudioSource1!;
+    public AudioSource PlayingMusicAudioSource => Playing.Source;
     public AudioClip? PlayingMusicClip => PlayingMusicAudioSource.Clip;
     public string PlayingMusicClipName => PlayingMusicClip?.Name ?? "";
 
-    private float PlayingMusicVolume => _isPlayingCustomMusicVolume ? _customMusicVolume : _musicVolume;
-
-    /// <summary>During a cross-fade both play, and then the second one fades in.</summary>
-    private bool OnlyFirstPlays => MusicAudioSource1!.IsPlaying && !MusicAudioSource2!.IsPlaying;
+    private MusicChannel Playing => _second is { IsLeaving: false, Source.IsUnderWay: true } ? _second : _first;
+    /// <summary>Where the next piece finds room: silent, or else on its way out already.</summary>
+    private MusicChannel Spare => _first.Source.IsUnderWay && !(_first.IsLeaving && _second.Source.IsUnderWay) ? _second : _first;
 
     private void AddMusicSources()
     {
         var sources = Objects.New("MusicSources", Transform).Transform;
-        (MusicAudioSource1, _musicLowPassFilter1) = NewMusicSource("Music1", _musicVolume, Sounds.Music);
-        (MusicAudioSource2, _musicLowPassFilter2) = NewMusicSource("Music2", _musicVolume, Sounds.Music);
-        (UIMusicAudioSource, _uiMusicLowPassFilter) = NewMusicSource("UIMusic", _uiMusicVolume, Sounds.ScreenMusic);
-        UIMusicAudioSource.Loop = true;
-        (_musicFadeIn, _musicFadeOut, _uiMusicFadeIn, _uiMusicFadeOut) = (new(this), new(this), new(this), new(this));
+        _first = NewChannel("Music1", _musicVolume, Sounds.Music);
+        _second = NewChannel("Music2", _musicVolume, Sounds.Music);
+        _uiMusic = NewChannel("UIMusic", _uiMusicVolume, Sounds.ScreenMusic);
+        _uiMusic.Source.Loop = true;
 
-        (AudioSource, LowPass) NewMusicSource(string name, float volume, Sounds kind)
+        MusicChannel NewChannel(string name, float volume, Sounds kind)
         {
             var carrier = Objects.New(name, sources);
-            var source = NewSource(carrier, volume, kind);
             var filter = carrier.Add<LowPass>();
             filter.Enabled = false;
-            return (source, filter);
+            return new(this, NewSource(carrier, volume, kind), filter);
         }
     }
 
@@ -61,14 +53,21 @@ public sealed partial class AudioManager
     /// <param name="timeSamples">Where it begins.</param>
     public void PlayMusic(AudioClip? audioClip, bool crossFade, float volume, bool playOneShot, int timeSamples = 0)
     {
-        if (audioClip is null) return;
-        _isPlayingCustomMusicVolume = volume != _musicVolume;
-        if (_isPlayingCustomMusicVolume) _customMusicVolume = volume;
-        if (IsMusicPlaying(audioClip)) return;
-
-        CancelMusicDuckingCoroutine();
-        if (!crossFade || MusicPaused || IsMusicMuted) Exchange(audioClip, volume, playOneShot, timeSamples);
-        else CrossFade(audioClip, volume, playOneShot, timeSamples);
+        if (audioClip is null || IsMusicPlaying(audioClip)) return;
+        _duck?.Stop();
+        _afterwards?.Stop();
+        if (crossFade && !MusicPaused && !IsMusicMuted)
+        {
+            var coming = Spare;
+            (coming == _first ? _second : _first).FadeOut();
+            coming.Take(audioClip, 0, timeSamples);
+            coming.FadeTo(volume, playOneShot);
+            return;
+        }
+        _second.Stop();
+        _first.Take(audioClip, volume, timeSamples);
+        if (playOneShot) _first.Source.PlayOneShot(audioClip);
+        else _first.Source.Play();
     }
 
     public void PlayMusicAtTime(string path, float time)
@@ -79,47 +78,13 @@ public sealed partial class AudioManager
     /// <summary>From where the piece before it has come to: another arrangement takes over.</summary>
     public void PlayMusicInSync(AudioClip? audioClip, bool crossFade)
     {
-        float time = MusicAudioSource1!.IsUnderWay ? MusicAudioSource1.Time : MusicAudioSource2!.IsUnderWay ? MusicAudioSource2.Time : 0;
+        float time = Playing.Source is { IsUnderWay: true } before ? before.Time : 0;
         PlayMusic(audioClip, crossFade, _musicVolume, false);
-        foreach (var source in (AudioSource[])[MusicAudioSource1, MusicAudioSource2!])
-            if (source.Clip?.Length >= time) source.Time = time;
+        if (PlayingMusicClip?.Length >= time) PlayingMusicAudioSource.Time = time;
     }
 
     /// <summary>Also during a pause, but no longer when it is on its way out.</summary>
-    public bool IsMusicPlaying(AudioClip clip) =>
-        MusicAudioSource1!.IsUnderWay && Holds(MusicAudioSource1, clip) || MusicAudioSource2!.IsUnderWay && Holds(MusicAudioSource2, clip);
-
-    private bool Holds(AudioSource source, AudioClip clip) => source.Clip == clip && !IsLeaving(source);
-    private bool IsLeaving(AudioSource source) => _musicFadeOut.IsRunning && _musicFadeOut.Params.Source == source;
-
-    private void Exchange(AudioClip clip, float volume, bool playOneShot, int timeSamples)
-    {
-        // A fade of what played before would take the new piece with it.
-        _musicFadeIn.Cancel();
-        _musicFadeOut.Cancel();
-        var source = MusicAudioSource1!;
-        if (!IsMusicMuted) source.Volume = volume;
-        source.Stop();
-        source.Clip = clip;
-        if (!playOneShot) source.TimeSamples = timeSamples;
-        if (playOneShot) source.PlayOneShot(clip);
-        else source.Play();
-        MusicAudioSource2!.Stop();
-        MusicAudioSource2.Clip = null;
-    }
-
-    private void CrossFade(AudioClip clip, float volume, bool playOneShot, int timeSamples)
-    {
-        bool wasPlaying = IsPlayingMusic;
-        var (coming, going) = OnlyFirstPlays ? (MusicAudioSource2!, MusicAudioSource1!) : (MusicAudioSource1!, MusicAudioSource2!);
-        _musicFadeOut.Cancel();                              // it may be that of the source which is to come
-        coming.Stop();
-        coming.Clip = clip;
-        coming.TimeSamples = timeSamples;
-        if (wasPlaying) _musicFadeOut.Out(going, going.Volume);
-        else going.Clip = null;
-        _musicFadeIn.In(coming, 0, volume, playOneShot);
-    }
+    public bool IsMusicPlaying(AudioClip clip) => _first.Plays(clip) || _second.Plays(clip);
 
     private static AudioClip? FindMusic(string path) => Find(DefaultMusicPath, path);
 
@@ -134,35 +99,26 @@ public sealed partial class AudioManager
 
     public void StopMusic(bool fadeOut)
     {
-        if (!fadeOut || IsMusicMuted || MusicPaused)
-        {
-            _musicFadeIn.Cancel();
-            _musicFadeOut.Cancel();
-            foreach (var source in (AudioSource[])[MusicAudioSource1!, MusicAudioSource2!])
-            {
-                source.Stop();
-                source.Clip = null;
-            }
-            return;
-        }
-        bool wasPlaying = IsPlayingMusic;
-        var (going, other) = OnlyFirstPlays ? (MusicAudioSource1!, MusicAudioSource2!) : (MusicAudioSource2!, MusicAudioSource1!);
-        other.Stop();
-        other.Clip = null;
-        if (wasPlaying) _musicFadeOut.Out(going, going.Volume);
+        _duck?.Stop();
+        _afterwards?.Stop();
+        foreach (var channel in (MusicChannel[])[_first, _second])
+            if (fadeOut && !IsMusicMuted && !MusicPaused) channel.FadeOut();
+            else channel.Stop();
     }
 
-    public void SetMusicAsLooping(bool loop) => MusicAudioSource1!.Loop = MusicAudioSource2!.Loop = loop;
+    public void SetMusicAsLooping(bool loop) => _first.Source.Loop = _second.Source.Loop = loop;
 
     /// <summary>Of what plays now; the next piece has its own.</summary>
     public void SetMusicVolume(float aVolume)
     {
-        if (!IsMusicMuted) PlayingMusicAudioSource.Volume = aVolume;
+        _duck?.Stop();
+        Playing.Volume = aVolume;
     }
 
     public void FadeMusicVolume(float initialVolume, float fadeVolume)
     {
-        if (!IsMusicMuted) _musicFadeIn.In(PlayingMusicAudioSource, initialVolume, fadeVolume);
+        SetMusicVolume(initialVolume);
+        Playing.FadeTo(fadeVolume);
     }
 
     // ---- The music of screens ----
@@ -174,14 +130,11 @@ public sealed partial class AudioManager
     public void PlayUIMusic(AudioClip? audioClip, bool fadeIn)
     {
         if (audioClip is null) return;
-        var source = UIMusicAudioSource!;
-        bool isNew = source.Clip?.Name != audioClip.Name || _uiMusicFadeOut.IsRunning;
-        CancelUIMusicStop();
-        if (isNew)
+        if (_uiMusic.IsLeaving || _uiMusic.Source.Clip?.Name != audioClip.Name)
         {
-            source.Stop();
-            source.Clip = audioClip;
-            if (fadeIn && !IsMusicMuted) _uiMusicFadeIn.In(source, 0, _uiMusicVolume);
+            bool fades = fadeIn && !IsMusicMuted;
+            _uiMusic.Take(audioClip, fades ? 0 : _uiMusicVolume);
+            if (fades) _uiMusic.FadeTo(_uiMusicVolume);
         }
         PlayUIMusic();
     }
@@ -197,42 +150,25 @@ public sealed partial class AudioManager
 
     public void StopUIMusic(bool fadeOut)
     {
-        CancelUIMusicStop();
-        if (fadeOut && !IsMusicMuted && !Silence.Covers(Sounds.ScreenMusic))
-        {
-            _uiMusicFadeOut.Out(UIMusicAudioSource, UIMusicAudioSource!.Volume);
-            return;
-        }
-        UIMusicAudioSource!.Stop();
-        UIMusicAudioSource.Clip = null;
+        if (fadeOut && !IsMusicMuted && !Silence.Covers(Sounds.ScreenMusic)) _uiMusic.FadeOut();
+        else _uiMusic.Stop();
     }
 
-    /// <summary>Music that was faded out is loud again the next time.</summary>
-    private void CancelUIMusicStop()
-    {
-        if (_uiMusicFadeOut.Params.Source is null) return;
-        _uiMusicFadeOut.Cancel();
-        SetUIMusicVolume(_uiMusicVolume);
-    }
-
-    public void SetUIMusicVolume(float aVolume)
-    {
-        if (!IsMusicMuted) UIMusicAudioSource!.Volume = aVolume;
-    }
+    public void SetUIMusicVolume(float aVolume) => _uiMusic.Volume = aVolume;
 
     // ---- Muffled ----
 
     /// <param name="cutoffFrequency">In Hz.</param>
     public void EnableMusicLowPassFilter(float cutoffFrequency = 5000, float lowpassResonanceQ = 1)
     {
-        Enable(_musicLowPassFilter1, cutoffFrequency, lowpassResonanceQ);
-        Enable(_musicLowPassFilter2, cutoffFrequency, lowpassResonanceQ);
+        Enable(_first.Filter, cutoffFrequency, lowpassResonanceQ);
+        Enable(_second.Filter, cutoffFrequency, lowpassResonanceQ);
     }
 
-    public void DisableMusicLowPassFilter() => _musicLowPassFilter1.Enabled = _musicLowPassFilter2.Enabled = false;
+    public void DisableMusicLowPassFilter() => _first.Filter.Enabled = _second.Filter.Enabled = false;
 
-    public void EnableUIMusicLowPassFilter(float cutoffFrequency = 5000, float lowpassResonanceQ = 1) => Enable(_uiMusicLowPassFilter, cutoffFrequency, lowpassResonanceQ);
-    public void DisableUIMusicLowPassFilter() => _uiMusicLowPassFilter.Enabled = false;
+    public void EnableUIMusicLowPassFilter(float cutoffFrequency = 5000, float lowpassResonanceQ = 1) => Enable(_uiMusic.Filter, cutoffFrequency, lowpassResonanceQ);
+    public void DisableUIMusicLowPassFilter() => _uiMusic.Filter.Enabled = false;
 
     private static void Enable(LowPass filter, float cutoff, float resonance) => (filter.Cutoff, filter.Resonance, filter.Enabled) = (cutoff, resonance, true);
 }

@@ -7,7 +7,6 @@ namespace Kestry.Audio;
 public sealed partial class AudioManager
 {
     private readonly List<AudioSource> _sfxAudioSourceList = [];
-    private readonly Dictionary<AudioSource, float> _sfxVolumes = [];          // as asked for with each effect
     private TaskHandle? _delayedSFX;
 
     public List<AudioSource> SFXAudioSourceList => _sfxAudioSourceList;
@@ -78,11 +77,10 @@ public sealed partial class AudioManager
     {
         if (GetCurrentSFXAudioSource() is not { } last || IsAudioSourcePlaying(last)) CurrentSFXAudioSource++;
         if (CurrentSFXAudioSource < 0 || CurrentSFXAudioSource >= _maxSFXAudioSource) CurrentSFXAudioSource = 0;
-        while (_sfxAudioSourceList.Count <= CurrentSFXAudioSource) _sfxAudioSourceList.Add(NewSource(Object, _sfxVolume, Sounds.Effects));
+        while (_sfxAudioSourceList.Count <= CurrentSFXAudioSource) _sfxAudioSourceList.Add(NewSource(Object, _sfxVolume, Sounds.Effects, IsSFXMuted));
         var source = _sfxAudioSourceList[CurrentSFXAudioSource];
         source.Stop();
-        _sfxVolumes[source] = volume;
-        (source.Clip, source.Pitch, source.Volume) = (clip, 1, IsSFXMuted ? 0 : volume);
+        (source.Clip, source.Pitch, source.Volume) = (clip, 1, volume);
         source.Play();
     }
 

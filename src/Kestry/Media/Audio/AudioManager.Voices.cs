@@ -69,7 +69,7 @@ public sealed partial class AudioManager
         if (IsVOSFXPaused || !IsVOEnabled) return;
         StopVOSFX(false);
         FallSilent();                                        // whoever heard of it may have begun something else
-        (_vosfxAudioSource!.Clip, _vosfxAudioSource.Volume) = (clip, IsSFXMuted ? 0 : volume);
+        (_vosfxAudioSource!.Clip, _vosfxAudioSource.Volume) = (clip, volume);
         _vosfxAudioSource.Play();
         _addressableVOSFX = held;
         _vosfxUpdate = this.StartStoppableCoroutine(AwaitEnd(held), isPausable: true);

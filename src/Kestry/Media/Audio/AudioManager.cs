@@ -21,7 +21,6 @@ public sealed partial class AudioManager : Component
     [Authored] private int _maxSFXAudioSource = 10;
 
     private AudioSource? _narratorAudioSource, _uisfxAudioSource, _vosfxAudioSource, _videoAudioSource;
-    private float _videoAudioVolume = 1;
     private Action<bool>? _onMusicStatusChanged, _onSFXStatusChanged;
 
     static AudioManager() => Statics.Resetting += static () =>
@@ -70,7 +69,7 @@ public sealed partial class AudioManager : Component
         get => _musicVolume;
         set
         {
-            if (value is >= 0 and <= 1) _musicVolume = _videoAudioVolume = value;
+            if (value is >= 0 and <= 1) _musicVolume = value;
         }
     }
 
@@ -97,10 +96,30 @@ public sealed partial class AudioManager : Component
 
     public void ResetFadeTime() => _fadeTime = _defaultFadeTime;
 
-    /// <summary>Only the flag: <see cref="MuteMusic"/> also silences what plays.</summary>
-    public bool IsMusicMuted { get; set; }
-    /// <summary>Only the flag: <see cref="MuteSFX"/> also silences what plays.</summary>
-    public bool IsSFXMuted { get; set; }
+    /// <summary>Beside all volumes, which go on changing unheard. <see cref="MuteMusic"/> also tells of it.</summary>
+    public bool IsMusicMuted
+    {
+        get;
+        set
+        {
+            field = value;
+            foreach (var channel in (MusicChannel[])[_first, _second, _uiMusic]) channel.Source.Mute = value;
+        }
+    }
+
+    /// <summary>As <see cref="IsMusicMuted"/>. <see cref="MuteSFX"/> also tells of it.</summary>
+    public bool IsSFXMuted
+    {
+        get;
+        set
+        {
+            field = value;
+            _vosfxAudioSource!.Mute = _uisfxAudioSource!.Mute = value;
+            foreach (var source in _sfxAudioSourceList) source.Mute = value;
+            foreach (var effect in LoopingSFXs.Values) effect.Mute(value);
+        }
+    }
+
     /// <summary>Only the flag: <see cref="EnableVO"/> also ends what is being said.</summary>
     public bool IsVOEnabled { get; set; } = true;
 
@@ -132,7 +151,7 @@ public sealed partial class AudioManager : Component
         _vosfxAudioSource = NewSource(Object, _vosfxVolume, Sounds.Voices);
         _uisfxAudioSource = NewSource(Object, _sfxVolume, Sounds.Buttons);
         _narratorAudioSource = NewSource(Object, _sfxVolume);
-        _videoAudioSource = NewSource(Object, _videoAudioVolume);
+        _videoAudioSource = NewSource(Object, _musicVolume);
         Object.KeepAcrossScenes();
         Guard.Tell(PostAwake);
     }
@@ -166,11 +185,11 @@ public sealed partial class AudioManager : Component
         Guard.Tell(PostDestroy);
     }
 
-    private static AudioSource NewSource(SceneObject on, float volume, Sounds kind = 0)
+    private static AudioSource NewSource(SceneObject on, float volume, Sounds kind = 0, bool isMuted = false)
     {
         var made = on.Add<AudioSource>();
         made.PlayOnStart = false;
-        made.Volume = volume;
+        (made.Volume, made.Mute) = (volume, isMuted);
         if (kind != 0) made.Group = Silence.GroupOf(kind);
         return made;
     }
@@ -181,7 +200,6 @@ public sealed partial class AudioManager : Component
     {
         if (mute == IsMusicMuted) return;
         IsMusicMuted = mute;
-        ApplyMusicMute();
         Guard.Tell(_onMusicStatusChanged, mute);
     }
 
@@ -189,7 +207,6 @@ public sealed partial class AudioManager : Component
     {
         if (mute == IsSFXMuted) return;
         IsSFXMuted = mute;
-        ApplySFXMute();
         Guard.Tell(_onSFXStatusChanged, mute);
     }
 
@@ -198,42 +215,16 @@ public sealed partial class AudioManager : Component
         if (enable == IsVOEnabled) return;
         IsVOEnabled = enable;
         if (!enable && _vosfxAudioSource!.IsUnderWay) StopVOSFX(false);
-        _vosfxAudioSource!.Volume = enable ? _vosfxVolume : 0;
     }
 
-    /// <summary>As the flags say, also when they were set by themselves.</summary>
-    internal void ApplyMusicMute()
-    {
-        float volume = IsMusicMuted ? 0 : PlayingMusicVolume;
-        MusicAudioSource1!.Volume = MusicAudioSource2!.Volume = UIMusicAudioSource!.Volume = volume;
-    }
-
-    internal void ApplySFXMute()
-    {
-        _vosfxAudioSource!.Volume = IsSFXMuted ? 0 : _vosfxVolume;
-        _uisfxAudioSource!.Volume = IsSFXMuted ? 0 : 1;
-        foreach (var source in _sfxAudioSourceList) source.Volume = IsSFXMuted ? 0 : _sfxVolumes.GetValueOrDefault(source, _sfxVolume);
-        foreach (var effect in LoopingSFXs.Values)
-            if (IsSFXMuted) effect.Mute();
-            else effect.RestoreVolume();
-    }
-
-    /// <summary>Back to the usual volumes, but for what is muted.</summary>
+    /// <summary>Back to the usual volumes. What is muted stays so.</summary>
     public void ResetVolume()
     {
-        if (!IsMusicMuted)
-        {
-            MusicAudioSource1!.Volume = MusicAudioSource2!.Volume = _musicVolume;
-            UIMusicAudioSource!.Volume = _uiMusicVolume;
-        }
-        if (!IsSFXMuted)
-        {
-            _vosfxAudioSource!.Volume = _vosfxVolume;
-            _uisfxAudioSource!.Volume = _sfxVolume;
-            foreach (var source in _sfxAudioSourceList) source.Volume = _sfxVolume;
-        }
-        _narratorAudioSource!.Volume = _sfxVolume;
-        _videoAudioVolume = _musicVolume;
+        _first.Volume = _second.Volume = _musicVolume;
+        _uiMusic.Volume = _uiMusicVolume;
+        _vosfxAudioSource!.Volume = _vosfxVolume;
+        _uisfxAudioSource!.Volume = _narratorAudioSource!.Volume = _sfxVolume;
+        foreach (var source in _sfxAudioSourceList) source.Volume = _sfxVolume;
     }
 
     // ---- Everything together ----

@@ -7,9 +7,11 @@ public sealed class LoopingSFX(string tag, AudioSource? beginAudioSource, AudioS
     public AudioSource? BeginAudioSource { get; set; } = beginAudioSource;
     public AudioSource? LoopAudioSource { get; set; } = loopAudioSource;
     public AudioSource? EndAudioSource { get; set; } = endAudioSource;
-    /// <summary>What it comes back to after it was muted.</summary>
+    /// <summary>What <see cref="RestoreVolume"/> gives back to it, whatever has faded.</summary>
     public float Volume { get; set; } = volume;
 
+    /// <summary>It fades out, or only its end is still to be heard.</summary>
+    internal bool IsLeaving { get; set; }
     /// <summary>Also while it is paused.</summary>
     internal bool IsSounding => BeginAudioSource is { IsUnderWay: true } || LoopAudioSource is { IsUnderWay: true } || EndAudioSource is { IsUnderWay: true };
 
@@ -42,7 +44,7 @@ public sealed class LoopingSFX(string tag, AudioSource? beginAudioSource, AudioS
     }
 
     public void Kill() => ForEach(static source => source.Stop());
-    public void Mute() => ForEach(static source => source.Volume = 0);
+    public void Mute(bool mute = true) => ForEach(source => source.Mute = mute);
 
     public void RestoreVolume()
     {

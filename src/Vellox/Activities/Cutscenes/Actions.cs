@@ -55,6 +55,9 @@ public abstract class BaseAction
     }
 
     internal virtual void Resume() { }
+
+    /// <summary>Also when the scene never came to it.</summary>
+    internal virtual void EndWithScene() => CleanUp();
 }
 
 [Known]
@@ -116,6 +119,7 @@ public sealed class EventAction : BaseAction
     }
 }
 
+/// <summary>What played before comes back when it is over, or the whole scene is.</summary>
 [Known]
 public sealed class MusicAction : BaseAction
 {
@@ -129,8 +133,14 @@ public sealed class MusicAction : BaseAction
             OnActionCompleted();
             return;
         }
-        AudioManager.Instance?.PlayMusic(_musicClip, crossFade: false, 1, playOneShot: true);
+        AudioManager.Instance?.PlayInterlude(_musicClip);
         CompleteAfter(_musicClip.Length);
+    }
+
+    internal override void EndWithScene()
+    {
+        base.EndWithScene();
+        if (_musicClip != null && !AudioManager.IsInstanceNull) AudioManager.Instance.EndInterlude(_musicClip);
     }
 }
 

@@ -131,7 +131,7 @@ public sealed class SequenceHandler : Component
         _flying.Clear();
         if (Sequence is not { } sequence) return;
         sequence.Completed -= OnSequenceCompleted;
-        foreach (var action in ActionsOf(sequence)) action.CleanUp();               // also those that the scene never came to
+        foreach (var action in ActionsOf(sequence)) action.EndWithScene();
     }
 
     private static IEnumerable<BaseAction> ActionsOf(NarrativeSequence sequence) => sequence.Steps.Where(static step => step != null).SelectMany(static step => step!.AllActions);

@@ -27,9 +27,6 @@ public sealed class AudioInitializer : ModuleInitializer<AudioSettings>
         manager.IsVOEnabled = Settings.IsVoiceoversEnabled;
         manager.UseLocalizedVO = Settings.IsVoiceoverLocalized;
         manager.UseAddressableVO = Settings.IsVoiceOverAddressable;
-        // Muting what is muted already changes nothing, so the sources must know from the start.
-        manager.ApplyMusicMute();
-        manager.ApplySFXMute();
         if (manager.Get<AudioManagerPauseHandler>() is null) manager.Object.Add<AudioManagerPauseHandler>();
         OnSuccess();
     }

@@ -1,0 +1,66 @@
+namespace Kestry.Audio;
+
+/// <summary>
+/// A source of music. It is on its way to one volume at a time, and sets out from what is heard of it: whatever goes does not become loud once more.
+/// </summary>
+internal sealed class MusicChannel(AudioManager manager, AudioSource source, LowPass filter)
+{
+    private TaskHandle? _fade;
+    private float _goal;
+    private bool _isFadingOut;
+
+    public AudioSource Source => source;
+    public LowPass Filter => filter;
+
+    public bool IsLeaving => _isFadingOut && IsFading;
+    private bool IsFading => _fade is { IsDone: false };
+
+    /// <summary>As loud as it is, or is about to become. What is on its way out stays so.</summary>
+    public float Volume
+    {
+        get => IsFading ? _goal : source.Volume;
+        set
+        {
+            if (IsLeaving) return;
+            _fade?.Stop();
+            source.Volume = value;
+        }
+    }
+
+    /// <summary>Also during a pause, but no longer when it is on its way out.</summary>
+    public bool Plays(AudioClip clip) => source.IsUnderWay && source.Clip == clip && !IsLeaving;
+
+    /// <summary>In place of what it had. It is still to be played.</summary>
+    /// <param name="timeSamples">Where it begins.</param>
+    public void Take(AudioClip clip, float volume, int timeSamples = 0)
+    {
+        Stop();
+        (source.Clip, source.TimeSamples, source.Volume) = (clip, timeSamples, volume);
+    }
+
+    /// <param name="playOneShot">To its end and no further.</param>
+    public void FadeTo(float volume, bool playOneShot = false)
+    {
+        if (!IsLeaving) Fade(manager.SFXFadeIn, volume, playOneShot);
+    }
+
+    public void FadeOut()
+    {
+        if (!source.IsUnderWay) Stop();
+        else if (!IsLeaving) Fade(manager.SFXFadeOut, 0, true);
+    }
+
+    public void Stop()
+    {
+        _fade?.Stop();
+        source.Stop();
+        source.Clip = null;
+    }
+
+    private void Fade(Func<AudioFadeParams, IEnumerator> way, float goal, bool stopOnEnd)
+    {
+        _fade?.Stop();
+        (_goal, _isFadingOut) = (goal, way == manager.SFXFadeOut);
+        _fade = manager.StartTask(way(new("", source, source.Volume, goal, stopOnEnd)));
+    }
+}
