@@ -1,3 +1,4 @@
+using Kestry.Audio;
 using Kestry.Vellox.Characters;
 using Kestry.Vellox.Cutscenes;
 
@@ -147,6 +148,41 @@ public sealed class SceneTests : IDisposable
         _play.StepFor(0.6f);
         Assert.Equal(4, moved.Transform.Position.X);
         Assert.Equal(["over"], _told);
+    }
+
+    // The scene has a fanfare of two seconds; numbers are the seconds that pass.
+    [Theory]
+    [InlineData("Meadow 1 scene 1", "Fanfare")]
+    [InlineData("Meadow 1 scene 3", "Meadow")]
+    [InlineData("Meadow 1 Quest 2 scene 3", "Quest")]
+    [InlineData("Prelude 1 scene 3", "Meadow")]
+    [InlineData("Meadow 1 scene 1 map 3 back 1", "Meadow")]
+    [InlineData("Meadow 1 scene 1 off 0.2", "Meadow")]
+    [InlineData("Meadow 1 scene 1 Quest 3", "Quest")]
+    [InlineData("Meadow 1 scene 1 Quest 0.2 off 3", "Quest")]
+    [InlineData("Meadow 1 hush scene 3", "")]
+    [InlineData("Meadow 1 scene 1 hush 3", "")]
+    public void After_the_music_of_a_scene_comes_back_what_played_before(string story, string heard)
+    {
+        var clips = new Dictionary<string, AudioClip>();
+        foreach (var (name, seconds) in new[] { ("Meadow", 9), ("Quest", 9), ("Prelude", 3), ("Fanfare", 2) })
+        {
+            var clip = clips[name] = new AudioClip(name, new short[seconds * 8000], 1, 8000);
+            Resources.Build("Audio/Music/" + name, () => clip);
+        }
+        var handler = NewHandler(Write("\"_musicActions\": [{\"_musicClip\": \"Audio/Music/Fanfare\"}]"));
+        var music = AudioManager.Instance;
+        music.SetMusicAsLooping(true);
+        foreach (var word in story.Split(' '))
+            if (float.TryParse(word, out float seconds)) _play.StepFor(seconds);
+            else if (word == "scene") handler.StartSequence();
+            else if (word == "map") handler.PauseSequence();
+            else if (word == "back") handler.ResumeSequence();
+            else if (word == "off") handler.StopSequence();
+            else if (word == "hush") music.StopMusic();
+            else if (word == "Prelude") music.PlayIntroduction(clips[word], clips["Meadow"], 1);
+            else music.PlayMusic(clips[word]);
+        Assert.Equal(heard, music.IsPlayingMusic ? music.PlayingMusicClipName : "");
     }
 
     /// <summary>Two lines of each of two voices; the scene leaves the choice to whoever knows who speaks.</summary>
