@@ -53,6 +53,15 @@ public partial class KestryAnimator
     private bool CanPlay(string? name) =>
         !string.IsNullOrEmpty(name) && !IsRuntimeControllerNull && (_runtimeClips.ContainsKey(name) || Named(name, _animator!.Controller!.Clips) is not null);
 
+    /// <summary>A misspelt name is told.</summary>
+    private bool FindsToPlay(string? name)
+    {
+        if (CanPlay(name)) return true;
+        if (!string.IsNullOrEmpty(name) && !IsRuntimeControllerNull)
+            Log.WarnOnce($"\"{Name}\" has no animation \"{name}\" to play{Spelling.Hint(name, _animator!.Controller!.Clips.Select(static clip => clip.Name))}; it goes on as it is");
+        return false;
+    }
+
     // Asked for so often that a delegate each time would be felt.
     private static Clip? Named(string name, Clip[] clips)
     {

@@ -107,12 +107,7 @@ public partial class KestryAnimator : Subject
     public void Play(string animationName, Dictionary<AnimationParameters, object?>? parameters = null)
     {
         Initialize();
-        if (!CanPlay(animationName))
-        {
-            if (!string.IsNullOrEmpty(animationName) && !IsRuntimeControllerNull)
-                Log.WarnOnce($"\"{Name}\" has no animation \"{animationName}\" to play{Spelling.Hint(animationName, _animator!.Controller!.Clips.Select(static clip => clip.Name))}; it goes on as it is");
-            return;
-        }
+        if (!FindsToPlay(animationName)) return;
         if (Option(parameters, AnimationParameters.Queue, false))
         {
             _queue.Enqueue((animationName, parameters));
@@ -186,7 +181,7 @@ public partial class KestryAnimator : Subject
         for (int i = 0; i < count; i++)
         {
             var name = _defaultNames[(first + i) % count];
-            if (!CanPlay(name)) continue;
+            if (!FindsToPlay(name)) continue;
             if (!_playDefaultAtRandom) _defaultIndex = (first + i + 1) % count;
             Play(name, _defaultParameters);
             return;

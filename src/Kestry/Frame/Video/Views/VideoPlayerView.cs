@@ -140,7 +140,10 @@ public class VideoPlayerView : View
     }
 
     /// <summary>It never ends by itself: whoever has seen it may leave.</summary>
-    private void OnPlaybackLooped(VideoResource? resource) => AllowSkipping(Controls, resource);
+    private void OnPlaybackLooped(VideoResource? resource)
+    {
+        if (Controls != null && resource != null) AllowSkipping(Controls, resource);
+    }
 
     private void OnPlaybackCompleted(VideoResource? resource)
     {
@@ -195,9 +198,8 @@ public class VideoPlayerView : View
         if (resource.IsUIVisibleOnPlaybackStart) controls.Show(resource.UIControlsShowDelay);
     }
 
-    private static void AllowSkipping(VideoPlayerControls? controls, VideoResource? resource)
+    private static void AllowSkipping(VideoPlayerControls controls, VideoResource resource)
     {
-        if (controls == null || resource == null) return;
         controls.IsFullscreenButtonEnabled = resource.IsSkippable && IsFlagSet(resource.UIControlsMask, VideoResourceControlFlags.FullscreenButton);
         controls.IsSkipButtonEnabled = resource.IsSkippable && IsFlagSet(resource.UIControlsMask, VideoResourceControlFlags.SkipButton);
     }
