@@ -21,11 +21,16 @@ public sealed class UserPreferencesTests
         UserPreferences.Load();
         AssertSilent();
 
-        static void AssertSilent()
+        void AssertSilent()
         {
             var audio = AudioManager.Instance;
             Assert.Equal((true, true, false, false), (audio.IsMusicMuted, audio.IsSFXMuted, audio.IsVOEnabled, VoiceoverManager.Instance.IsEnabled));
-            Assert.Equal(0, audio.MusicAudioSource1!.Volume);
+            AudioOutput.HasDevice = true;
+            var heard = new float[2000];
+            audio.PlayMusic(new AudioClip("Trot", [.. Enumerable.Repeat<short>(9000, 9000)], 1, 9000), crossFade: false);
+            play.Step(2);
+            AudioOutput.Pull(heard);
+            Assert.True(audio.IsPlayingMusic && Array.TrueForAll(heard, static sample => sample == 0));
         }
     }
 
