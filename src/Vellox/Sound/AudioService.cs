@@ -139,9 +139,10 @@ public sealed class AudioService : IAudioService, IDisposable
 
     public void SetLoopingSFXVolume(string sfxTag, float volume)
     {
-        if (Manager?.LoopingSFXs.GetValueOrDefault(sfxTag) is not { } playing) return;
+        if (Manager is not { } manager || manager.IsLoopingSFXLeaving(sfxTag) || manager.LoopingSFXs.GetValueOrDefault(sfxTag) is not { } playing) return;
+        manager.StopLoopingSFXCoroutine(sfxTag);             // it may still rise to the volume before
         playing.Volume = volume;
-        if (!Manager.IsSFXMuted) playing.RestoreVolume();
+        playing.RestoreVolume();
     }
 
     public void StopLoopingSFX(string sfxTag, bool fadeOut) => Manager?.StopLoopingSFX(sfxTag, fadeOut);

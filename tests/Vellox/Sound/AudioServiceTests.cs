@@ -29,6 +29,19 @@ public sealed class AudioServiceTests
     }
 
     [Fact]
+    public void A_sound_that_is_told_to_be_quieter_while_it_rises_stays_so()
+    {
+        using var play = new Play();
+        var sounds = AudioManager.Instance.LoopingSFXs;
+        using var service = new AudioService();
+        service.PlayLoopingSFX("Mill", null, new AudioClip("Mill", new short[8000], 1, 8000), null, fadeIn: true);
+        play.StepFor(0.5f);
+        service.SetLoopingSFXVolume("Mill", 0.2f);
+        play.StepFor(2);
+        Assert.Equal(0.2f, sounds["Mill"].LoopAudioSource!.Volume);
+    }
+
+    [Fact]
     public void An_intro_is_followed_by_its_loop_unless_the_child_has_left()
     {
         using var content = new ContentFolder().WithGame();

@@ -63,8 +63,9 @@ public sealed partial class AudioManager
     /// <summary>In place of what plays, which comes back afterwards.</summary>
     public void PlayInterlude(AudioClip clip)
     {
-        bool isFollowed = _afterwards is { IsDone: false };
-        PlayOnce(clip, 1, false, isFollowed ? _next : new(Playing.IsLeaving ? null : PlayingMusicClip, UnduckedVolume, true));
+        var before = PlayingMusicClip is { } playing && IsMusicPlaying(playing) ? playing : null;
+        // After an introduction it is its loop that comes back.
+        PlayOnce(clip, 1, false, _afterwards is { IsDone: false } ? _next : new(before, UnduckedVolume, true));
     }
 
     /// <summary>What it has taken the place of comes back now.</summary>

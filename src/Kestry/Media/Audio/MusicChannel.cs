@@ -41,13 +41,13 @@ internal sealed class MusicChannel(AudioManager manager, AudioSource source, Low
     /// <param name="playOneShot">To its end and no further.</param>
     public void FadeTo(float volume, bool playOneShot = false)
     {
-        if (!IsLeaving) Fade(manager.SFXFadeIn, volume, playOneShot);
+        if (!IsLeaving) Fade(false, volume, playOneShot);
     }
 
     public void FadeOut()
     {
         if (!source.IsUnderWay) Stop();
-        else if (!IsLeaving) Fade(manager.SFXFadeOut, 0, true);
+        else if (!IsLeaving) Fade(true, 0, true);
     }
 
     public void Stop()
@@ -57,10 +57,11 @@ internal sealed class MusicChannel(AudioManager manager, AudioSource source, Low
         source.Clip = null;
     }
 
-    private void Fade(Func<AudioFadeParams, IEnumerator> way, float goal, bool stopOnEnd)
+    private void Fade(bool isOut, float goal, bool stopOnEnd)
     {
         _fade?.Stop();
-        (_goal, _isFadingOut) = (goal, way == manager.SFXFadeOut);
-        _fade = manager.StartTask(way(new("", source, source.Volume, goal, stopOnEnd)));
+        (_isFadingOut, _goal) = (isOut, goal);
+        var way = new AudioFadeParams("", source, source.Volume, goal, stopOnEnd);
+        _fade = manager.StartTask(isOut ? manager.SFXFadeOut(way) : manager.SFXFadeIn(way));
     }
 }
