@@ -49,7 +49,11 @@ internal sealed class Window : IDisposable
         ShowIcon();
         Listen();
         Display.Main.Resizing = Resize;
-        if (isRemembered) WindowSize.Restore();
+        if (isRemembered)
+        {
+            WindowSize.Restore();
+            Raylib.SwapScreenBuffer();                       // some drivers learn the new size only with this, and would put the first picture too low
+        }
         if (!isHidden) Raylib.ClearWindowState(ConfigFlags.HiddenWindow);
         Gpu.BeginWindow();
         Engine.Painter.Current = Painter = new ScreenPainter();
@@ -73,6 +77,8 @@ internal sealed class Window : IDisposable
         ScreenSleep.PutOff(Display.Main.NeverSleeps && !isMinimized);
         if (isMinimized) Doze();
         else KeepPace();
+        Raylib.PollInputEvents();
+        TakeSize();                                          // before anything is laid out, or a picture would not fit its window
         float seconds = (float)System.Diagnostics.Stopwatch.GetElapsedTime(lastFrame).TotalSeconds;
         lastFrame = System.Diagnostics.Stopwatch.GetTimestamp();
         return Math.Min(seconds, LongestStep);
@@ -92,7 +98,6 @@ internal sealed class Window : IDisposable
 
     private void Draw()
     {
-        TakeSize();
         if (Clock.RealTime < nextPicture) return;
         nextPicture = Clock.RealTime + 1 / MostPictures;
         Painter.Draw();

@@ -25,30 +25,42 @@ public sealed class WindowTests
     public void Later_it_is_as_it_was_left()
     {
         using var play = new Play();
-        using (new Window(0, 0, "Test"))
+        using (var window = new Window(0, 0, "Test"))
         {
             Raylib.SetWindowSize(800, 500);
-            StepUntil(() => Raylib.GetScreenWidth() == 800);
+            StepUntil(window, () => Raylib.GetScreenWidth() == 800);
             Window.ToggleFullScreen();
-            StepUntil(() => Raylib.GetScreenWidth() > 800);
+            StepUntil(window, () => Raylib.GetScreenWidth() > 800);
             Window.ToggleFullScreen();                       // no frame sees it, but the library would take the next one for full already
         }
-        using (new Window(0, 0, "Test"))
+        using (var window = new Window(0, 0, "Test"))
         {
-            StepUntil(() => Raylib.GetScreenWidth() > 800);
+            StepUntil(window, () => Raylib.GetScreenWidth() > 800);
             Window.ToggleFullScreen();
-            StepUntil(() => (Raylib.GetScreenWidth(), Raylib.GetScreenHeight()) == (800, 500));
+            StepUntil(window, () => (Raylib.GetScreenWidth(), Raylib.GetScreenHeight()) == (800, 500));
         }
 
-        void StepUntil(Func<bool> isSo)
+        void StepUntil(Window window, Func<bool> isSo) => Patience.Until(() =>
         {
-            Patience.Until(() =>
-            {
-                Raylib.PollInputEvents();
-                play.Step();
-                return isSo();
-            });
+            window.WaitForFrame();
             play.Step();
-        }
+            return isSo();
+        });
+    }
+
+    [Fact]
+    public void What_is_laid_out_knows_how_large_the_window_is_from_the_first_frame_on()
+    {
+        using var play = new Play();
+        using var window = new Window(0, 0, "Test");
+        window.WaitForFrame();
+        Assert.InRange(Vector2.Distance(WindowSize.FirstOn(new(Raylib.GetMonitorWidth(0), Raylib.GetMonitorHeight(0))), Display.Main.RenderingSize), 0, 1);
+        Raylib.SetWindowSize(800, 600);
+        Patience.Until(() =>
+        {
+            window.WaitForFrame();
+            return Raylib.GetRenderWidth() == 800;
+        });
+        Assert.Equal(new(800, 600), Display.Main.RenderingSize);
     }
 }

@@ -26,7 +26,6 @@ internal sealed class MouseAndKeys(Window window)
     public void Tell()
     {
         var hands = Input.Hands;
-        Raylib.PollInputEvents();
         bool isFocused = Raylib.IsWindowFocused();
         if (wasFocused && !isFocused) hands.LetGo();
         wasFocused = isFocused;

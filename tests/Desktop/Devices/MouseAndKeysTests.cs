@@ -61,6 +61,7 @@ public sealed class MouseAndKeysTests : IDisposable
 
     private void Frame()
     {
+        window.WaitForFrame();
         hands.Tell();
         play.Step();
     }
