@@ -35,12 +35,25 @@ public sealed partial class FlowManager
         }
     }
 
-    private void StartDisplay() => StartTask(DisplayView(_currentActionNode!, _currentParameters, _currentOnViewDisplayedDelegate, _currentLoadSceneMode));
+    private void StartDisplay() => StartTask(Display(_passage!));
 
-    private IEnumerator DisplayView(ActionNode action, Dictionary<string, object?>? parameters, OnViewDisplayed? onViewDisplayed, LoadMode loadingMode)
+    /// <summary>However it ends, the flow is free again.</summary>
+    private IEnumerator Display(Passage passage)
     {
-        if (_isLoading) yield break;
-        _isLoading = true;
+        try
+        {
+            yield return DisplayView(passage);
+        }
+        finally
+        {
+            passage.IsUnderWay = false;
+            AllowTouches();
+        }
+    }
+
+    private IEnumerator DisplayView(Passage passage)
+    {
+        var (action, parameters, onViewDisplayed, loadingMode, _) = passage;
         var target = action.View;
         var node = string.IsNullOrEmpty(target) ? null : Views.GetValueOrDefault(target);
         if (CurrentViewNode is { } from) LastActiveViewKey = from.Key;
@@ -81,7 +94,7 @@ public sealed partial class FlowManager
             RefreshOverlay(action, node);
             Resources.UnloadUnused();
         }
-        _isTriggeringAction = _isLoading = false;
+        passage.IsUnderWay = false;                          // the screen itself may begin the next action
 
         if (CurrentView is not { } top || !string.IsNullOrEmpty(target) && top.Key != target)
         {
@@ -110,8 +123,6 @@ public sealed partial class FlowManager
             OnLoadingSequenceCompleted(onViewDisplayed);
         }
         NotifyObservers(given);
-        CheckForQueuedActions();
-        AllowTouches();
     }
 
     /// <remarks>Meanwhile somebody, such as the screen itself, may have begun an action that takes it away. Then it never opens.</remarks>
@@ -133,13 +144,7 @@ public sealed partial class FlowManager
             Open(top, null, () => top.GainFocus(parameters));
             Guard.Tell(ActionFailed, top);
         }
-        else if (target is not null && _failedViews.Add(target) && FindWayBack() is { } wayBack)
-        {
-            Show(wayBack.Key, OnBack, LoadMode.Additive);
-            return;
-        }
-        CheckForQueuedActions();
-        AllowTouches();
+        else if (target is not null && _failedViews.Add(target) && FindWayBack() is { } wayBack) Show(wayBack.Key, OnBack, LoadMode.Additive);
 
         void OnBack()
         {

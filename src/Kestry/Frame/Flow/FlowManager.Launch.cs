@@ -63,7 +63,7 @@ public sealed partial class FlowManager
             PopViews(0, destroyNow: true);
             RefreshOverlay(null, null);
         }
-        Show(initialViewKey, OnFinishLaunching, _currentLoadSceneMode);
+        Show(initialViewKey, OnFinishLaunching, _passage?.Mode ?? LoadMode.Additive);
     }
 
     private void OnFinishLaunching()
@@ -82,7 +82,7 @@ public sealed partial class FlowManager
         (Views, FlowActions) = (data.Views, data.FlowActions);
         // Whatever was under way belongs to the graph before.
         StopAllTasks();
-        _isTriggeringAction = _isLoading = _isHidingLoadingScreen = false;
+        _passage?.IsUnderWay = _isHidingLoadingScreen = false;
         _closingViews.Clear();
         _openingViews.Clear();
         _queuedActions.Clear();
@@ -96,6 +96,8 @@ public sealed partial class FlowManager
 
     private void Show(string? viewKey, OnViewDisplayed? onViewDisplayed, LoadMode loadingMode)
     {
-        if (viewKey is not null && Views.ContainsKey(viewKey)) StartTask(DisplayView(Redirect(new ActionNode(null, viewKey, overlay: false)), null, onViewDisplayed, loadingMode));
+        if (_passage is { IsUnderWay: true } || viewKey is null || !Views.ContainsKey(viewKey)) return;
+        _passage = new(Redirect(new(null, viewKey, overlay: false)), null, onViewDisplayed, loadingMode, null);
+        StartDisplay();
     }
 }

@@ -18,21 +18,21 @@ public interface IConfirmationDialog
 /// </summary>
 public sealed partial class FlowManager : SingletonComponent<FlowManager>
 {
+    /// <summary>An action from the call that asks for it until its screen is there. Meanwhile no other one begins.</summary>
+    private sealed record Passage(ActionNode Action, Dictionary<string, object?>? Parameters, OnViewDisplayed? Displayed, LoadMode Mode, ViewNode? From)
+    {
+        public ActionNode Action { get; set; } = Action;
+        public bool IsUnderWay { get; set; } = true;
+    }
+
     /// <summary>An action that came while another one was carried out, and the screen that it is meant for, if it is for that alone.</summary>
     private sealed record QueuedAction(string Key, Dictionary<string, object?>? Parameters, OnViewDisplayed? Displayed, LoadMode Mode, ViewNode? ViewNode);
 
     private readonly List<View> _viewStack = [];             // the one at the end is on top
     private readonly List<View> _closingViews = [];          // asked to close or to lose focus, and not done yet
     private readonly List<(View View, OnViewDisplayed? Displayed)> _openingViews = [];
-    private List<QueuedAction> _queuedActions = [];
-    private bool _isTriggeringAction, _isLoading, _isReplaying;
-
-    // The action that waits for the closing views.
-    private ActionNode? _currentActionNode;
-    private Dictionary<string, object?>? _currentParameters;
-    private OnViewDisplayed? _currentOnViewDisplayedDelegate;
-    private LoadMode _currentLoadSceneMode = LoadMode.Additive;
-    private ViewNode? _viewNodeOnActionTriggered;
+    private readonly List<QueuedAction> _queuedActions = [];
+    private Passage? _passage;                               // the last one that began
 
     private CloudSyncListener? _cloudSyncListener;
 
@@ -42,7 +42,7 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
     public View? CurrentView => _viewStack.Count > 0 ? _viewStack[^1] : null;
     public ViewNode? CurrentViewNode => CurrentView?.Key is { } key ? Views.GetValueOrDefault(key) : null;
     /// <summary>An action is being carried out.</summary>
-    public bool IsBusy => _isTriggeringAction || _isLoading || _closingViews.Count > 0 || _openingViews.Count > 0;
+    public bool IsBusy => _passage is { IsUnderWay: true } || _openingViews.Count > 0;
 
     public string LastActiveViewKey { get; private set; } = "";
     public string LastUsedActionKey { get; private set; } = "";
@@ -106,16 +106,17 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
             Defer(actionKey, parameters, onViewDisplayed, loadingMode);
             return false;
         }
-        _isTriggeringAction = true;
+        Passage? passage = null;
         if (CurrentView is not { } top || CurrentViewNode is not { } node) return Refuse("as the current view is null");
         if (FindAction(actionKey) is not { } found) return Refuse($"as it isn't defined in the view {node.Key}", MistakeIn(actionKey));
         LastUsedActionKey = found.Key!;
-        var action = Redirect(found);
+        var merged = new Dictionary<string, object?>(parameters ?? []);
+        _passage = passage = new(found, merged, onViewDisplayed, loadingMode, node);
+        var action = passage.Action = Redirect(found);
         if (action.View is { } target && !Views.ContainsKey(target))
             return Refuse($"as the view {target} isn't defined", $"the action \"{actionKey}\" leads to a view \"{target}\", which is not there{Spelling.Hint(target, Views.Keys)}");
         if (action.View is null && _viewStack.Count == 1) return Refuse($"as nothing lies under the view {node.Key}");
 
-        var merged = new Dictionary<string, object?>(parameters ?? []);
         foreach (var (key, value) in action.Parameters) AddParameter(merged, key, value);
         Debugging.Tracewell.LogBacktraceBreadcrumb($"Kestry:Flow:Action: {actionKey}", LogKind.Info, merged.ToDictionary(entry => entry.Key, entry => entry.Value?.ToString() ?? "null"));
         bool isAllowed = true;
@@ -123,16 +124,12 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
         if (!isAllowed) return Refuse($"as the current view {top.Key} canceled it in the virtual function OnTriggerAction");
 
         if (IsIgnoringTouches) TouchManager.Instance.Block(this);
-        _viewNodeOnActionTriggered = node;
-        (_currentActionNode, _currentParameters, _currentOnViewDisplayedDelegate, _currentLoadSceneMode) = (action, merged, onViewDisplayed, loadingMode);
         if (!CloseOrDefocus(action, merged)) StartDisplay();
-        _isTriggeringAction = false;
         return true;
 
         bool Refuse(string reason, string? mistake = null)
         {
-            _isTriggeringAction = false;
-            if (_queuedActions.Count > 0) StartTask(CheckSoon());              // whoever has refused it may have asked for another one
+            passage?.IsUnderWay = false;
             var line = $"Can't trigger the action {actionKey} {reason}";
             if (mistake is null) Log.Info(line);
             else
@@ -229,7 +226,6 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
         var displayed = _openingViews[place].Displayed;
         _openingViews.RemoveAt(place);
         OnLoadingSequenceCompleted(displayed);
-        if (_queuedActions.Count > 0) StartTask(CheckSoon());                  // after a transition, its display has ended long ago
     }
 
     /// <summary>Nobody waits for a screen that is gone.</summary>
@@ -259,33 +255,28 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
     {
         ViewNode? boundTo = null;
         ActionNode? action;
-        if (_viewNodeOnActionTriggered?.GetAction(actionKey) is { } own) (action, boundTo) = (own, _viewNodeOnActionTriggered);
+        if (_passage is { IsUnderWay: true, From: { } from } && from.GetAction(actionKey) is { } own) (action, boundTo) = (own, from);
         else action = FindAction(actionKey);
         if (action is { Queue: true }) _queuedActions.Add(new(actionKey, parameters, onViewDisplayed, loadingMode, boundTo));
         else if (action is null && MistakeIn(actionKey) is { } mistake) Tell(mistake);
     }
 
-    private IEnumerator CheckSoon()
+    protected override void Update()
     {
-        yield return null;
-        CheckForQueuedActions();
+        if (_queuedActions.Count > 0 && !IsBusy && CurrentView is not { IsYetToOpen: true }) CheckForQueuedActions();
     }
 
-    /// <summary>Whenever a screen stands: carries out what has waited, the oldest first, as long as the flow is free.</summary>
+    /// <summary>A screen stands: the oldest action that fits it is carried out. The next one has its turn once that is done.</summary>
     private void CheckForQueuedActions()
     {
-        if (IsBusy || _isReplaying) return;
-        _viewNodeOnActionTriggered = null;
-        if (_queuedActions.Count == 0) return;
-        var waiting = _queuedActions;
-        _queuedActions = [];                                 // what comes meanwhile waits for the next time, or this might never end
-        _isReplaying = true;
-        int left = 0;
-        foreach (var queued in waiting)
-            if (IsBusy || CurrentView is not { HandlesQueuedActions: true } || queued.ViewNode is { } boundTo && boundTo != CurrentViewNode) _queuedActions.Insert(left++, queued);
-            else TriggerAction(queued.Key, queued.Parameters, queued.Displayed, queued.Mode);
-        _isReplaying = false;
-        if (!IsBusy && (GraphSettings.ClearActionQueue || CurrentViewNode is { ClearActionQueue: true })) _queuedActions.Clear();
+        int next = CurrentView is { HandlesQueuedActions: true } ? _queuedActions.FindIndex(queued => queued.ViewNode is null || queued.ViewNode == CurrentViewNode) : -1;
+        if (next >= 0)
+        {
+            var queued = _queuedActions[next];
+            _queuedActions.RemoveAt(next);
+            TriggerAction(queued.Key, queued.Parameters, queued.Displayed, queued.Mode);
+        }
+        else if (GraphSettings.ClearActionQueue || CurrentViewNode is { ClearActionQueue: true }) _queuedActions.Clear();
     }
 
     // ---- The back button ----
