@@ -39,20 +39,7 @@ public sealed class SettingsView : KUIView
         LinkRowsAnew();
     }
 
-    protected override void OnViewClosed()
-    {
-        base.OnViewClosed();
-        End();
-    }
-
-    /// <summary>Another screen may have taken its place without asking it.</summary>
-    protected override void OnDestroyed()
-    {
-        base.OnDestroyed();
-        End();
-    }
-
-    private void End()
+    protected override void OnLeft()
     {
         SettingsInitializer.ConfigurationUpdated -= OnConfigurationUpdated;
         foreach (var camera in _resting)

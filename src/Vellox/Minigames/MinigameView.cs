@@ -37,19 +37,7 @@ public sealed class MinigameView : View
         CoreServices.Get<ILoadingScreensService>()?.HideScreen();
     }
 
-    protected override void OnViewClosed()
-    {
-        Leave();
-        base.OnViewClosed();
-    }
-
-    public override void OnReplaced()
-    {
-        base.OnReplaced();
-        Leave();
-    }
-
-    private void Leave()
+    protected override void OnLeft()
     {
         Guard.Tell(Left);                                    // a step that ends here still leaves its friend behind
         LeaveBehind(null);

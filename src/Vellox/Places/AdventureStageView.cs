@@ -50,20 +50,9 @@ public sealed class AdventureStageView : StageView
         _inFocus = false;
     }
 
-    protected override void OnViewClosed()
+    protected override void OnLeft()
     {
-        base.OnViewClosed();
-        ForgetPanel();
-    }
-
-    protected override void OnDestroyed()
-    {
-        base.OnDestroyed();
-        ForgetPanel();
-    }
-
-    private void ForgetPanel()
-    {
+        base.OnLeft();
         if (_worldMapPanel is not null) _worldMapPanel.PanelAnimationComplete -= WorldMapButtonShown;
         _worldMapPanel = null;
     }

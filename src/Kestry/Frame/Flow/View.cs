@@ -93,7 +93,14 @@ public class View : SubjectObserver
     }
 
     /// <summary>It goes without having been asked to close: another screen takes its place, and that of all that lay over it.</summary>
-    public virtual void OnReplaced() => Enter(ViewStateId.Closing, Parameters);
+    public void OnReplaced()
+    {
+        Enter(ViewStateId.Closing, Parameters);
+        OnLeft();
+    }
+
+    /// <summary>It has closed or was replaced, and does not come back: here it gives back what it had taken from others.</summary>
+    protected virtual void OnLeft() { }
 
     /// <summary>Something comes to lie over it.</summary>
     public virtual void LoseFocus(Dictionary<string, object?>? parameters)
@@ -164,6 +171,7 @@ public class View : SubjectObserver
         if (!FlowManager.IsInstanceNull) FlowManager.Instance.OnViewClosedOrFocusLost(this);
         Tell(static component => component.OnViewClosed());
         EndContext();
+        OnLeft();
     }
 
     protected virtual void OnFocusLost()

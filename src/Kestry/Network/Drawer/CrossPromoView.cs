@@ -69,19 +69,7 @@ public class CrossPromoView : View
         CloseView(Parameters);
     }
 
-    protected override void OnViewClosed()
-    {
-        base.OnViewClosed();
-        Leave();
-    }
-
-    public override void OnReplaced()
-    {
-        base.OnReplaced();
-        Leave();
-    }
-
-    private void Leave()
+    protected override void OnLeft()
     {
         KestryTelemetry.EndTimedEvent(TimeSpent);
         DrawerUserActivity.CloseKQLandingPage();

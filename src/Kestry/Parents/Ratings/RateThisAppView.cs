@@ -29,18 +29,7 @@ public sealed class RateThisAppView : View
         if (AudioManager.Instance.IsVOEnabled) Silence.Take(this, Sounds.Voices | Sounds.Narrator);
     }
 
-    protected override void OnViewClosed()
-    {
-        base.OnViewClosed();
-        Silence.LetGo(this);
-    }
-
-    /// <summary>Another screen may have taken its place without asking it.</summary>
-    protected override void OnDestroyed()
-    {
-        base.OnDestroyed();
-        Silence.LetGo(this);
-    }
+    protected override void OnLeft() => Silence.LetGo(this);
 }
 
 /// <summary>The row of stars, in the colour of the screen. It stays hidden until somebody shows it.</summary>

@@ -36,19 +36,7 @@ public class StageView : View
         if (Object.Scene is { IsLoaded: true } scene) Scene.Active = scene;
     }
 
-    public override void CloseView(Dictionary<string, object?>? parameters)
-    {
-        base.CloseView(parameters);
-        Leave();
-    }
-
-    public override void OnReplaced()
-    {
-        base.OnReplaced();
-        Leave();
-    }
-
-    private void Leave()
+    protected override void OnLeft()
     {
         if (Stage is not { } stage) return;
         Guard.Run(stage.Save, stage);                        // whatever comes of it, it has to go

@@ -233,6 +233,20 @@ public sealed class FlowManagerTests
         Assert.Contains(ViewStateId.Closing, watcher.Seen);
     }
 
+    /// <summary>Also when another screen takes its place without asking it, and not while something only lies over it.</summary>
+    [Theory, InlineData("B", 1), InlineData("P B", 1), InlineData("A.reloading", 1), InlineData("P", 0), InlineData("P CLOSE", 0)]
+    public void A_screen_leaves_once_and_for_good(string actions, int timesLeft)
+    {
+        using var stage = new FlowStage().Launch();
+        var first = (NotingView)stage.Flow.CurrentView!;
+        foreach (var action in actions.Split(' '))
+        {
+            stage.Trigger(action);
+            stage.Settle();
+        }
+        Assert.Equal(timesLeft, first.TimesLeft);
+    }
+
     [Fact]
     public void What_waits_comes_in_its_order_each_when_a_screen_stands()
     {

@@ -5,6 +5,8 @@ namespace Kestry.Tests.Frame.Flow;
 /// <summary>Notes all that the flow asks of it, and may take its time for it.</summary>
 public sealed class NotingView : View
 {
+    public int TimesLeft { get; private set; }
+
     protected override void OnWake()
     {
         base.OnWake();
@@ -77,6 +79,8 @@ public sealed class NotingView : View
         base.OnViewOpened();
         FlowStage.Current.React($"{Name} opened");
     }
+
+    protected override void OnLeft() => TimesLeft++;
 
     private void Note(string what) => FlowStage.Current.Note($"{Name} {what}");
 }
