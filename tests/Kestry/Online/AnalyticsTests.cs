@@ -156,14 +156,24 @@ public sealed class AnalyticsTests : IDisposable
         play.StepFor(6);
         Assert.Equal((4, false, true), (calls, File.ReadAllLines(file)[^2].Contains("PLACE"), File.ReadAllLines(file)[^1].Contains("Town")));
 
+        var kept = Path.Combine(App.PersistentFolder, "Events.json");
+        Assert.False(File.Exists(kept));                     // no tap costs the disk anything
         KestryTelemetry.LogEvent("Tap", new() { ["On"] = "TheWayOut" });
+        play.Restart();
+        Begin();
+        status = 503;
+        KestryTelemetry.LogEvent("Tap", new() { ["On"] = "Tunnel" });
+        play.StepFor(6);
+        play.Crash();
+        status = 200;
         for (int start = 0; start < 2; start++)
         {
-            play.Restart();
             Begin();
-            play.StepFor(6);
+            play.StepFor(11);
+            play.Restart();
         }
-        Assert.Single(File.ReadAllLines(file), static line => line.Contains("TheWayOut"));
+        var all = File.ReadAllLines(file);
+        Assert.Equal((1, 1, false), (all.Count(static line => line.Contains("TheWayOut")), all.Count(static line => line.Contains("Tunnel")), File.Exists(kept)));
     }
 
     private sealed class Listener(List<string> log) : IEventHandler

@@ -9,6 +9,10 @@ namespace Kestry.Analytics.Amplitude;
 /// Sends events as a list in JSON, a few seconds' worth at a time. It does nothing without an address, and while nobody answers it keeps the
 /// latest ones only. What nobody has taken when the program ends is sent at the next start.
 /// </summary>
+/// <remarks>
+/// They are written down when the window is hidden or closed, and when a server has refused them. Otherwise they are on their way within seconds: that much is
+/// lost with a program that is killed, and no tap costs the disk anything.
+/// </remarks>
 public sealed class EventSender : IAmplitudeSdk
 {
     private const int MostKept = 300;
@@ -32,6 +36,11 @@ public sealed class EventSender : IAmplitudeSdk
         // The id itself opens the player's saved values to whoever knows it.
         _user = userId is null ? "" : Convert.ToHexStringLower(SHA256.HashData(Encoding.UTF8.GetBytes(userId)));
         UpdateRunner.UpdateCallback += Update;
+        App.Paused += isPaused =>
+        {
+            if (isPaused) SaveSoon();
+        };
+        App.Quitting += SaveSoon;                            // it may have been hidden for long
     }
 
     public void SetServerUrl(string url) => _address = Uri.TryCreate(url, UriKind.Absolute, out var address) && address.Scheme is "http" or "https" ? address : null;
@@ -66,11 +75,14 @@ public sealed class EventSender : IAmplitudeSdk
         if (_waiting.Count == MostKept) LeaveOne();
         _waiting.Add(new OrderedTable { ["name"] = name, ["time"] = Clock.UtcNow.ToString("o"), ["key"] = _key, ["user"] = _user, ["parameters"] = parameters?.ToDictionary(static pair => pair.Key, static pair => (object?)pair.Value), ["facts"] = _facts });
         _facts = [];
-        Scribe.SaveSoon(Save);
     }
+
+    // By then all have told of the end what they have to tell.
+    private void SaveSoon() => Scribe.SaveSoon(Save);
 
     private void Save()
     {
+        if (_facts.Count > 0) LogEvent("Facts", null);
         Hashtable[] left = [.. _sent, .. _waiting];
         if (left.Length == 0) Scribe.Delete(File);
         else Scribe.Write(File, () => Spell(left), SafeFile.Write);
@@ -110,7 +122,7 @@ public sealed class EventSender : IAmplitudeSdk
             _pause = isDelivered ? Pause : Math.Min(_pause * 2, LongestPause);
             _sendAt = Clock.UnscaledTime + _pause;
             (_request, _sent) = (null, []);
-            Scribe.SaveSoon(Save);
+            if (!isDelivered || SafeFile.Exists(File)) SaveSoon();
             request.Dispose();
         };
         _request.Send();
