@@ -10,8 +10,13 @@ public sealed class TimedEventTests : IDisposable
 
     public void Dispose() => play.Dispose();
 
-    private TimedEventsManager Begin(float threshold = 0) =>
-        new(onEventEnded: timer => ended.Add($"{timer.EventName} {timer.AccumulatedTime:F1} {timer.EventId![^2..]} {timer.ParametersString}".Trim())) { FlushThreshold = threshold };
+    private TimedEventsManager Begin(float threshold = 0)
+    {
+        var manager = new TimedEventsManager { FlushThreshold = threshold };
+        manager.OnEventEnded += timer => ended.Add($"{timer.EventName} {timer.AccumulatedTime:F1} {timer.EventId![^2..]} {timer.ParametersString}".Trim());
+        manager.OnLoadValidationFailed += () => ended.Add("forged");
+        return manager;
+    }
 
     [Fact]
     public void A_second_start_ends_the_first()
@@ -87,10 +92,10 @@ public sealed class TimedEventTests : IDisposable
         Begin().StartTimedEvent("A \"quoted\" name");
         play.StepFor(6);
         if (isForged) SaveManager.Instance.Save("TimedTelemetryEvents", SaveManager.Instance.Load("TimedTelemetryEvents", "")!.Replace("ACCUMULATED_TIME\":", "ACCUMULATED_TIME\":9"));
-        Preferences.Save();
-        Statics.Reset();
+        play.Restart();
         var log = Begin().Logger.LogFilePath;
-        Assert.Equal(isForged ? 0 : 1, ended.Count);
+        play.Step();
+        Assert.Equal(isForged ? "forged" : "A \"quoted\" name 5.0 _0", Assert.Single(ended));
         if (isForged) Assert.False(File.Exists(log));
         else Assert.Contains(",\"A \"\"quoted\"\" name\",\"", File.ReadAllText(log));
     }

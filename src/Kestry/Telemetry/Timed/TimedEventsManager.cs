@@ -41,16 +41,20 @@ public sealed class TimedEventsManager : IDisposable
     /// <summary>What lasted longer is reported although it goes on; what ended sooner waits for its next start.</summary>
     public float FlushThreshold { get; set; }
 
-    /// <param name="onEventEnded">Also hears what the last run has left: that is told before anybody else can listen.</param>
-    public TimedEventsManager(string saveManagerKey = "TimedTelemetryEvents", Action<TelemetryTimer>? onEventEnded = null)
+    public TimedEventsManager(string saveManagerKey = "TimedTelemetryEvents")
     {
         (_saveKey, _hashKey) = (saveManagerKey, saveManagerKey + "Validation");
         _sessionId = GetMd5HashString(App.DeviceId + Clock.UtcNow.ToLocalTime().Ticks.ToString(CultureInfo.InvariantCulture));
         Logger = new TimedEventsLogger(saveManagerKey);
         OnEventEnded += Logger.LogEvent;
-        OnEventEnded += onEventEnded;
         UpdateRunner.UpdateCallback += Update;
-        FlushSavedTimers();
+        var left = Load();
+        Save();
+        // In the next frame whoever has made this one listens.
+        FrameLoop.Post(() =>
+        {
+            foreach (var timer in left.Values) Guard.Tell(OnEventEnded, timer);
+        });
     }
 
     public void Dispose() => UpdateRunner.UpdateCallback -= Update;
@@ -164,7 +168,7 @@ public sealed class TimedEventsManager : IDisposable
         {
             Note("Failed to load timed events.");
             KestryTelemetry.LogDebug("Failed to load timed events. Invalid hash.");
-            Guard.Tell(OnLoadValidationFailed);
+            FrameLoop.Post(() => Guard.Tell(OnLoadValidationFailed));
             return loaded;
         }
         foreach (DictionaryEntry entry in text.HashtableFromJson())
