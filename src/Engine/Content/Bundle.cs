@@ -14,23 +14,20 @@ public sealed class Bundle
     private const int HeaderLength = 34, Format = 6;
     private const int LongestFile = 256 << 20;
     private static readonly List<Bundle> loaded = [];
-    private static readonly Dictionary<string, Operation> unloading = [];
 
     private readonly string path;
+    private readonly ulong offset;
     private readonly ZipArchive archive;
     private readonly Dictionary<string, string> pathsByGuid = [];
     private ILookup<string, ContentFile> files;
+    private int users = 1;
+    private bool keepsObjects;
 
-    static Bundle() => Statics.Resetting += () =>
-    {
-        loaded.Clear();
-        unloading.Clear();
-    };
+    static Bundle() => Statics.Resetting += loaded.Clear;
 
-    private Bundle(string path, ZipArchive archive)
+    private Bundle(string path, ulong offset, ZipArchive archive)
     {
-        this.path = path;
-        this.archive = archive;
+        (this.path, this.offset, this.archive) = (path, offset, archive);
         files = ByName(archive.Entries.Select(entry =>
         {
             var (name, kind) = Files.Split(entry.FullName);
@@ -51,53 +48,50 @@ public sealed class Bundle
 
     // ---- Open ----
 
-    /// <summary>None, with a line in the log, when there is no such bundle or when it is open already.</summary>
+    /// <summary>Whoever opens one that is open already shares it. None, with a line in the log, when there is no such bundle.</summary>
     /// <param name="offset">Where it begins, when it lies in a larger file.</param>
     public static Bundle? Load(string file, ulong offset = 0)
     {
-        if (Refuse(file)) return null;
         try
         {
-            return Enter(Open(file, offset));
+            return Known(file, offset) ?? Enter(Open(file, offset));
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException or InvalidDataException)
         {
-            Log.Error($"bundle {file}: {e.Message}; it is not loaded");
+            TellFailure(file, e);
             return null;
         }
     }
 
+    /// <summary>The same in a later frame.</summary>
     public static BundleRequest LoadAsync(string file, ulong offset = 0)
     {
         var request = new BundleRequest();
-        // The same file cannot be opened again before its last bundle has gone.
-        if (unloading.TryGetValue(Path.GetFullPath(file), out var going)) going.Completed += Begin;
-        else Begin();
-        return request;
-
-        void Begin()
+        if (Known(file, offset) is { } open) FrameLoop.Post(() => request.Finish(open));
+        else FrameLoop.Work(() => Open(file, offset), opened => request.Finish(Known(file, offset) ?? Enter(opened)), e =>
         {
-            if (Refuse(file)) FrameLoop.Post(() => request.Finish(null));
-            else FrameLoop.Work(() => Open(file, offset), opened => request.Finish(Refuse(file) ? null : Enter(opened)), error =>
-            {
-                Log.Error($"bundle {file}: {error.Message}; it is not loaded");
-                request.Finish(null);
-            });
-        }
+            TellFailure(file, e);
+            request.Finish(null);
+        });
+        return request;
     }
 
-    private static bool Refuse(string file)
+    /// <summary>One more has it open from now on, and lets it go by <see cref="Unload"/>.</summary>
+    public Bundle Share()
     {
-        if (!loaded.Exists(bundle => bundle.path == Path.GetFullPath(file))) return false;
-        Log.Error($"bundle {file} is loaded already and cannot be loaded twice");
-        return true;
+        users++;
+        return this;
     }
+
+    private static Bundle? Known(string file, ulong offset) => loaded.Find(bundle => bundle.path == Path.GetFullPath(file) && bundle.offset == offset)?.Share();
 
     private static Bundle Enter(Bundle bundle)
     {
         loaded.Add(bundle);
         return bundle;
     }
+
+    private static void TellFailure(string file, Exception e) => Log.Error($"bundle {file}: {e.Message}; it is not loaded");
 
     private static Bundle Open(string file, ulong offset)
     {
@@ -109,7 +103,7 @@ public sealed class Bundle
         if (!header.AsSpan(0, 8).SequenceEqual(Signature) || length < HeaderLength || length > stream.Length - (long)offset) throw new InvalidDataException("this is no whole bundle");
         var content = new byte[length - HeaderLength];
         stream.ReadExactly(content);
-        return new Bundle(Path.GetFullPath(file), new ZipArchive(new MemoryStream(content)));
+        return new Bundle(Path.GetFullPath(file), offset, new ZipArchive(new MemoryStream(content)));
     }
 
     // ---- Assets ----
@@ -141,22 +135,22 @@ public sealed class Bundle
 
     // ---- Close ----
 
-    /// <param name="objects">Ends what was loaded from it, too.</param>
+    /// <summary>It closes when the last who has it open lets it go.</summary>
+    /// <param name="objects">Ends what was loaded from it, too, unless one of the others still needs that.</param>
     public void Unload(bool objects)
     {
-        if (!loaded.Remove(this)) return;
+        keepsObjects |= !objects;
+        if (--users > 0 || !loaded.Remove(this)) return;
         files = ByName([]);                                  // who still waits for one gets none
-        Resources.Forget(this, objects);                     // not the archive: a large picture that is still seen may be read again
+        Resources.Forget(this, !keepsObjects);               // not the archive: a large picture that is still seen may be read again
     }
 
     public Operation UnloadAsync(bool objects)
     {
         var operation = new Operation();
-        unloading[path] = operation;
         FrameLoop.Post(() =>
         {
             Unload(objects);
-            unloading.Remove(path);
             operation.Finish();
         });
         return operation;

@@ -92,4 +92,32 @@ public sealed class BundleTests
             return Array.ConvertAll(bundles, static bundle => new WeakReference<Bundle>(bundle));
         }
     }
+
+    [Fact]
+    public void Two_screens_that_open_one_bundle_share_it_until_both_have_let_it_go()
+    {
+        using var content = new ContentFolder();
+        using var play = new Play();
+        content.Write("a/Texts/Hello.txt", "hello");
+        content.Write("a/Texts/Bye.txt", "bye");
+        Files.Root = content.Path;
+        var file = Path.Combine(content.Path, "some.bundle");
+        Bundle.Write(file, Files.At("Texts/Hello"));
+        long second = new FileInfo(file).Length;
+        Bundle.Write(file + "2", Files.At("Texts/Bye"));
+        File.AppendAllBytes(file, File.ReadAllBytes(file + "2"));
+
+        BundleRequest[] opening = [Bundle.LoadAsync(file), Bundle.LoadAsync(file)];
+        play.StepUntil(() => Array.TrueForAll(opening, static one => one.IsDone));
+        Bundle one = opening[0].Bundle!, another = opening[1].Bundle!;
+        var hello = one.Load<TextAsset>("Hello")!;
+        var closing = one.UnloadAsync(objects: true);
+        play.StepUntil(() => closing.IsDone);
+        Assert.Same(hello, another.Load<TextAsset>("Hello"));
+        Assert.Equal("hello", hello.Text);
+        Assert.Equal("bye", Bundle.Load(file, (ulong)second)!.Load<TextAsset>("Bye")!.Text);            // two may lie in one file
+        another.Unload(objects: true);
+        Assert.True(hello == null);
+        Assert.Single(Bundle.Loaded);
+    }
 }

@@ -180,10 +180,9 @@ public sealed class ContentTests : IDisposable
         File.WriteAllBytes(file, [.. new byte[5], .. whole]);
         Assert.Null(Bundle.Load(file));
         Assert.NotNull(Bundle.Load(file, offset: 5));
-        Assert.Null(Bundle.Load(file, offset: 5));          // already open
         File.WriteAllBytes(file + "2", whole[..^3]);
         Assert.Null(Bundle.Load(file + "2"));
-        Assert.Equal(3, play.Errors.Count);
+        Assert.Equal(2, play.Errors.Count);
     }
 
     private sealed class Courier : IBundleProvider, IBundleResource

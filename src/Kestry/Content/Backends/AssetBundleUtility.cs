@@ -1,32 +1,21 @@
 namespace Kestry.Assets;
 
-/// <summary>Opens each bundle's file once, whoever asks for it.</summary>
+/// <summary>Opens bundles by their files' names: one that was downloaded and one that came with the program are the same.</summary>
 public static class AssetBundleUtility
 {
-    private static readonly Dictionary<string, BundleRequest> s_createOperations = [];
-
-    static AssetBundleUtility() => Statics.Resetting += s_createOperations.Clear;
-
     public static Bundle? GetLoadedByName(string? name) => Check(name, nameof(name)) ? Bundle.Loaded.FirstOrDefault(bundle => bundle.Name == name) : null;
 
     /// <summary>By the file's name, with or without its ending.</summary>
     public static Bundle? GetLoadedByPath(string? path) =>
         Check(path, nameof(path)) ? GetLoadedByName(Path.GetFileNameWithoutExtension(path)) ?? GetLoadedByName(Path.GetFileName(path)) : null;
 
-    public static BundleRequest? LoadFromFileAsync(string? path)
-    {
-        if (!Check(path, nameof(path))) return null;
-        if (!s_createOperations.TryGetValue(path!, out var request)) s_createOperations[path!] = request = Bundle.LoadAsync(path!);
-        return request;
-    }
+    /// <summary>Shares the one that is open, if any. Whoever opens it lets it go by its <see cref="Bundle.Unload"/>.</summary>
+    public static Bundle? LoadFromFile(string path) => GetLoadedByPath(path)?.Share() ?? Bundle.Load(path);
 
-    public static void UnloadByPath(string path, bool unloadAllLoadedObjects)
-    {
-        GetLoadedByPath(path)?.Unload(unloadAllLoadedObjects);
-        Forget(path);
-    }
+    public static BundleRequest? LoadFromFileAsync(string? path) => Check(path, nameof(path)) ? Bundle.LoadAsync(path!) : null;
 
-    internal static void Forget(string path) => s_createOperations.Remove(path);
+    /// <remarks>Nobody in this program uses it.</remarks>
+    public static void UnloadByPath(string path, bool unloadAllLoadedObjects) => GetLoadedByPath(path)?.Unload(unloadAllLoadedObjects);
 
     private static bool Check(string? text, string name)
     {

@@ -6,15 +6,10 @@ public class BundleResources : AssetResources
     /// <summary>What is done to each asset that comes out of a bundle.</summary>
     public static IReadOnlyList<IAssetProcessor> AssetProcessors { get; set; } = [];
 
-    /// <summary>Those who have a bundle open. Several may use the same one.</summary>
-    private static readonly List<BundleResources> s_users = [];
-
     private readonly string _path = "";
     private readonly Dictionary<string, AssetRequest> _loadOperations = [];
     private Bundle? _assetBundle;
     private BundleRequest? _createOperation;
-
-    static BundleResources() => Statics.Resetting += s_users.Clear;
 
     public BundleResources(string path)
     {
@@ -37,7 +32,7 @@ public class BundleResources : AssetResources
     public void Load()
     {
         if (_assetBundle is not null) return;
-        if (AssetBundleUtility.GetLoadedByPath(_path) is { } open) OnBundleLoaded(open);
+        if (AssetBundleUtility.GetLoadedByPath(_path) is { } open) OnBundleLoaded(open.Share());
         else CreateAssetBundle(_path);
     }
 
@@ -49,8 +44,12 @@ public class BundleResources : AssetResources
     protected virtual void CreateAssetBundle(string path)
     {
         if (_createOperation is not null) return;
-        _createOperation = AssetBundleUtility.LoadFromFileAsync(path);
-        if (_createOperation is not null) _createOperation.Completed += OnCreated;
+        var opening = _createOperation = AssetBundleUtility.LoadFromFileAsync(path);
+        opening?.Completed += () =>
+        {
+            if (_createOperation != opening) opening.Bundle?.Unload(objects: true);          // nobody waits for it any more
+            else OnCreated(opening.Bundle);
+        };
     }
 
     protected override void Forget(string key) => _loadOperations.Remove(key);
@@ -63,9 +62,7 @@ public class BundleResources : AssetResources
 
     protected override void OnCleared()
     {
-        if (_createOperation is not null) _createOperation.Completed -= OnCreated;
-        s_users.Remove(this);
-        if (_assetBundle is not null && !s_users.Exists(other => other._assetBundle == _assetBundle)) AssetBundleUtility.UnloadByPath(_path, DestroyAssetsOnUnload);
+        _assetBundle?.Unload(DestroyAssetsOnUnload);
         _loadOperations.Clear();
         _assetBundle = null;
         _createOperation = null;
@@ -73,21 +70,15 @@ public class BundleResources : AssetResources
         base.OnCleared();
     }
 
-    private void OnCreated()
+    private void OnCreated(Bundle? bundle)
     {
-        var opened = _createOperation!.Bundle;
-        if (opened is null)                                 // the next one who wants something tries again
-        {
-            AssetBundleUtility.Forget(_path);
-            _createOperation = null;
-        }
-        OnBundleLoaded(opened);
+        if (bundle is null) _createOperation = null;        // the next one who wants something tries again
+        OnBundleLoaded(bundle);
     }
 
     private void OnBundleLoaded(Bundle? bundle)
     {
         _assetBundle = bundle;
-        if (bundle is not null) s_users.Add(this);
         Guard.Tell(AssetBundleLoaded, bundle);
     }
 }

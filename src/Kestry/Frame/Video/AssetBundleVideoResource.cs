@@ -29,7 +29,7 @@ public sealed class AssetBundleVideoResource : VideoResource, IDisposable
     protected override VideoClip? GetVideoClip()
     {
         if (_assetBundle is null && _assetBundlePath.Length > 0)
-            _assetBundle = GetLoadedAssetBundle(Path.GetFileName(_assetBundlePath)) ?? (GetAssetBundlePath(_assetBundlePath) is { } file ? Bundle.Load(file) : null);
+            _assetBundle = GetLoadedAssetBundle(Path.GetFileName(_assetBundlePath))?.Share() ?? (GetAssetBundlePath(_assetBundlePath) is { } file ? Bundle.Load(file) : null);
         if (_videoClip == null) _videoClip = _assetBundle?.Load<VideoClip>(_assetKey);
         return _videoClip;
     }

@@ -29,7 +29,7 @@ public sealed class AssetBundleVoiceover : VoiceoverResource
             s_assetBundle?.Unload(objects: true);
             (s_assetBundle, s_localeID, _audioClip) = (null, ActiveLocaleID, null);
         }
-        if (s_assetBundle is null && FindFile() is { } file) s_assetBundle = AssetBundleUtility.GetLoadedByPath(file) ?? Bundle.Load(file);
+        if (s_assetBundle is null && FindFile() is { } file) s_assetBundle = AssetBundleUtility.LoadFromFile(file);
         if (_audioClip == null) _audioClip = s_assetBundle?.Load<AudioClip>(_audioClipName);
         return _audioClip;
     }

@@ -16,7 +16,7 @@ public sealed class BundleDownloadRequest(string relativePath) : AssetDownloadRe
 {
     public override AssetDownloadRequest Clone(string relativePath) => new BundleDownloadRequest(relativePath);
 
-    /// <summary>Null when there is no such file.</summary>
+    /// <summary>Null when there is no such file. Whoever asks lets it go by its <see cref="Bundle.Unload"/>: others may have it open, too.</summary>
     public override Bundle? GetRequestContents() => Files.GetLocalPath(RelativePath) is { Length: > 0 } file ? Bundle.Load(file) : null;
 }
 
