@@ -14,7 +14,6 @@ public static class Values
         [typeof(Color32)] = text => Color.TryParse(text, out var color) ? (Color32)color : throw new FormatException($"\"{text}\" is no colour such as \"EDB54A\""),
         [typeof(LayerMask)] = text => new LayerMask(text == "Everything" ? -1 : Layer(text)),
         [typeof(Curve)] = text => text switch { "linear" => Curve.Linear(), "smooth" => Curve.Smooth(), _ => throw new FormatException("a curve is a list of keys, \"linear\" or \"smooth\"") },
-        [typeof(Clip)] = text => Clip.Find(text),
         [typeof(Shader)] = text => Shader.Find(text) ?? throw new FormatException($"there is no shader \"{text}\"")
     };
 
