@@ -126,18 +126,18 @@ public static class Files
         lock (listing) return byPath ??= List();            // other threads may look something up meanwhile
     }
 
+    /// <summary>Those of one path in the order of their rooms. Shared ones come first, wherever they lie: an app's own texts replace theirs.</summary>
     private static Dictionary<string, ContentFile[]> List()
     {
         var found = new List<ContentFile>(added);
-        foreach (var room in SharedRooms.Concat(Directory.Exists(Root) ? Directory.GetDirectories(Root) : []))
-            foreach (var file in Directory.GetFiles(room, "*", SearchOption.AllDirectories))
+        foreach (var room in SharedRooms.Concat(Directory.Exists(Root) ? Directory.GetDirectories(Root).Order(StringComparer.Ordinal) : []))
+            foreach (var file in Directory.GetFiles(room, "*", SearchOption.AllDirectories).Order(StringComparer.Ordinal))
             {
                 var (path, kind) = Split(Path.GetRelativePath(room, file).Replace('\\', '/'));
                 found.Add(new ContentFile(path, kind, file));
             }
-        found.Sort(static (a, b) => string.CompareOrdinal(a.Path, b.Path) is not 0 and var order ? order : string.CompareOrdinal(a.FullName, b.FullName));
-        all = [.. found];
-        return found.GroupBy(file => file.Path).ToDictionary(group => group.Key, group => group.ToArray());
+        all = [.. found.OrderBy(static file => file.Path, StringComparer.Ordinal)];
+        return all.GroupBy(static file => file.Path).ToDictionary(static group => group.Key, static group => group.ToArray());
     }
 
     /// <summary>A packed program has it at its side, and nowhere else. Where it is built, it lies some folders above.</summary>

@@ -143,6 +143,17 @@ public sealed class ContentTests : IDisposable
     }
 
     [Fact]
+    public void What_an_app_says_itself_comes_after_what_it_shares_wherever_that_lies()
+    {
+        using var play = new Play();
+        string own = Path.Combine(content.Path, "a"), shared = Path.Combine(content.Path, "b");
+        foreach (var folder in (string[])[own, shared]) File.WriteAllText(Path.Combine(Directory.CreateDirectory(Path.Combine(folder, "words", "Texts")).FullName, "Title.txt"), "");
+        (Files.Root, Files.SharedRooms) = (own, [Path.Combine(shared, "words")]);
+        Assert.Equal([shared, own], Files.At("Texts/Title").Select(static file => file.FullName[..^"/words/Texts/Title.txt".Length]));
+        Files.SharedRooms = [];
+    }
+
+    [Fact]
     public void A_bundle_is_opened_for_its_first_asset_and_closed_after_its_last()
     {
         using var play = new Play();
