@@ -127,7 +127,7 @@ public sealed class ContentProviderTests : IDisposable
     [Fact]
     public void What_nobody_uses_any_more_goes_once_all_have_named_theirs()
     {
-        foreach (var name in (string[])["prod/old.png", "prod/new.png", "prod/kept.png", "prod/deeper/other.png"]) Serve(name, Picture());
+        foreach (var name in (string[])["prod/old.png", "prod/new.png", "prod/Zwei%20F%C3%BCchse.png", "prod/deeper/other.png"]) Serve(name, Picture());
         foreach (var name in served.Keys) provider.Download(Server + name);
         play.StepUntil(() => told.Count == 4);
 
@@ -137,12 +137,12 @@ public sealed class ContentProviderTests : IDisposable
             Begin();
             for (int i = 0; i < owners; i++) provider.RequiresCachedAssetCleanup();
             provider.Download(Server + "prod/new.png", null, new(Server + "prod/{0}"));
-            provider.QueueCachedAssetsCleanup(new(Server + "prod/{0}") { Uri = Server + "prod/kept.png" });
+            provider.QueueCachedAssetsCleanup(new(Server + "prod/{0}") { Uri = Server + "prod/Zwei Füchse.png" });
             play.Restart();
             return [.. Directory.GetFiles(ContentProvider.Folder, "*", SearchOption.AllDirectories).Select(static file => Path.GetFileName(file)).Order()];
         }
-        Assert.Equal(["kept.png", "new.png", "old.png", "other.png"], Left(owners: 3));
-        Assert.Equal(["kept.png", "new.png", "other.png"], Left(owners: 2));
+        Assert.Equal(["new.png", "old.png", "other.png", "Zwei Füchse.png"], Left(owners: 3));
+        Assert.Equal(["new.png", "other.png", "Zwei Füchse.png"], Left(owners: 2));
     }
 
     [Fact]

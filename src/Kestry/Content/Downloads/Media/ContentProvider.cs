@@ -201,7 +201,7 @@ public sealed class ContentProvider
 
     /// <summary>Where a file of the net is kept below a folder. Null for an address that names no file.</summary>
     internal static string? LocalFile(Uri uri, string folder) =>
-        uri.IsAbsoluteUri && uri.Scheme is "http" or "https" && uri.AbsolutePath.TrimStart('/') is var path && AssetDirectory.IsInside(path) ? Path.Combine(folder, path) : null;
+        uri.IsAbsoluteUri && uri.Scheme is "http" or "https" && Uri.UnescapeDataString(uri.AbsolutePath).TrimStart('/') is var path && AssetDirectory.IsInside(path) ? Path.Combine(folder, path) : null;
 
     /// <summary>Of an address that ends with a folder or with a pattern for its files.</summary>
     private static string? FolderOf(string baseUri) => Path.GetDirectoryName(LocalFile(AddressOf(baseUri.EndsWith('/') ? baseUri + "all" : baseUri), Folder));
