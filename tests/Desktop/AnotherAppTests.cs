@@ -258,16 +258,20 @@ public sealed class AnotherAppTests : IDisposable
     }
 
     [Fact]
-    public void It_runs_beside_the_game_and_keeps_its_files_to_itself()
+    public void It_runs_beside_the_game_keeps_its_files_to_itself_and_reaches_its_maker()
     {
         using var home = new ContentFolder();
         using var game = OnlyCopy.Begin(Path.Combine(home.Path, "Trotlings"));
-        using var app = Process.Start(new ProcessStartInfo("dotnet", [program + ".dll", "size=640x360", "level=Low"]) { Environment = { ["XDG_DATA_HOME"] = home.Path } })!;
-        Patience.Until(() => app.HasExited || File.Exists(Path.Combine(home.Path, "Pairs/files/Preferences.json")));
+        TrialServers.Folder = Path.Combine(home.Path, "Kestry servers");
+        bool isHeard = false;
+        using var listener = new MakersServers(Path.Combine(usual, "../tests/Servers")).Open(told: (call, answer) => isHeard |= call.Address.AbsolutePath == "/events" && answer.Status == 200);
+        using var app = Process.Start(new ProcessStartInfo("dotnet", [program + ".dll", "size=640x360", "level=Low", "servers=yes"]) { Environment = { ["XDG_DATA_HOME"] = home.Path } })!;
+        Patience.Until(() => app.HasExited || isHeard);
         Assert.False(app.HasExited);
         Process.Start("kill", [app.Id.ToString()]).WaitForExit();
         app.WaitForExit();
         Assert.Equal(0, app.ExitCode);
+        Assert.True(File.Exists(Path.Combine(home.Path, "Käthe's Pairs/files/Preferences.json")));
         Assert.False(game!.IsCalled());
         Assert.Equal(["Playing"], Directory.GetFileSystemEntries(Path.Combine(home.Path, "Trotlings")).Select(Path.GetFileName));
     }

@@ -16,6 +16,6 @@ public sealed class ProgramTests
         foreach (var name in (string[])["DISPLAY", "PATH"]) start.Environment.Remove(name);              // nobody should have to click a message away
         start.Environment["LC_ALL"] = "en_US.UTF-8";
         using var alone = Process.Start(start)!;
-        Assert.Equal("Please unpack the whole folder first, then start Pairs from there.\n", alone.StandardError.ReadToEnd());
+        Assert.Equal("Please unpack the whole folder first, then start Käthe's Pairs from there.\n", alone.StandardError.ReadToEnd());
     }
 }

@@ -68,7 +68,7 @@ public static class App
     /// <summary>Where everything lies that belongs to this player. A test sets one of its own.</summary>
     public static string UserFolder
     {
-        get => field ??= Path.Combine(Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.DoNotVerify), ProductName);
+        get => field ??= Path.Combine(Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.DoNotVerify), FolderName);
         set
         {
             field = value;
@@ -77,6 +77,9 @@ public static class App
             Preferences.Forget();
         }
     }
+
+    /// <summary>A name may hold what the system has in no path, such as a question mark.</summary>
+    private static string FolderName => string.Concat(ProductName.Split(Path.GetInvalidFileNameChars())).Trim();
 
     /// <summary>What must last. It and the cache lie side by side, so that a file can be moved from one to the other.</summary>
     public static string PersistentFolder => Folder("files");
