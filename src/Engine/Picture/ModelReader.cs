@@ -18,20 +18,22 @@ internal static class ModelReader
     /// <summary>What can be read on any thread.</summary>
     public sealed record File(Node[] Nodes, Clip[] Clips)
     {
-        public File Copy() => this with { Nodes = [.. Nodes.Select(static node => node with { Meshes = [.. node.Meshes.Select(static mesh => (Mesh)mesh.MakeCopy())] })] };
+        public File Copy() => this with { Nodes = [.. Nodes.Select(static node => node with { Pieces = [.. node.Pieces.Select(static piece => piece with { Mesh = (Mesh)piece.Mesh.MakeCopy() })] })] };
     }
-    public sealed record Node(string Name, int Parent, Vector3 Position, Quaternion Rotation, Vector3 Scale, Mesh[] Meshes);
+    public sealed record Node(string Name, int Parent, Vector3 Position, Quaternion Rotation, Vector3 Scale, Piece[] Pieces);
+    /// <param name="Picture">In a file of other tools; ours have colours alone.</param>
+    public readonly record struct Piece(Mesh Mesh, DecodedPicture? Picture = null);
 
     public static File Read(ContentFile from)
     {
         try
         {
-            return Decoded.From(from, Read, static file => file.Copy())!;
+            return Decoded.From(from, bytes => Read(bytes, from), static file => file.Copy())!;
         }
         catch (Exception e) when (e is ModelException or IOException or ArgumentException or FormatException or OverflowException or NullReferenceException or InvalidOperationException or IndexOutOfRangeException)
         {
             Log.Error($"{from}: {e.Message}; a felt cube stands in its place");
-            return new File([new(Path.GetFileName(from.Path), -1, default, Quaternion.Identity, Vector3.One, [FeltCube()])], []);
+            return new File([new(Path.GetFileName(from.Path), -1, default, Quaternion.Identity, Vector3.One, [new(FeltCube())])], []);
         }
     }
 
@@ -49,7 +51,8 @@ internal static class ModelReader
         var root = new SceneObject(Path.GetFileName(from.Path), new Transform(), isTemplate: true);
         root.Attach(new Model { Clips = file.Clips });
         // One for each model: who writes into a shared material means this thing, not the whole world.
-        var material = new Material { Name = "Toy" };
+        var plain = new Material { Name = "Toy" };
+        var painted = new Dictionary<DecodedPicture, Material>();
         var made = new SceneObject[file.Nodes.Length];
         for (int i = 0; i < made.Length; i++)
         {
@@ -60,12 +63,13 @@ internal static class ModelReader
             made[i].Transform.LocalPosition = node.Position;
             made[i].Transform.LocalRotation = node.Rotation;
             made[i].Transform.LocalScale = node.Scale;
-            for (int part = 0; part < node.Meshes.Length; part++) Dress(part == 0 ? made[i] : New($"{node.Name} {part + 1}", made[i]), node.Meshes[part]);
+            for (int part = 0; part < node.Pieces.Length; part++) Dress(part == 0 ? made[i] : New($"{node.Name} {part + 1}", made[i]), node.Pieces[part]);
         }
         return root;
 
-        void Dress(SceneObject carrier, Mesh mesh)
+        void Dress(SceneObject carrier, Piece piece)
         {
+            var (mesh, material) = (piece.Mesh, MaterialOf(piece.Picture));
             mesh.Name = root.Name;
             if (mesh.Bones.Length > 0)
             {
@@ -76,6 +80,15 @@ internal static class ModelReader
             carrier.Attach(new MeshRenderer { SharedMaterials = [material] });
         }
 
+        Material MaterialOf(DecodedPicture? picture)
+        {
+            if (picture is null) return plain;
+            if (painted.TryGetValue(picture, out var known)) return known;
+            var texture = new Texture { Name = root.Name, Wrap = TextureWrap.Repeat };
+            texture.Take(picture);
+            return painted[picture] = new Material { Name = plain.Name, MainTexture = texture };
+        }
+
         static SceneObject New(string name, SceneObject parent)
         {
             var child = new SceneObject(name, new Transform(), isTemplate: true);
@@ -84,9 +97,13 @@ internal static class ModelReader
         }
     }
 
-    private static File Read(byte[] bytes)
+    private static File Read(byte[] bytes, ContentFile from)
     {
-        var gltf = ModelRoot.ParseGLB(bytes, new ReadSettings { Validation = ValidationMode.Skip });
+        var context = ReadContext.Create(ReadBeside);
+        context.Validation = ValidationMode.Skip;
+        using var stream = new MemoryStream(bytes);
+        var gltf = context.ReadBinarySchema2(stream);
+        var pictures = new Dictionary<SharpGLTF.Schema2.Image, DecodedPicture?>();
         var places = new Dictionary<SharpGLTF.Schema2.Node, int>();
         var nodes = new List<Node>();
         // Without movements of its own it is made to be hung on a body: bones at rest would keep it from following those.
@@ -99,9 +116,25 @@ internal static class ModelReader
             if (isWorn && node.IsSkinJoint) return;
             places[node] = nodes.Count;
             var at = node.LocalTransform;
-            nodes.Add(new(node.Name ?? "Node", parent, Mirrored(at.Translation), Mirrored(at.Rotation), at.Scale, node.Mesh is null ? [] : ReadMeshes(node.Mesh, node.Skin)));
+            var pieces = node.Mesh?.Primitives.GroupBy(PictureOf).SelectMany(parts => ReadMeshes([.. parts], node.Skin).Select(mesh => new Piece(mesh, parts.Key)));
+            nodes.Add(new(node.Name ?? "Node", parent, Mirrored(at.Translation), Mirrored(at.Rotation), at.Scale, [.. pieces ?? []]));
             int self = nodes.Count - 1;
             foreach (var child in node.VisualChildren) Walk(child, self);
+        }
+
+        DecodedPicture? PictureOf(MeshPrimitive part)
+        {
+            if (part.Material?.FindChannel("BaseColor")?.Texture?.PrimaryImage is not { } image) return null;
+            if (!pictures.TryGetValue(image, out var picture) && (pictures[image] = picture = DecodedPicture.Read(image.Content.Content.Span)) is null)
+                Log.Warning($"{from}: its picture \"{image.Name}\" is no PNG, JPEG or WebP, and is not seen");
+            return picture;
+        }
+
+        // Some keep the picture of many models in a file of its own.
+        ArraySegment<byte> ReadBeside(string name)
+        {
+            var (path, kind) = Files.Split(name);
+            return Files.At(from.Path[..(from.Path.LastIndexOf('/') + 1)] + path, from.Bundle).FirstOrDefault(file => file.Kind == kind)?.ReadBytes() ?? throw new FileNotFoundException($"\"{name}\" does not lie beside it");
         }
 
         string PathOf(int node) => nodes[node].Parent < 0 ? nodes[node].Name : PathOf(nodes[node].Parent) + "/" + nodes[node].Name;
@@ -111,20 +144,21 @@ internal static class ModelReader
     private static Quaternion Mirrored(Quaternion q) => new(q.X, -q.Y, -q.Z, q.W);
     private static readonly Matrix4x4 mirror = Matrix4x4.CreateScale(-1, 1, 1);
 
-    private static Mesh[] ReadMeshes(SharpGLTF.Schema2.Mesh from, Skin? skin)
+    private static Mesh[] ReadMeshes(MeshPrimitive[] parts, Skin? skin)
     {
-        int vertexCount = from.Primitives.Sum(static part => part.GetVertexAccessor("POSITION").Count);
-        var whole = new Mesh { Vertices = new Vector3[vertexCount], Triangles = new int[from.Primitives.Sum(static part => (part.IndexAccessor ?? part.GetVertexAccessor("POSITION")).Count)] };
+        var from = parts[0].LogicalParent;
+        int vertexCount = parts.Sum(static part => part.GetVertexAccessor("POSITION").Count);
+        var whole = new Mesh { Vertices = new Vector3[vertexCount], Triangles = new int[parts.Sum(static part => (part.IndexAccessor ?? part.GetVertexAccessor("POSITION")).Count)] };
         int first = 0, corner = 0;
-        foreach (var part in from.Primitives)
+        foreach (var part in parts)
         {
             int count = part.GetVertexAccessor("POSITION").Count;
             Take("POSITION", whole.Vertices, static accessor => accessor.AsVector3Array());
             whole.Normals = Take("NORMAL", whole.Normals, static accessor => accessor.AsVector3Array());
             whole.Colors = Take("COLOR_0", whole.Colors, static accessor => accessor.AsColorArray().Select(static color => (Color32)Color.From(color)), EncodingType.UNSIGNED_BYTE);
-            Dye(part);
             whole.Uv = Take("TEXCOORD_0", whole.Uv, static accessor => accessor.AsVector2Array());
-            whole.Uv2 = Take("TEXCOORD_1", whole.Uv2, static accessor => accessor.AsVector2Array());
+            if (part.GetVertexAccessor("COLOR_0") is null) Translate(part, count);
+            else whole.Uv2 = Take("TEXCOORD_1", whole.Uv2, static accessor => accessor.AsVector2Array());
             whole.BoneIndices = Take("JOINTS_0", whole.BoneIndices, static accessor => accessor.AsVector4Array());
             whole.BoneWeights = Take("WEIGHTS_0", whole.BoneWeights, static accessor => accessor.AsVector4Array());
             foreach (int own in Triangles(part.GetIndices())) whole.Triangles[corner++] = first + own;
@@ -161,13 +195,14 @@ internal static class ModelReader
             made.Silhouette = Part(new Mesh { Vertices = whole.Vertices, BoneIndices = whole.BoneIndices, BoneWeights = whole.BoneWeights, Bones = whole.Bones }, List(silhouette));
         return [made];
 
-        // What other tools make has no colours of its own, but those of its materials.
-        void Dye(MeshPrimitive part)
+        // What other tools make has no colours of its own, but those of its materials, and its pictures begin at the top.
+        void Translate(MeshPrimitive part, int count)
         {
-            if (part.GetVertexAccessor("COLOR_0") is not null) return;
             var light = part.Material?.FindChannel("BaseColor")?.Color ?? Vector4.One;
             if (whole.Colors.Length == 0) whole.Colors = new Color32[vertexCount];
-            whole.Colors.AsSpan(first, part.GetVertexAccessor("POSITION").Count).Fill((Color32)new Color(Shown(light.X), Shown(light.Y), Shown(light.Z)));
+            whole.Colors.AsSpan(first, count).Fill((Color32)new Color(Shown(light.X), Shown(light.Y), Shown(light.Z)));
+            if (whole.Uv.Length == 0) return;
+            foreach (ref var place in whole.Uv.AsSpan(first, count)) place.Y = 1 - place.Y;
         }
 
         static float Shown(float light) => light <= 0.0031308f ? light * 12.92f : 1.055f * MathF.Pow(light, 1 / 2.4f) - 0.055f;

@@ -38,6 +38,18 @@ public sealed class ModelTests : IDisposable
     }
 
     [Fact]
+    public void A_model_of_other_tools_shows_the_picture_beside_it_and_says_when_there_is_none()
+    {
+        play.ExpectErrors();
+        Write("town/Models/Pictures/Sky.png", new Texture(5, 4).EncodePng());
+        foreach (var name in (string[])["Sky", "Sea"]) Write($"town/Models/{name}.glb", SmallModel.Make(picture: $"Pictures/{name}.png"));
+        var sky = Resources.Load<SceneObject>("Models/Sky")!.InChildren<MeshRenderer>(inactive: true)!;
+        Assert.Equal((5, 0), (sky.SharedMaterials[0]!.MainTexture!.Width, sky.DrawnMesh!.Uv[0].Y));           // files count from the top
+        Resources.Load<SceneObject>("Models/Sea");
+        Assert.Contains("\"Pictures/Sea.png\" does not lie beside it", Assert.Single(play.Errors));
+    }
+
+    [Fact]
     public void A_model_is_on_its_layer_with_all_its_parts_that_have_none_of_their_own()
     {
         content.Write("town/Layers.json", """{"Terrain": 8, "Water": 4}""");

@@ -7,7 +7,8 @@ namespace Engine.Tests;
 /// <summary>A model file with one triangle that looks towards its +z, has its right angle at the origin, and one bone that turns.</summary>
 internal static class SmallModel
 {
-    public static byte[] Make(bool isSkinned = false)
+    /// <param name="picture">A file beside it, whose lower end lies at the triangle's first corner.</param>
+    public static byte[] Make(bool isSkinned = false, string? picture = null)
     {
         float[] numbers =
         [
@@ -24,8 +25,9 @@ internal static class SmallModel
         var json = $$$"""
             {"asset": {"version": "2.0"}, "scene": 0, "scenes": [{"nodes": [0, 1]}],
              "nodes": [{"name": "Flag", "mesh": 0{{{(isSkinned ? ", \"skin\": 0" : "")}}}}, {"name": "Pole", "translation": [3, 0, 0]}],
-             "meshes": [{"primitives": [{"attributes": {"POSITION": 0, "NORMAL": 1{{{(isSkinned ? ", \"JOINTS_0\": 6, \"WEIGHTS_0\": 7" : "")}}}}, "indices": 5, "material": 0}]}],
-             "materials": [{"pbrMetallicRoughness": {"baseColorFactor": [0.2158605, 0, 1, 1]}}],
+             "meshes": [{"primitives": [{"attributes": {"POSITION": 0, "NORMAL": 1, "TEXCOORD_0": 8{{{(isSkinned ? ", \"JOINTS_0\": 6, \"WEIGHTS_0\": 7" : "")}}}}, "indices": 5, "material": 0}]}],
+             "materials": [{"pbrMetallicRoughness": {"baseColorFactor": [0.2158605, 0, 1, 1]{{{(picture is null ? "" : ", \"baseColorTexture\": {\"index\": 0}")}}}}}],
+             {{{(picture is null ? "" : $"\"textures\": [{{\"source\": 0}}], \"images\": [{{\"uri\": \"{picture}\"}}],")}}}
              {{{(isSkinned ? "\"skins\": [{\"joints\": [1], \"inverseBindMatrices\": 4}]," : "")}}}
              "animations": [{"name": "Turn", "samplers": [{"input": 2, "output": 3}], "channels": [{"sampler": 0, "target": {"node": 1, "path": "rotation"}}]}],
              "buffers": [{"byteLength": {{{data.Length}}}}],
@@ -38,7 +40,8 @@ internal static class SmallModel
               {"bufferView": 0, "byteOffset": 112, "componentType": 5126, "count": 1, "type": "MAT4"},
               {"bufferView": 0, "byteOffset": {{{after}}}, "componentType": 5123, "count": 3, "type": "SCALAR"},
               {"bufferView": 0, "byteOffset": {{{after + 8}}}, "componentType": 5121, "count": 3, "type": "VEC4"},
-              {"bufferView": 0, "byteOffset": 176, "componentType": 5126, "count": 3, "type": "VEC4"}]}
+              {"bufferView": 0, "byteOffset": 176, "componentType": 5126, "count": 3, "type": "VEC4"},
+              {"bufferView": 0, "byteOffset": 88, "componentType": 5126, "count": 3, "type": "VEC2"}]}
             """;
         byte[] text = [.. Encoding.UTF8.GetBytes(json)];
         text = [.. text, .. Enumerable.Repeat((byte)' ', (4 - text.Length % 4) % 4)];
