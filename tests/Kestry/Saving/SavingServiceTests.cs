@@ -15,6 +15,7 @@ public sealed class SavingServiceTests
     public enum Colour { Red, Blue }
     public sealed class Scores { public List<int> All { get; set; } = []; public int Best => All.Max(); private int asked; public int Ask() => asked++ + All.Count; }
     public sealed record Player(string Name, string? Town = "Saltmere", int? Stars = 3, Colour? Hat = Colour.Blue);
+    public sealed record Trip(string Name, string Town, List<string> Stops, int[] Days, IReadOnlyList<Seat> Seats, Dictionary<Vector2Int, int> Tickets, IReadOnlyDictionary<int, Seat> Places, string? Guide);
     public record struct Seat(string Name, float Height);
     public readonly record struct Fixed(int X, Colour Colour);
     public sealed record Holder<T>(T Held);
@@ -178,6 +179,7 @@ public sealed class SavingServiceTests
 
         Assert.Equal(new Player("Ann"), Read<Player>("""{"Name": "Ann"}"""));          // an update asks for more
         Assert.Equal(1, Read<Wardrobe>("{}").Hats);
+        Assert.Equivalent(new Trip("Home", "", [], [], [], [], new Dictionary<int, Seat>(), null), Read<Trip>("""{"Name": "Home", "Days": null}"""), strict: true);
         // Numbers and days did not say what they are.
         var any = Read<List<object>>("""{"$id": "1", "$values": [5, "2026-03-04T05:06:07Z", "a text"]}""");
         Assert.Equal([5L, new DateTime(2026, 3, 4, 5, 6, 7, DateTimeKind.Utc), "a text"], any);

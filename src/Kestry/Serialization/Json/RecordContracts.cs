@@ -71,8 +71,7 @@ internal sealed class RecordContracts : DefaultContractResolver
         // One that is kept by its fields would else begin with nothing in those that an update has added.
         if (contract.MemberSerialization == MemberSerialization.Fields
             && objectType.GetConstructor(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic, []) is { } begin) contract.DefaultCreator = () => begin.Invoke(null);
-        if (!constructors.TryGetValue(objectType, out var constructor)) return contract;
-        if (Array.Exists(constructor.GetParameters(), static one => one.HasDefaultValue)) BeginAsItSays(contract, constructor);
+        if (constructors.TryGetValue(objectType, out var constructor)) BeginAsItSays(contract, constructor);
         return contract;
     }
 
@@ -82,20 +81,39 @@ internal sealed class RecordContracts : DefaultContractResolver
         return base.CreateConstructorParameters(constructor, memberProperties);
     }
 
-    /// <summary>What an update has added to a record is not in its old text: it begins with the constructor's default. What was saved as nothing stays nothing.</summary>
-    private static void BeginAsItSays(JsonObjectContract contract, ConstructorInfo constructor)
+    /// <summary>
+    /// What an update has added to a record is not in its old text: it begins with the constructor's default, or empty where it cannot be nothing. What was
+    /// saved as nothing stays nothing.
+    /// </summary>
+    private void BeginAsItSays(JsonObjectContract contract, ConstructorInfo constructor)
     {
-        var usual = Array.ConvertAll(constructor.GetParameters(), DefaultOf);
-        foreach (var (parameter, value) in contract.CreatorParameters.Zip(usual))
-            if (value is not null && CanBeNothing(parameter.PropertyType!)) parameter.Converter ??= NothingConverter.Instance;
-        contract.OverrideCreator = read => constructor.Invoke([.. read.Select(OrUsual)]);
+        var beginnings = Array.ConvertAll(constructor.GetParameters(), BeginningOf);
+        if (Array.TrueForAll(beginnings, static one => one is null)) return;
+        foreach (var (parameter, given) in contract.CreatorParameters.Zip(constructor.GetParameters()))
+            if (given.HasDefaultValue && given.DefaultValue is not null && CanBeNothing(given.ParameterType)) parameter.Converter ??= NothingConverter.Instance;
+        contract.OverrideCreator = read => constructor.Invoke([.. read.Select(OrBeginning)]);
 
-        object? OrUsual(object? value, int place) => NothingConverter.IsNothing(value) ? null : value ?? usual[place];
+        object? OrBeginning(object? value, int place) => NothingConverter.IsNothing(value) ? null : value ?? beginnings[place]?.Invoke();
+    }
+
+    private Func<object?>? BeginningOf(ParameterInfo parameter)
+    {
+        var type = parameter.ParameterType;
+        if (parameter.HasDefaultValue) return DefaultOf(parameter) is { } value ? () => value : null;
+        if (type.IsValueType || new NullabilityInfoContext().Create(parameter).WriteState != NullabilityState.NotNull) return null;
+        return type == typeof(string) ? static () => "" : () => Read(ResolveContract(type) switch
+        {
+            JsonArrayContract or JsonDictionaryContract { Converter: not null } => "[]",
+            JsonDictionaryContract => "{}",
+            _ => "null"
+        });
+
+        object? Read(string text) => Newtonsoft.Json.JsonSerializer.Create(new() { ContractResolver = this }).Deserialize(new StringReader(text), type);
     }
 
     private static object? DefaultOf(ParameterInfo parameter)
     {
-        var value = parameter.HasDefaultValue ? parameter.DefaultValue : null;
+        var value = parameter.DefaultValue;
         // Of a choice that may be missing the runtime tells only the number.
         return value is not null && Nullable.GetUnderlyingType(parameter.ParameterType) is { IsEnum: true } choice ? Enum.ToObject(choice, value) : value;
     }
