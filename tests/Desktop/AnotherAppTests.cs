@@ -10,6 +10,7 @@ using Kestry.Platforms;
 using Kestry.Saving;
 using Kestry.Saving.Experimental;
 using Kestry.Serialization.MessagePack.AOT;
+using Kestry.Settings;
 using Kestry.UI;
 using Kestry.Video;
 using Pairs;
@@ -134,6 +135,30 @@ public sealed class AnotherAppTests : IDisposable
         Assert.Equal("0", Objects.Find("Won")!.Get<KUIText>()!.Value);
         play.Tap("Close");
         play.AwaitScreen("HOME");
+    }
+
+    [Fact]
+    public void Who_has_it_begin_all_over_again_has_the_first_day_at_the_next_start()
+    {
+        SaveManager.Instance.Save(Table.Won, 3);
+        Start();
+        SettingsConfiguration.ResetHandler = new(App.QuitAndForget);
+        FlowManager.Instance.TriggerAction("GO_TO_SETTINGS");
+        play.AwaitScreen("SETTINGS");
+        for (int i = 0; i < 3; i++)
+        {
+            play.Hand.Drag(new(640, 150), new(640, 600));
+            play.Hand.Lift();
+            play.StepFor(1);
+        }
+        play.Tap("Row11Reset");
+        play.AwaitScreen("DIALOG_PROMPT");
+        play.Tap("Yes");
+        play.StepUntil(static () => App.HasQuit);
+        Assert.Empty(Directory.GetFileSystemEntries(App.UserFolder));
+        play.Crash();
+        Start();
+        Assert.Equal(0, SaveManager.Instance.Load(Table.Won, 0));
     }
 
     [Fact]

@@ -84,9 +84,7 @@ public class SavingService : ISavingService
     {
         foreach (var store in Stores)
         {
-            bool takesAll = store?.ContainsKey(Wildcard) == true;
             store?.Clear();
-            if (takesAll) store!.AddKey(Wildcard);           // or every later save would be dropped
             store?.Save();
         }
     }
