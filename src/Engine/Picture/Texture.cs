@@ -197,8 +197,27 @@ internal sealed record DecodedPicture(int Width, int Height, Color32[] Pixels, B
             fixed (Color32* to = pixels)
                 if (codec.GetPixels(info, (nint)to) != SKCodecResult.Success) return null;
         }
-        TurnOver(pixels, info.Width);
-        return new(info.Width, info.Height, pixels, codec.Info.IsOpaque ? null : SolidOf(pixels));
+        var (width, height) = (info.Width, info.Height);
+        if (codec.EncodedOrigin != SKEncodedOrigin.TopLeft) (width, height) = SetUpright(ref pixels, width, height, codec.EncodedOrigin);
+        TurnOver(pixels, width);
+        return new(width, height, pixels, codec.Info.IsOpaque ? null : SolidOf(pixels));
+    }
+
+    /// <summary>A telephone writes down what it sees, and how it was held.</summary>
+    private static (int Width, int Height) SetUpright(ref Color32[] pixels, int width, int height, SKEncodedOrigin held)
+    {
+        bool isOnItsSide = held >= SKEncodedOrigin.LeftTop;
+        bool isFromRight = held is SKEncodedOrigin.TopRight or SKEncodedOrigin.BottomRight or SKEncodedOrigin.RightBottom or SKEncodedOrigin.LeftBottom;
+        bool isFromBelow = held is SKEncodedOrigin.BottomRight or SKEncodedOrigin.BottomLeft or SKEncodedOrigin.RightTop or SKEncodedOrigin.RightBottom;
+        var upright = new Color32[pixels.Length];
+        for (int i = 0; i < upright.Length; i++)
+        {
+            var (y, x) = Math.DivRem(i, isOnItsSide ? height : width);
+            if (isOnItsSide) (x, y) = (y, x);
+            upright[i] = pixels[(isFromBelow ? height - 1 - y : y) * width + (isFromRight ? width - 1 - x : x)];
+        }
+        pixels = upright;
+        return isOnItsSide ? (height, width) : (width, height);
     }
 
     private static BitArray SolidOf(Color32[] pixels)

@@ -24,6 +24,24 @@ public sealed class TextureTests : IDisposable
         Assert.Equal((1, 1), (read.Width, read.Height));
     }
 
+    /// <summary>The sky is on the left of what the telephone saw.</summary>
+    [Theory, InlineData(1, "left"), InlineData(2, "right"), InlineData(3, "right"), InlineData(4, "left"), InlineData(5, "top"), InlineData(6, "top"), InlineData(7, "bottom"), InlineData(8, "bottom")]
+    public void A_photograph_stands_upright_however_the_telephone_was_held(byte held, string sky)
+    {
+        using var bitmap = new SKBitmap(32, 16);
+        using (var canvas = new SKCanvas(bitmap))
+        {
+            canvas.Clear(SKColors.Red);
+            canvas.DrawRect(0, 0, 16, 16, new SKPaint { Color = SKColors.Blue });
+        }
+        using var seen = bitmap.Encode(SKEncodedImageFormat.Jpeg, 95);
+        var photo = new Texture(0, 0);
+        photo.Decode([0xFF, 0xD8, 0xFF, 0xE1, 0, 34, .. "Exif\0\0MM\0*"u8, 0, 0, 0, 8, 0, 1, 0x01, 0x12, 0, 3, 0, 0, 0, 1, 0, held, 0, 0, 0, 0, 0, 0, .. seen.AsSpan()[2..]]);
+        Assert.Equal(held > 4 ? (16, 32) : (32, 16), (photo.Width, photo.Height));
+        foreach (var (side, u, v) in new[] { ("left", 0.1f, 0.5f), ("right", 0.9f, 0.5f), ("top", 0.5f, 0.9f), ("bottom", 0.5f, 0.1f) })
+            if (held > 4 == (side is "top" or "bottom")) Assert.Equal(side == sky, photo.Sample(u, v).B > 0.9f);
+    }
+
     [Theory, InlineData(65535, 65535), InlineData(40000, 401)]
     public void A_small_file_that_claims_a_huge_picture_is_none(ushort width, ushort height)
     {
