@@ -53,7 +53,7 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
     private readonly List<Renderer> _meshRenderers = [];
     private IDollhouseService? _editModeService;
     private bool _isEditMode, _isBlocked;
-    private bool _isPressed, _isHold, _isSimulating, _isLeaving;
+    private bool _isFromTray, _isLeaving;
     private (Box Shape, bool IsFriend)[] _others = [];
     private Vector3 _pulledInVain;                           // where: there it stays, though the finger moves it first
     private Tween? _headShake;
@@ -80,7 +80,7 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
     public CharacterPropFurniture? CharacterPropFurniture { get; private set; }
     public bool CanPlaceOnStackingSurfaces => _canPlaceOnStackingSurfaces;
     /// <summary>The one that carries it.</summary>
-    public int? Finger => _isHold ? _press.FingerId : null;
+    public int? Finger => IsHeld ? _press.FingerId : null;
     /// <summary>Wherever it is held: something takes it there, or it is on its way.</summary>
     public bool IsPreventRedTint { get; set; }
     /// <summary>No finger says where it belongs, so it hides no friend, and is seen itself, if there is room for that.</summary>
@@ -117,23 +117,20 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
     protected override void OnDisabled()
     {
         if (_editModeService is not null) _editModeService.EditModeEntered -= SetEditMode;
-        PutDown();
         base.OnDisabled();
     }
-
-    protected override void OnQuit() => PutDown();
 
     private void SetEditMode(bool value)
     {
         _isEditMode = value || _isAlwaysDraggable;
-        if (!value) PutDown();
+        if (!value) LetGo();
     }
 
     /// <summary>Nobody can take it, whatever else happens: it only shakes its head.</summary>
     public void SetDraggableTouchBlocked(bool blocked)
     {
         _isBlocked = blocked;
-        if (blocked) PutDown();
+        if (blocked) LetGo();
     }
 
     private void Refuse()
@@ -152,14 +149,14 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
 
     public override bool OnTouchBegan(TouchEvent touch)
     {
-        if (_isPressed || !_isSimulating && IsFriendMeant(touch)) return false;                        // the first finger keeps it
+        if (IsTouched || !_isFromTray && IsFriendMeant(touch)) return false;                           // the first finger keeps it
         if (_isBlocked)
         {
             Refuse();
             return true;
         }
         ApplyLocalToProxy();
-        (_press, _touchStart, _isPressed, _isHold) = (touch, Clock.Time, true, false);
+        (Grip, _press, _touchStart) = (Grip.Touched, touch, Clock.Time);
         foreach (var surface in StackingSurfaces) surface.OnEditModePropTouchBegin();
         return true;
     }
@@ -176,17 +173,17 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
 
     public override void OnTouchMoved(TouchEvent touch)
     {
-        if (!_isPressed)
+        if (!IsTouched)
         {
             Transform.Position = _pulledInVain;
             return;
         }
-        if (!_isHold)
+        if (!IsHeld)
         {
             Transform.LocalPosition = Vector3.Zero;          // the finger has moved it already
             if (Vector2.Distance(touch.Position, _press.Position) < Tremble * Display.Main.RenderingSize.Y) return;
             BeginDrag();
-            if (!_isHold) return;
+            if (!IsHeld) return;
         }
         base.OnTouchMoved(touch);
     }
@@ -196,11 +193,10 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
         if (!_isEditMode) _editModeService?.AskForEditMode();
         if (!_isEditMode)
         {
-            _isPressed = false;
+            Grip = Grip.None;
             Refuse();
             return;
         }
-        _isHold = true;
         OnPickedUp();
         base.OnTouchBegan(_press);
         CoreServices.Get<IDollhouseCameraService>()?.OnDollhouseItemDragged(Transform);
@@ -220,9 +216,9 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
 
     protected override void LateUpdate()
     {
-        if (_isPressed && _isEditMode && !_isHold && Clock.Time - _touchStart >= TapTime) BeginDrag();
+        if (Grip == Grip.Touched && _isEditMode && Clock.Time - _touchStart >= TapTime) BeginDrag();
         base.LateUpdate();
-        if (_isHold) CarryAlong();
+        if (IsHeld) CarryAlong();
     }
 
     protected override void UpdateMovement()
@@ -266,17 +262,19 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
 
     public override void OnTouchEnded(TouchEvent touch)
     {
-        if (!_isPressed) return;
-        _isPressed = false;
-        if (_isHold) EndDrag(touch);
-        else if (touch.Phase == TouchPhase.Ended) Tap();
+        if (!IsTouched) return;
+        if (IsHeld) EndDrag(touch);
+        else
+        {
+            Grip = Grip.None;
+            if (touch.Phase == TouchPhase.Ended) Tap();
+        }
         foreach (var surface in StackingSurfaces) surface.OnEditModeTouchEnd();
-        _isSimulating = false;
+        _isFromTray = false;
     }
 
     private void EndDrag(TouchEvent touch)
     {
-        _isHold = false;
         if (_isLeaving)
         {
             SetDragged(false);
@@ -289,8 +287,8 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
         CarryAlong();
         ApplyLocalToProxy();
         IsPutAnywhere = false;
-        CoreServices.Get<IDollhouseCameraService>()?.OnDollhouseItemReleased(Transform, HasReturnedToStartingPosition && !_isSimulating);
-        if (_isSimulating && !IsWellPlaced) ReturnToInventory();                               // the room is full
+        CoreServices.Get<IDollhouseCameraService>()?.OnDollhouseItemReleased(Transform, HasReturnedToStartingPosition && !_isFromTray);
+        if (_isFromTray && !IsWellPlaced) ReturnToInventory();                               // the room is full
         else SaveData();
         Guard.Tell(DragEnded, HasValidPlacement);
         _editModeService?.OnDragEnded(HasValidPlacement);
@@ -307,20 +305,12 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
 
     protected virtual bool IsWellPlaced => CanPlaceObjectAt(Transform.Position) || IsPlacementException();
 
-    /// <summary>Whatever the finger does.</summary>
-    public void PutDown()
-    {
-        if (!_isPressed) return;
-        DraggableComponent.TouchHandler.CancelAllTouches();
-        if (_isPressed) OnTouchEnded(_press with { Phase = TouchPhase.Canceled });
-    }
-
     protected override bool IsPlacementException() => IsOverStackingSurface && IsFree(Transform.Position);
 
     protected override void UpdatePlacement()
     {
         // Only what was red goes back, unless it has come out of a tray or stands against a wall. All else stays as near as it can.
-        CheckForNearestPlacement = HasValidPlacement || _isSimulating || DraggableComponent.AssignedCamera is { } camera && CoreServices.Get<IDollhousePropConfineService>()?.IsTouchingWall(Transform.Position, camera.WorldToScreen(Transform.Position).XY(), camera) == true;
+        CheckForNearestPlacement = HasValidPlacement || _isFromTray || DraggableComponent.AssignedCamera is { } camera && CoreServices.Get<IDollhousePropConfineService>()?.IsTouchingWall(Transform.Position, camera.WorldToScreen(Transform.Position).XY(), camera) == true;
         base.UpdatePlacement();
     }
 
@@ -526,7 +516,7 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
 
     public void OnDroppedInZone(IDropZone dropZone)
     {
-        if (_isHold) ReturnToInventory();
+        if (IsHeld) ReturnToInventory();
     }
 
     /// <summary>With all that stands and sits on it. What belongs into no tray stays.</summary>
@@ -584,19 +574,19 @@ public class EditModeProp : StageModeProp, IDraggable, IPaintable
     /// <summary>It lies under the finger already.</summary>
     public void SimulateOnTouchBegan(TouchEvent touch)
     {
-        PutDown();
-        _isSimulating = true;                                // it comes from elsewhere, whoever stands there
-        _isSimulating = DraggableComponent.FingerBegin(touch) && _isPressed;
-        if (_isSimulating) BeginDrag();
+        LetGo();
+        _isFromTray = true;                                  // it is meant, whoever stands there
+        if (DraggableComponent.FingerBegin(touch) && IsTouched) BeginDrag();
+        _isFromTray = IsHeld;
     }
 
     public void SimulateOnTouchMoved(TouchEvent touch)
     {
-        if (_isSimulating) DraggableComponent.FingerMove(touch);
+        if (_isFromTray) DraggableComponent.FingerMove(touch);
     }
 
     public void SimulateOnTouchEnded(TouchEvent touch)
     {
-        if (_isSimulating) DraggableComponent.FingerEnd(touch);
+        if (_isFromTray) DraggableComponent.FingerEnd(touch);
     }
 }

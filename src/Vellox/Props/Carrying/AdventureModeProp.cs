@@ -154,8 +154,6 @@ public class AdventureModeProp : StageModeProp
         SaveData();
     }
 
-    protected override void OnQuit() => LetGo();
-
     /// <summary>Carried over a house it is on the roof, where the finger is.</summary>
     protected override int Scenery => Hideouts.Scenery;
 

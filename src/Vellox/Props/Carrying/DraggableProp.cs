@@ -2,6 +2,9 @@ using Kestry.TouchInput;
 
 namespace Kestry.Vellox.Props;
 
+/// <summary>What a finger does with a thing, one after the other. It only touches what it may still mean to tap, and has let go until the thing stands again.</summary>
+public enum Grip { None, Touched, Lifted, Carried, LetGo }
+
 /// <summary>Is carried by a finger. Meanwhile it passes through things, and does not fall.</summary>
 public class DraggableProp : Prop
 {
@@ -15,8 +18,11 @@ public class DraggableProp : Prop
 
     public DraggableComponent DraggableComponent => _draggableComponent ??= new(this);
     public Rigidbody? Rigidbody => _rigidbody == null ? null : _rigidbody;
-    /// <summary>From the touch to its end.</summary>
-    public bool IsHeld { get; private set; }
+    public Grip Grip { get; protected set; }
+    public bool IsHeld => Grip is Grip.Lifted or Grip.Carried;
+    protected bool IsTouched => Grip is Grip.Touched || IsHeld;
+    /// <summary>It was not just picked up; also while it is put down.</summary>
+    public bool IsDragging => Grip is Grip.Carried or Grip.LetGo;
     /// <summary>What was taken last of all that is held now.</summary>
     public static DraggableProp? Held { get; private set; }
 
@@ -31,6 +37,8 @@ public class DraggableProp : Prop
     protected override void OnEnabled() => SetTouchManagerRegistration(true);
 
     protected override void OnDisabled() => SetTouchManagerRegistration(false);
+
+    protected override void OnQuit() => LetGo();
 
     /// <summary>Off, nobody can pick it up, and whoever holds it puts it down.</summary>
     public void SetTouchManagerRegistration(bool value)
@@ -62,15 +70,15 @@ public class DraggableProp : Prop
     /// <summary>Puts it down, whatever the finger does.</summary>
     public void LetGo()
     {
-        if (!IsHeld) return;
+        if (!IsTouched) return;
         DraggableComponent.TouchHandler.CancelAllTouches();  // the finger would go on moving it
-        if (IsHeld) OnTouchEnded(default);
+        if (IsTouched) OnTouchEnded(new() { Phase = TouchPhase.Canceled });
     }
 
     public void SetDragged(bool isDragged)
     {
         if (isDragged == IsHeld) return;
-        IsHeld = isDragged;
+        Grip = isDragged ? Grip.Lifted : IsDragging ? Grip.LetGo : Grip.None;
         if (isDragged) Held = this;
         else if (ReferenceEquals(Held, this)) Held = null;
         foreach (var collider in Colliders)

@@ -31,8 +31,6 @@ public class NavMeshDraggableProp : DraggableProp
     public Hit LastMovedRayHit => _lastMovedRayHit;
     /// <summary>Or over clouds: let go there, it falls in.</summary>
     public bool IsOverDepths => _lastMovedRayHit is { Collider: null, Distance: > 0 };
-    /// <summary>The finger has moved since it took the thing.</summary>
-    protected bool IsHoldingObject { get; private set; }
     public bool HasValidPlacement { get; protected set; }
 
     protected override void OnWake()
@@ -57,7 +55,8 @@ public class NavMeshDraggableProp : DraggableProp
     public override void OnTouchMoved(TouchEvent touch)
     {
         _lastMoveTouchEvent = touch;
-        _touchMovedThisFrame = IsHoldingObject = true;
+        _touchMovedThisFrame = true;
+        Grip = Grip.Carried;
         base.OnTouchMoved(touch);
         UpdateMovement();
     }
@@ -66,13 +65,13 @@ public class NavMeshDraggableProp : DraggableProp
     {
         base.OnTouchEnded(touch);
         UpdatePlacement();
-        IsHoldingObject = false;
+        Grip = Grip.None;
     }
 
     protected override void LateUpdate()
     {
         // A held thing stays under a finger that rests while the picture moves.
-        if (IsHeld && IsHoldingObject && !_touchMovedThisFrame)
+        if (Grip == Grip.Carried && !_touchMovedThisFrame)
         {
             DraggableComponent.SetPosition(new(_lastMoveTouchEvent.Position, 0));
             UpdateMovement();

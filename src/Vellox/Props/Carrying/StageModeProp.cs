@@ -40,7 +40,6 @@ public abstract class StageModeProp : NavMeshDraggableProp
     public Vector3 CachedStartingPosition { get; private set; }
     /// <summary>That is a better place than the one from which it will be taken next.</summary>
     public bool IsStartingPositionCached { get; private set; }
-    public bool IsDragging { get; private set; }
     /// <summary>It could not be put down where it was let go, nor near there.</summary>
     public bool HasReturnedToStartingPosition { get; private set; }
 
@@ -60,15 +59,14 @@ public abstract class StageModeProp : NavMeshDraggableProp
 
     public override void OnTouchMoved(TouchEvent touch)
     {
-        base.OnTouchMoved(touch);
         if (!IsDragging && Stage.CurrentStageType == EStageType.Adventure) CoreServices.Get<TelemetryService>()?.IncrementIntValue(TelemetryService.TOTAL_NB_SB_PROP_INTERACTIONS);
-        IsDragging = true;
+        base.OnTouchMoved(touch);
     }
 
     public override void OnTouchEnded(TouchEvent touch)
     {
         base.OnTouchEnded(touch);
-        IsDragging = IsStartingPositionCached = false;
+        IsStartingPositionCached = false;
         SetPlacementVisualActive(false);
         _placementRadius = MaxPlacementCheckRadius;
     }
