@@ -308,6 +308,7 @@ public sealed class EditorTests : IDisposable
     public void What_is_pulled_to_the_front_can_be_taken_again_when_the_trays_are_back(int width, int height)
     {
         Display.Main.RenderingSize = new(width, height);
+        App.ChangeDisplays();
         foreach (var id in (string[])["Furniture_Stool_01", "Furniture_YogaMat_01"])
         {
             Open("Furniture");
@@ -331,6 +332,25 @@ public sealed class EditorTests : IDisposable
             var points = from y in (float[])[0, 0.4f] from x in (float[])[0, -0.35f, 0.35f] select OnScreen(body.Center + new Vector3(x, y, 0) * body.Size);
             return points.First(point => point.X > 0 && point.X < Display.Main.RenderingSize.X && TouchManager.Instance.FindFirst(point) == thing.Object);
         }
+    }
+
+    /// <summary>Between the rim of the screen and the first card there is only a gap.</summary>
+    [Fact]
+    public void What_belongs_into_no_tray_comes_out_of_the_chest_where_a_finger_gets_at_it()
+    {
+        using var content = new ContentFolder().WithGame();
+        content.Write("test/Parcel.template.json", """{"name": "Parcel", "template": "Room/Items/Furniture_Stool_01"}""");
+        var proxy = CoreServices.Get<IDollhousePropService>()!.Bring("Parcel", AssetReference.To("Parcel"), isUnique: false);
+        proxy.Transform.Position = new(0, 0, 4);
+        _play.StepUntil(() => proxy.Prop is not null);
+        _play.Step(2);
+        var parcel = proxy.Prop!;
+        _play.Hand.Drag(OnScreen(parcel.Get<Collider>()!.Bounds.Center), new(110, 110), frames: 20);
+        _play.StepFor(0.7f);
+        _play.Hand.Lift();
+        _play.StepFor(1);
+        var place = OnScreen(parcel.Get<Collider>()!.Bounds.Center);
+        foreach (int side in (int[])[-15, 15]) Assert.Same(parcel.Object, TouchManager.Instance.FindFirst(place + new Vector2(side, 0)));
     }
 
     [Theory, InlineData(-1, 0), InlineData(1, 0), InlineData(0, 1)]

@@ -282,19 +282,31 @@ public sealed class FurnishingTests : IDisposable
     }
 
     /// <summary>Above its arm, beside its back, there is only air.</summary>
-    [Theory, InlineData(1.1f, 0.75f, true), InlineData(0, 0.5f, false)]
-    public void Behind_a_sofa_a_finger_means_whom_it_is_seen_to_touch(float side, float height, bool isFriend)
+    [Theory]
+    [InlineData("Character_Tansy", 1.1f, 0.75f, true), InlineData("Character_Tansy", 0, 0.5f, false)]
+    [InlineData("Furniture_Stool_01", 1.2f, 0.51f, true), InlineData("Furniture_Stool_01", 0, 0.3f, false)]
+    public void Behind_a_sofa_a_finger_means_what_it_is_seen_to_touch(string id, float side, float height, bool isSeen)
     {
         var sofa = Put("Furniture_Sofa_01", new(0, 0, 3));
         var away = Vector3.Normalize(Camera.Main!.Transform.Forward with { Y = 0 });
         var place = sofa.Transform.Position + away + Camera.Main.Transform.Right * side;
-        var tansy = Put("Character_Tansy", place);
+        var behind = Put(id, place);
         _play.StepFor(0.5f);
-        var grip = OnScreen(tansy.Transform.Position + new Vector3(0, height, 0));
+        var grip = OnScreen(behind.Transform.Position + new Vector3(0, height, 0));
         Assert.Same(sofa.Object, TouchManager.Instance.FindFirst(grip));
 
         _play.Hand.Drag(grip, grip - new Vector2(Display.Main.RenderingSize.X * 0.2f, 0), frames: 20);
-        Assert.Equal((isFriend, !isFriend), (Vector3.Distance(place, tansy.Transform.Position) > 0.5f, Vector3.Distance(new(0, 0, 3), sofa.Transform.Position) > 0.5f));
+        Assert.Equal((isSeen, !isSeen), (Vector3.Distance(place, behind.Transform.Position) > 0.5f, Vector3.Distance(new(0, 0, 3), sofa.Transform.Position) > 0.5f));
+        _play.Hand.Lift();
+    }
+
+    [Fact]
+    public void A_finger_right_beside_the_stem_of_a_lamp_means_that_and_not_the_sofa_behind()
+    {
+        var (lamp, sofa) = (Put("Furniture_FloorLamp_02", new(0, 0, 2.5f)), Put("Furniture_Sofa_01", new(0, 0, 4)));
+        _play.Hand.Press(OnScreen(lamp.Transform.Position + new Vector3(0.2f, 0.6f, 0)));
+        _play.StepFor(0.5f);
+        Assert.Equal((true, false), (lamp.IsHeld, sofa.IsHeld));
         _play.Hand.Lift();
     }
 
