@@ -46,9 +46,10 @@ public sealed class AnsweringPropsTests
         }
     }
 
-    /// <summary>Of each thing two stand there, out of each other's reach, and one of them is touched.</summary>
-    [Fact]
-    public void Whatever_is_to_move_at_a_tap_does_so_each_time()
+    /// <summary>Of each thing two stand there, out of each other's reach. Both were tapped before, and one of them is once more.</summary>
+    /// <param name="later">Seconds after the end of the first movement; none is the first tap.</param>
+    [Theory, InlineData(null), InlineData(-0.2f), InlineData(0.5f)]
+    public void Whatever_is_to_move_at_a_tap_does_so_each_time(float? later)
     {
         using var play = new Play();
         var things = Files.Below("Props").Where(static file => file.Kind == ".template.json").Select(static file => Resources.Load<SceneObject>(file.Path)!).Where(static thing => thing.Get<TapPropAnimation>() is not null)
@@ -59,18 +60,26 @@ public sealed class AnsweringPropsTests
             other.SetActive(true);
         }
         play.StepFor(0.2f);
-        Assert.NotEmpty(things);
+        if (later is not null)
+            foreach (var (_, touched, other) in things)
+            {
+                Tap(touched);
+                Tap(other);
+            }
+        var due = things.ConvertAll(thing => later is { } seconds ? (int)(60 * (LengthOf(thing.Touched.InChildren<KestryAnimator>()!) + seconds)) : 0);
+        var still = things.Select(static thing => thing.Name).ToHashSet();
+        Assert.NotEmpty(still);
+        for (int frame = 0; frame < due.Max() + 40; frame++, play.Step())
+            for (int i = 0; i < things.Count; i++)
+            {
+                var (name, touched, other) = things[i];
+                if (frame == due[i]) Tap(touched);
+                if (frame > due[i] && frame < due[i] + 40 && touched.AllInChildren<Transform>().Zip(other.AllInChildren<Transform>()).Any(static pair => DiffersFrom(pair.First, pair.Second))) still.Remove(name);
+            }
+        Assert.Empty(still);
 
-        // Also when its first movement is over.
-        for (int tap = 0; tap < 2; tap++, play.StepFor(5, 0.1f))
-        {
-            foreach (var (_, touched, _) in things) touched.Get<Prop>()!.OnTouchBegan(default);
-            var still = things.Select(static thing => thing.Name).ToHashSet();
-            for (int i = 0; i < 40; i++, play.Step())
-                foreach (var (name, touched, other) in things)
-                    if (touched.AllInChildren<Transform>().Zip(other.AllInChildren<Transform>()).Any(static pair => DiffersFrom(pair.First, pair.Second))) still.Remove(name);
-            Assert.Empty(still);
-        }
+        static void Tap(SceneObject thing) => thing.Get<Prop>()!.OnTouchBegan(default);
+        static float LengthOf(KestryAnimator moves) => moves.GetAnimationClipLength(moves.CurrentAnimation);
 
         static Transform Spot(int i, float z)
         {

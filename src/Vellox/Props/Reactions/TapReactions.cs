@@ -92,22 +92,28 @@ namespace Kestry.Vellox.Props.Animation
         void StopAnimation();
     }
 
-    /// <summary>Moves at a tap, and to the end before it answers the next one.</summary>
+    /// <summary>Moves at a tap, and to the end before it answers the next one. Nobody taps in vain on what has all but come to rest.</summary>
     public sealed class TapPropAnimation : TapReaction, IPropAnimator
     {
+        private const float Settling = 0.25f;                // the last seconds of a movement, in which hardly anything of it is seen
+
         [Authored] private KestryAnimator? _animator = null;
         [Authored] private string _tapAnimation = "";
+
+        private double _movesUntil;
 
         protected override void OnDisabled()
         {
             base.OnDisabled();
+            _movesUntil = 0;
             StopAnimation();
         }
 
         protected override void OnTapped(Prop prop)
         {
-            // What is over and has no other movement after it still stands as it ended.
-            if (_animator != null && !(_animator.IsPlaying() && _animator.IsPlaying(_tapAnimation))) PlayAnimation();
+            if (_animator == null || Clock.Time < _movesUntil) return;
+            _movesUntil = Clock.Time + _animator.GetAnimationClipLength(_tapAnimation) - Settling;
+            PlayAnimation();
         }
 
         public void PlayAnimation()
