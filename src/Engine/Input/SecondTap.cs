@@ -10,11 +10,14 @@ public static class SecondTap
 
     static SecondTap() => Statics.Resetting += done.Clear;
 
+    /// <summary>A tap has just done what it asked for, and the next one would mean the same.</summary>
+    public static bool IsExpectedOn(object what) => done.TryGetValue(what, out var end) && Clock.UnscaledTime < end.Value;
+
     /// <summary>Does what a tap on something asks for, unless one has just done it.</summary>
     public static void Once(object what, Action act)
     {
+        bool isDone = IsExpectedOn(what);
         var end = done.GetOrCreateValue(what);
-        bool isDone = Clock.UnscaledTime < end.Value;
         end.Value = isDone ? TapRow.GoOn(end.Value) : TapRow.End;
         if (!isDone) act();
     }

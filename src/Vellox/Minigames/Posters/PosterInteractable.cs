@@ -8,7 +8,6 @@ namespace Kestry.Vellox.Minigames.Posters;
 public sealed class PosterInteractable : Component, ITouchable
 {
     private const string PosterLayer = "Default";
-    private const double SameTap = 0.8;                     // seconds in which whoever taps again does not mean what lies behind it
 
     private static readonly Hit[] _hits = new Hit[5];
 
@@ -22,7 +21,6 @@ public sealed class PosterInteractable : Component, ITouchable
     private TouchableComponent _touchable = null!;
     private PosterActivityManager? _activityManager;
     private bool _isInteractable = true;
-    private double _tappedAt = double.NegativeInfinity;
 
     public event Action? Tapped;
 
@@ -80,17 +78,21 @@ public sealed class PosterInteractable : Component, ITouchable
 
     // ---- It gets its colours ----
 
-    /// <summary>With its colours it is a wall like any other.</summary>
-    public bool OnTouchBegan(TouchEvent touch) => _isInteractable && (!IsGraffitied || Clock.Time - _tappedAt < SameTap);
+    /// <summary>With its colours it is a wall like any other. Whoever taps twice still means it, and not what lies behind.</summary>
+    public bool OnTouchBegan(TouchEvent touch) => _isInteractable && (!IsGraffitied || SecondTap.IsExpectedOn(this));
     public void OnTouchMoved(TouchEvent touch) { }
 
     public void OnTouchEnded(TouchEvent touch)
     {
-        if (IsGraffitied) _tappedAt = Clock.Time;
-        if (!_isInteractable || IsGraffitied || Camera.Main is not { } camera) return;
+        if (!_isInteractable || Camera.Main is not { } camera) return;
         int count = Physics.RaycastAll(camera.ScreenRay(touch.Position), _hits, mask: Layers.Mask(PosterLayer));
         for (int i = 0; i < count; i++)
-            if (_hits[i].Collider.Get<PosterInteractable>() is { IsGraffitied: false } poster) poster.SprayPoster(useFX: true);
+            if (_hits[i].Collider.Get<PosterInteractable>() is { } poster) SecondTap.Once(poster, poster.Colour);
+    }
+
+    private void Colour()
+    {
+        if (!IsGraffitied) SprayPoster(useFX: true);
     }
 
     public void SprayPoster(bool useFX)
@@ -98,7 +100,6 @@ public sealed class PosterInteractable : Component, ITouchable
         IsGraffitied = true;
         if (useFX)
         {
-            _tappedAt = Clock.Time;
             if (PosterFX != null) PosterFX.Play();
             CoreServices.Get<IAudioService>()?.PlaySFX(_posterFXSFX, isStageSFX: false);
         }
