@@ -49,7 +49,7 @@ public sealed class CrystalLumenhallStage : DollhouseStage
     /// <summary>What is in the child's hand is put down first.</summary>
     private static void KeepAll()
     {
-        foreach (var thing in Objects.FindActive<EditModeProp>()) thing.LetGo();
+        foreach (var thing in Objects.FindActive<EditModeProp>()) thing.PutDown();
         CoreServices.Get<IDollhousePropService>()?.SaveProxiesAndData();
     }
 

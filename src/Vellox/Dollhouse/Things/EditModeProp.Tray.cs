@@ -97,7 +97,7 @@ public partial class EditModeProp
     /// <summary>It lies under the finger already.</summary>
     public void SimulateOnTouchBegan(TouchEvent touch)
     {
-        LetGo();
+        PutDown();
         _isFromTray = true;                                  // it is meant, whoever stands there
         if (DraggableComponent.FingerBegin(touch) && IsTouched) BeginDrag();
         _isFromTray = IsHeld;

@@ -82,14 +82,14 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
     private void SetEditMode(bool value)
     {
         _isEditMode = value || _isAlwaysDraggable;
-        if (!value) LetGo();
+        if (!value) PutDown();
     }
 
     /// <summary>Nobody can take it, whatever else happens: it only shakes its head.</summary>
     public void SetDraggableTouchBlocked(bool blocked)
     {
         _isBlocked = blocked;
-        if (blocked) LetGo();
+        if (blocked) PutDown();
     }
 
     private void Refuse()

@@ -89,7 +89,7 @@ public class AdventureModeProp : StageModeProp
     /// <summary>A scene that begins takes it out of the child's hand.</summary>
     protected override void LateUpdate()
     {
-        if (IsHeld && CharacterUtilities.IsControlsLocked) LetGo();
+        if (IsHeld && CharacterUtilities.IsControlsLocked) PutDown();
         base.LateUpdate();
         bool isAtRest = Rigidbody is { IsAtRest: true }, isUnderWay = !isAtRest && !IsHeld;
         // The ground may go before what lies or rolls on it: then it hangs there, or it would fall, or come to lie a little lower each time.

@@ -38,7 +38,7 @@ public class DraggableProp : Prop
 
     protected override void OnDisabled() => SetTouchManagerRegistration(false);
 
-    protected override void OnQuit() => LetGo();
+    protected override void OnQuit() => PutDown();
 
     /// <summary>Off, nobody can pick it up, and whoever holds it puts it down.</summary>
     public void SetTouchManagerRegistration(bool value)
@@ -48,7 +48,7 @@ public class DraggableProp : Prop
             Register(DraggableComponent, _touchPriority);
             return;
         }
-        LetGo();                                             // no end of the finger will be heard
+        PutDown();                                           // no end of the finger will be heard
         Unregister(DraggableComponent);
     }
 
@@ -68,7 +68,7 @@ public class DraggableProp : Prop
     }
 
     /// <summary>Puts it down, whatever the finger does.</summary>
-    public void LetGo()
+    public void PutDown()
     {
         if (!IsTouched) return;
         DraggableComponent.TouchHandler.CancelAllTouches();  // the finger would go on moving it
