@@ -2,8 +2,18 @@ using Kestry.TouchInput;
 
 namespace Kestry.Vellox.Props;
 
-/// <summary>What a finger does with a thing, one after the other. It only touches what it may still mean to tap, and has let go until the thing stands again.</summary>
-public enum Grip { None, Touched, Lifted, Carried, LetGo }
+/// <summary>What a finger does with a thing, one after the other.</summary>
+public enum Grip
+{
+    None,
+    /// <summary>It may still become a tap.</summary>
+    Touched,
+    Lifted,
+    /// <summary>The finger has moved, too.</summary>
+    Carried,
+    /// <summary>Until the thing stands again.</summary>
+    LetGo
+}
 
 /// <summary>Is carried by a finger. Meanwhile it passes through things, and does not fall.</summary>
 public class DraggableProp : Prop
@@ -21,7 +31,7 @@ public class DraggableProp : Prop
     public Grip Grip { get; protected set; }
     public bool IsHeld => Grip is Grip.Lifted or Grip.Carried;
     protected bool IsTouched => Grip is Grip.Touched || IsHeld;
-    /// <summary>It was not just picked up; also while it is put down.</summary>
+    /// <summary>Also while it is put down, unless it was only lifted.</summary>
     public bool IsDragging => Grip is Grip.Carried or Grip.LetGo;
     /// <summary>What was taken last of all that is held now.</summary>
     public static DraggableProp? Held { get; private set; }

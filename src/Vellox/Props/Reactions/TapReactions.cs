@@ -105,24 +105,24 @@ namespace Kestry.Vellox.Props.Animation
         protected override void OnDisabled()
         {
             base.OnDisabled();
-            _movesUntil = 0;
             StopAnimation();
         }
 
         protected override void OnTapped(Prop prop)
         {
-            if (_animator == null || Clock.Time < _movesUntil) return;
-            _movesUntil = Clock.Time + _animator.GetAnimationClipLength(_tapAnimation) - Settling;
-            PlayAnimation();
+            if (Clock.Time >= _movesUntil) PlayAnimation();
         }
 
         public void PlayAnimation()
         {
-            if (_animator != null) _animator.Play(_tapAnimation);
+            if (_animator == null) return;
+            _animator.Play(_tapAnimation);
+            _movesUntil = Clock.Time + _animator.GetAnimationClipLength(_tapAnimation) - Settling;
         }
 
         public void StopAnimation()
         {
+            _movesUntil = 0;
             if (_animator != null) _animator.Stop();
         }
     }
