@@ -1,4 +1,3 @@
-using System.Text.RegularExpressions;
 using Kestry.Audio;
 using Kestry.Characters;
 using Kestry.Core;
@@ -10,7 +9,7 @@ using Kestry.Vellox.Locations;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>The new place in "content/README.md", which others copy.</summary>
-public sealed partial class NewPlaceTests
+public sealed class NextPlaceTests
 {
     private sealed class CellarStage : OutdoorStage
     {
@@ -38,18 +37,11 @@ public sealed partial class NewPlaceTests
         public static readonly CellarTags CellarTownAccessSpawnPoint = new("CellarTownAccessSpawnPoint"), CellarAccessSpawnPoint = new("CellarAccessSpawnPoint");
     }
 
-    [GeneratedRegex("^`(attic/.+?)`.*?```\\w+\n(.+?)```", RegexOptions.Multiline | RegexOptions.Singleline)]
-    private static partial Regex FilesOfTheGuide { get; }
-
-    /// <summary>Whoever follows the guide has an attic.</summary>
-    private static string Renamed(string text) => text.Replace("Attic", "Cellar").Replace("ATTIC", "CELLAR").Replace("attic", "cellar");
-
     [Fact]
     public void It_has_the_music_the_quest_and_the_way_back_that_lie_in_its_folder()
     {
-        var guide = File.ReadAllText(Path.Combine(Files.Root, "README.md"));
         using var content = new ContentFolder().WithGame();
-        foreach (Match file in FilesOfTheGuide.Matches(guide)) content.Write(Renamed(file.Groups[1].Value), Renamed(file.Groups[2].Value));
+        content.Follow("A new place", ("Attic", "Cellar"));
         using var play = new Play();
         play.Start();
         Stages.Journey.Begin("GO_TO_CELLAR", CellarTags.CellarTownAccessSpawnPoint);
