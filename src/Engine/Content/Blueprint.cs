@@ -69,7 +69,7 @@ public sealed class Blueprint
             else if (element.ValueKind == JsonValueKind.Array)
                 foreach (var item in element.EnumerateArray()) Search(item, type?.GetElementType() ?? type?.GetGenericArguments().FirstOrDefault());
             else if (element.ValueKind == JsonValueKind.String && element.GetString() is { Length: > 0 } text && text[0] != '#')
-                foreach (var file in Files.At(text.Split(':')[0], File.Bundle))            // or a model's movement: "Models/Tansy:Walk"
+                foreach (var file in Files.FolderOf(text) is { } folder ? Files.Below(folder) : Files.At(text.Split(':')[0], File.Bundle))            // or a model's movement: "Models/Tansy:Walk"
                     if (Resources.IsUnread(file) && known.Add(file)) named.Add(file);
         }
 
@@ -153,14 +153,15 @@ public sealed class Blueprint
 
     // ---- Objects ----
 
-    private SceneObject? MakeObject(JsonElement element, Transform? parent, string above)
+    /// <param name="template">In place of the one that is written there.</param>
+    private SceneObject? MakeObject(JsonElement element, Transform? parent, string above, string? template = null)
     {
         if (element.ValueKind != JsonValueKind.Object)
         {
             Report(above, "", "an object is written in braces");
             return null;
         }
-        var made = Begin(element, above, out bool isStandIn);
+        var made = Begin(element, above, template ?? Text(element, "template", above), out bool isStandIn);
         string where = above.Length == 0 ? made.Name : $"{above}/{made.Name}";
         if (made.Name.Length == 0) Report(where, "name", "is missing");
         if (parent is not null) made.Transform.Hang(parent);
@@ -190,18 +191,21 @@ public sealed class Blueprint
                 Log.Exception(new InvalidDataException($"{File}: {where}: a {known.Name} cannot be made: {e.Message}", e));
             }
         }
-        foreach (var child in List(element, "children", where)) MakeObject(child, made.Transform, where);
+        foreach (var child in List(element, "children", where))
+            if (Files.FolderOf(Text(child, "template", where)) is { } folder)
+                foreach (var path in Resources.PathsIn(folder, typeof(SceneObject))) MakeObject(child, made.Transform, where, path);
+            else MakeObject(child, made.Transform, where);
         if (element.TryGetProperty("set", out var overrides) && !isStandIn) Override(made, overrides, where);
         return made;
     }
 
-    private SceneObject Begin(JsonElement element, string above, out bool isStandIn)
+    private SceneObject Begin(JsonElement element, string above, string? path, out bool isStandIn)
     {
         isStandIn = false;
         string name = Text(element, "name", above) ?? "";
         string where = above.Length == 0 ? name : $"{above}/{name}";
         bool isRectangle = element.TryGetProperty("rect", out _);
-        if (Text(element, "template", where) is { } path)
+        if (path is not null)
         {
             if (Resources.Load<SceneObject>(path, File.Bundle) is { } template)
             {
@@ -398,6 +402,10 @@ public sealed class Blueprint
             if (type.IsInstanceOfType(found)) return found;
             return found.Get(type) ?? throw new FormatException($"\"{found.Name}\" has no {type.Name}");
         }
+
+        /// <summary>Whoever hangs below "#Shelf" and is of that type.</summary>
+        public IEnumerable<EngineObject> ReferToAll(string parent, Type type) =>
+            ((SceneObject)Refer(parent, typeof(SceneObject))).Transform.Children.Select(child => Resources.Fitting(child.Object, type)).OfType<EngineObject>();
     }
 
     private SceneObject? FindOnly(string path)

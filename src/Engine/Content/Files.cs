@@ -106,6 +106,9 @@ public static class Files
         return All.Where(file => start == "/" || file.Path.StartsWith(start, StringComparison.Ordinal));
     }
 
+    /// <summary>Content writes "Marks/*" for all that lies in a folder, whichever rooms bring it. Null for any other text.</summary>
+    internal static string? FolderOf(string? text) => text is [.. var folder, '/', '*'] ? folder : null;
+
     /// <summary>For a message about a path that leads to nothing of use.</summary>
     /// <param name="folder">Where something else may be meant; empty for everywhere.</param>
     public static string Hint(string path, string folder = "") =>

@@ -81,6 +81,9 @@ public static class Resources
     private static T[] LoadAll<T>(IEnumerable<ContentFile> files) where T : class =>
         [.. files.Where(file => Fits(file, typeof(T))).Select(file => Fitting(Load(file), typeof(T)) as T).OfType<T>()];
 
+    /// <summary>Of what can be loaded as that type.</summary>
+    internal static IEnumerable<string> PathsIn(string folder, Type type) => Files.Below(folder).Where(file => Fits(file, type)).Select(static file => file.Path).Distinct();
+
     public static EngineObject? Load(ContentFile file)
     {
         if (Known(file) is { } known) return known;

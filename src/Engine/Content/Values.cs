@@ -156,25 +156,27 @@ public static class Values
     /// <summary>One that refers to something that is not there is left out, and leaves the others alone.</summary>
     private static Array List(JsonElement value, Type item, Blueprint.Scope scope)
     {
-        if (value.ValueKind != JsonValueKind.Array) throw Expected("a list");
         bool refers = typeof(EngineObject).IsAssignableFrom(item) || typeof(AssetReference).IsAssignableFrom(item) || item.IsInterface;
-        var array = Array.CreateInstance(item, value.GetArrayLength());
-        int count = 0;
+        if (value.ValueKind != JsonValueKind.Array) throw Expected("a list");
+        var found = new ArrayList(value.GetArrayLength());
         foreach (var element in value.EnumerateArray())
             try
             {
-                array.SetValue(Read(element, item, scope), count);
-                count++;
+                if (refers && element.ValueKind == JsonValueKind.String && Files.FolderOf(element.GetString()) is { } folder) found.AddRange(All(folder, item, scope));
+                else found.Add(Read(element, item, scope));
             }
             catch (FormatException e) when (refers && element.ValueKind == JsonValueKind.String)
             {
                 scope.Report($"{e.Message}; it is left out of the list");
             }
-        if (count == array.Length) return array;
-        var found = Array.CreateInstance(item, count);
-        Array.Copy(array, found, count);
-        return found;
+        return found.ToArray(item);
     }
+
+    /// <summary>What a list does not have to name: "#Shelf/*" is all that hangs there, "Marks/*" all that lies in that folder.</summary>
+    private static object[] All(string of, Type type, Blueprint.Scope scope) =>
+        of.StartsWith('#') ? [.. scope.ReferToAll(of, type)]
+        : typeof(AssetReference).IsAssignableFrom(type) ? [.. Resources.PathsIn(of, typeof(object)).Select(path => AssetReference.Read(path, type))]
+        : [.. Resources.PathsIn(of, type).Select(path => Resources.Load(path, type)).OfType<object>()];
 
     private static object Table(JsonElement value, Type type, Blueprint.Scope scope)
     {

@@ -48,6 +48,32 @@ public sealed class BlueprintTests : IDisposable
         Assert.Equal((3, 0), (first.Switched, second.Switched));
     }
 
+    private sealed class Street : Component
+    {
+        [Authored] public Lamp[] Lamps = [];
+        [Authored] public List<SceneObject> Kinds = [];
+        [Authored] public AssetReference[] Later = [];
+    }
+
+    [Fact]
+    public void What_lies_in_a_folder_is_in_no_list()
+    {
+        using var play = new Play();
+        foreach (var (room, name) in ((string, string)[])[("town", "Brass"), ("beach", "Shell")])
+            content.Write($"{room}/Props/Lamps/{name}.template.json", $$"""{"name": "{{name}}", "components": [{"type": "Lamp"}]}""");
+        content.Write("town/Scenes/Street.scene.json", """
+            {"objects": [{"name": "Street", "components": [{"type": "Street", "Lamps": ["#Posts/*"], "Kinds": ["Props/Lamps/*"], "Later": ["Props/Lamps/*", "Props/None/*"]}],
+                "children": [{"name": "Posts", "children": [{"name": "Bin"}, {"template": "Props/Lamps/*", "position": [0, 3, 0], "set": {":Lamp": {"_power": 4}}}]}]}]}
+            """);
+
+        play.Load("Street");
+
+        var street = Objects.Find("Street")!.Get<Street>()!;
+        Assert.Equal(["Brass 4 3", "Shell 4 3"], street.Lamps.Select(static lamp => $"{lamp.Object.Name} {lamp.Power} {lamp.Transform.Position.Y}"));
+        Assert.Equal(["Brass", "Shell"], street.Kinds.Select(static kind => kind.Name));
+        Assert.Equal(street.Kinds, street.Later.Select(static reference => reference.Load<SceneObject>().WaitForCompletion()!));
+    }
+
     [Fact]
     public void What_is_wrong_is_named_with_file_object_and_field_and_the_rest_stands()
     {
