@@ -2,7 +2,7 @@ using Kestry.Types;
 
 namespace Kestry.Vellox.Locations;
 
-/// <summary>Where the child can be.</summary>
+/// <summary>Where the child can be: the places that the code speaks of, and whichever have a scene.</summary>
 public sealed class ELocationID : TypeSafeEnum
 {
     public static readonly ELocationID None = new();
@@ -14,7 +14,8 @@ public sealed class ELocationID : TypeSafeEnum
     public static readonly ELocationID Garden = new();
     public static readonly ELocationID NimbrelHeights = new();
 
-    private ELocationID() { }
+    private ELocationID(string value = "") : base(value) { }
 
-    public static implicit operator ELocationID(string value) => CastedImplicitOperator<ELocationID>(value);
+    public static implicit operator ELocationID(string value) =>
+        !TryGetCastedValue<ELocationID>(value, out _) && Resources.Exists(Place.SceneOf(value)) ? new(value) : CastedImplicitOperator<ELocationID>(value);
 }

@@ -2,13 +2,13 @@ using Kestry.Flow;
 
 namespace Kestry.Vellox.Locations;
 
-/// <summary>Everything by which one place differs from another where others speak of it. A new place is a new row.</summary>
+/// <summary>Everything by which one place differs from another where others speak of it. The first ones have rows here; all others follow from their scenes.</summary>
 /// <param name="FlowAction">Leads there.</param>
 /// <param name="EventName">Names it in reports.</param>
 /// <param name="CounterName">Its part of the names of counters; null for one whose visits nobody counts.</param>
 public sealed record Place(ELocationID ID, string FlowAction, string? EventName = null, string? CounterName = null)
 {
-    public static readonly IReadOnlyList<Place> All =
+    private static readonly Place[] s_first =
     [
         new(ELocationID.SaltmereBay, "GO_TO_SALTMEREBAY_STAGE", "saltmere_bay", "SLM"),
         new(ELocationID.Beach, "GO_TO_SLMBEACH_STAGE", "beach", "BEACH"),
@@ -18,12 +18,25 @@ public sealed record Place(ELocationID ID, string FlowAction, string? EventName 
         new(ELocationID.FlightShow, "GO_TO_FLIGHT_SHOW") { ItemCollections = ["Move"] }
     ];
 
+    private static Place[]? s_all;
+
+    static Place() => Statics.Resetting += static () => s_all = null;
+
+    public static IReadOnlyList<Place> All => s_all ??= [.. s_first, .. Scenes.Except(s_first.Select(static place => place.ID.Value)).Select(Later)];
+
+    private const string SceneEnding = "_Stage";
     public const string LivingRoom = "crystallumenhall_livingroom";
     /// <summary>Also leads into the town, out of the room.</summary>
     public const string HomeFlowAction = "GO_TO_SALTMERE_BAY";
 
     /// <summary>What the child earns and finds there.</summary>
     public IReadOnlyList<string> ItemCollections { get; init; } = [];
+
+    private static Place Later(string name) => new(name, $"GO_TO_{name.ToUpperInvariant()}", name.ToLowerInvariant());
+
+    public static string SceneOf(string name) => $"Scenes/{name}{SceneEnding}";
+    private static IEnumerable<string> Scenes =>
+        Files.Below("Scenes").Select(static file => Path.GetFileName(file.Path)).Where(static name => name.EndsWith(SceneEnding, StringComparison.Ordinal)).Select(static name => name[..^SceneEnding.Length]);
 
     public static Place? Of(ELocationID id) => All.FirstOrDefault(place => place.ID == id);
     public static Place? Named(string? name) => All.FirstOrDefault(place => string.Equals(place.ID.Value, name, StringComparison.OrdinalIgnoreCase));
@@ -45,7 +58,7 @@ public static class LocationFlowActions
     public static bool IsOpen(ELocationID location)
     {
         if (FlowManager.IsInstanceNull) return true;
-        if (Place.Of(location) is not { } place) Log.WarnOnce($"{location.Value} is closed: Place.cs has no row for it");
+        if (Place.Of(location) is not { } place) Log.WarnOnce($"{location.Value} is closed: there is no {Place.SceneOf(location.Value)}");
         else if (!FlowManager.Instance.FlowActions.ContainsKey(place.FlowAction)) Log.WarnOnce($"{location.Value} is closed: no Flow.xml has an action {place.FlowAction}");
         else return true;
         return false;

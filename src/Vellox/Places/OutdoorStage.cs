@@ -2,10 +2,13 @@ using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.Locations;
 
-/// <summary>One of the places outdoors. Each visit finds it with another of its layouts, if it has any.</summary>
-public abstract class OutdoorStage : AdventureStage
+/// <summary>One of the places outdoors: that whose name its object has. Each visit finds it with another of its layouts, if it has any.</summary>
+public class OutdoorStage : AdventureStage
 {
-    protected abstract IReadOnlyList<string> LayoutKeys { get; }
+    [Authored] private AssetReference[] _layouts = [];
+
+    public override ELocationID Location => field ??= Object.Name;
+    protected virtual IReadOnlyList<string> LayoutKeys => Array.ConvertAll(_layouts, static layout => layout.AssetGUID!);
 
     protected override List<IStageLayer>? CreateStageLayers()
     {

@@ -14,14 +14,6 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Audio;
 
-/// <summary>A line about a place or a friend.</summary>
-[Known]
-public sealed class NamedLine
-{
-    [Authored] public string Name { get; set; } = "";
-    [Authored] public VoiceoverResource? Line { get; set; }
-}
-
 /// <summary>
 /// The narrator out in a place: names it, asks whom the child wants to play, and names the friend who was chosen. Who does nothing for a while hears
 /// what one could do there. Whoever has something to do is left in peace.
@@ -32,7 +24,6 @@ public sealed class PlaceNarration : Narration
     private const double Peace = 20;                        // seconds after a mission
     private const float SecondsBetweenCalls = 4;            // at first, and then more each time
 
-    [Authored] private NamedLine[] _places = [], _friends = [];
     [Authored] private VoiceoverResource? _chooseFriend = null;
     [Authored] private CharacterSelector? _friendTray = null;
     /// <summary>Somebody has a star over the head.</summary>
@@ -65,7 +56,7 @@ public sealed class PlaceNarration : Narration
 
     /// <summary>Whoever has just been shown the place has arrived long ago.</summary>
     protected override IEnumerable<VoiceoverResource?> Welcome => _isFirstVisit ? [] :
-        [Find(_places, Destination), Friend is null ? _chooseFriend : null];
+        [NameOf("PLACE", Destination), Friend is null ? _chooseFriend : null];
 
     /// <summary>Where the child wanted to go: the flight show lies in the town. Whoever comes back from it has only been away for a moment.</summary>
     private static string Destination => FlowManager.Instance.CurrentView switch
@@ -104,7 +95,7 @@ public sealed class PlaceNarration : Narration
     /// <summary>Out of the tray, or by a tap on her. Who has come along from another place needs no introduction.</summary>
     private void OnFriendTaken(ICharactersService characters, ICharacter friend)
     {
-        if (IsPlaceSeen && !IsGuided) SayNow(Find(_friends, friend.ID));
+        if (IsPlaceSeen && !IsGuided) SayNow(NameOf("FRIEND", friend.ID));
     }
 
     /// <summary>However lately it was said elsewhere: whoever touches the ground wants to go there. After the name of the place it comes anyway.</summary>
@@ -150,5 +141,5 @@ public sealed class PlaceNarration : Narration
         return idea;
     }
 
-    private static VoiceoverResource? Find(NamedLine[] lines, string name) => Array.Find(lines, line => line.Name == name)?.Line;
+    private static VoiceoverResource? NameOf(string kind, string id) => Resources.Load<VoiceoverResource>($"Voices/VO_{kind}_{id.ToUpperInvariant()}");
 }

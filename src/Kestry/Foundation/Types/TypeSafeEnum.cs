@@ -11,8 +11,10 @@ public class TypeSafeEnum
     private static readonly Dictionary<Type, List<TypeSafeEnum>> s_typeDictionary = [];
     private string _value = "";
 
-    protected TypeSafeEnum()
+    /// <param name="value">Of a member that no field holds.</param>
+    protected TypeSafeEnum(string value = "")
     {
+        _value = value;
         if (!s_typeDictionary.TryGetValue(GetType(), out var all)) s_typeDictionary[GetType()] = all = [];
         all.Add(this);
     }

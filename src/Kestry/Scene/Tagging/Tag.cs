@@ -1,12 +1,14 @@
 using System.Diagnostics.CodeAnalysis;
 using System.Runtime.CompilerServices;
+using Kestry.Serialization.Json;
 using Newtonsoft.Json;
 
 namespace Kestry.Tagging;
 
 /// <summary>
 /// A name under which objects and components are found. Whoever wants to be found adds itself; all tags of the same value know the same ones.
-/// Each room declares its tags as constants in a class of its own, and only declared ones can be written in content.
+/// Each room declares its tags as constants in a class of its own, or in a file "Tags.json" those that only content speaks of: ["AtticSpawnPoint"].
+/// Nobody can write others there.
 /// </summary>
 /// <example><code>
 /// public sealed class GardenTags(string value) : Tag(value)
@@ -96,6 +98,10 @@ public class Tag : ICollection<EngineObject>, IEquatable<Tag>, IComparable<Tag>
             if (assembly == own || assembly.GetReferencedAssemblies().Any(used => used.Name == own.GetName().Name))
                 foreach (var type in assembly.GetTypes())
                     if (type.IsSubclassOf(typeof(Tag)) && !type.IsAbstract) RuntimeHelpers.RunClassConstructor(type.TypeHandle);
+        foreach (var file in Files.At("Tags"))
+            if (KestryJson.JSONDecode(file.ReadText()) is not ArrayList names) Log.Error($"{file}: expected a list of names");
+            else
+                foreach (var name in names.OfType<string>()) _ = new Tag(name);
     }
 
     public static implicit operator Tag(string? value) =>
