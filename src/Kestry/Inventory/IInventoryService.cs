@@ -16,6 +16,7 @@ public interface IInventoryService
     IItemDefinition? GetDefinition(string id);
     IItemExchange? GetExchange(string id);
     IItemPack? GetPack(string id);
+    IEnumerable<IItemPack> Packs { get; }
     /// <summary>Gives all that is in a pack.</summary>
     void Redeem(ItemCollection collection, IItemPack pack);
     void Remove(ItemCollection collection);

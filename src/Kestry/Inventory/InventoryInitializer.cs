@@ -11,10 +11,11 @@ public sealed class InventoryInitializer : ModuleInitializer
 
     protected override void InitializeModule()
     {
-        var definitions = KnownTypes.FindAll(typeof(IItemDefinition)).ConvertAll(static type => (IItemDefinition)Activator.CreateInstance(type)!);
-        CoreServices.Set<IInventoryService>(new InventoryService(definitions, new InventoryConfiguration()));
+        CoreServices.Set<IInventoryService>(new InventoryService(MakeAll<IItemDefinition>(), new InventoryConfiguration(), MakeAll<IItemCatalogue>().FirstOrDefault()));
         // The first reading takes long. It happens for nothing while other things start, so that nobody has to wait who asks for one.
         foreach (var id in ItemCollection.StoredIds()) FrameLoop.Work(() => ItemCollection.Load(id), static _ => { });
         OnSuccess();
+
+        static IEnumerable<T> MakeAll<T>() => KnownTypes.FindAll(typeof(T)).Select(static type => (T)Activator.CreateInstance(type)!);
     }
 }

@@ -8,12 +8,14 @@ public sealed class InventoryService : IInventoryService
     private readonly GenericKeyedCollection<string, ItemCollection> _collections = new(static collection => collection.ID, StringComparer.OrdinalIgnoreCase);
     private readonly GenericKeyedCollection<string, IItemDefinition> _definitions = new(static definition => definition.ID!, StringComparer.OrdinalIgnoreCase);
     private readonly InventoryConfiguration _configuration;
+    private readonly IItemCatalogue? _catalogue;
 
-    public InventoryService(IEnumerable<IItemDefinition?> definitions, InventoryConfiguration configuration)
+    /// <param name="catalogue">Of those that have no class of their own.</param>
+    public InventoryService(IEnumerable<IItemDefinition?> definitions, InventoryConfiguration configuration, IItemCatalogue? catalogue = null)
     {
         ArgumentNullException.ThrowIfNull(definitions);
         ArgumentNullException.ThrowIfNull(configuration);
-        _configuration = configuration;
+        (_configuration, _catalogue) = (configuration, catalogue);
         foreach (var definition in definitions)
             if (definition is not null) _definitions.Add(definition);
         _configuration.ItemDefinitionsUpdated += ApplyParameters;
@@ -23,6 +25,8 @@ public sealed class InventoryService : IInventoryService
 
     private void ApplyParameters(InventoryConfiguration configuration)
     {
+        foreach (var id in configuration.ItemIds)
+            if (GetDefinition(id) is null && _catalogue?.Define(id) is { } definition) _definitions.Add(definition);
         foreach (var definition in _definitions)
             if (configuration.GetDefinitionParameters(definition.ID!) is { } parameters) Guard.Run(definition.SetParameters, parameters);
     }
@@ -31,6 +35,7 @@ public sealed class InventoryService : IInventoryService
 
     public IItemDefinition? GetDefinition(string id) => _definitions.TryGetValue(id, out var definition) ? definition : null;
     public IItemPack? GetPack(string id) => _configuration.GetPack(id);
+    public IEnumerable<IItemPack> Packs => _configuration.Packs;
     public IItemExchange? GetExchange(string id) => _configuration.GetExchange(id);
 
     public IItem? CreateItem(string id, int quantity)

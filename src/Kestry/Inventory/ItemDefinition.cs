@@ -17,6 +17,14 @@ public interface IItemDefinition
     T? GetCustomData<T>() where T : class, ICustomItemData;
 }
 
+/// <summary>Defines items that only the document "ItemDefinitions" names. An app may have one.</summary>
+[Known]
+public interface IItemCatalogue
+{
+    /// <summary>Null for what this program does not have.</summary>
+    IItemDefinition? Define(string id);
+}
+
 /// <summary>Marks what others may hang onto a definition.</summary>
 public interface ICustomItemData;
 

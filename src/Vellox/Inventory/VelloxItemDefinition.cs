@@ -4,11 +4,11 @@ using Kestry.Inventory;
 namespace Kestry.Vellox.Rewards.Items;
 
 /// <summary>What a thing of this game is. Where it belongs and when it is earned comes with the document "ItemDefinitions".</summary>
-public abstract class VelloxItemDefinition<T> : ItemDefinition<T> where T : IItem, new()
+public class VelloxItemDefinition<T> : ItemDefinition<T> where T : IItem, new()
 {
     /// <param name="guid">Saves name the item's asset by it: it stays, wherever the file goes.</param>
     /// <param name="textKey">Where its texts go by another name than it does.</param>
-    protected VelloxItemDefinition(string id, string? guid = null, string? textKey = null)
+    public VelloxItemDefinition(string id, string? guid = null, string? textKey = null)
     {
         Description = $"Item_{textKey ?? id}_Description";
         ID = id;

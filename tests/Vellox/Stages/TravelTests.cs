@@ -252,7 +252,7 @@ public sealed class TravelTests
         Assert.False(Game.OnMap("SaltmereBay").Transform.Find("News")!.Object.ActiveInHierarchy);
         Assert.Contains(play.Lines, line => line.StartsWith("Garden is closed") && line.Contains(way));
         Assert.False(LocationFlowActions.IsOpen(ELocationID.LandingPage));
-        Assert.Contains(play.Lines, static line => line.StartsWith("LandingPage is closed") && line.Contains("Place.cs"));
+        Assert.Contains(play.Lines, static line => line.StartsWith("LandingPage is closed") && line.Contains("LandingPage_Stage"));
     }
 
     [Fact]

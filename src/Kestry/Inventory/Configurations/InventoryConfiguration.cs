@@ -32,6 +32,10 @@ public sealed class InventoryConfiguration
         _packs.Load();
     }
 
+    /// <summary>Of all items that the document knows.</summary>
+    public IEnumerable<string> ItemIds => _definitions.Ids;
+    public IEnumerable<IItemPack> Packs => _packs.All;
+
     public IDictionary? GetDefinitionParameters(string id) => _definitions.GetParameters(id);
     public IItemExchange? GetExchange(string id) => _exchanges.GetExchange(id);
     public IItemPack? GetPack(string id) => _packs.GetPack(id);

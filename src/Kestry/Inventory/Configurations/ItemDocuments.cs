@@ -44,6 +44,8 @@ public sealed class ItemDefinitionsConfiguration() : ItemDocument("ItemDefinitio
 {
     private Data? _data;
 
+    public IEnumerable<string> Ids => _data?.Parameters?.Keys ?? [];
+
     public IDictionary? GetParameters(string id)
     {
         ArgumentNullException.ThrowIfNull(id);
@@ -85,7 +87,10 @@ public sealed class ItemExchangesConfiguration() : ItemDocument("ItemExchanges")
 
 public sealed class ItemPacksConfiguration() : ItemDocument("ItemPacks")
 {
-    private readonly Dictionary<string, ItemPack> _packsByID = [];
+    private readonly OrderedDictionary<string, ItemPack> _packsByID = [];
+
+    /// <summary>As they stand in the document.</summary>
+    public IEnumerable<IItemPack> All => _packsByID.Values;
 
     public IItemPack? GetPack(string id)
     {

@@ -30,7 +30,8 @@ public class JsonFile : SettingsAsset
         _fileKey = Path.GetFileNameWithoutExtension(filePath).Split('_')[0];
         if (filePath.StartsWith(ResourceFolder, StringComparison.Ordinal))
         {
-            if (Resources.Load<TextAsset>(filePath) is { } packaged) ParseData(packaged.Text);
+            var packaged = Files.At(filePath).Select(Resources.Load).OfType<TextAsset>().ToArray();
+            if (packaged.Length > 0) _values = packaged.Select(document => Parse(document.Text)).Aggregate(Join);
             else Tracewell.Log(LogTag, "Could not Load json Data File From Resources: " + filePath);
         }
         else if (File.Exists(filePath)) ParseData(SafeFile.Patiently(() => File.ReadAllText(filePath)));
@@ -53,7 +54,22 @@ public class JsonFile : SettingsAsset
 
     public static bool CheckResourcesFileExists(string path) => Resources.Exists(path);
 
-    private void ParseData(string text) => _values = DecodeChars(text).HashtableFromJson(_dataFilePath.Length > 0 ? _dataFilePath : _fileKey);
+    private void ParseData(string text) => _values = Parse(text);
+    private Hashtable Parse(string text) => DecodeChars(text).HashtableFromJson(_dataFilePath.Length > 0 ? _dataFilePath : _fileKey);
+
+    /// <summary>Each room may add to a document: in its tables, and at the end of its lists.</summary>
+    private Hashtable Join(Hashtable whole, Hashtable more)
+    {
+        foreach (DictionaryEntry entry in more)
+            switch (whole[entry.Key], entry.Value)
+            {
+                case (Hashtable table, Hashtable added): Join(table, added); break;
+                case (ArrayList list, ArrayList added): list.AddRange(added); break;
+                case (null, _): whole[entry.Key] = entry.Value; break;
+                default: Log.WarnOnce($"\"{_dataFilePath}\": two rooms say what \"{entry.Key}\" is; the first one counts"); break;
+            }
+        return whole;
+    }
 
     // ---- Values of the top level ----
 

@@ -45,7 +45,7 @@ public sealed class ShimmerPayoffRewardVisuals : Component
         }
     }
 
-    /// <summary>By the beginning of its id. Moves go by names of their own, and are known by where they belong; all else that has a figure is shown as that.</summary>
+    /// <summary>By the beginning of its id. Moves go by names of their own, and are known by where they belong; all else that has a figure is shown as that, or as the paint that it is.</summary>
     public ERewardIconType GetIconType()
     {
         if (_itemReference is not { ID: { } id }) return ERewardIconType.Unknown;
@@ -54,7 +54,8 @@ public sealed class ShimmerPayoffRewardVisuals : Component
         if (Begins("Furniture")) return ERewardIconType.Furniture;
         if (Begins("Cupcake")) return ERewardIconType.Cupcake;
         if (Begins("Move") || _itemReference is OrderedItem { CollectionID: "Move" }) return ERewardIconType.Move;
-        return _itemReference is OrderedItem { PreviewMeshGuid.Length: > 0 } ? ERewardIconType.Decor : ERewardIconType.Unknown;
+        if (_itemReference is OrderedItem { PreviewMeshGuid.Length: > 0 }) return ERewardIconType.Decor;
+        return GetDefinition()?.Guid is null ? ERewardIconType.Unknown : ERewardIconType.Texture;
 
         bool Begins(string with) => id.StartsWith(with, StringComparison.Ordinal);
     }

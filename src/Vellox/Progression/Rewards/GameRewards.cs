@@ -9,9 +9,11 @@ namespace Kestry.Vellox.Rewards;
 [Known]
 public sealed class ShimmerReward(string id) : Reward
 {
-    private const string Table = "Shimmer";
+    private const string Table = "Shimmer", IdBeginning = "ShimmerReward";
     /// <summary>At least: what was earned once stays so, also under a document with fewer.</summary>
     private const int Count = 57;
+
+    private static string IdOf(int number) => $"{IdBeginning}{number}";
 
     public override string ID { get; } = id;
     public override bool IsClaimable => true;
@@ -20,11 +22,13 @@ public sealed class ShimmerReward(string id) : Reward
     /// <summary>A gift each time that the bar is full, and cupcakes for ever when the last gift is open.</summary>
     public static RewardsService CreateService()
     {
+        var gifts = new GiftsProvider();
         var configuration = DynamicConfiguration.Create<RewardsConfiguration>();
+        configuration.Updated += _ => AddMissing(configuration.GetTable(Table), gifts);
         configuration.Load();
-        var rewards = new RewardsService(configuration, new GiftsProvider());
-        int count = Math.Max(Count, configuration.GetTable(Table)?.Count ?? 0);
-        for (int i = 1; i <= count; i++) rewards.AddReward(new ShimmerReward($"ShimmerReward{i}"));
+        var rewards = new RewardsService(configuration, gifts);
+        var named = (configuration.GetTable(Table) ?? []).Select(static entry => entry!.RewardID!).Where(static id => id.StartsWith(IdBeginning, StringComparison.Ordinal));
+        foreach (var id in Enumerable.Range(1, Count).Select(IdOf).Union(named)) rewards.AddReward(new ShimmerReward(id));
         rewards.AddReward(new CupcakeReward());
         rewards.AddCounter(new PointCounter("Shimmer", Table));
         rewards.AddAllowedRepeatRewardId(CupcakeReward.Id);
@@ -32,6 +36,22 @@ public sealed class ShimmerReward(string id) : Reward
         // The first one written takes a tenth of a second: not the one in which a child fills the bar.
         FrameLoop.Work(static () => new JsonSerializer().ToBytes(new List<object> { new OrderedItem() }), static _ => { });
         return rewards;
+    }
+
+    /// <summary>Nobody counts gifts: as long as there is something to be earned the table goes on, also for whoever has opened all that were in it. Cupcakes come last.</summary>
+    private static void AddMissing(RewardTable? table, GiftsProvider gifts)
+    {
+        if (table is not [{ } first, ..]) return;
+        int missing = gifts.CountGiftsLeft() - table.Count(static entry => entry!.RewardID != CupcakeReward.Id && !new ShimmerReward(entry.RewardID!).IsClaimed);
+        int end = table.FindIndex(static entry => entry!.RewardID == CupcakeReward.Id);
+        if (end < 0) end = table.Count;
+        for (int i = 1; missing > 0; i++)
+        {
+            var next = new ShimmerReward(IdOf(i));
+            if (next.IsClaimed || table.Exists(entry => entry!.RewardID == next.ID)) continue;
+            table.Insert(end++, new(first.Threshold, next.ID));
+            missing--;
+        }
     }
 }
 

@@ -15,9 +15,10 @@ public sealed class GiftsProvider : IRewardsProvider
     /// <summary>What a gift can come from.</summary>
     public enum RewardPack { CLLRDecor = 0, FlightShow = 1, LanternMaker = 2, ManeStylist = 3 }
 
-    private const string LastPackKey = "LastUsedPackIndex", CupcakeId = "Cupcake";
+    private const string LastPackKey = "LastUsedPackIndex", CupcakeId = "Cupcake", GiftEnding = "Rewards";
 
-    private readonly List<RewardPack> _rewardPacks = [RewardPack.CLLRDecor, RewardPack.LanternMaker, RewardPack.ManeStylist, RewardPack.FlightShow];
+    /// <summary>Packs that came later take their turn after these, and fill whatever their things belong to.</summary>
+    private readonly List<string> _rewardPacks = [.. new[] { RewardPack.CLLRDecor, RewardPack.LanternMaker, RewardPack.ManeStylist, RewardPack.FlightShow }.Select(IdOf)];
     private readonly OrderedDictionary<string, string[]> _packToItemCollections = new()
     {
         ["CLLRRoomEditorRewards"] = ["Decoration", "Furniture", "Texture"],
@@ -25,12 +26,19 @@ public sealed class GiftsProvider : IRewardsProvider
         ["CLLRDecorTray"] = ["Decoration"],
         ["CLLRFurnitureTray"] = ["Furniture"],
         ["FlightShowRewards"] = ["Move"],
-        ["CharacterTray"] = ["Character"]
+        ["CharacterTray"] = ["Character"],
+        ["LanternMakerRewards"] = [],                       // nobody has built what these two are for
+        ["ManeStylistRewards"] = []
     };
     private int _lastPackIndexUsed;
 
     public GiftsProvider()
     {
+        foreach (var pack in Inventory.Packs.Where(pack => pack.ID!.EndsWith(GiftEnding, StringComparison.Ordinal) && !_packToItemCollections.ContainsKey(pack.ID)))
+        {
+            _packToItemCollections.Add(pack.ID!, [.. ItemsOf(pack, []).Select(static item => DefinitionOf(item.Id)?.CollectionID).OfType<string>().Distinct()]);
+            _rewardPacks.Add(pack.ID!);
+        }
         _lastPackIndexUsed = SaveManager.Instance.Load(LastPackKey, _rewardPacks.Count - 1);
         GiveFreeItems();
     }
@@ -76,13 +84,16 @@ public sealed class GiftsProvider : IRewardsProvider
         for (int i = 0; i < count; i++)
         {
             int index = (first + i) % count;
-            var pack = IdOf(_rewardPacks[index]);
+            var pack = _rewardPacks[index];
             if (!UnearnedItems(pack, excluded).Any()) continue;
             SaveManager.Instance.Save(LastPackKey, _lastPackIndexUsed = index);
             return pack;
         }
         return null;
     }
+
+    /// <summary>How many it takes to bring all that is still to be earned.</summary>
+    public int CountGiftsLeft() => _rewardPacks.Sum(pack => UnearnedItems(pack, new HashSet<string>()).Select(static item => DefinitionOf(item.Id)!.UnlockOrder).Distinct().Count());
 
     private static string IdOf(RewardPack pack) => pack switch
     {
