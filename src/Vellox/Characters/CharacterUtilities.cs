@@ -37,9 +37,9 @@ public static class CharacterUtilities
     /// <summary>By which that friend is sent anywhere.</summary>
     public static ICharacterNavigator? ActiveNavigator => ActiveCharacter?.GetCachedComponent<ICharacterNavigator>();
 
-    /// <summary>The loaded ones, always in the same order.</summary>
+    /// <summary>The loaded ones, always in the same order: who came later stands behind the others.</summary>
     public static List<ICharacter>? GetStageCharacters() =>
-        CoreServices.Get<ICharactersService>() is { } characters ? [.. s_playerCharacterIDs.Select(characters.GetCharacter).OfType<ICharacter>()] : null;
+        CoreServices.Get<ICharactersService>() is { } characters ? [.. characters.AllCharacters.OrderBy(static friend => (uint)Array.IndexOf(s_playerCharacterIDs, friend.ID))] : null;
 
     /// <summary>Takes the characters out of the child's hands, or gives them back.</summary>
     /// <param name="requester">Who locks has to unlock.</param>

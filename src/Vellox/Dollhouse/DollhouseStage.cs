@@ -1,17 +1,22 @@
 using Kestry.Core;
 using Kestry.Theatre;
+using Kestry.Vellox.Dollhouse.UI;
+using Kestry.Vellox.Ftux;
 using Kestry.Vellox.Locations;
+using Kestry.Vellox.Props;
 using Kestry.Vellox.Stages;
 using Kestry.Vellox.Telemetry;
 
 namespace Kestry.Vellox.Dollhouse;
 
-/// <summary>A room that the child furnishes.</summary>
-public abstract class DollhouseStage : Stages.Stage
+/// <summary>A room that the child furnishes: the one whose name its object has. Nothing in it is kept until somebody new has come a step further in its lesson.</summary>
+public class DollhouseStage : Stages.Stage
 {
     private readonly DollhouseStageTelemetry _telemetry = new();
 
+    public override ELocationID Location => field ??= Object.Name;
     public override EStageType StageType => EStageType.Dollhouse;
+    protected virtual bool IsLesson => false;
 
     public override void Initialize()
     {
@@ -26,7 +31,36 @@ public abstract class DollhouseStage : Stages.Stage
         var cameras = new DollhouseCameraService();
         services.Add<IDollhouseCameraService>(cameras);
         Loaded += cameras.Initialize;
+        var (confine, props) = (new DollhousePropConfineService(), new DollhousePropService());
+        services.Add<IDollhousePropConfineService>(confine);
+        services.Add<IDollhousePropService>(props);
+        props.Initialize(Location.Value, this);
+        props.CanSaveData = props.HasSaveData || !IsLesson;
+        Loaded += confine.GetViewPropConfine;
+        Loaded += props.OnStageLoaded;
+        Loaded += OpenEditor;
         return services;
+    }
+
+    private static void OpenEditor()
+    {
+        var editors = new List<EditModeUI>();
+        DollhouseTags.DollhouseUIManager.GetElements(editors);
+        foreach (var editor in editors) editor.Initialize();
+        CoreServices.Get<IFtuxDollhouseService>()?.Initialize();
+    }
+
+    public override void Save()
+    {
+        KeepAll();
+        base.Save();
+    }
+
+    /// <summary>What is in the child's hand is put down first.</summary>
+    private static void KeepAll()
+    {
+        foreach (var thing in Objects.FindActive<EditModeProp>()) thing.PutDown();
+        CoreServices.Get<IDollhousePropService>()?.SaveProxiesAndData();
     }
 
     public override StageUnloadOperation Unload()

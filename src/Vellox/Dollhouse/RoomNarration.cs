@@ -1,5 +1,6 @@
+using Kestry.Core;
 using Kestry.Vellox.Audio;
-using Kestry.Vellox.CrystalLumenhall;
+using Kestry.Vellox.Ftux;
 using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Dollhouse;
@@ -7,9 +8,5 @@ namespace Kestry.Vellox.Dollhouse;
 /// <summary>The narrator in the child's room. The lesson has words of its own.</summary>
 public sealed class RoomNarration : Narration
 {
-    private bool _isLesson;
-
-    protected override IEnumerable<VoiceoverResource?> Welcome => _isLesson ? [] : base.Welcome;
-
-    protected override void OnWake() => _isLesson = CrystalLumenhallStage.IsFtuxIncomplete;
+    protected override IEnumerable<VoiceoverResource?> Welcome => CoreServices.Get<IFtuxDollhouseService>() is null ? base.Welcome : [];
 }

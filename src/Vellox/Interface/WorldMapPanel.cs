@@ -81,7 +81,5 @@ public sealed class WorldMapPanel : UIPanel, IUIElement
 /// <summary>Something new waits at a place that the child sees only on the map.</summary>
 public sealed class WorldMapButtonBadge : Badge
 {
-    private static readonly List<ELocationID> s_locationsToCheck = [ELocationID.CrystalLumenhall];
-
-    public override bool ShouldShow() => s_locationsToCheck.Exists(LocationNotifications.HasNotifications);
+    public override bool ShouldShow() => Place.All.Any(static place => place.IsNewsOnMap && LocationNotifications.HasNotifications(place.ID));
 }

@@ -8,35 +8,45 @@ namespace Kestry.Vellox.Locations;
 /// <param name="CounterName">Its part of the names of counters; null for one whose visits nobody counts.</param>
 public sealed record Place(ELocationID ID, string FlowAction, string? EventName = null, string? CounterName = null)
 {
-    private static readonly Place[] s_first =
-    [
-        new(ELocationID.SaltmereBay, "GO_TO_SALTMEREBAY_STAGE", "saltmere_bay", "SLM"),
-        new(ELocationID.Beach, "GO_TO_SLMBEACH_STAGE", "beach", "BEACH"),
-        new(ELocationID.Garden, "GO_TO_SLMGARDEN_STAGE", "gardens", "GARDENS"),
-        new(ELocationID.NimbrelHeights, "GO_TO_NIMBRELHEIGHTS_STAGE", "nimbrel_heights", "NH"),
-        new(ELocationID.CrystalLumenhall, "GO_TO_CRYSTALLUMENHALL_STAGE", LivingRoom, "CLH") { ItemCollections = ["Decoration", "Furniture", "Texture"] },
-        new(ELocationID.FlightShow, "GO_TO_FLIGHT_SHOW") { ItemCollections = ["Move"] }
-    ];
-
-    private static Place[]? s_all;
-
-    static Place() => Statics.Resetting += static () => s_all = null;
-
-    public static IReadOnlyList<Place> All => s_all ??= [.. s_first, .. Scenes.Except(s_first.Select(static place => place.ID.Value)).Select(Later)];
-
-    private const string SceneEnding = "_Stage";
     public const string LivingRoom = "crystallumenhall_livingroom";
     /// <summary>Also leads into the town, out of the room.</summary>
     public const string HomeFlowAction = "GO_TO_SALTMERE_BAY";
+    private const string SceneEnding = "_Stage", Friends = "Character";
+
+    private static IReadOnlyList<Place>? s_all;
+
+    static Place() => Statics.Resetting += static () => s_all = null;
 
     /// <summary>What the child earns and finds there.</summary>
     public IReadOnlyList<string> ItemCollections { get; init; } = [];
+    /// <summary>The button to the map tells when something new waits there.</summary>
+    public bool IsNewsOnMap { get; init; }
 
-    private static Place Later(string name) => new(name, $"GO_TO_{name.ToUpperInvariant()}", name.ToLowerInvariant());
+    public static IReadOnlyList<Place> All => s_all ??= FindAll();
 
+    private static List<Place> FindAll()
+    {
+        // Things of a tray that came later belong into the room, too: it is called as their collection is.
+        string[] ofTheRoom = [.. ((string[])["Decoration", "Furniture", "Texture"]).Union(NamesIn("Interface/Trays", "")).Where(static collection => collection != Friends)];
+        List<Place> places =
+        [
+            new(ELocationID.SaltmereBay, "GO_TO_SALTMEREBAY_STAGE", "saltmere_bay", "SLM"),
+            new(ELocationID.Beach, "GO_TO_SLMBEACH_STAGE", "beach", "BEACH"),
+            new(ELocationID.Garden, "GO_TO_SLMGARDEN_STAGE", "gardens", "GARDENS"),
+            new(ELocationID.NimbrelHeights, "GO_TO_NIMBRELHEIGHTS_STAGE", "nimbrel_heights", "NH"),
+            new(ELocationID.CrystalLumenhall, "GO_TO_CRYSTALLUMENHALL_STAGE", LivingRoom, "CLH") { ItemCollections = ofTheRoom, IsNewsOnMap = true },
+            new(ELocationID.FlightShow, "GO_TO_FLIGHT_SHOW") { ItemCollections = ["Move"] }
+        ];
+        foreach (var name in NamesIn("Scenes", SceneEnding).Except(places.ConvertAll(static place => place.ID.Value)).ToArray())
+            places.Add(new(name, $"GO_TO_{name.ToUpperInvariant()}", name.ToLowerInvariant()) { IsNewsOnMap = true });
+        return places;
+    }
+
+    private static IEnumerable<string> NamesIn(string folder, string ending) =>
+        Files.Below(folder).Select(static file => Path.GetFileName(file.Path)).Where(name => name.EndsWith(ending, StringComparison.Ordinal)).Select(name => name[..^ending.Length]);
+
+    /// <summary>That makes it a place.</summary>
     public static string SceneOf(string name) => $"Scenes/{name}{SceneEnding}";
-    private static IEnumerable<string> Scenes =>
-        Files.Below("Scenes").Select(static file => Path.GetFileName(file.Path)).Where(static name => name.EndsWith(SceneEnding, StringComparison.Ordinal)).Select(static name => name[..^SceneEnding.Length]);
 
     public static Place? Of(ELocationID id) => All.FirstOrDefault(place => place.ID == id);
     public static Place? Named(string? name) => All.FirstOrDefault(place => string.Equals(place.ID.Value, name, StringComparison.OrdinalIgnoreCase));

@@ -480,6 +480,7 @@ public sealed class EditorTests : IDisposable
     public void What_was_earned_is_news_until_it_is_looked_at()
     {
         static bool IsSeen(string badge) => Objects.Find(badge) is not null;
+        static bool HasNews(string tab) => Objects.Find(tab)!.Transform.Find("News")!.Object.ActiveInHierarchy;
         _play.Travel("SaltmereBay");
         var globe = CoreServices.Get<IInventoryService>()!.CreateItem("Decor_Globe", 1)!;
         globe.IsNew = true;
@@ -491,9 +492,9 @@ public sealed class EditorTests : IDisposable
         Assert.True(IsSeen("EditNews"));
         _play.Tap("EditButton");
         _play.StepFor(1);
-        Assert.Equal((false, true), (IsSeen("FurnitureNews"), IsSeen("DecorationsNews")));
+        Assert.Equal((false, true), (HasNews("Furniture"), HasNews("Decorations")));
         Open("Decorations");
-        Assert.False(IsSeen("DecorationsNews"));
+        Assert.False(HasNews("Decorations"));
         Assert.NotNull(Tray("Decoration").Items.First(static item => item.Id == "Decor_Globe").Transform.FindBelow("News"));
         Assert.False(globe.IsNew);
         _play.Tap("CloseButton");

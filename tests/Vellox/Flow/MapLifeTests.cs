@@ -15,7 +15,7 @@ public sealed class MapLifeTests
         play.OpenMap();
         var here = Game.OnMap("Here").Transform;
         Assert.Equal("Beach", here.Parent!.Name);
-        Assert.Equal(["Brisa"], here.FindBelow("Glass")!.Children.Where(static face => face.Object.ActiveSelf).Select(static face => face.Name));
+        Assert.Equal("Brisa", here.FindBelow("Face")!.Get<Image>()!.Sprite!.Name);
 
         var sleepers = Objects.FindActive<SleepingPlace>();
         Assert.Equal(Objects.FindActive<WorldMapButton>().Count(static place => !place.Enabled), sleepers.Count());

@@ -14,20 +14,22 @@ public sealed class EditBarTabButton : Component
     /// <summary>Fewer come in from the middle of the tray.</summary>
     private const int MaxItemsToStartScrollInTheMiddle = 9;
 
-    [Authored] private KUICarousel? _carousel = null;
+    /// <summary>By its id. It lies on the same bar.</summary>
+    [Authored] private string _tray = "";
     [Authored] private EditBarTabBadge? _badge = null;
     /// <summary>Where the bar finds its colour in the ramp.</summary>
     [Authored] private float _colorRampValue = 0;
     [Authored] private float _activeYPosition = 0, _inactiveYPosition = 0;
 
+    private KUICarousel? _carousel;
     private bool _isInitialized;
 
     public event Action<EditBarTabButton>? ButtonPressed;
 
-    public KUICarousel Carousel => _carousel!;
-    public string TabInventoryId => _carousel!.Settings!.CollectionId;
+    public KUICarousel Carousel => _carousel ??= Transform.Parent!.Object.AllInChildren<KUICarousel>(inactive: true).First(tray => tray.Id == _tray);
+    public string TabInventoryId => Carousel.Settings!.CollectionId;
     public float ColorRampValue => _colorRampValue;
-    public int NumItemsInCarousel => _carousel!.ItemManager.NumItems;
+    public int NumItemsInCarousel => Carousel.ItemManager.NumItems;
 
     protected override void OnEnabled()
     {
@@ -45,11 +47,11 @@ public sealed class EditBarTabButton : Component
         rect.AnchoredPosition = rect.AnchoredPosition with { Y = active ? _activeYPosition : _inactiveYPosition };
         if (active)
         {
-            _carousel!.Show(snap: true);
+            Carousel.Show(snap: true);
             Initialize();
-            _carousel.ItemManager.SetItemsToSeen();
+            Carousel.ItemManager.SetItemsToSeen();
         }
-        else _carousel!.Hide(snap: true);
+        else Carousel.Hide(snap: true);
         _badge!.Refresh();
     }
 
@@ -58,8 +60,8 @@ public sealed class EditBarTabButton : Component
     {
         if (_isInitialized) return;
         _isInitialized = true;
-        var tray = _carousel!.CarouselRect;
-        int earned = _carousel.Items.Count(static item => !item.IsUnearned), seen = tray.SeenTiles;
+        var tray = Carousel.CarouselRect;
+        int earned = Carousel.Items.Count(static item => !item.IsUnearned), seen = tray.SeenTiles;
         if (earned <= seen) return;
         if (earned < MaxItemsToStartScrollInTheMiddle) tray.SetAutoScrollStartButtonPosition(0.5f);
         tray.InitializeAutoScroll(0, earned - 1 - seen / 2, ScrollSpeed);
@@ -70,9 +72,9 @@ public sealed class EditBarTabButton : Component
 /// <summary>Something new lies in a tray.</summary>
 public sealed class EditBarTabBadge : Badge
 {
-    [Authored] private KUICarousel? _carousel = null;
+    [Authored] private EditBarTabButton? _tab = null;
 
-    public override bool ShouldShow() => CoreServices.Get<IInventoryService>()?.GetCollection(_carousel!.Settings!.CollectionId).GetNewItems().Count > 0;
+    public override bool ShouldShow() => CoreServices.Get<IInventoryService>()?.GetCollection(_tab!.TabInventoryId).GetNewItems().Count > 0;
 }
 
 /// <summary>Something new lies in one of the room's trays.</summary>

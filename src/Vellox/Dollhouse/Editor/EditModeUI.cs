@@ -4,7 +4,6 @@ using Kestry.Inventory;
 using Kestry.UI;
 using Kestry.Vellox.Audio;
 using Kestry.Vellox.Characters;
-using Kestry.Vellox.CrystalLumenhall;
 using Kestry.Vellox.Dollhouse.Painting;
 using Kestry.Vellox.Ftux;
 using Kestry.Vellox.Props;
@@ -40,7 +39,7 @@ public sealed class EditModeUI : Component
     private Tween? _headShake;
 
     private static IFtuxDollhouseService? Lesson => CoreServices.Get<IFtuxDollhouseService>();
-    private static bool IsFtuxComplete => Lesson?.IsFtuxCompleted ?? !CrystalLumenhallStage.IsFtuxIncomplete;
+    private static bool IsFtuxComplete => Lesson?.IsFtuxCompleted ?? true;
     /// <summary>The lesson offers one thing at a time.</summary>
     private static bool Allows(FtuxStep step) => IsFtuxComplete || Lesson?.ActiveFtuxStep == step;
 

@@ -9,7 +9,7 @@ namespace Kestry.Vellox.Progression;
 public sealed class GiftCollectionCharacterUI : Component, IUIElement
 {
     public const string ElementID = "GiftCollectionCharacterUI";
-    public const string MoveTrack = "Move";
+    public const string MoveTrack = "Move", RoomTrack = "CLLR";
 
     private const float PunchDuration = 0.6f;
     private const int PunchVibrato = 8;
@@ -46,7 +46,7 @@ public sealed class GiftCollectionCharacterUI : Component, IUIElement
 
     public static string GetIconIdFromType(string type) => type switch
     {
-        "CLLR" => "CL_EditMode_Icon",
+        RoomTrack => "CL_EditMode_Icon",
         MoveTrack => "FlightShow_Icon",
         "Lantern" => "LanternMaker_Icon",
         "Stylist" => "ManeStylist_Icon",

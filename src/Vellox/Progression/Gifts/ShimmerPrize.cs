@@ -40,7 +40,8 @@ public sealed class ShimmerPrize : IPayoffPrize
     public bool CheckRewardIsCupcake() => Rewards is [{ ID: CupcakeName }, ..];
 
     /// <summary>What its things are for, as the document "ItemPayoffTrayIcons" names it. A gift is for one of them.</summary>
-    private string Track => Rewards is [{ ID: { } first }, ..] ? CoreServices.Get<ITrayIconMappingService>()?.GetTrayIconForItem(first) ?? "" : "";
+    /// <summary>Things fly into the room, unless a document knows better.</summary>
+    private string Track => Rewards is [{ ID: { } first }, ..] && CoreServices.Get<ITrayIconMappingService>()?.GetTrayIconForItem(first) is { Length: > 0 } known ? known : GiftCollectionCharacterUI.RoomTrack;
 
     // ---- It comes ----
 

@@ -1,0 +1,23 @@
+using Kestry.Vellox.Characters;
+
+namespace Kestry.Vellox.Tests;
+
+/// <summary>Whoever follows "content/README.md" has another friend.</summary>
+public sealed class NextFriendTests
+{
+    [Fact]
+    public void The_sixth_friend_is_chosen_out_of_the_tray_and_walks()
+    {
+        using var content = new ContentFolder().WithGame();
+        content.Follow("A new friend", ("Pip", "Quill"));
+        using var play = new Play();
+        play.StartIn("SaltmereBay");
+        play.Tap("Tansy");
+        play.StepUntil(static () => CharacterUtilities.ActiveCharacter is not null);
+        play.Change("Quill");
+
+        var friend = CharacterUtilities.ActiveCharacter!.SceneObject!.Transform;
+        var goal = friend.Position + new Vector3(0, 0, -3);
+        play.Lead(() => goal, until: () => Vector3.Distance(friend.Position, goal) < 1);
+    }
+}
