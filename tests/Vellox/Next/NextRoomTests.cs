@@ -2,7 +2,7 @@ using Kestry.Core;
 using Kestry.Inventory;
 using Kestry.Rewards;
 using Kestry.Saving;
-using Kestry.Vellox.Dollhouse.UI;
+using Kestry.Vellox.Progression;
 using Kestry.Vellox.Props;
 using Kestry.Vellox.UI.Carousel;
 
@@ -27,7 +27,8 @@ public sealed class NextRoomTests
         var points = CoreServices.Get<IRewardsService>()!.GetCounter("Shimmer")!;
         points.Value = points.Threshold;
         var loft = CoreServices.Get<IInventoryService>()!.GetCollection("Loft");
-        play.StepUntil(() => loft.Get(Thing) is { IsNew: true }, seconds: 30);       // a gift that nobody taps opens by itself
+        play.StepUntil(() => loft.Get(Thing) is { IsNew: true } && CoreServices.Get<IShimmerPayoffService>() is { IsPayoffRunning: false }, seconds: 60);      // a gift that nobody taps opens by itself
+        play.StepFor(2);
 
         play.Travel("Cabin");
         play.StepFor(1);
