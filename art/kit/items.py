@@ -3,7 +3,7 @@
 python3 art/kit/items.py content        writes the documents about them
 
 A thing is looked up by its id: its model is Models/Room/ID, a paint is Room/Paint/ID, its picture in the tray Room/Icons/ID.
-The classes of the items stand in src/Vellox/Inventory/Catalogue.
+The first ones have classes in src/Vellox/Inventory/Catalogue; others need none.
 """
 import json
 import sys

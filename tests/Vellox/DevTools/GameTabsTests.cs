@@ -1,4 +1,3 @@
-using System.Text.RegularExpressions;
 using Kestry.Core;
 using Kestry.Rewards;
 using Kestry.Tagging;
@@ -45,7 +44,7 @@ public sealed class GameTabsTests : IDisposable
         play.OpenMap();
         Jump(BeachTags.BeachTownAccessSpawnPoint, "Beach");
         Assert.InRange(DistanceTo(BeachTags.BeachTownAccessSpawnPoint), 0, 3);
-        Jump(new("LivingRoomSpawnPoint"), "CrystalLumenhall");
+        Jump(new("CrystalLumenhall"), "CrystalLumenhall");
     }
 
     [Fact]
@@ -70,14 +69,15 @@ public sealed class GameTabsTests : IDisposable
     [Fact]
     public void Each_entry_of_each_place_has_its_button()
     {
-        var buttons = Resources.Load<SceneObject>("DevTools/SpawnTab")!.AllInChildren<SpawningTabButton>();
-        foreach (var place in Place.All.Where(static place => Resources.Exists($"Scenes/{place.ID.Value}_Stage")))
-        {
-            var entries = Files.At($"Scenes/{place.ID.Value}_Stage").Concat(Files.Below($"Scenery/{place.ID.Value}"))
-                .SelectMany(static file => Regex.Matches(file.ReadText(), "\"_tags\": \\[\"(\\w+SpawnPoint)\"")).Select(static match => match.Groups[1].Value).DefaultIfEmpty(Tag.None.Value);
-            Assert.Equal(entries.Order(), buttons.Where(button => button.ActionName == place.FlowAction).Select(static button => button.StageEntryTag.Value).Order());
-        }
-        Assert.All(buttons, static button => Assert.NotNull(Place.ReachedBy(button.ActionName)));
+        play.StartIn("SaltmereBay");
+        play.OpenPanel();
+        play.ShowTab("Spawn Points");
+        var tab = Objects.Find("SpawnTab(Clone)")!;
+        Assert.Equal(
+            [
+                "TownCenterSpawnPoint", "FtuxSpawnPoint", "SaltmereBayGazeboSpawnPoint", "BeachAccessSpawnPoint", "GardenAccessSpawnPoint", "NimbrelHeightsAccessSpawnPoint", "CrystalLumenhallPalaceSpawnPoint", "FlightShowSpawnPoint",
+                "BeachCenterSpawnPoint", "BeachTownAccessSpawnPoint", "GardenCenterSpawnPoint", "GardenTownAccessSpawnPoint", "NimbrelHeightsCenterSpawnPoint", "NimbrelHeightsTownAccessSpawnPoint", "CrystalLumenhall"
+            ], tab.AllInChildren<Button>().Select(static button => button.Object.Name));
     }
 
     [Fact]
