@@ -6,7 +6,6 @@ import json
 import sys
 from pathlib import Path
 
-PLACES = {"SaltmereBay": "saltmere", "Beach": "beach", "Garden": "garden", "NimbrelHeights": "heights"}
 PRINTS = {
     "type": "TansySkillFollowPathData", "_checkpointAssetReference": "Skills/Hoofprints/Print", "_containerTagName": "TansySkillContainer", "_poolTagName": "FollowPathCheckpointPool",
     "_checkpointSpacing": .8, "_sideStepSpacing": .15, "_visibleCheckpointCount": 6, "_minimumCheckpointCount": 3, "_checkpointRevealRate": .15, "_endRevealCheckpointCount": 3,
@@ -19,7 +18,8 @@ GUIDED = {
 KINDS = {"Tansy": ("skills", "Skills/Hoofprints", PRINTS), "FirstVisit": ("skills", "Skills/Hoofprints", PRINTS), "Garrow": ("critters", "Critters/Trails", GUIDED)}
 
 content = Path(sys.argv[1])
-for place, plan in PLACES.items():
+for ways in content.glob("*/Scenery/*/Ways.template.json"):
+    place, plan = ways.parent.name, ways.parents[2].name  # which is called as the place's folder in the content is
     for friend, starts in json.loads((Path(__file__).parent / f"{plan}.json").read_text())["trails"].items():
         room, path, data = KINDS[friend]
         name = place if friend != "FirstVisit" else friend

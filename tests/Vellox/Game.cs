@@ -21,6 +21,9 @@ internal static class Game
         StoredRecords.Register();                            // not every test starts the whole game
     }
 
+    /// <summary>Whoever makes another one finds out whether children can play there.</summary>
+    public static TheoryData<string> PlacesOutdoors => [.. Locations.Place.All.Select(static place => place.ID.Value).Where(static name => Resources.Exists($"Scenery/{name}/Ways"))];
+
     public static Stages.Stage? Place => CoreServices.Get<ITheatreService>()?.ActiveStage as Stages.Stage;
 
     /// <summary>By a loading screen, whichever it is.</summary>

@@ -60,7 +60,7 @@ public sealed class PlacesTests
     }
 
     /// <summary>It is taken from 1.25 m, and closes no road meanwhile.</summary>
-    [Theory, InlineData("SaltmereBay"), InlineData("Beach"), InlineData("Garden"), InlineData("NimbrelHeights")]
+    [Theory, MemberData(nameof(Game.PlacesOutdoors), MemberType = typeof(Game))]
     public void From_everywhere_a_way_leads_to_what_was_lost(string place)
     {
         using var play = new Play();
@@ -89,7 +89,7 @@ public sealed class PlacesTests
     }
 
     /// <summary>A flag hangs beside its pole, and a surfboard leans.</summary>
-    [Theory, InlineData("SaltmereBay"), InlineData("Beach"), InlineData("Garden"), InlineData("NimbrelHeights")]
+    [Theory, MemberData(nameof(Game.PlacesOutdoors), MemberType = typeof(Game))]
     public void Nobody_walks_through_a_post(string place)
     {
         using var play = new Play();

@@ -23,7 +23,7 @@ public sealed class FingerTests : IDisposable
 
     public void Dispose() => play.Dispose();
 
-    public static TheoryData<string> Places => ["SaltmereBay", "Beach", "Garden", "NimbrelHeights"];
+    public static TheoryData<string> Places => Game.PlacesOutdoors;
 
     private static ICharacterNavigator Friend => CoreServices.Get<ICharactersService>()!.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!;
 

@@ -32,7 +32,7 @@ public sealed class FootingTests : IDisposable
 
     public void Dispose() => play.Dispose();
 
-    public static TheoryData<string> Places => ["SaltmereBay", "Beach", "Garden", "NimbrelHeights"];
+    public static TheoryData<string> Places => Game.PlacesOutdoors;
 
     private void Open(string place)
     {

@@ -42,7 +42,7 @@ public sealed class PathTests
     }
 
     /// <summary>Heights come from the ground: who walks through flowers that are part of it hops from one to the next.</summary>
-    [Theory, InlineData("SaltmereBay"), InlineData("Beach"), InlineData("Garden"), InlineData("NimbrelHeights")]
+    [Theory, MemberData(nameof(Game.PlacesOutdoors), MemberType = typeof(Game))]
     public void Nobody_steps_onto_a_daisy(string place)
     {
         const float Apart = 0.15f, Step = 0.12f, Post = 0.4f;        // metres; posts stand at the edge of bridges

@@ -29,7 +29,7 @@ public sealed class SightTests : IDisposable
 
     public void Dispose() => play.Dispose();
 
-    public static TheoryData<string> Places => ["SaltmereBay", "Beach", "Garden", "NimbrelHeights"];
+    public static TheoryData<string> Places => Game.PlacesOutdoors;
 
     private static ICharacter Friend => CoreServices.Get<ICharactersService>()!.ActiveCharacter!;
     private static ICharacterNavigator Feet => Friend.GetCachedComponent<ICharacterNavigator>()!;
