@@ -27,7 +27,7 @@ public sealed record Place(ELocationID ID, string FlowAction, string? EventName 
     private static List<Place> FindAll()
     {
         // Things of a tray that came later belong into the room, too: it is called as their collection is.
-        string[] ofTheRoom = [.. ((string[])["Decoration", "Furniture", "Texture"]).Union(NamesIn("Interface/Trays", "")).Where(static collection => collection != Friends)];
+        string[] ofTheRoom = [.. ((string[])["Decoration", "Furniture", "Texture"]).Union(NamesIn("Interface/Trays")).Where(static collection => collection != Friends)];
         List<Place> places =
         [
             new(ELocationID.SaltmereBay, "GO_TO_SALTMEREBAY_STAGE", "saltmere_bay", "SLM"),
@@ -42,7 +42,7 @@ public sealed record Place(ELocationID ID, string FlowAction, string? EventName 
         return places;
     }
 
-    private static IEnumerable<string> NamesIn(string folder, string ending) =>
+    private static IEnumerable<string> NamesIn(string folder, string ending = "") =>
         Files.Below(folder).Select(static file => Path.GetFileName(file.Path)).Where(name => name.EndsWith(ending, StringComparison.Ordinal)).Select(name => name[..^ending.Length]);
 
     /// <summary>That makes it a place.</summary>

@@ -1,3 +1,4 @@
+using Kestry.Configurations;
 using Kestry.Metadata;
 using Kestry.Serialization.Json;
 
@@ -28,6 +29,19 @@ public sealed class DocumentTests
 
         content.Write("a/ProjectNaming/UniqueProjectIdentifier.asset.json", """{"type": "UniqueProjectIdentifier", "_uniqueIdentifier": "bay"}""");
         Assert.Equal("Configs/Audio", JsonFile.DefaultPathWithKey("Audio", true));
+    }
+
+    [Fact]
+    public void Each_room_may_add_to_a_document_and_none_changes_what_another_says()
+    {
+        using var content = new ContentFolder();
+        using var play = new Play();
+        content.Write("a/Configs/Shop.json", """{"Prices": {"Hat": 3}, "Open": ["Monday"], "Owner": "Ada"}""");
+        content.Write("b/Configs/Shop.json", """{"Prices": {"Cap": 2, "Hat": 9}, "Open": ["Friday"], "Owner": "Bo", "Bell": true}""");
+        var shop = Resources.Create<JsonFile>();
+        shop.Initialize("Configs/Shop");
+        Assert.True(shop.IsEqualByValue(Read("""{"Prices": {"Hat": 3, "Cap": 2}, "Open": ["Monday", "Friday"], "Owner": "Ada", "Bell": true}""")));
+        Assert.Equal(2, play.Lines.Count(static line => line.Contains("Configs/Shop") && (line.Contains("\"Hat\"") || line.Contains("\"Owner\""))));
     }
 
     [Fact]

@@ -95,6 +95,24 @@ public sealed class GiftsProviderTests : IDisposable
         Assert.Equal("ShimmerReward70", rewards.GetNextReward(counter, out _)?.ID);
     }
 
+    /// <summary>Cupcakes come when nothing else is left, however few gifts the document counts.</summary>
+    [Fact]
+    public void Whoever_has_opened_all_gifts_still_gets_what_an_update_brings()
+    {
+        content.Write("a/Configs/Rewards.json", """{"Tables": {"Shimmer": [{"RewardID": "ShimmerReward1", "Threshold": 1}, {"RewardID": "CupcakeReward", "Threshold": 1}]}}""");
+        Restart();
+        for (int i = 1; i <= 57; i++) new ShimmerReward($"ShimmerReward{i}").IsClaimed = true;
+        var rewards = ShimmerReward.CreateService();
+        var counter = rewards.GetCounter("Shimmer")!;
+        for (int gift = 0; gift < 4; gift++)
+        {
+            counter.Value++;
+            rewards.ClaimEarnedRewards();
+        }
+        Assert.Equal("Furniture_Sofa_01:2 Furniture_Sofa_02:2! Furniture_Telescope:1! Decor_Globe:1 T_Pattern_Dots_01:1! Bow:1! Star:1!", Owned);
+        Assert.Equal(CupcakeReward.Id, rewards.GetNextReward(counter, out _)?.ID);
+    }
+
     [Fact]
     public void What_is_promised_is_not_given_twice()
     {

@@ -38,18 +38,16 @@ public sealed class ShimmerReward(string id) : Reward
         return rewards;
     }
 
-    /// <summary>Nobody counts gifts: as long as there is something to be earned the table goes on, also for whoever has opened all that were in it. Cupcakes come last.</summary>
+    /// <summary>Cupcakes wait until nothing else is left, however few gifts the table counts: an update may bring more, also to whoever has opened all.</summary>
     private static void AddMissing(RewardTable? table, GiftsProvider gifts)
     {
-        if (table is not [{ } first, ..]) return;
-        int missing = gifts.CountGiftsLeft() - table.Count(static entry => entry!.RewardID != CupcakeReward.Id && !new ShimmerReward(entry.RewardID!).IsClaimed);
-        int end = table.FindIndex(static entry => entry!.RewardID == CupcakeReward.Id);
-        if (end < 0) end = table.Count;
-        for (int i = 1; missing > 0; i++)
+        if (table is null || table.Find(static entry => entry!.RewardID == CupcakeReward.Id) is not { } cupcake) return;
+        int missing = gifts.CountGiftsLeft() - table.TakeWhile(entry => entry != cupcake).Count(static entry => !new ShimmerReward(entry!.RewardID!).IsClaimed);
+        for (int number = 1; missing > 0; number++)
         {
-            var next = new ShimmerReward(IdOf(i));
-            if (next.IsClaimed || table.Exists(entry => entry!.RewardID == next.ID)) continue;
-            table.Insert(end++, new(first.Threshold, next.ID));
+            var gift = new ShimmerReward(IdOf(number));
+            if (gift.IsClaimed || table.Exists(entry => entry!.RewardID == gift.ID)) continue;
+            table.Insert(table.IndexOf(cupcake), new(cupcake.Threshold, gift.ID));
             missing--;
         }
     }
