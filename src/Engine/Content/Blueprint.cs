@@ -69,7 +69,8 @@ public sealed class Blueprint
             else if (element.ValueKind == JsonValueKind.Array)
                 foreach (var item in element.EnumerateArray()) Search(item, type?.GetElementType() ?? type?.GetGenericArguments().FirstOrDefault());
             else if (element.ValueKind == JsonValueKind.String && element.GetString() is { Length: > 0 } text && text[0] != '#')
-                foreach (var file in Files.FolderOf(text) is { } folder ? Files.Below(folder) : Files.At(text.Split(':')[0], File.Bundle))            // or a model's movement: "Models/Tansy:Walk"
+                // Or a model's movement, "Models/Tansy:Walk", or all in a folder.
+                foreach (var file in Files.FolderOf(text) is { } folder ? Files.Below(folder) : Files.At(text.Split(':')[0], File.Bundle))
                     if (Resources.IsUnread(file) && known.Add(file)) named.Add(file);
         }
 

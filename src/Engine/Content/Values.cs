@@ -156,8 +156,8 @@ public static class Values
     /// <summary>One that refers to something that is not there is left out, and leaves the others alone.</summary>
     private static Array List(JsonElement value, Type item, Blueprint.Scope scope)
     {
-        bool refers = typeof(EngineObject).IsAssignableFrom(item) || typeof(AssetReference).IsAssignableFrom(item) || item.IsInterface;
         if (value.ValueKind != JsonValueKind.Array) throw Expected("a list");
+        bool refers = typeof(EngineObject).IsAssignableFrom(item) || typeof(AssetReference).IsAssignableFrom(item) || item.IsInterface;
         var found = new ArrayList(value.GetArrayLength());
         foreach (var element in value.EnumerateArray())
             try

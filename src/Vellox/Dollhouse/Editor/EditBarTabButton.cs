@@ -26,7 +26,8 @@ public sealed class EditBarTabButton : Component
 
     public event Action<EditBarTabButton>? ButtonPressed;
 
-    public KUICarousel Carousel => _carousel ??= Transform.Parent!.Object.AllInChildren<KUICarousel>(inactive: true).First(tray => tray.Id == _tray);
+    public KUICarousel Carousel => _carousel ??= Array.Find(Transform.Parent!.Object.AllInChildren<KUICarousel>(inactive: true), tray => tray.Id == _tray)
+        ?? throw new InvalidOperationException($"{Object.Name}: no tray on the bar has the id \"{_tray}\"");
     public string TabInventoryId => Carousel.Settings!.CollectionId;
     public float ColorRampValue => _colorRampValue;
     public int NumItemsInCarousel => Carousel.ItemManager.NumItems;
