@@ -206,10 +206,13 @@ public sealed class AnotherAppTests : IDisposable
     [InlineData("XML/Flow.xml", "\"Home\"", "\"Hme\"", "there is no scene \"Hme\" (is \"Home\" meant?); nothing is loaded")]
     [InlineData("Scenes/Home.scene.json", "NEXT_ACTION", "NEXT_ACTOIN", "XML/Flow.xml: no screen has an action \"NEXT_ACTOIN\" (is \"NEXT_ACTION\" meant?)")]
     [InlineData("XML/Flow.xml", "view=\"TABLE\"", "view=\"TABEL\"", "XML/Flow.xml: the action \"NEXT_ACTION\" leads to a view \"TABEL\", which is not there (is \"TABLE\" meant?)")]
-    [InlineData("XML/Flow.xml", "</flow>", "<view key=\"HOME\" name=\"Table\"/></flow>", "XML/Flow.xml: two views have the key \"HOME\"; the first one counts")]
+    [InlineData("XML/Flow.xml", "</flow>", "<view key=\"HOME\" name=\"Table\"/></flow>", "pairs/XML/Flow.xml: view HOME: another view has this key, too; the first one counts")]
+    [InlineData("XML/Flow.xml", "</flow>", "<view key=\"SHED\" base=\"HOEM\" name=\"Home\" exitsOnBack=\"true\"/></flow>",
+        "There are remaining views to be added, however no more views can be qualified. Fix your inheritance hierarchies! pairs/XML/Flow.xml: view SHED has the base \"HOEM\" (is \"HOME\" meant?)")]
+    [InlineData("XML/Flow.xml", "popup=\"true\"", "popup=\"yes\"", "pairs/XML/Flow.xml: action GO_TO_PARENTS: \"yes\" is no value for \"popup\" in <action key=\"GO_TO_PARENTS\" view=\"PARENTS\" popup=\"yes\" queue=\"true\" />; the flow graph goes without it")]
     [InlineData("XML/Flow.xml", "popup=", "popUp=", "pairs/XML/Flow.xml: action GO_TO_PARENTS: nobody reads \"popUp\" (is \"popup\" meant?)")]
     [InlineData("XML/Flow.xml", "</flow>", "<action key=\"A\"><parameter key=\"B\">C</parameter></action></flow>", "pairs/XML/Flow.xml: parameter B: it stays empty; its \"type\" must be string, bool, float or int")]
-    [InlineData("XML/Flow.xml", "</flow>", "<acton key=\"A\"/></flow>", "pairs/XML/Flow.xml: nobody reads <acton> (is \"action\" meant?)")]
+    [InlineData("XML/Flow.xml", "</flow>", "<acton key=\"A\"/></flow>", "pairs/XML/Flow.xml: flow: nobody reads \"<acton>\" (is \"<action>\" meant?)")]
     [InlineData("Scenes/Home.scene.json", "\"ParentsDoor\"", "\"ParentDoor\"",
         "pairs/Scenes/Home.scene.json: Home/Canvas/ForParents: components: no type \"ParentDoor\" is known that is a Component (is \"ParentsDoor\" meant?)")]
     [InlineData("Scenes/Home.scene.json", "\"ParentsDoor\"", "\"AutoSelectCloseButton\"",
@@ -219,6 +222,7 @@ public sealed class AnotherAppTests : IDisposable
         "Camera: this camera also sees the screens, which hide the place from it. Its \"CullingMask\" says what it sees, such as [\"Default\"]")]
     [InlineData("Scenes/Home.scene.json", "{\"type\": \"ParentsDoor\", \"_showLeavingAgeGate\": false}, {\"type\": \"BoxCollider\"}", "{\"type\": \"UIButton\"}", "ForParents: a UIButton without a collider on the same object feels no finger")]
     [InlineData("Scenes/Home.scene.json", "{\"type\": \"Mood\",", "{\"type\": \"Rigidbody\"}, {\"type\": \"Mood\",", "Light: a Rigidbody without a collider on it or below it falls through the ground")]
+    [InlineData("Configs/Pairs.json", "SecondsToLook", "SecondToLook", "document \"Pairs\": nobody reads \"SecondToLook\" (is \"SecondsToLook\" meant?)")]
     [InlineData("Configs/Pairs.json", "1", "\"soon\"", "document \"Pairs\": \"SecondsToLook\" is \"soon\" and should be a number; it stays 1")]
     [InlineData("Configs/Localization/de/strings.json", null, "", "pairs/Configs/Localization/de/strings.json: it is empty; de goes without its texts")]
     [InlineData("Configs/Localization/de/strings.json", "Paare\"", "Paare", "pairs/Configs/Localization/de/strings.json: line 1 is wrong, or breaks off; de goes without its texts")]

@@ -1,3 +1,5 @@
+using Kestry.Configurations;
+
 namespace Kestry.Vellox.Tests;
 
 public sealed class ContentFilesTests
@@ -15,6 +17,21 @@ public sealed class ContentFilesTests
         Layers.Find("Default");
         Content.Locations("");
         Assert.True(play.Errors.Count == 0, string.Join("\n", play.Errors));
+    }
+
+    [Fact]
+    public void Whatever_a_document_says_is_read()
+    {
+        using var play = new Play();
+        DataServerClient.IsOffline = true;
+        var served = Directory.GetFiles(Path.Combine(Files.Root, "../tests/Servers/Documents"));
+        foreach (var type in KnownTypes.FindAll(typeof(DynamicConfiguration)))
+        {
+            var configuration = (DynamicConfiguration)KnownTypes.Create(type.FullName!, type);
+            foreach (var document in Files.At("Configs/" + configuration.Key).Select(static file => file.FullName).Concat(served).Where(file => Path.GetFileNameWithoutExtension(file) == configuration.Key))
+                configuration.LoadFromJsonString(File.ReadAllText(document));
+        }
+        Assert.DoesNotContain(play.Lines, static line => line.StartsWith("document", StringComparison.Ordinal));
     }
 
     [Fact]

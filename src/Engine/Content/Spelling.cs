@@ -16,6 +16,14 @@ public static class Spelling
         return nearest is null ? "" : $" (is \"{nearest}\" meant?)";
     }
 
+    /// <summary>What somebody has written and nobody has asked for does nothing: the log names it, and what may have been meant.</summary>
+    /// <param name="where">For the message: the file, and what in it.</param>
+    public static void TellUnread(string where, IEnumerable<string> given, IReadOnlySet<string> asked)
+    {
+        foreach (var name in given)
+            if (!asked.Contains(name)) Log.WarnOnce($"{where}: nobody reads \"{name}\"{(Hint(name, asked) is { Length: > 0 } hint ? hint : asked.Count < 7 ? $"; it knows {string.Join(", ", asked)}" : "")}");
+    }
+
     /// <summary>Letters that are wrong, missing, too many or in each other's place. Capitals count as small ones.</summary>
     private static int Slips(string written, string name, int most)
     {

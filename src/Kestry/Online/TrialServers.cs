@@ -18,10 +18,13 @@ public static class TrialServers
     {
         s_watch?.Dispose();
         s_watch = null;
+        HaveJoined = false;
     };
 
     /// <summary>Beside the players' folders of all the maker's programs, not in one of them.</summary>
     public static string Folder { get; set; } = Path.Combine(Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.Create), "Kestry servers");
+
+    internal static bool HaveJoined { get; private set; }
 
     public static string AddressFile => Path.Combine(Folder, "Address.txt");
     public static string PublicKeyFile => Path.Combine(Folder, "PublicKey.xml");
@@ -52,6 +55,7 @@ public static class TrialServers
         services.CreativesURL = address.AbsoluteUri + "creatives";
         services.StoreURL = address.AbsoluteUri + "pages";
         settings.IsOffline = false;
+        HaveJoined = true;
     }
 
     // While they run the game counts as online, whatever net the machine has. Where they end the plug is pulled.

@@ -1,5 +1,4 @@
 using Kestry.Configurations;
-using Kestry.Extensions;
 using Kestry.Serialization.Json;
 
 namespace Kestry.Vellox.Skills;
@@ -20,12 +19,12 @@ public abstract class SkillConfiguration : FilterableConfiguration
     protected override void LoadFromJsonFile(JsonFile document)
     {
         if (document is null) return;
-        AbandonStartDistance = document.Values.GetValue(nameof(AbandonStartDistance), 8f);
-        AbandonMaxDistance = document.Values.GetValue(nameof(AbandonMaxDistance), 24f);
-        AbandonStateDuration = document.Values.GetValue(nameof(AbandonStateDuration), 10f);
-        CooldownInterval = document.Values.GetValue(nameof(CooldownInterval), 900f);
-        RewardsToDrop = document.Values.GetValue(nameof(RewardsToDrop), 20);
-        RewardMinRadius = document.Values.GetValue(nameof(RewardMinRadius), 1.5f);
-        RewardMaxRadius = document.Values.GetValue(nameof(RewardMaxRadius), 2.5f);
+        AbandonStartDistance = document.Read(nameof(AbandonStartDistance), 8f);
+        AbandonMaxDistance = document.Read(nameof(AbandonMaxDistance), 24f);
+        AbandonStateDuration = document.Read(nameof(AbandonStateDuration), 10f);
+        CooldownInterval = document.Read(nameof(CooldownInterval), 900f);
+        RewardsToDrop = document.Read(nameof(RewardsToDrop), 20);
+        RewardMinRadius = document.Read(nameof(RewardMinRadius), 1.5f);
+        RewardMaxRadius = document.Read(nameof(RewardMaxRadius), 2.5f);
     }
 }

@@ -69,7 +69,9 @@ public sealed class FilterTests : IDisposable
     public void Values_hold_under_their_condition(string kind, string condition, bool holds)
     {
         var entry = $"{{ {condition}{(condition.Length > 0 ? ", " : "")}'Overrides': {{'Power': 5}} }}";
+        DataServerClient.IsOffline = true;
         Assert.Equal(holds ? 5 : 1, PowerWith($"{{'{kind}': {{'Content': [{entry}]}} }}".Replace('\'', '"')));
+        Assert.DoesNotContain(play.Lines, static line => line.Contains("nobody reads"));
     }
 
     [Theory]

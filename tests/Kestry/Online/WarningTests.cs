@@ -2,6 +2,7 @@ using Kestry.Analytics.Amplitude;
 using Kestry.Configurations;
 using Kestry.Core;
 using Kestry.Downloads;
+using Kestry.Extensions;
 using Kestry.Localization;
 using Kestry.Saving.Cloud;
 using Kestry.Serialization.Json;
@@ -30,8 +31,13 @@ public sealed class WarningTests : IDisposable
                 DynamicConfiguration.Create<PriceList>().Load();
             }
         },
-        { "document \"Price\": nobody reads \"Coffe\" (is \"Coffee\" meant?)", static () => DynamicConfiguration.Create<PriceList>().LoadFromJsonString("""{"Coffe": 3, "Tea": 2, "News": 1}""") },
-        { "document \"Lamp\": DateTimeFilter: nobody reads \"StartDate\"; it knows StartTime, EndTime, Overrides", static () => ReadWithDate("StartDate") },
+        { "document \"Price\": nobody reads \"Coffe\" (is \"Coffee\" meant?)", static () => Read<PriceList>("""{"Coffe": 3, "Tea": {"Cup": 2}}""") },
+        { "document \"Price\": nobody reads \"Filters\"", static () => Read<PriceList>("""{"Coffee": 3, "Filters": {}}""") },
+        { "document \"Price\": Tea: nobody reads \"Cap\" (is \"Cup\" meant?)", static () => Read<PriceList>("""{"Tea": {"Cap": 2}}""") },
+        { "document \"Lamp\": Filters: DateTimeFilter: Content[0]: nobody reads \"StartDate\"", static () => ReadWithDate("StartDate") },
+        { "document \"Lamp\": Filters: DateTimeFilter: Content[0]: Overrides: nobody reads \"Pwer\" (is \"Power\" meant?)", static () =>
+            Read<LampConfiguration>("""{"Filters": {"DateTimeFilter": {"Content": [{"EndTime": "12/01/2020 00:00:00", "Overrides": {"Pwer": 5}}]}}}""")
+        },
         { "DateTimeFilter: \"2031-12-01\" has not the form \"MM/dd/yyyy HH:mm:ss\"", static () => ReadWithDate("StartTime") },
         { "HELLO", static () => Objects.New("Title").Add<KUIText>().LocalizationKey = "HELLO" },
         { "https://maker.example/accounts", static () => CloudRequest.Validate("https://maker.example/accounts", "secret", "secret", "", false, static _ => { }, static _ => { }) },
@@ -65,13 +71,22 @@ public sealed class WarningTests : IDisposable
     }
 
     private static void ReadWithDate(string name) =>
-        DynamicConfiguration.Create<LampConfiguration>().LoadFromJsonString("""{"Filters": {"DateTimeFilter": {"Content": [{"?": "2031-12-01", "Overrides": {"Power": 5}}]}}}""".Replace("?", name));
+        Read<LampConfiguration>("""{"Filters": {"DateTimeFilter": {"Content": [{"?": "2031-12-01", "Overrides": {"Power": 5}}]}}}""".Replace("?", name));
+
+    private static void Read<T>(string document) where T : DynamicConfiguration
+    {
+        DataServerClient.IsOffline = true;
+        DynamicConfiguration.Create<T>().LoadFromJsonString(document);
+    }
 
     internal sealed class PriceList : DynamicConfiguration
     {
         public override string Key => "Price";
-        public int Coffee => 0;
-        public int Tea => 0;
-        protected override void LoadFromJsonFile(JsonFile document) { }
+
+        protected override void LoadFromJsonFile(JsonFile document)
+        {
+            document.Read("Coffee", 0);
+            document.Read<Hashtable>("Tea", null)?.GetValue("Cup", 0);
+        }
     }
 }

@@ -15,8 +15,9 @@ public sealed class FlowManagerXMLData
         if (roots.Length == 0) Log.Error($"There is no flow graph \"{path}\", so no screen can be shown");
         var data = new FlowManagerXMLData();
         foreach (var root in roots) Attempt(root, () => GraphSettings.Read(root));
-        foreach (var element in roots.Elements("action")) Attempt(element, () => data.Add(new ActionNode(element)));
-        data.AddViews([.. roots.Elements("view")]);
+        foreach (var element in roots.SelectMany(static root => root.All("action"))) Attempt(element, () => data.Add(new ActionNode(element)));
+        data.AddViews([.. roots.SelectMany(static root => root.All("view"))]);
+        foreach (var root in roots) FlowXml.TellUnread(root);
         return data;
     }
 
@@ -25,7 +26,7 @@ public sealed class FlowManagerXMLData
         try
         {
             var root = XDocument.Parse(file.ReadText()).Root!;
-            FlowXml.TellSlips(root, file);
+            root.AddAnnotation(file);
             return root;
         }
         catch (Exception e) when (e is System.Xml.XmlException or IOException)
@@ -43,7 +44,8 @@ public sealed class FlowManagerXMLData
         }
         catch (Exception e)
         {
-            Log.Error($"The flow graph goes without {element.Name} {element.Text("key")}: {e.Message}");
+            Log.Error($"{element.Place()}: {e.Message}; the flow graph goes without it");
+            FlowXml.PassOver(element);
         }
     }
 
@@ -58,7 +60,9 @@ public sealed class FlowManagerXMLData
         while (pending.Count > 0)
             if (pending.RemoveAll(TryAdd) == 0)
             {
-                Log.Error("There are remaining views to be added, however no more views can be qualified. Fix your inheritance hierarchies!");
+                var lacking = pending.Select(element => $"{element.Place()} has the base \"{element.Text("base")}\"{Spelling.Hint(element.Text("base")!, Views.Keys)}");
+                Log.Error($"There are remaining views to be added, however no more views can be qualified. Fix your inheritance hierarchies! {string.Join(", ", lacking)}");
+                pending.ForEach(FlowXml.PassOver);
                 return;
             }
     }
@@ -70,7 +74,7 @@ public sealed class FlowManagerXMLData
         Attempt(element, () =>
         {
             var view = new ViewNode(element, baseView);
-            if (!Views.TryAdd(view.Key, view)) Log.Warning($"XML/Flow.xml: two views have the key \"{view.Key}\"; the first one counts");
+            if (!Views.TryAdd(view.Key, view)) Log.Warning($"{element.Place()}: another view has this key, too; the first one counts");
         });
         return true;
     }

@@ -6,32 +6,18 @@ namespace Kestry.Flow;
 /// <summary>How the flow graph writes its values. One that does not fit is an error that names the element.</summary>
 internal static class FlowXml
 {
-    private const string Root = "flow";
-
-    private static readonly Dictionary<string, string[]> s_attributes = new()
+    /// <summary>None when it is absent or empty.</summary>
+    public static string? Text(this XElement element, string attribute)
     {
-        [Root] = ["clearActionQueue", "loadingDepth", "overlayDepth", "popupDepth", "popupDepthOffset", "overlayOffset"],
-        ["view"] = ["key", "name", "base", "defaultAction", "exitsOnBack", "contextName", "trackTelemetry", "clearActionQueue", "overlayOffset"],
-        ["action"] = ["key", "view", "loading", "popup", "reload", "reposition", "overlay", "queue", "unstackAllPopup", "unstackPreviousPopup"],
-        ["parameter"] = ["key", "type"]
-    };
-
-    /// <summary>Tells of all that nobody reads: with a "popUp" the screen would come, too, but in place of the other.</summary>
-    public static void TellSlips(XElement root, ContentFile file)
-    {
-        foreach (var element in root.DescendantsAndSelf())
-        {
-            var kind = element == root ? Root : element.Name.LocalName;
-            if (!s_attributes.TryGetValue(kind, out var known)) Log.Error($"{file}: nobody reads <{kind}>{Spelling.Hint(kind, s_attributes.Keys)}");
-            else foreach (var name in element.Attributes().Select(static attribute => attribute.Name.LocalName).Except(known))
-                Log.Error($"{file}: {kind} {element.Text("key")}: nobody reads \"{name}\"{Spelling.Hint(name, known)}");
-            if (kind == "parameter" && element.Value.Length > 0 && element.Text("type") is not ("string" or "bool" or "float" or "int"))
-                Log.Error($"{file}: parameter {element.Text("key")}: it stays empty; its \"type\" must be string, bool, float or int");
-        }
+        element.Asked().Add(attribute);
+        return element.Attribute(attribute)?.Value is { Length: > 0 } text ? text : null;
     }
 
-    /// <summary>None when it is absent or empty.</summary>
-    public static string? Text(this XElement element, string attribute) => element.Attribute(attribute)?.Value is { Length: > 0 } text ? text : null;
+    public static IEnumerable<XElement> All(this XElement element, string kind)
+    {
+        element.Asked().Add(Tag(kind));
+        return element.Elements(kind);
+    }
 
     public static string NeededText(this XElement element, string attribute) => element.Text(attribute) ?? throw new FormatException($"{element} has no \"{attribute}\"");
 
@@ -47,8 +33,14 @@ internal static class FlowXml
         "bool" => bool.TryParse(parameter.Value, out bool flag) ? flag : throw Wrong(parameter, "bool", parameter.Value),
         "float" => TryNumber(parameter.Value, out float number) ? number : throw Wrong(parameter, "float", parameter.Value),
         "int" => int.TryParse(parameter.Value, NumberStyles.Integer, CultureInfo.InvariantCulture, out int whole) ? whole : throw Wrong(parameter, "int", parameter.Value),
-        _ => null
+        _ => Nothing(parameter)
     };
+
+    private static object? Nothing(XElement parameter)
+    {
+        if (parameter.Value.Length > 0) Log.Error($"{parameter.Place()}: it stays empty; its \"type\" must be string, bool, float or int");
+        return null;
+    }
 
     /// <summary>Commas part thousands only: "1,5" is a mistake that would else be read as fifteen.</summary>
     private static bool TryNumber(string text, out float number) =>
@@ -62,6 +54,35 @@ internal static class FlowXml
     }
 
     private static FormatException Wrong(XElement element, string what, string text) => new($"\"{text}\" is no value for \"{what}\" in {element}");
+
+    // ---- What nobody reads ----
+
+    /// <summary>For a message: the file, and which element of it.</summary>
+    public static string Place(this XElement element) => $"{element.Document?.Root!.Annotation<ContentFile>()}: {element.Name} {element.Attribute("key")?.Value}".TrimEnd();
+
+    /// <summary>Once all is built: with a "popUp" the screen would come, too, but in place of the other.</summary>
+    public static void TellUnread(XElement root)
+    {
+        foreach (var element in root.DescendantsAndSelf())
+            if (element.Annotation<HashSet<string>>() is { } asked) Spelling.TellUnread(element.Place(), element.Given(), asked);
+    }
+
+    /// <summary>Its fault is told, and has kept the rest of it from being read.</summary>
+    public static void PassOver(XElement element)
+    {
+        foreach (var each in element.DescendantsAndSelf()) each.Asked().UnionWith(each.Given());
+    }
+
+    private static HashSet<string> Asked(this XElement element)
+    {
+        if (element.Annotation<HashSet<string>>() is not { } asked) element.AddAnnotation(asked = []);
+        return asked;
+    }
+
+    private static IEnumerable<string> Given(this XElement element) =>
+        element.Attributes().Select(static attribute => attribute.Name.LocalName).Concat(element.Elements().Select(static child => Tag(child.Name.LocalName)));
+
+    private static string Tag(string kind) => $"<{kind}>";
 }
 
 /// <summary>The parameters of an action or a view. The first value of a key stays.</summary>
@@ -76,6 +97,6 @@ internal sealed class FlowParameters(string kind, string? owner)
 
     public void Add(XElement element)
     {
-        foreach (var parameter in element.Elements("parameter")) Add(parameter.NeededText("key"), parameter.Value());
+        foreach (var parameter in element.All("parameter")) Add(parameter.NeededText("key"), parameter.Value());
     }
 }

@@ -47,7 +47,7 @@ public sealed class ViewNode
 
         _parameters = new("view", Key);
         _parameters.Add(element);
-        foreach (var action in element.Elements("action")) AddAction(new ActionNode(action));
+        foreach (var action in element.All("action")) AddAction(new ActionNode(action));
         foreach (var action in baseView?.Actions.Values.ToArray() ?? []) AddAction(action);
         foreach (var (key, value) in baseView?.Parameters.ToArray() ?? []) AddParameter(key, value);
     }

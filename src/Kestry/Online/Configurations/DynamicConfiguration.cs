@@ -131,6 +131,7 @@ public abstract class DynamicConfiguration : SettingsAsset
     {
         if (document is null || document.Values.Count == 0) return true;
         var last = Configuration;
+        var reading = new Reading(document.Values);
         try
         {
             Preprocess(document);
@@ -143,9 +144,13 @@ public abstract class DynamicConfiguration : SettingsAsset
             if (last is not null) LoadFromJsonFile(last);
             return false;
         }
+        finally
+        {
+            reading.Dispose();
+        }
         TellSource();
         if (Configuration == last) return true;
-        TellMisspelt(document);
+        TellUnread(document, reading);
         _metadata.Load(document.Values);
         Tracewell.LogFormat(LogTag, "Updated configuration: \"{0}\".", Key);
         if (IsDeviceAuthenticated() && DataServerClient.GetDebugFilePath(Key) is { } path) Guard.Run(() => document.WriteFile(path), this);
@@ -153,22 +158,11 @@ public abstract class DynamicConfiguration : SettingsAsset
         return true;
     }
 
-    /// <summary>Of an app's own documents: what nobody reads would keep its value without a word. The start does not wait for that.</summary>
-    private void TellMisspelt(JsonFile document)
+    /// <summary>Of what came with the program, or from the servers of whoever tries things out: families have no use for it.</summary>
+    private void TellUnread(JsonFile document, Reading reading)
     {
-        var type = GetType();
-        if (type.Assembly == typeof(DynamicConfiguration).Assembly) return;
-        string[] written = [.. document.Values.Keys.Cast<string>()];
-        FrameLoop.Work(FindHints, hints =>
-        {
-            foreach (var (name, hint) in hints) Log.WarnOnce($"document \"{Key}\": nobody reads \"{name}\"{hint}");
-        });
-
-        List<(string, string)> FindHints()
-        {
-            string[] known = [.. type.GetProperties().Select(static property => property.Name)];
-            return [.. written.Select(name => (name, Spelling.Hint(name, known))).Where(static found => found.Item2.Length > 0)];
-        }
+        if (document.IsPackaged || DataServerClient.IsOffline || TrialServers.HaveJoined)
+            reading.TellUnread($"document \"{Key}\"", document.Values, DataServerClient.HashKey, Metadata.BlockKey);
     }
 
     protected abstract void LoadFromJsonFile(JsonFile document);

@@ -23,7 +23,11 @@ public static class JsonFileExtensions
     }
 
     /// <summary>By value, at every depth but for the hashes that the server adds.</summary>
-    public static bool IsEqualByValue(this JsonFile? a, JsonFile? b) => ReferenceEquals(a, b) || a is not null && b is not null && AreEqual(a.Values, b.Values);
+    public static bool IsEqualByValue(this JsonFile? a, JsonFile? b)
+    {
+        using var comparing = new Reading(null);                 // what it asks for has not been read
+        return ReferenceEquals(a, b) || a is not null && b is not null && AreEqual(a.Values, b.Values);
+    }
 
     public static JsonFile Clone(this JsonFile document)
     {

@@ -6,7 +6,8 @@ namespace Kestry.Configurations;
 /// <summary>The version of a document, which it tells in its block "Metadata".</summary>
 public sealed class Metadata
 {
-    private const string BlockKey = "Metadata", VersionKey = "Version", SdkVersionKey = "SdkVersion";
+    public const string BlockKey = "Metadata";
+    private const string VersionKey = "Version", SdkVersionKey = "SdkVersion";
 
     private static readonly Version s_default = new(0, 0);
 

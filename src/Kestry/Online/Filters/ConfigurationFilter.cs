@@ -1,3 +1,5 @@
+using Kestry.Serialization.Json;
+
 namespace Kestry.Configurations;
 
 /// <summary>One kind of condition.</summary>
@@ -18,33 +20,21 @@ public abstract class ConfigurationFilter : IFilter
 
     public virtual Keys FilterKeys => _filterKeys;
 
-    /// <summary>What an entry can say beside its "Overrides".</summary>
-    protected virtual IReadOnlyList<string> Conditions => [];
+    public virtual void Process(FilterableConfiguration configuration, object? data) => configuration?.SetOverrides(GetOverrides(data as ArrayList));
 
-    public virtual void Process(FilterableConfiguration configuration, object? data)
-    {
-        if (configuration is null) return;
-        TellMisspelt(configuration.Key, data as ArrayList);
-        configuration.SetOverrides(GetOverrides(data as ArrayList));
-    }
-
-    /// <summary>A condition that nobody reads would hold for ever, or never, without a word.</summary>
-    private void TellMisspelt(string document, ArrayList? entries)
-    {
-        string[] known = [.. Conditions, FilterKeys.Overrides];
-        foreach (var name in (entries ?? []).OfType<Hashtable>().SelectMany(static entry => entry.Keys.Cast<string>()).Except(known))
-            Log.WarnOnce($"document \"{document}\": {GetType().Name}: nobody reads \"{name}\"; it knows {string.Join(", ", known)}");
-    }
-
+    /// <summary>Reads all conditions before it decides: what nobody reads counts as misspelt.</summary>
     protected abstract bool AreRequirementsMet(Hashtable entry);
 
     public virtual Hashtable GetOverrides(ArrayList? entries)
     {
         var overrides = new Hashtable();
-        foreach (var element in entries ?? [])
-            if (element is Hashtable entry && AreRequirementsMet(entry) && entry[FilterKeys.Overrides] is Hashtable values)
-                foreach (DictionaryEntry pair in values)
-                    if (pair.Key is string { Length: > 0 }) overrides[pair.Key] = pair.Value;
+        foreach (var entry in (entries ?? []).OfType<Hashtable>())
+        {
+            var values = entry[FilterKeys.Overrides] as Hashtable ?? [];
+            if (!AreRequirementsMet(entry)) Reading.NoteVariant(values);
+            else foreach (DictionaryEntry pair in values)
+                if (pair.Key is string { Length: > 0 }) overrides[pair.Key] = pair.Value;
+        }
         return overrides;
     }
 }
@@ -60,7 +50,6 @@ public abstract class AnyAllFilter : ConfigurationFilter
 
     public abstract AnyAllKeys AnyAllFilterKeys { get; }
     public override Keys FilterKeys => AnyAllFilterKeys;
-    protected override IReadOnlyList<string> Conditions => [AnyAllFilterKeys.AnyKey, AnyAllFilterKeys.AllKey];
 
     protected abstract bool IsAnyValid(ArrayList array);
     protected abstract bool IsAllValid(ArrayList array);

@@ -7,12 +7,11 @@ public sealed class DateTimeFilter : ConfigurationFilter
 {
     private const string StartKey = "StartTime", EndKey = "EndTime", Format = "MM/dd/yyyy HH:mm:ss";
 
-    protected override IReadOnlyList<string> Conditions => [StartKey, EndKey];
-
     protected override bool AreRequirementsMet(Hashtable entry)
     {
         var now = Clock.UtcNow;
-        return At(StartKey) <= now && At(EndKey) >= now;
+        var (start, end) = (At(StartKey), At(EndKey));
+        return start <= now && end >= now;
 
         DateTime At(string key) => entry.ContainsKey(key) ? ParseDateTime(entry[key] as string, now) : now;
     }

@@ -9,12 +9,10 @@ public sealed class OSVersionFilter : ConfigurationFilter
     private const string AndroidPrefix = "Android OS ";
     private static readonly string[] s_applePrefixes = ["Mac OS X ", "iOS ", "iPhone OS "];
 
-    protected override IReadOnlyList<string> Conditions => ["AnyOSVersion", "GreaterThan", "GreaterThanOrEqual", "LessThan", "LessThanOrEqual"];
-
     protected override bool AreRequirementsMet(Hashtable entry) =>
         (!entry.ContainsKey("AnyOSVersion") || IsAnyValid(entry["AnyOSVersion"] as ArrayList))
-        && IsValid(entry, "GreaterThan", IsGreaterThanValid) && IsValid(entry, "GreaterThanOrEqual", IsGreaterThanOrEqualToValid)
-        && IsValid(entry, "LessThan", IsLessThanValid) && IsValid(entry, "LessThanOrEqual", IsLessThanOrEqualToValid);
+        & IsValid(entry, "GreaterThan", IsGreaterThanValid) & IsValid(entry, "GreaterThanOrEqual", IsGreaterThanOrEqualToValid)
+        & IsValid(entry, "LessThan", IsLessThanValid) & IsValid(entry, "LessThanOrEqual", IsLessThanOrEqualToValid);
 
     /// <summary>As they are written: "11" is not "11.0".</summary>
     public static bool IsAnyValid(ArrayList? array) => array?.Cast<object?>().Any(static version => TextOf(version) == GetOSVersionNumber()) == true;

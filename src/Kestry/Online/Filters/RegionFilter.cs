@@ -3,14 +3,13 @@ namespace Kestry.Configurations;
 /// <summary>By the country, and perhaps the region, in which the data server sees this device.</summary>
 public sealed class RegionFilter : ConfigurationFilter
 {
-    protected override IReadOnlyList<string> Conditions => ["Countries", "Regions"];
-
     protected override bool AreRequirementsMet(Hashtable entry)
     {
+        var regions = entry["Regions"] as ArrayList;
         if (entry["Countries"] is not ArrayList countries) return false;
         if (countries.Contains(CountryCodes.Wildcard)) return true;
         var country = DataServerClient.ClientCountryCode;
         return !DataServerClientLocale.IsUnknownCountryCode(country) && countries.Contains(country)
-            && (entry["Regions"] is not ArrayList { Count: > 0 } regions || regions.Contains(DataServerClient.ClientRegionCode) || regions.Contains(CountryCodes.Wildcard));
+            && (regions is not { Count: > 0 } || regions.Contains(DataServerClient.ClientRegionCode) || regions.Contains(CountryCodes.Wildcard));
     }
 }

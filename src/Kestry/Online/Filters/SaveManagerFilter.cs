@@ -27,13 +27,14 @@ public sealed class SaveManagerFilter : AnyAllFilter
     public bool IsExpectedValue(Hashtable pair)
     {
         var saved = SaveManager.Instance;
-        if (pair[_keys.Key] is not string key || !saved.ContainsKey(key) && !saved.ContainsEncryptedKey(key)) return false;
-        return pair.GetValue(_keys.ValueType, EValueTypes.Int) switch
+        var key = pair[_keys.Key] as string ?? "";
+        bool isExpected = pair.GetValue(_keys.ValueType, EValueTypes.Int) switch
         {
             EValueTypes.Float => saved.Load(key, 0f) == pair.GetValue(_keys.ExpectedValue, 0f),
             EValueTypes.Bool => saved.Load(key, false) == pair.GetValue(_keys.ExpectedValue, false),
             EValueTypes.String => saved.Load(key, "") == pair.GetValue<string>(_keys.ExpectedValue),
             _ => saved.Load(key, 0) == pair.GetValue(_keys.ExpectedValue, 0)
         };
+        return isExpected && (saved.ContainsKey(key) || saved.ContainsEncryptedKey(key));
     }
 }

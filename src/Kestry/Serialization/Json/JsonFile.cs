@@ -20,6 +20,9 @@ public class JsonFile : SettingsAsset
     public Hashtable Values { get => _values ??= []; set => _values = value; }
     public string FileKey { get => _fileKey; set => _fileKey = value; }
 
+    /// <summary>It came with the program.</summary>
+    internal bool IsPackaged => _dataFilePath.StartsWith(ResourceFolder, StringComparison.Ordinal);
+
     // ---- Reading the text ----
 
     /// <summary>A path below "Configs/" is packaged with the program, any other one a file on the disk.</summary>
@@ -28,7 +31,7 @@ public class JsonFile : SettingsAsset
         if (string.IsNullOrEmpty(filePath)) return;
         _dataFilePath = filePath;
         _fileKey = Path.GetFileNameWithoutExtension(filePath).Split('_')[0];
-        if (filePath.StartsWith(ResourceFolder, StringComparison.Ordinal))
+        if (IsPackaged)
         {
             var packaged = Files.At(filePath).Select(Resources.Load).OfType<TextAsset>().ToArray();
             if (packaged.Length > 0) _values = packaged.Select(document => Parse(document.Text)).Aggregate(Join);

@@ -1,22 +1,34 @@
 namespace Kestry.Serialization.Json;
 
-/// <summary>A table whose members come in the order in which the document has them, in every run.</summary>
+/// <summary>A table whose members come in the order in which the document has them, in every run. A <see cref="Reading"/> hears what it is asked for.</summary>
 internal sealed class OrderedTable : Hashtable, IEnumerable
 {
     private readonly List<object> order = [];
 
     public override object? this[object key]
     {
-        get => base[key];
+        get
+        {
+            Reading.Note(this, key);
+            return base[key];
+        }
         set
         {
-            if (!ContainsKey(key)) order.Add(key);
+            if (!base.ContainsKey(key)) order.Add(key);
             base[key] = value;
         }
     }
 
     public override ICollection Keys => order;
-    public override ICollection Values => order.ConvertAll(key => base[key]);
+    public override ICollection Values => order.ConvertAll(key => this[key]);
+
+    public override bool Contains(object key) => ContainsKey(key);
+
+    public override bool ContainsKey(object key)
+    {
+        Reading.Note(this, key);
+        return base.ContainsKey(key);
+    }
 
     public override void Add(object key, object? value)
     {

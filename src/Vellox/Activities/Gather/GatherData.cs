@@ -1,5 +1,4 @@
 using Kestry.Configurations;
-using Kestry.Extensions;
 using Kestry.Serialization.Json;
 using Kestry.Tagging;
 using Kestry.Types;
@@ -132,9 +131,9 @@ public sealed class GatherConfiguration : FilterableConfiguration
 
     protected override void LoadFromJsonFile(JsonFile document)
     {
-        ShimmerEarned = document.Values.GetValue(nameof(ShimmerEarned), 20);
-        ShimmerTier1 = document.Values.GetValue(nameof(ShimmerTier1), 10);
-        ShimmerTier2 = document.Values.GetValue(nameof(ShimmerTier2), 15);
-        ShimmerTier3 = document.Values.GetValue(nameof(ShimmerTier3), 20);
+        ShimmerEarned = document.Read(nameof(ShimmerEarned), 20);
+        ShimmerTier1 = document.Read(nameof(ShimmerTier1), 10);
+        ShimmerTier2 = document.Read(nameof(ShimmerTier2), 15);
+        ShimmerTier3 = document.Read(nameof(ShimmerTier3), 20);
     }
 }

@@ -1,5 +1,4 @@
 using Kestry.Configurations;
-using Kestry.Extensions;
 using Kestry.Serialization.Json;
 using Kestry.Tagging;
 using Kestry.Voiceovers;
@@ -102,11 +101,11 @@ public sealed class TreasureHuntConfiguration : FilterableConfiguration
 
     protected override void LoadFromJsonFile(JsonFile document)
     {
-        ShimmerEarned = document.Values.GetValue(nameof(ShimmerEarned), 20);
-        RewardMinRadius = document.Values.GetValue(nameof(RewardMinRadius), 1.5f);
-        RewardMaxRadius = document.Values.GetValue(nameof(RewardMaxRadius), 2.5f);
-        TimeBeforeMarkerHint = document.Values.GetValue(nameof(TimeBeforeMarkerHint), 45f);
-        CooldownDuration = document.Values.GetValue(nameof(CooldownDuration), 10f);
-        IdleVoiceoverInterval = document.Values.GetValue(nameof(IdleVoiceoverInterval), 30f);
+        ShimmerEarned = document.Read(nameof(ShimmerEarned), 20);
+        RewardMinRadius = document.Read(nameof(RewardMinRadius), 1.5f);
+        RewardMaxRadius = document.Read(nameof(RewardMaxRadius), 2.5f);
+        TimeBeforeMarkerHint = document.Read(nameof(TimeBeforeMarkerHint), 45f);
+        CooldownDuration = document.Read(nameof(CooldownDuration), 10f);
+        IdleVoiceoverInterval = document.Read(nameof(IdleVoiceoverInterval), 30f);
     }
 }

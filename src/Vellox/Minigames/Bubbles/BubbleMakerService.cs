@@ -1,5 +1,4 @@
 using Kestry.Configurations;
-using Kestry.Extensions;
 using Kestry.Saving;
 using Kestry.Serialization.Json;
 using Kestry.Tagging;
@@ -38,10 +37,10 @@ public sealed class BubbleMakerConfiguration : ActivityConfiguration
 
     protected override void LoadFromJsonFile(JsonFile document)
     {
-        ActivityCooldown = document.Values.GetValue(nameof(ActivityCooldown), 100f);
-        ActivityLength = document.Values.GetValue(nameof(ActivityLength), 15f);
-        BubblesPerShimmerDrop = document.Values.GetValue(nameof(BubblesPerShimmerDrop), 3);
-        ShimmerPerBubble = document.Values.GetValue(nameof(ShimmerPerBubble), 1);
+        ActivityCooldown = document.Read(nameof(ActivityCooldown), 100f);
+        ActivityLength = document.Read(nameof(ActivityLength), 15f);
+        BubblesPerShimmerDrop = document.Read(nameof(BubblesPerShimmerDrop), 3);
+        ShimmerPerBubble = document.Read(nameof(ShimmerPerBubble), 1);
     }
 }
 

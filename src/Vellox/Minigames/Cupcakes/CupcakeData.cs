@@ -1,5 +1,4 @@
 using Kestry.Configurations;
-using Kestry.Extensions;
 using Kestry.Serialization.Json;
 
 namespace Kestry.Vellox.Minigames.Cupcakes;
@@ -31,5 +30,5 @@ public sealed class CupcakeConfiguration : FilterableConfiguration
     /// <summary>Seconds.</summary>
     public float TrailDuration { get; set; }
 
-    protected override void LoadFromJsonFile(JsonFile document) => TrailDuration = document.Values.GetValue(nameof(TrailDuration), 100f);
+    protected override void LoadFromJsonFile(JsonFile document) => TrailDuration = document.Read(nameof(TrailDuration), 100f);
 }

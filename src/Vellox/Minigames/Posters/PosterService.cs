@@ -1,5 +1,4 @@
 using Kestry.Configurations;
-using Kestry.Extensions;
 using Kestry.Saving;
 using Kestry.Serialization.Json;
 using Kestry.Vellox.Activities;
@@ -33,8 +32,8 @@ public sealed class PosterConfiguration : ActivityConfiguration
 
     protected override void LoadFromJsonFile(JsonFile document)
     {
-        ShimmerPerPoster = document.Values.GetValue(nameof(ShimmerPerPoster), 5);
-        ShimmerRefreshTime = document.Values.GetValue(nameof(ShimmerRefreshTime), 12f);
+        ShimmerPerPoster = document.Read(nameof(ShimmerPerPoster), 5);
+        ShimmerRefreshTime = document.Read(nameof(ShimmerRefreshTime), 12f);
     }
 }
 

@@ -1,5 +1,4 @@
 using Kestry.Configurations;
-using Kestry.Extensions;
 using Kestry.Serialization.Json;
 
 namespace Kestry.Vellox.Props.Shimmer;
@@ -27,6 +26,6 @@ public sealed class PropShimmerConfiguration : FilterableConfiguration
         ShimmerSpawnOddsByCollision = Read(nameof(ShimmerSpawnOddsByCollision), 1);
         ShimmerSpawnOddsByDrag = Read(nameof(ShimmerSpawnOddsByDrag), 1);
 
-        int Read(string key, int otherwise) => document.Values.GetValue(key, otherwise);
+        int Read(string key, int otherwise) => document.Read(key, otherwise);
     }
 }
