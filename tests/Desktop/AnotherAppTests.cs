@@ -224,6 +224,12 @@ public sealed class AnotherAppTests : IDisposable
     [InlineData("Scenes/Home.scene.json", "{\"type\": \"Mood\",", "{\"type\": \"Rigidbody\"}, {\"type\": \"Mood\",", "Light: a Rigidbody without a collider on it or below it falls through the ground")]
     [InlineData("Configs/Pairs.json", "SecondsToLook", "SecondToLook", "document \"Pairs\": nobody reads \"SecondToLook\" (is \"SecondsToLook\" meant?)")]
     [InlineData("Configs/Pairs.json", "1", "\"soon\"", "document \"Pairs\": \"SecondsToLook\" is \"soon\" and should be a number; it stays 1")]
+    [InlineData("Configs/Pairs.json", "{", "{\"SecondsToLook\": 2, ", "\"Configs/Pairs\": \"SecondsToLook\" is given twice; the last one counts")]
+    [InlineData("CloudSaving/CloudSaveKeys.asset.json", "STRING", "string", null)]
+    [InlineData("CloudSaving/CloudSaveKeys.asset.json", "STRING", "TEXT",
+        "\"Pairs_Cards\" is not shared with other devices: it holds no TEXT. That is what \"CloudSaving/CloudSaveKeys\" says; it means INT where it names no type, and can say FLOAT or STRING")]
+    [InlineData("Interface/PairsCard.template.json", "Plum", "Plumm", "there is no dye \"Sprites/Interface/Disc/Plumm\" (is \"Sprites/Interface/Disc/Plum\" meant?); what wears it cannot be seen")]
+    [InlineData("Configs/Localization/de/strings.json", "{", "{\"APP_TITLE\": \"Karten\", ", "pairs/Configs/Localization/de/strings.json: \"APP_TITLE\" is given twice; the last one counts")]
     [InlineData("Configs/Localization/de/strings.json", null, "", "pairs/Configs/Localization/de/strings.json: it is empty; de goes without its texts")]
     [InlineData("Configs/Localization/de/strings.json", "Paare\"", "Paare", "pairs/Configs/Localization/de/strings.json: line 1 is wrong, or breaks off; de goes without its texts")]
     public void A_makers_mistake_is_told_in_one_line_and_what_is_none_is_not(string path, string? right, string wrong, string? told)

@@ -85,12 +85,9 @@ public sealed class ClipPlayer : Component
     {
         foreach (var track in clip.Tracks)
             if (Channel.Find(Transform, track.Path) is null)
-                Log.WarnOnce($"the clip \"{clip.Name}\" moves \"{track.Path}\", which is not below \"{Name}\"{Spelling.Hint(track.Path, PathsBelow(Transform))}; nothing moves there");
+                Log.WarnOnce($"the clip \"{clip.Name}\" moves \"{track.Path}\", which is not below \"{Name}\"{Spelling.Hint(track.Path, Transform.PathsBelow())}; nothing moves there");
         return (pose ??= new(Transform)).Bind(clip);
     }
-
-    private static IEnumerable<string> PathsBelow(Transform top) =>
-        top.Children.SelectMany(static child => PathsBelow(child).Select(path => $"{child.Name}/{path}").Prepend(child.Name));
 }
 
 /// <summary>One clip of a <see cref="ClipPlayer"/>.</summary>

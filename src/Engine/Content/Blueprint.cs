@@ -181,6 +181,7 @@ public sealed class Blueprint
                 Report(where, "components", KnownTypes.Explain(type, typeof(Component)));
                 continue;
             }
+            if (KnownTypes.HiddenBy(known, type) is { } hidden && !File.IsShared) Log.WarnOnce($"{File}: {where}: components: \"{type}\" is the engine's; the app's own is written whole, \"{hidden.FullName!.Replace('+', '.')}\"");
             try
             {
                 var component = (Component)KnownTypes.Create(known);
@@ -226,7 +227,7 @@ public sealed class Blueprint
     {
         seen.Clear();
         foreach (var property in element.EnumerateObject())
-            if (!known.Contains(property.Name)) Report(where, property.Name, "an object has no such part");
+            if (!known.Contains(property.Name)) Report(where, property.Name, $"an object has no such part{Spelling.Hint(property.Name, known)}");
             else if (!seen.Add(property.Name)) Report(where, property.Name, "is given twice; the last one counts");
     }
 
@@ -237,7 +238,7 @@ public sealed class Blueprint
         if (Text(element, "layer", where) is { } layer)
         {
             if (Layers.Find(layer) is >= 0 and var index) Lay(made, index);
-            else Report(where, "layer", $"there is no layer \"{layer}\"");
+            else Report(where, "layer", Layers.Explain(layer));
         }
         if (element.TryGetProperty("rect", out var rect))
         {
@@ -270,7 +271,7 @@ public sealed class Blueprint
             var path = colon < 0 ? key : key[..colon];
             if ((path.Length == 0 ? made.Transform : made.Transform.Find(path)) is not { } found)
             {
-                Report(where, "set", $"there is no \"{path}\" in it");
+                Report(where, "set", $"there is no \"{path}\" in it{Spelling.Hint(path, made.Transform.PathsBelow())}");
                 continue;
             }
             var below = $"{where}/{path}";
@@ -287,7 +288,7 @@ public sealed class Blueprint
             }
             var type = KnownTypes.Find(key[(colon + 1)..], typeof(Component));
             if (type is not null && found.Object.Get(type) is { } component) toFill.Add((component, fields, $"{below}: {type.Name}"));
-            else Report(below, "set", $"it has no \"{key[(colon + 1)..]}\"");
+            else Report(below, "set", $"it has no \"{key[(colon + 1)..]}\"{Spelling.Hint(key[(colon + 1)..], found.Object.Components.Select(static one => one.GetType().Name))}");
         }
     }
 

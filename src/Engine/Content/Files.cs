@@ -7,11 +7,12 @@ namespace Engine;
 public sealed record ContentFile(string Path, string Kind, string FullName)
 {
     /// <summary>For messages: with its room, wherever that lies.</summary>
-    public override string ToString()
-    {
-        var room = Files.SharedRooms.FirstOrDefault(room => FullName.StartsWith(room + System.IO.Path.DirectorySeparatorChar, StringComparison.Ordinal));
-        return System.IO.Path.GetRelativePath(room is null ? Files.Root : System.IO.Path.GetDirectoryName(room)!, FullName);
-    }
+    public override string ToString() => System.IO.Path.GetRelativePath(SharedRoom is { } room ? System.IO.Path.GetDirectoryName(room)! : Files.Root, FullName);
+
+    /// <summary>It came with the framework, not with the app.</summary>
+    public bool IsShared => SharedRoom is not null;
+
+    private string? SharedRoom => Files.SharedRooms.FirstOrDefault(room => FullName.StartsWith(room + System.IO.Path.DirectorySeparatorChar, StringComparison.Ordinal));
 
     /// <summary>How to read it when it is no file of its own, but lies in a bundle.</summary>
     internal Func<byte[]>? Packed { get; init; }

@@ -14,6 +14,9 @@ public static class Layers
     /// <summary>-1 for an unknown name.</summary>
     public static int Find(string name) => Array.IndexOf(Names, name);
 
+    /// <summary>Why <see cref="Find"/> has none.</summary>
+    internal static string Explain(string name) => $"there is no layer \"{name}\"{Spelling.Hint(name, Names.OfType<string>())}";
+
     public static string NameOf(int layer) => layer is >= 0 and < 32 ? Names[layer] ?? "" : "";
 
     /// <summary>Unknown names give no bit.</summary>

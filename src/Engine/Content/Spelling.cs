@@ -20,8 +20,11 @@ public static class Spelling
     /// <param name="where">For the message: the file, and what in it.</param>
     public static void TellUnread(string where, IEnumerable<string> given, IReadOnlySet<string> asked)
     {
-        foreach (var name in given)
-            if (!asked.Contains(name)) Log.WarnOnce($"{where}: nobody reads \"{name}\"{(Hint(name, asked) is { Length: > 0 } hint ? hint : asked.Count < 7 ? $"; it knows {string.Join(", ", asked)}" : "")}");
+        var unread = given.Where(name => !asked.Contains(name)).Select(name => (Name: name, Hint: Hint(name, asked))).ToArray();
+        bool isMisspelt = Array.Exists(unread, static one => one.Hint.Length > 0);       // for want of that one, others may not have been asked for
+        var known = asked.Count < 7 ? $"; it knows {string.Join(", ", asked)}" : "";
+        foreach (var (name, hint) in unread)
+            if (hint.Length > 0 == isMisspelt) Log.WarnOnce($"{where}: nobody reads \"{name}\"{(isMisspelt ? hint : known)}");
     }
 
     /// <summary>Letters that are wrong, missing, too many or in each other's place. Capitals count as small ones.</summary>

@@ -225,6 +225,6 @@ public static class Values
         return type == typeof(Texture) ? TextureFile.Checked : Sprite.Of(TextureFile.Checked);
     }
 
-    private static int Layer(string name) => Layers.Find(name) is >= 0 and var layer ? 1 << layer : throw new FormatException($"there is no layer \"{name}\"");
+    private static int Layer(string name) => Layers.Find(name) is >= 0 and var layer ? 1 << layer : throw new FormatException(Layers.Explain(name));
     private static FormatException Expected(string what) => new($"expected {what}");
 }

@@ -57,6 +57,13 @@ public static class KnownTypes
         }
     }
 
+    /// <summary>The app's own type of that short name, which means the engine's.</summary>
+    internal static Type? HiddenBy(Type found, string name)
+    {
+        if (name != found.Name || found.Assembly != typeof(KnownTypes).Assembly) return null;
+        lock (byName) return byName[name].Find(type => type != found && type.Assembly == assemblies.Last() && type.IsSubclassOf(typeof(Component)));
+    }
+
     /// <summary>Why <see cref="Find"/> has none.</summary>
     internal static string Explain(string name, Type wanted)
     {

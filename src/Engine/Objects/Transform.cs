@@ -237,6 +237,9 @@ public class Transform : Component
         return null;
     }
 
+    /// <summary>Each as <see cref="Find"/> takes it.</summary>
+    internal IEnumerable<string> PathsBelow() => Children.SelectMany(static child => child.PathsBelow().Select(path => $"{child.Name}/{path}").Prepend(child.Name));
+
     /// <summary>The first one of that name anywhere below, depth first.</summary>
     public Transform? FindBelow(string name)
     {

@@ -22,6 +22,8 @@ public sealed class CloudKeys : ScriptableSingleton<CloudKeys>
     {
         base.OnEnabled();
         if (_tableKeys.Length > 0) InsertStaticKeys(_tableKeys[0]);
+        foreach (var key in _tableKeys.SelectMany(static table => table.SaveKeys))
+            if (!key.IsOfKnownType) key.TellMisfit();
     }
 
     /// <summary>The service can open a user's developer dashboard with it; a device never sends it.</summary>

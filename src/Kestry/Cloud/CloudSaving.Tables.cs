@@ -73,9 +73,6 @@ public sealed partial class CloudSaving
     private static bool IsOfAnotherKind(KeyValue key) => HasValue(key) && TextHere(key) is null;
     private static bool HasValue(KeyValue key) => key.IsEncrypted ? Saved.ContainsEncryptedKey(key.KeyName) : Saved.ContainsKey(key.KeyName);
 
-    private static void WarnOfType(KeyValue key) =>
-        Log.WarnOnce($"\"{key.KeyName}\" is not shared with other devices: it holds no {key.Type}. That is what \"CloudSaving/CloudSaveKeys\" says; it means INT where it names no type, and can say FLOAT or STRING");
-
     // ---- What the service has comes here ----
 
     /// <summary>What the service never got stays as it is here, and is sent.</summary>
@@ -86,7 +83,7 @@ public sealed partial class CloudSaving
             var declared = table.GetKeyValue(key.KeyName) ?? Produce(table, key.KeyName);
             if (TextOf(key, declared) is not { } text || declared is not null && IsOfAnotherKind(declared))
             {
-                if (declared is not null) WarnOfType(declared);
+                declared?.TellMisfit();
                 continue;
             }
             if (declared is not null)

@@ -15,8 +15,8 @@ public sealed class KeyValue
     public const string Int = "INT", Float = "FLOAT", String = "STRING", Unknown = "UNKNOWN";
 
     [Authored] public string KeyName { get; set; } = "";
-    /// <summary>"INT", "FLOAT" or "STRING"; the service may send "UNKNOWN".</summary>
-    [Authored] public string Type { get; set; } = Int;
+    /// <summary>"INT", "FLOAT" or "STRING", in content also in small letters; the service may send "UNKNOWN".</summary>
+    [Authored] public string Type { get; set => field = value.ToUpperInvariant(); } = Int;
     public object? Value { get; set; }
     [Authored] public bool IsEncrypted { get; set; }
     /// <summary>It is sent even if nothing seems to have changed.</summary>
@@ -30,6 +30,12 @@ public sealed class KeyValue
     [Authored] public bool CanBeUploaded { get; set; } = true;
 
     public KeyValue Copy() => (KeyValue)MemberwiseClone();
+
+    /// <summary>Nothing can be a value of a misspelt type.</summary>
+    internal bool IsOfKnownType => Type is Int or Float or String;
+
+    internal void TellMisfit() =>
+        Log.WarnOnce($"\"{KeyName}\" is not shared with other devices: it holds no {Type}. That is what \"CloudSaving/CloudSaveKeys\" says; it means INT where it names no type, and can say FLOAT or STRING");
 
     /// <summary>A value as the text that is kept and compared; null when it is none of this type.</summary>
     public static string? TextOf(string type, object? value)

@@ -32,8 +32,12 @@ public sealed class RewardsConfiguration : FilterableConfiguration
     {
         var table = new RewardTable();
         foreach (var entry in written as IList ?? Array.Empty<object>())
-            if (entry is Hashtable values && values.GetValue<string>("RewardID") is { Length: > 0 } id && values.GetValue("Threshold", 0) is >= 1 and var threshold) table.Add(new(threshold, id));
+        {
+            var values = entry as Hashtable ?? [];
+            var reward = new RewardTableEntry { RewardID = values.GetValue<string>("RewardID"), Threshold = values.GetValue("Threshold", 0) };
+            if (reward is { RewardID.Length: > 0, Threshold: >= 1 }) table.Add(reward);
             else Log.WarnOnce($"document \"{Key}\": a reward without a name, or for no points, is passed over");
+        }
         return table;
     }
 

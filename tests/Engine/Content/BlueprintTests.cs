@@ -14,6 +14,9 @@ public sealed class BlueprintTests : IDisposable
         public void Switch(int times) => Switched += times;
     }
 
+    /// <summary>The engine has one, too.</summary>
+    private sealed class TrailRenderer : Component;
+
     private readonly ContentFolder content = new();
 
     public void Dispose() => content.Dispose();
@@ -92,6 +95,16 @@ public sealed class BlueprintTests : IDisposable
     }
 
     [Fact]
+    public void Who_is_called_as_one_of_the_engines_is_told_how_to_be_meant()
+    {
+        using var play = new Play();
+        content.Write("room/Scenes/Street.scene.json", """{"objects": [{"name": "Snail", "components": [{"type": "TrailRenderer"}]}]}""");
+        play.Load("Street");
+        Assert.Equal(["room/Scenes/Street.scene.json: Snail: components: \"TrailRenderer\" is the engine's; the app's own is written whole, \"Engine.Tests.BlueprintTests.TrailRenderer\""], play.Lines);
+        Assert.NotNull(Objects.Find("Snail")!.Get<Engine.TrailRenderer>());
+    }
+
+    [Fact]
     public void What_nests_a_template_places_it_anew()
     {
         using var play = new Play().ExpectErrors();
@@ -102,7 +115,7 @@ public sealed class BlueprintTests : IDisposable
             """);
         var button = Objects.Copy(Resources.Load<SceneObject>("UI/Panel")!).Transform.Find("Button")!;
         Assert.Equal((new Vector2(30, 40), new Vector2(5, 6)), (((LayoutRect)button).SizeDelta, ((LayoutRect)button.Find("Sign")!).SizeDelta));
-        Assert.Collection(play.Errors, e => Assert.EndsWith("Panel/Button/Sign: activ: an object has no such part", e),
+        Assert.Collection(play.Errors, e => Assert.EndsWith("Panel/Button/Sign: activ: an object has no such part (is \"active\" meant?)", e),
             e => Assert.EndsWith("Panel/Button/Nail: rect: its template is no rectangle", e), e => Assert.EndsWith("Panel/Button: set: there is no \"Hook\" in it", e));
     }
 

@@ -12,8 +12,8 @@ namespace Kestry.Tests.Online;
 public sealed class CloudSavingTests : IDisposable
 {
     private const string Keys = """
-        {"KeyName": "Shimmers", "IsEncrypted": true}, {"KeyName": "Speed", "Type": "FLOAT"}, {"KeyName": "Name", "Type": "STRING"},
-        {"KeyName": "Stage*", "IsWildcard": true}, {"KeyName": "Purse*", "IsEncrypted": true}, {"KeyName": "Secret", "CanBeUploaded": false}, {"KeyName": "Nick"}, {"KeyName": "Pet", "Type": "String"}
+        {"KeyName": "Shimmers", "IsEncrypted": true}, {"KeyName": "Speed", "Type": "FLOAT"}, {"KeyName": "Name", "Type": "String"},
+        {"KeyName": "Stage*", "IsWildcard": true}, {"KeyName": "Purse*", "IsEncrypted": true}, {"KeyName": "Secret", "CanBeUploaded": false}, {"KeyName": "Nick"}, {"KeyName": "Pet", "Type": "TEXT"}
         """;
 
     private readonly Play play = new();

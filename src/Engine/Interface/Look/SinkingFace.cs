@@ -44,8 +44,15 @@ public class SinkingFace : Component
 
     private void Paint(string dye)
     {
-        if (!IsMissing(Face) && Face.Get<Image>() is { } face) face.Sprite = Resources.Load<Sprite>($"Sprites/Interface/{Shape}/{dye}");
+        if (!IsMissing(Face) && Face.Get<Image>() is { } face) face.Sprite = Find($"Sprites/Interface/{Shape}/{dye}");
         if ((IsMissing(Seat) ? Get<Image>() : Seat) is { } seat) seat.Sprite = Resources.Load<Sprite>($"Sprites/Interface/{Shape}Seat/{dye}");
+    }
+
+    private Sprite? Find(string path)
+    {
+        if (Resources.Load<Sprite>(path) is { } dyed) return dyed;
+        Log.WarnOnce($"there is no dye \"{path}\"{Files.Hint(path, Path.GetDirectoryName(path)!)}; what wears it cannot be seen");
+        return null;
     }
 
     private void Follow(SelectionState state)

@@ -13,7 +13,7 @@ public abstract class FileContentProvider : IContentProvider
     protected abstract string PathOf(Locale locale, string? fileName);
 
     /// <summary>What is no such table is a <see cref="FormatException"/>.</summary>
-    protected abstract IEnumerable<(string Key, string Text)> Read(string file);
+    protected abstract IEnumerable<(string Key, string Text)> Read(string text, ContentFile file);
 
     public Dictionary<string, string> GetStrings(Locale locale, string? fileName = null)
     {
@@ -24,7 +24,7 @@ public abstract class FileContentProvider : IContentProvider
             try
             {
                 if (Resources.Load(file) is not TextAsset table) continue;
-                foreach (var (key, text) in Read(table.Text)) strings[key] = text;
+                foreach (var (key, text) in Read(table.Text, file)) strings[key] = text;
             }
             catch (FormatException e)
             {

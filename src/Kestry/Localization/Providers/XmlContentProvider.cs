@@ -17,15 +17,15 @@ public sealed class XmlContentProvider : FileContentProvider
 
     protected override string PathOf(Locale locale, string? fileName) => $"XML/LocalizedStrings/{GetKestryLocaleID(locale)}/{fileName}";
 
-    protected override IEnumerable<(string, string)> Read(string file)
+    protected override IEnumerable<(string, string)> Read(string text, ContentFile file)
     {
         try
         {
-            return [.. from entry in XDocument.Parse(file, LoadOptions.PreserveWhitespace).Descendants("LocalizedString")
+            return [.. from entry in XDocument.Parse(text, LoadOptions.PreserveWhitespace).Descendants("LocalizedString")
                        let key = entry.Element("Key")?.Value
-                       let text = entry.Element("Value")?.Value
-                       where !string.IsNullOrEmpty(key) && text is not null
-                       select (key, text.Replace("\\n", "\n"))];
+                       let said = entry.Element("Value")?.Value
+                       where !string.IsNullOrEmpty(key) && said is not null
+                       select (key, said.Replace("\\n", "\n"))];
         }
         catch (XmlException e)
         {

@@ -17,10 +17,11 @@ public static class KestryJson
 
     public static bool LastDecodeSuccessful() => LastErrorIndex == -1;
 
-    public static object? JSONDecode(string? json)
+    /// <param name="writtenIn">The file in which somebody has written it: the log names what that says twice.</param>
+    public static object? JSONDecode(string? json, string? writtenIn = null)
     {
         if (json is null) return null;
-        var reader = new Reader(json);
+        var reader = new Reader(json, writtenIn);
         var value = reader.ParseValue();
         LastErrorIndex = reader.HasFailed ? reader.Index : -1;
         return reader.HasFailed ? null : value;              // other threads read, too
@@ -66,7 +67,7 @@ public static class KestryJson
 
     private enum Token { None, ObjectOpen, ObjectClose, ListOpen, ListClose, Colon, Comma, String, Number, True, False, Null }
 
-    private sealed class Reader(string json)
+    private sealed class Reader(string json, string? writtenIn = null)
     {
         private bool objectFailed, valueFailed;              // any object so far; the value read last
         private int level;
@@ -115,6 +116,7 @@ public static class KestryJson
                         if (ParseString() is not { } key || NextToken() != Token.Colon) return Fail();
                         var value = ParseValue();
                         if (valueFailed) return Fail();
+                        if (writtenIn is not null && table.ContainsKey(key)) Log.WarnOnce($"{writtenIn}: \"{key}\" is given twice; the last one counts");
                         table[key] = value;
                         break;
                 }
@@ -341,7 +343,7 @@ public static class KestryJsonExtensions
     /// <param name="name">Of the file that it stands in.</param>
     public static Hashtable HashtableFromJson(this string? json, string name)
     {
-        if (KestryJson.JSONDecode(json) is Hashtable table) return table;
+        if (KestryJson.JSONDecode(json, $"\"{name}\"") is Hashtable table) return table;
         Log.WarnOnce($"\"{name}\": {KestryJson.FaultOf(json)}; nothing in it counts");
         return [];
     }
