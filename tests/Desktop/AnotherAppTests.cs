@@ -230,6 +230,9 @@ public sealed class AnotherAppTests : IDisposable
         "\"Pairs_Cards\" is not shared with other devices: it holds no TEXT. That is what \"CloudSaving/CloudSaveKeys\" says; it means INT where it names no type, and can say FLOAT or STRING")]
     [InlineData("Interface/PairsCard.template.json", "Plum", "Plumm", "there is no dye \"Sprites/Interface/Disc/Plumm\" (is \"Sprites/Interface/Disc/Plum\" meant?); what wears it cannot be seen")]
     [InlineData("Configs/Localization/de/strings.json", "{", "{\"APP_TITLE\": \"Karten\", ", "pairs/Configs/Localization/de/strings.json: \"APP_TITLE\" is given twice; the last one counts")]
+    [InlineData("Configs/Localization/de/strings.json", "APP_TITLE", "APP_TITEL", "\"Configs/Localization/de/strings\": no other language has a text \"APP_TITEL\" (is \"APP_TITLE\" meant?)")]
+    [InlineData("Configs/Localization/jp/strings.json", null, "{}",
+        "pairs/Configs/Localization/jp/strings.json: nobody reads it. Texts lie in \"Configs/Localization/LANGUAGE\", and the document \"Localization\" knows en, fr, es, de, pt-BR, pt, ja")]
     [InlineData("Configs/Localization/de/strings.json", null, "", "pairs/Configs/Localization/de/strings.json: it is empty; de goes without its texts")]
     [InlineData("Configs/Localization/de/strings.json", "Paare\"", "Paare", "pairs/Configs/Localization/de/strings.json: line 1 is wrong, or breaks off; de goes without its texts")]
     public void A_makers_mistake_is_told_in_one_line_and_what_is_none_is_not(string path, string? right, string wrong, string? told)

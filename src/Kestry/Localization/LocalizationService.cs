@@ -31,6 +31,7 @@ public sealed class LocalizationService : ILocalizationService
         _configuration = DynamicConfiguration.Create<LocalizationConfiguration>();
         _configuration.Updated += _ => Refresh(setPreferredLocal: false);
         _configuration.Load();
+        TellUnreadFiles();
         _fonts = new(from font in fonts where font is not null from locale in font.Locales where locale is not null select (locale, font));
         if (CoreServices.Get<ICloudSaving>() is { } cloud) cloud.ReadComplete += () => Refresh(setPreferredLocal: true);
     }
@@ -118,14 +119,37 @@ public sealed class LocalizationService : ILocalizationService
         var content = new Dictionary<string, string>(StringComparer.Ordinal);
         foreach (var from in GetFallbacks(locale).Reverse())
         {
+            var own = new Dictionary<string, string>(StringComparer.Ordinal);
             foreach (var provider in _contentProviders)
             {
-                content.AddRange(provider.GetStrings(from), overwriteExisting: true);
-                content.AddRange(provider.GetStrings(from, AllFiles), overwriteExisting: true);
+                own.AddRange(provider.GetStrings(from), overwriteExisting: true);
+                own.AddRange(provider.GetStrings(from, AllFiles), overwriteExisting: true);
             }
+            TellMisspelt(from, own, content);
+            content.AddRange(own, overwriteExisting: true);
             content.AddRange(_configuration.GetOverrides(from), overwriteExisting: true);
         }
         return content;
+    }
+
+    // ---- What its maker has written, and nobody will read ----
+
+    private void TellUnreadFiles()
+    {
+        string[] spoken = [.. SupportedLocales?.OfType<Locale>().SelectMany(GetFallbacks).Select(static locale => locale.ID).Distinct() ?? []];
+        var folders = spoken.Select(static id => $"Configs/Localization/{id}/{AllFiles}").ToHashSet();
+        foreach (var file in Files.All)
+            if (file.Kind == ".json" && file.Path.EndsWith("/" + AllFiles, StringComparison.Ordinal) && !folders.Contains(file.Path) && !file.IsShared)
+                Log.WarnOnce($"{file}: nobody reads it. Texts lie in \"Configs/Localization/LANGUAGE\", and the document \"Localization\" knows {string.Join(", ", spoken)}");
+    }
+
+    /// <summary>A text that only this language has, while it lacks one of nearly the same name.</summary>
+    private static void TellMisspelt(Locale locale, Dictionary<string, string> own, Dictionary<string, string> others)
+    {
+        if (others.Count == 0 || own.Keys.Where(key => !others.ContainsKey(key)).ToArray() is not { Length: > 0 } alone) return;
+        string[] lacking = [.. others.Keys.Where(key => !own.ContainsKey(key))];
+        foreach (var key in alone)
+            if (Spelling.Hint(key, lacking) is { Length: > 0 } hint) Log.WarnOnce($"\"Configs/Localization/{locale.ID}/{AllFiles}\": no other language has a text \"{key}\"{hint}");
     }
 
     // ---- Fonts ----
