@@ -158,6 +158,11 @@ public class Selectable : Component, IPointerEnterHandler, IPointerExitHandler, 
         Show(instant: true);
     }
 
+    protected internal override void OnStart()
+    {
+        if (Object.InParents<Canvas>() is { } canvas && canvas.Get<Raycaster>() is null) Log.WarnOnce($"{canvas.Name}: a Canvas without a CanvasRaycaster feels no finger, nor do its controls");
+    }
+
     protected internal override void OnDisabled()
     {
         all.Remove(this);

@@ -75,6 +75,6 @@ public sealed class ConfigurationManagerConfiguration : FilterableConfiguration
     public string? ToJsonString() => Configuration?.ToJson();
     public void FromJsonString(string? json) => Configuration?.ParseFromString(json);
 
-    // Its values are read when somebody asks, whatever they are called.
-    protected override void LoadFromJsonFile(JsonFile document) => Reading.NoteAll(document.Values);
+    // Its values are read when somebody asks.
+    protected override void LoadFromJsonFile(JsonFile document) { }
 }

@@ -131,7 +131,7 @@ public abstract class DynamicConfiguration : SettingsAsset
     {
         if (document is null || document.Values.Count == 0) return true;
         var last = Configuration;
-        var reading = new Reading(document.Values);
+        var reading = new Reading(document.Values, Blocks);
         try
         {
             Preprocess(document);
@@ -162,8 +162,11 @@ public abstract class DynamicConfiguration : SettingsAsset
     private void TellUnread(JsonFile document, Reading reading)
     {
         if (document.IsPackaged || DataServerClient.IsOffline || TrialServers.HaveJoined)
-            reading.TellUnread($"document \"{Key}\"", document.Values, DataServerClient.HashKey, Metadata.BlockKey);
+            reading.TellUnread($"document \"{Key}\"", document.Values);
     }
+
+    /// <summary>What else than its values stands in its document.</summary>
+    private protected virtual string[] Blocks => [DataServerClient.HashKey, Metadata.BlockKey];
 
     protected abstract void LoadFromJsonFile(JsonFile document);
 

@@ -25,7 +25,7 @@ public static class JsonFileExtensions
     /// <summary>By value, at every depth but for the hashes that the server adds.</summary>
     public static bool IsEqualByValue(this JsonFile? a, JsonFile? b)
     {
-        using var comparing = new Reading(null);                 // what it asks for has not been read
+        using var comparing = new Reading();                 // what it asks for has not been read
         return ReferenceEquals(a, b) || a is not null && b is not null && AreEqual(a.Values, b.Values);
     }
 

@@ -37,6 +37,8 @@ public abstract class FilterableConfiguration : DynamicConfiguration
         FilterStatusHandler.DeregisterCallback(ReloadOverrides);
     }
 
+    private protected override string[] Blocks => [.. base.Blocks, RootJsonKey];
+
     protected override void Preprocess(JsonFile document)
     {
         _overrides.Clear();

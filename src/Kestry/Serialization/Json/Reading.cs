@@ -7,11 +7,13 @@ internal sealed class Reading : IDisposable
 
     private readonly Reading? _before = s_now;
     private readonly Hashtable? _document;
+    private readonly string[] _others;
     private readonly Dictionary<Hashtable, HashSet<string>> _asked = [];
 
-    public Reading(Hashtable? document)
+    /// <param name="others">Names that stand in it for others than its reader.</param>
+    public Reading(Hashtable? document = null, params string[] others)
     {
-        _document = document;
+        (_document, _others) = (document, others);
         s_now = this;
     }
 
@@ -20,13 +22,7 @@ internal sealed class Reading : IDisposable
     /// <summary>Somebody has asked a table for something, whether it has that or not.</summary>
     public static void Note(Hashtable table, object key)
     {
-        if (key is string name) s_now?.AskedOf(table).Add(name);
-    }
-
-    /// <summary>All that it holds may be read some day.</summary>
-    public static void NoteAll(Hashtable table)
-    {
-        foreach (var name in table.Keys) Note(table, name);
+        if (s_now is { } reading && key is string name && !reading._others.Contains(name)) reading.AskedOf(table).Add(name);
     }
 
     /// <summary>A table that may be written over the document some day: what is read there is read here.</summary>
@@ -35,15 +31,14 @@ internal sealed class Reading : IDisposable
         if (s_now is { _document: { } document } reading) reading._asked[table] = reading.AskedOf(document);
     }
 
-    /// <summary>Also of what lies in the value. Of a table that nobody has asked for anything nothing is known: somebody reads it later.</summary>
-    /// <param name="others">Names that may stand in any table, for others.</param>
-    public void TellUnread(string where, object? value, params string[] others)
+    /// <summary>Also of what lies in the value. A table that nobody has asked for anything is read later.</summary>
+    public void TellUnread(string where, object? value)
     {
         if (value is ArrayList list)
-            for (int i = 0; i < list.Count; i++) TellUnread($"{where}[{i}]", list[i], others);
-        if (value is not Hashtable table || !_asked.TryGetValue(table, out var asked)) return;
-        Spelling.TellUnread(where, table.Keys.Cast<string>().Except(others), asked);
-        foreach (DictionaryEntry entry in table) TellUnread($"{where}: {entry.Key}", entry.Value, others);
+            for (int i = 0; i < list.Count; i++) TellUnread($"{where}[{i}]", list[i]);
+        if (value is not Hashtable table) return;
+        if (_asked.GetValueOrDefault(table) is { Count: > 0 } asked) Spelling.TellUnread(where, table.Keys.Cast<string>().Except(_others), asked);
+        foreach (DictionaryEntry entry in table) TellUnread($"{where}: {entry.Key}", entry.Value);
     }
 
     private HashSet<string> AskedOf(Hashtable table)

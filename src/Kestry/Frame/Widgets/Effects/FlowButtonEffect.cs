@@ -15,6 +15,7 @@ public class FlowButtonEffect : KUIButtonEffect
     protected override void OnButtonReleased(IKUIButton button)
     {
         base.OnButtonReleased(button);
+        if (Action.Length == 0) Log.WarnOnce($"{Name}: a FlowButtonEffect without an \"_action\" leads nowhere");
         // What comes from afar may be any text, and a button must lead somewhere.
         TriggerFlowAction(!FlowManager.IsInstanceNull && FlowManager.Instance.HasAction(Action) ? Action : _action, Parameters);
     }
