@@ -165,7 +165,7 @@ public sealed class AnotherAppTests : IDisposable
     public void Its_maker_tunes_it_by_a_document_and_has_all_others_as_they_were()
     {
         var own = Directory.CreateDirectory(Path.Combine(App.UserFolder, "own", "Documents")).FullName;
-        File.WriteAllText(Path.Combine(own, "Pairs.json"), """{"SecondsToLook": 1, "Filters": {"DateTimeFilter": {"Content": [{"StartTime": "12/01/2020 00:00:00", "Overrides": {"SecondsToLook": 3}}]}}}""");
+        File.WriteAllText(Path.Combine(own, "Pairs.json"), """{"SecondsToLook": 1, "SecondsToLok": 2, "Filters": {"DateTimeFilter": {"Content": [{"StartTime": "12/01/2020 00:00:00", "Overrides": {"SecondsToLook": 3}}]}}}""");
         Join(Path.GetDirectoryName(own)!);
         StartAtTable();
         play.StepFor(3);
@@ -176,6 +176,7 @@ public sealed class AnotherAppTests : IDisposable
         Assert.Equal(2, Look().Count(char.IsUpper));
         play.StepUntil(static () => Look().All(char.IsLower), seconds: 2);
         Assert.NotEmpty(CrossPromoDrawer.Instance.Configuration!.AppDetails);
+        Assert.Contains("document \"Pairs\": nobody reads \"SecondsToLok\" (is \"SecondsToLook\" meant?)", play.Lines);
     }
 
     [Fact]

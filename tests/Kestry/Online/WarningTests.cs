@@ -70,6 +70,14 @@ public sealed class WarningTests : IDisposable
         Assert.DoesNotContain(play.Lines, static line => line.Contains("secret"));
     }
 
+    /// <summary>A newer version may know more.</summary>
+    [Fact]
+    public void Families_hear_nothing_of_what_the_makers_servers_say_to_others()
+    {
+        DynamicConfiguration.Create<LampConfiguration>().LoadFromJsonString("""{"Power": 2, "Colour": "cold"}""");
+        Assert.Empty(play.Lines);
+    }
+
     private static void ReadWithDate(string name) =>
         Read<LampConfiguration>("""{"Filters": {"DateTimeFilter": {"Content": [{"?": "2031-12-01", "Overrides": {"Power": 5}}]}}}""".Replace("?", name));
 
