@@ -223,6 +223,10 @@ public sealed class AnotherAppTests : IDisposable
         "Camera: this camera also sees the screens, which hide the place from it. Its \"CullingMask\" says what it sees, such as [\"Default\"]")]
     [InlineData("Scenes/Home.scene.json", "{\"type\": \"ParentsDoor\", \"_showLeavingAgeGate\": false}, {\"type\": \"BoxCollider\"}", "{\"type\": \"UIButton\"}", "ForParents: a UIButton without a collider on the same object feels no finger")]
     [InlineData("Scenes/Home.scene.json", "{\"type\": \"Mood\",", "{\"type\": \"Rigidbody\"}, {\"type\": \"Mood\",", "Light: a Rigidbody without a collider on it or below it falls through the ground")]
+    [InlineData("Scenes/Home.scene.json", "{\"type\": \"CanvasRaycaster\"}, ", "", "Canvas: a Canvas without a CanvasRaycaster feels no finger, nor do its controls")]
+    [InlineData("Scenes/Home.scene.json", ", \"_action\": \"NEXT_ACTION\"", "", "Play: a FlowButtonEffect without an \"_action\" leads nowhere")]
+    [InlineData("Scenes/Home.scene.json", "{\"type\": \"Mood\",", "{\"type\": \"GameObjectTags\", \"_tags\": [\"Nowhere\"]}, {\"type\": \"Mood\",",
+        "pairs/Scenes/Home.scene.json: Home/Light: GameObjectTags: _tags: no class declares a tag \"Nowhere\"")]
     [InlineData("Configs/Pairs.json", "SecondsToLook", "SecondToLook", "document \"Pairs\": nobody reads \"SecondToLook\" (is \"SecondsToLook\" meant?)")]
     [InlineData("Configs/Pairs.json", "1", "\"soon\"", "document \"Pairs\": \"SecondsToLook\" is \"soon\" and should be a number; it stays 1")]
     [InlineData("Configs/Pairs.json", "{", "{\"SecondsToLook\": 2, ", "\"Configs/Pairs\": \"SecondsToLook\" is given twice; the last one counts")]
