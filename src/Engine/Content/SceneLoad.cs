@@ -84,7 +84,7 @@ internal static class Scenes
     }
 
     /// <summary>For a message about a scene that is not there.</summary>
-    public static string Hint(string name) => Files.All.FirstOrDefault(file => file.Kind is ".scene.json" or ".json" && Path.GetFileName(file.Path) == name) is { } other
+    public static string Hint(string name) => Files.All.FirstOrDefault(file => file.Path == "Scenes/" + name || file.Kind == ".scene.json" && Path.GetFileName(file.Path) == name) is { } other
         ? $" ({other} is there, but scenes are called \"Scenes/{name}.scene.json\")"
         : Spelling.Hint(name, Files.All.Where(static file => file.Kind == ".scene.json").Select(static file => Path.GetFileName(file.Path)));
 

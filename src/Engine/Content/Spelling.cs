@@ -21,6 +21,7 @@ public static class Spelling
     public static void TellUnread(string where, IEnumerable<string> given, IReadOnlySet<string> asked)
     {
         var unread = given.Where(name => !asked.Contains(name)).Select(name => (Name: name, Hint: Hint(name, asked))).ToArray();
+        if (unread.Length == 0) return;
         bool isMisspelt = Array.Exists(unread, static one => one.Hint.Length > 0);       // for want of that one, others may not have been asked for
         var known = asked.Count < 7 ? $"; it knows {string.Join(", ", asked)}" : "";
         foreach (var (name, hint) in unread)

@@ -61,7 +61,7 @@ public static class KnownTypes
     internal static Type? HiddenBy(Type found, string name)
     {
         if (name != found.Name || found.Assembly != typeof(KnownTypes).Assembly) return null;
-        lock (byName) return byName[name].Find(type => type != found && type.Assembly == assemblies.Last() && type.IsSubclassOf(typeof(Component)));
+        lock (byName) return byName[name] is { Count: > 1 } all ? all.Find(static type => type.Assembly == assemblies.Last() && type.IsSubclassOf(typeof(Component))) : null;
     }
 
     /// <summary>Why <see cref="Find"/> has none.</summary>

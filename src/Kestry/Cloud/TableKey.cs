@@ -16,7 +16,7 @@ public sealed class KeyValue
 
     [Authored] public string KeyName { get; set; } = "";
     /// <summary>"INT", "FLOAT" or "STRING", in content also in small letters; the service may send "UNKNOWN".</summary>
-    [Authored] public string Type { get; set => field = value.ToUpperInvariant(); } = Int;
+    [Authored] public string Type { get; set => field = value?.ToUpperInvariant()!; } = Int;
     public object? Value { get; set; }
     [Authored] public bool IsEncrypted { get; set; }
     /// <summary>It is sent even if nothing seems to have changed.</summary>

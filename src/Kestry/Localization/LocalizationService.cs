@@ -137,10 +137,10 @@ public sealed class LocalizationService : ILocalizationService
     private void TellUnreadFiles()
     {
         string[] spoken = [.. SupportedLocales?.OfType<Locale>().SelectMany(GetFallbacks).Select(static locale => locale.ID).Distinct() ?? []];
-        var folders = spoken.Select(static id => $"Configs/Localization/{id}/{AllFiles}").ToHashSet();
-        foreach (var file in Files.All)
-            if (file.Kind == ".json" && file.Path.EndsWith("/" + AllFiles, StringComparison.Ordinal) && !folders.Contains(file.Path) && !file.IsShared)
-                Log.WarnOnce($"{file}: nobody reads it. Texts lie in \"Configs/Localization/LANGUAGE\", and the document \"Localization\" knows {string.Join(", ", spoken)}");
+        var read = spoken.Select(static id => $"Configs/Localization/{id}/{AllFiles}").ToHashSet();
+        var unread = Files.All.Where(file => file.Kind == ".json" && file.Path.EndsWith("/" + AllFiles, StringComparison.Ordinal) && !read.Contains(file.Path) && !file.IsShared);
+        foreach (var file in unread.DistinctBy(static file => file.Path))
+            Log.WarnOnce($"{file}: nobody reads it. Texts lie in \"Configs/Localization/LANGUAGE\", and the document \"Localization\" knows {string.Join(", ", spoken)}");
     }
 
     /// <summary>A text that only this language has, while it lacks one of nearly the same name.</summary>

@@ -22,8 +22,6 @@ internal sealed class OrderedTable : Hashtable, IEnumerable
     public override ICollection Keys => order;
     public override ICollection Values => order.ConvertAll(key => this[key]);
 
-    public override bool Contains(object key) => ContainsKey(key);
-
     public override bool ContainsKey(object key)
     {
         Reading.Note(this, key);
