@@ -224,7 +224,7 @@ public sealed class VOAction : BaseAction
 
     public void Say(int index) => Say(index >= 0 && index < _clipReferences.Count ? _clipReferences[index] : null);
 
-    private void Say(AddressableVoiceover? line)
+    public void Say(AddressableVoiceover? line)
     {
         if (line == null || line.AudioClip is null)
         {

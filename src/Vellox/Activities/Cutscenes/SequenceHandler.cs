@@ -5,6 +5,7 @@ using Kestry.Vellox.Activities;
 using Kestry.Vellox.Audio;
 using Kestry.Vellox.Cameras;
 using Kestry.Vellox.Characters;
+using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Cutscenes;
 
@@ -29,6 +30,7 @@ public sealed class SequenceHandler : Component
     [Authored] private List<int> _voiceoverIndexes = [];
 
     private readonly Dictionary<IList, int> _referenceIndexes = new(ReferenceEqualityComparer.Instance);
+    private readonly Dictionary<string, AddressableVoiceover?> _givenLines = [];
     private readonly List<Tween> _tweens = [];
     private readonly List<SceneObject> _flying = [];        // copies of what was gathered
     private VirtualCamera? _originalCamera;
@@ -143,7 +145,7 @@ public sealed class SequenceHandler : Component
         if (action is AnimationAction { AnimationTarget: BaseAction.Target.Other } animation) animation.Started += _ => Animate(animation);
         else if (action is CameraAction camera) camera.Started += _ => SwitchCamera(camera);
         else if (action is TweenAction tween) tween.Started += _ => Move(tween);
-        else if (action is VOAction { IsActionIndependent: false } line) line.Started += _ => line.Say(FetchProperty(_voiceoverIndexes));
+        else if (action is VOAction { IsActionIndependent: false } line) line.Started += _ => Say(line);
         else if (action is EventAction happening) happening.Started += _ => FetchProperty(_events)?.Invoke(happening);
     }
 
@@ -192,6 +194,13 @@ public sealed class SequenceHandler : Component
         if (type == OriginalCameraType.CurrentCameraZone && CharacterUtilities.ActiveCharacter?.SceneObject is { } friend
             && cameras?.GetZoneContaining(friend.Transform)?.VirtualCamera is { } zones) return zones;
         return cameras?.GetActiveVirtualCamera();
+    }
+
+    private void Say(VOAction action)
+    {
+        int chosen = FetchProperty(_voiceoverIndexes);
+        if (_givenLines.TryGetValue(action.Description, out var given)) action.Say(given);
+        else action.Say(chosen);
     }
 
     // ---- Things that move ----
@@ -268,13 +277,15 @@ public sealed class SequenceHandler : Component
 
     // ---- Lines that are chosen before it begins ----
 
+    /// <summary>This very one, which the scene need not list; none for silence.</summary>
+    public void GiveLine(string actionDescription, AddressableVoiceover? line) => _givenLines[actionDescription] = line;
+
     /// <summary>By the name of the line.</summary>
     public bool SetVoiceoverClip(string actionDescription, string clipName)
     {
         foreach (var (number, line) in ChoicesDescribed(actionDescription))
             for (int i = 0; i < line.ClipReferences.Count; i++)
                 if (line.ClipReferences[i]?.ResourceName == clipName) return Choose(number, i);
-        if (Sequence is { } scene) Log.Warning($"\"{scene.Name}\" does not list the line \"{clipName}\" for \"{actionDescription}\", and says one of its own");
         return false;
     }
 

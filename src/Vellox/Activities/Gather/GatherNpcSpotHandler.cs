@@ -74,10 +74,8 @@ public sealed class GatherNpcSpotHandler : ActivityMissionNPCSpotHandler
         After(SecondsToGo, () => SetVisuals(false, false));
     }
 
-    private void Say(Cutscenes.SequenceHandler? scene, string description, Voiceovers.AddressableVoiceover? line)
-    {
-        if (line != null) scene?.SetVoiceoverClip(description, SpeakerVoice.LineOf(NPCSpot, line.ResourceName));
-    }
+    private void Say(Cutscenes.SequenceHandler? scene, string description, Voiceovers.AddressableVoiceover? line) =>
+        scene?.GiveLine(description, line == null ? null : SpeakerVoice.LineOf(NPCSpot, line.ResourceName));
 
     public override void ResetSpot()
     {

@@ -1,4 +1,5 @@
 using Kestry.Vellox.Trotlings.Proxies;
+using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Activities;
 
@@ -11,6 +12,9 @@ internal static class SpeakerVoice
 
     public static string MarkOf(ActivityMissionNPCSpot? spot) => spot?.NpcReference?.Object.Get<TrotlingProxy>() is { IsStallion: true } ? Stallion : Mare;
 
+    /// <summary>A line that only one of both has is said in that voice by both.</summary>
     /// <param name="name">Of the mare's line.</param>
-    public static string LineOf(ActivityMissionNPCSpot? spot, string name) => name.Replace(Mare, MarkOf(spot));
+    public static AddressableVoiceover? LineOf(ActivityMissionNPCSpot? spot, string name) => Find(name.Replace(Mare, MarkOf(spot))) ?? Find(name);
+
+    private static AddressableVoiceover? Find(string name) => Resources.Load<AddressableVoiceover>("Voices/" + name);
 }

@@ -25,7 +25,7 @@ public sealed class TreasureHuntNpcSpotHandler : ActivityMissionNPCSpotHandler
 
     protected override void PrepareIntro()
     {
-        IntroSequence?.SetVoiceoverClip(SpeakerVoice.Intro, SpeakerVoice.LineOf(NPCSpot, ItemIntroVoiceover));
+        IntroSequence?.GiveLine(SpeakerVoice.Intro, SpeakerVoice.LineOf(NPCSpot, ItemIntroVoiceover));
         After(SecondsToPicture, () =>
         {
             _markerVisuals = NPCSpot?.Marker?.Get<MarkerVisuals>();
