@@ -47,9 +47,9 @@ public sealed class GatherSpawnData
 }
 
 /// <summary>Something that is wanted, and how much of it.</summary>
-[Known]
-public sealed class GatherThemeData
+public sealed class GatherThemeData : SettingsAsset
 {
+    /// <summary>The name of its file, unless it says another.</summary>
     [Authored] private string _itemKey = "";
     [Authored] private AssetReference? _itemPrefab = null, _itemIconTexture = null;
     /// <summary>The mare's lines stand for both voices.</summary>
@@ -64,7 +64,7 @@ public sealed class GatherThemeData
     /// <summary>Without a clock these are enough.</summary>
     [Authored] private int _minimumCollectedItems = 0;
 
-    public string ItemKey => _itemKey;
+    public string ItemKey => _itemKey.Length > 0 ? _itemKey : Name;
     public AssetReference? ItemPrefab => _itemPrefab;
     public AssetReference? ItemIconTexture => _itemIconTexture;
     public AddressableVoiceover? ItemIntroVoiceOver => _itemIntroVoiceOver;

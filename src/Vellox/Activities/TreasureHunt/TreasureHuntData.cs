@@ -28,8 +28,7 @@ public sealed class TreasureHuntData : SettingsAsset
 }
 
 /// <summary>Something lost.</summary>
-[Known]
-public sealed class TreasureHuntItemData
+public sealed class TreasureHuntItemData : SettingsAsset
 {
     [Authored] private AssetReference? _itemReference = null, _itemIconTexture = null;
     /// <summary>Names it. The mare's line stands for both voices.</summary>

@@ -21,8 +21,7 @@ public sealed class CritterRescueConfiguration : SkillConfiguration
 public sealed class CritterRescueFollowPathData : FollowPathData;
 
 /// <summary>Somebody who gets stuck.</summary>
-[Known]
-public sealed class StuckCritterData
+public sealed class StuckCritterData : SettingsAsset
 {
     /// <summary>The moment of the last scene in which somebody who was stuck is heard.</summary>
     public enum OutroPayoffState { MoveToStuckCritter = 0, Dance = 1 }

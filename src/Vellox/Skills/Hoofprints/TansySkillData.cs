@@ -53,8 +53,7 @@ public sealed class TansySkillAssetData : SkillAssetData
 }
 
 /// <summary>A broken vase: half of it stands where a trail begins, the other half where it ends.</summary>
-[Known]
-public sealed class ArtifactSpotPairs
+public sealed class ArtifactSpotPairs : SettingsAsset
 {
     /// <summary>How it looks when it is whole again.</summary>
     [Authored] private AssetReference? _artifactTextureReference = null;
