@@ -31,7 +31,6 @@ public sealed class FrameworkSettings : ScriptableSingleton<FrameworkSettings>
         set => _settings = value;
     }
 
-    /// <summary>The first one of that type. An app may bring one that is not listed, by the name of its type: "Settings/KestryNetworkSettings".</summary>
-    public T? Get<T>() where T : ModuleSettings =>
-        _settings?.OfType<T>().FirstOrDefault(settings => settings != null) ?? ($"Settings/{typeof(T).Name}" is var own && Resources.Exists(own) ? Resources.Load<T>(own) : null);
+    /// <summary>The first one of that type.</summary>
+    public T? Get<T>() where T : ModuleSettings => _settings?.OfType<T>().FirstOrDefault(settings => settings != null);
 }
