@@ -184,7 +184,9 @@ public sealed class AnotherAppTests : IDisposable
     {
         var own = Directory.CreateDirectory(Path.Combine(App.UserFolder, "own", "Documents")).FullName;
         File.WriteAllText(Path.Combine(own, "KestryNetworkHubButton.json"), """{"Apps": ["CCO"], "Locations": {"Home": {"EnabledForPaidUser": true}}}""");
-        File.WriteAllText(Path.Combine(own, "KestryNetworkHubCampaign.json"), """{"Campaigns": {"Shelf": {"Locations": ["HubButton"], "Apps": ["CCO", "LLO", "MGA", "PPO", "CCO", "LLO", "MGA", "PPO", "CCO", "TWH"]}}}""");
+        File.WriteAllText(Path.Combine(own, "KestryNetworkHubCampaign.json"), """{"Campaigns": {"Shelf": {"Locations": ["HubButton"], "Apps": ["CCO", "LLO", "MGA", "PPO", "CCO", "LLO", "MGA", "PPO", "CCO", "NTR"]}}}""");
+        var known = File.ReadAllText(Path.Combine(usual, "../tests/Servers/Documents/KestryNetworkCreatives.json"));
+        File.WriteAllText(Path.Combine(own, "KestryNetworkCreatives.json"), known.Replace("\"Creatives\": {", """"Creatives": {"NTR": {"AppNameLine1": "Night", "AppNameLine2": "Train", "IconURI": [{"URI": "TWH_icon_all_192.png"}]},"""));
         Join(Path.GetDirectoryName(own)!);
         Start();
         var button = KestryNetworkHubButtonManager.Instance;
@@ -196,7 +198,7 @@ public sealed class AnotherAppTests : IDisposable
         play.Hand.Drag(new(640, 200), new(640, 600));
         play.Hand.Lift();
         play.StepFor(1);
-        play.Hand.Tap(Play.PointOf(Objects.FindActive<UIIcon>().Single(static toy => toy.Name == "TWH").Object));
+        play.Hand.Tap(Play.PointOf(Objects.FindActive<UIIcon>().Single(static toy => toy.Name == "NTR").Object));
         play.AwaitScreen("AGE_GATE");
     }
 

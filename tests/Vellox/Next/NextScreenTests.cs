@@ -1,0 +1,117 @@
+using Kestry.Characters;
+using Kestry.Core;
+using Kestry.Flow;
+using Kestry.Initialization;
+using Kestry.Localization;
+using Kestry.UI;
+using Kestry.Utilities;
+using Kestry.Vellox.Minigames;
+using Kestry.Vellox.Tests.Parents;
+
+namespace Kestry.Vellox.Tests;
+
+/// <summary>One more screen, minigame, language and module, as "content/README.md" has others add them.</summary>
+public sealed class NextScreenTests : IDisposable
+{
+    private readonly ContentFolder content = new ContentFolder().WithGame();
+    private readonly Play play = new();
+
+    public void Dispose()
+    {
+        play.Dispose();
+        content.Dispose();
+    }
+
+    [Fact]
+    public void A_new_screen_opens_and_closes()
+    {
+        content.Follow("Screens", ("Shop", "Stall"));
+        play.Start();
+        FlowManager.Instance.TriggerAction("GO_TO_STALL");
+        play.AwaitScreen("Stall");
+        play.Tap("Shut");
+        play.AwaitScreen("LandingPage");
+        FlowManager.Instance.TriggerAction("GO_TO_STALL");
+        play.AwaitScreen("Stall");
+        play.Hand.Strike(Key.Escape);
+        play.AwaitScreen("LandingPage");
+    }
+
+    private sealed class FlyDragon : MinigameStep
+    {
+        public override void StartStep()
+        {
+            base.StartStep();
+            DelayCall.BySeconds(5, EndStep);
+        }
+    }
+
+    private sealed class FlyDragonAsset : MinigameStepAsset
+    {
+        public override IMinigameStep Instantiate() => new FlyDragon();
+    }
+
+    private sealed class DragonsAsset : MinigameAsset<SelfManagedMinigame>;
+
+    [Fact]
+    public void Who_steps_to_a_new_minigame_plays_it_and_comes_back()
+    {
+        content.Follow("Minigames", ("Kite", "Dragon"));
+        play.StartIn("Beach");
+        play.Tap("Tansy");
+        play.StepUntil(static () => CoreServices.Get<ICharactersService>()!.ActiveCharacter is not null);
+        var entry = Objects.Copy(Resources.Load<SceneObject>("Dragons/Entry")!, Game.Place!.Transform);
+        entry.Transform.Position = new(2.7f, 0, -3.1f);
+        play.Lead(() => entry.Transform.Position, until: static () => Game.IsCovered);
+        play.AwaitScreen("Dragons");
+        play.StepFor(4);
+        Assert.Equal("Dragons", FlowManager.Instance.CurrentView!.Name);
+        play.Arrive("Beach");
+    }
+
+    [Fact]
+    public void A_new_language_has_its_name_can_be_chosen_and_is_read()
+    {
+        var languages = File.ReadAllText(Path.Combine(content.Path, "texts/Configs/Localization.json"));
+        content.Write("a/Configs/Localization.json", languages.Replace("\"ja\"]", "\"ja\", \"it\"]").Replace("\"CustomFallbacks\": {", "\"CustomFallbacks\": {\"it\": \"en\", "));
+        content.Write("a/Configs/Localization/it/strings.json", """{"SETTINGS_TITLE_LABEL": "Impostazioni"}""");
+        play.Start();
+        play.OpenSettings();
+        Assert.Equal("Italiano", Objects.Find("it")!.Get<KUIToggleButton>()!.Text);
+        play.Tap("it");
+        play.Step(2);
+        Assert.Equal("Impostazioni", Objects.Find("Title")!.Get<KUIText>()!.Value);
+        Assert.Equal("Language", Objects.Find("Row04Language")!.Transform.Find("Label")!.Object.Get<KUIText>()!.Value);
+        play.Restart();
+        play.Start();
+        Assert.Equal("it", CoreServices.Get<ILocalizationService>()!.Locale!.ID);
+    }
+
+    private sealed record Tide(float Height);
+
+    private sealed class TideSettings : ModuleSettings
+    {
+        [Authored] private float _wind = 1;
+
+        public float Height => _wind;
+    }
+
+    private sealed class TideInitializer : ModuleInitializer<TideSettings>
+    {
+        public override bool IsModuleInitialized => CoreServices.Get<Tide>() is not null;
+
+        protected override void InitializeModule()
+        {
+            CoreServices.Set(new Tide(Settings!.Height));
+            OnSuccess();
+        }
+    }
+
+    [Fact]
+    public void A_new_module_starts_with_its_settings()
+    {
+        content.Follow("Modules", ("Weather", "Tide"));
+        play.Start();
+        Assert.Equal(3, CoreServices.Get<Tide>()!.Height);
+    }
+}
