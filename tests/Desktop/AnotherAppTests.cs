@@ -186,7 +186,7 @@ public sealed class AnotherAppTests : IDisposable
         File.WriteAllText(Path.Combine(own, "KestryNetworkHubButton.json"), """{"Apps": ["CCO"], "Locations": {"Home": {"EnabledForPaidUser": true}}}""");
         File.WriteAllText(Path.Combine(own, "KestryNetworkHubCampaign.json"), """{"Campaigns": {"Shelf": {"Locations": ["HubButton"], "Apps": ["CCO", "LLO", "MGA", "PPO", "CCO", "LLO", "MGA", "PPO", "CCO", "NTR"]}}}""");
         var known = File.ReadAllText(Path.Combine(usual, "../tests/Servers/Documents/KestryNetworkCreatives.json"));
-        File.WriteAllText(Path.Combine(own, "KestryNetworkCreatives.json"), known.Replace("\"Creatives\": {", """"Creatives": {"NTR": {"AppNameLine1": "Night", "AppNameLine2": "Train", "IconURI": [{"URI": "TWH_icon_all_192.png"}]},"""));
+        File.WriteAllText(Path.Combine(own, "KestryNetworkCreatives.json"), known.Replace("\"TWH\"", "\"NTR\""));                // a new one
         Join(Path.GetDirectoryName(own)!);
         Start();
         var button = KestryNetworkHubButtonManager.Instance;
