@@ -112,6 +112,14 @@ public sealed class GatherTests : IDisposable
         }
     }
 
+    /// <summary>Small children find three things in 45 seconds.</summary>
+    [Fact]
+    public void All_of_it_lies_near_whoever_wants_it()
+    {
+        foreach (var asker in Resources.Load<GatherData>("Quests/Gathering/NimbrelHeights")!.GatherSpawnDatas!)
+            Assert.All(asker.ItemSpawnPositions, place => Assert.InRange(Vector3.Distance(place, asker.TrotlingSpawnPosition), 1.9f, 14));
+    }
+
     [Theory, InlineData(false, -2.4f, -1.4f), InlineData(true, 19.6f, -4.8f)]
     public void A_finger_leads_to_all_of_it_and_back(bool isTimed, float x, float z)
     {

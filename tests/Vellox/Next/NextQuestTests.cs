@@ -30,8 +30,7 @@ public sealed class NextQuestTests : IDisposable
 
     public void Dispose()
     {
-        play.Dispose();
-        content.Dispose();
+        using (content) play.Dispose();                     // it tells of errors
     }
 
     private static ICharacter? Friend => CoreServices.Get<ICharactersService>()?.ActiveCharacter;

@@ -18,8 +18,7 @@ public sealed class NextScreenTests : IDisposable
 
     public void Dispose()
     {
-        play.Dispose();
-        content.Dispose();
+        using (content) play.Dispose();                     // it tells of errors
     }
 
     [Fact]
@@ -46,12 +45,12 @@ public sealed class NextScreenTests : IDisposable
         }
     }
 
-    private sealed class FlyDragonAsset : MinigameStepAsset
+    private sealed class Dragons : SelfManagedMinigame
     {
-        public override IMinigameStep Instantiate() => new FlyDragon();
+        public Dragons() => Steps.Add(new FlyDragon());
     }
 
-    private sealed class DragonsAsset : MinigameAsset<SelfManagedMinigame>;
+    private sealed class DragonsAsset : MinigameAsset<Dragons>;
 
     [Fact]
     public void Who_steps_to_a_new_minigame_plays_it_and_comes_back()
@@ -87,22 +86,18 @@ public sealed class NextScreenTests : IDisposable
         Assert.Equal("it", CoreServices.Get<ILocalizationService>()!.Locale!.ID);
     }
 
-    private sealed record Tide(float Height);
-
     private sealed class TideSettings : ModuleSettings
     {
-        [Authored] private float _wind = 1;
-
-        public float Height => _wind;
+        [Authored] public float Wind { get; private set; } = 1;
     }
 
     private sealed class TideInitializer : ModuleInitializer<TideSettings>
     {
-        public override bool IsModuleInitialized => CoreServices.Get<Tide>() is not null;
+        public override bool IsModuleInitialized => CoreServices.Get<TideSettings>() is not null;
 
         protected override void InitializeModule()
         {
-            CoreServices.Set(new Tide(Settings!.Height));
+            CoreServices.Set(Settings!);
             OnSuccess();
         }
     }
@@ -112,6 +107,6 @@ public sealed class NextScreenTests : IDisposable
     {
         content.Follow("Modules", ("Weather", "Tide"));
         play.Start();
-        Assert.Equal(3, CoreServices.Get<Tide>()!.Height);
+        Assert.Equal(3, CoreServices.Get<TideSettings>()!.Wind);
     }
 }

@@ -12,7 +12,8 @@ public sealed class GatherTags(string value) : Tag(value)
     public static readonly GatherTags GatherContainer = new("GatherContainer");
 }
 
-/// <summary>What can be gathered. Content may have more, by keys of their own.</summary>
+/// <summary>What can be gathered. Content has its themes by keys of their own.</summary>
+/// <remarks>Nobody in this program uses it.</remarks>
 public sealed class GatherThemeKey : TypeSafeEnum
 {
     public static readonly GatherThemeKey Popcorn = new(), Donut = new(), Flour = new(), Tomato = new(), Litter = new(), MapScroll = new(), Ticket = new();
