@@ -71,9 +71,7 @@ public sealed class NextScreenTests : IDisposable
     [Fact]
     public void A_new_language_has_its_name_can_be_chosen_and_is_read()
     {
-        var languages = File.ReadAllText(Path.Combine(content.Path, "texts/Configs/Localization.json"));
-        content.Write("a/Configs/Localization.json", languages.Replace("\"ja\"]", "\"ja\", \"it\"]").Replace("\"CustomFallbacks\": {", "\"CustomFallbacks\": {\"it\": \"en\", "));
-        content.Write("a/Configs/Localization/it/strings.json", """{"SETTINGS_TITLE_LABEL": "Impostazioni"}""");
+        content.Follow("Texts");
         play.Start();
         play.OpenSettings();
         Assert.Equal("Italiano", Objects.Find("it")!.Get<KUIToggleButton>()!.Text);
