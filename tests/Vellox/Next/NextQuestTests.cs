@@ -156,22 +156,15 @@ public sealed class NextQuestTests : IDisposable
         static CritterRescueActivityManager Rescue() => (CritterRescueActivityManager)Activities.GetActivity(nameof(CritterRescueActivityManager))!;
     }
 
-    /// <summary>A file of the game with something more in it.</summary>
-    private void Extend(string file, params (string Last, string More)[] lists)
-    {
-        var text = File.ReadAllText($"{content.Path}/{file}");
-        foreach (var (last, more) in lists)
-        {
-            Assert.Contains(last, text);
-            text = text.Replace(last, last + more);
-        }
-        content.Write("a" + file[file.IndexOf('/')..], text);          // the first room counts
-    }
-
     [Fact]
     public void A_new_poster_pays()
     {
-        Extend("posters/Posters/Town.template.json", ("\"Textures/Posters/CakePencil\"", ", \"Textures/Quests/Boot\""), ("\"Textures/Posters/CakeColour\"", ", \"Textures/Quests/Key\""), ("\"Posters/PuffCake\"", ", \"Posters/PuffBoat\""));
+        foreach (var (look, drawn) in ((string, string)[])[("Pencil", "Boot"), ("Colour", "Key")])
+        {
+            var folder = Directory.CreateDirectory($"{content.Path}/painted/Textures/Posters/{look}").FullName;
+            File.Copy($"{content.Path}/quests/Textures/Quests/{drawn}.png", $"{folder}/Comet.png");
+        }
+        content.Follow("Cupcakes and posters", ("Moon", "Comet"));
         StartIn("SaltmereBay", "Tansy");
         PosterInteractable? picture = null;
         ReturnUntil(() => (picture = Array.Find(Objects.FindActive<PosterInteractable>(), static poster => poster.Picture == 4)) is not null, "SaltmereBay", static () => Objects.FindActive<PosterInteractable>().Length == 4);
@@ -181,7 +174,8 @@ public sealed class NextQuestTests : IDisposable
         int before = Shimmers();
         play.Hand.Tap(Play.PointOf(picture.Transform.Find("Sheet")!.Object));
         play.StepFor(2.5f);
-        Assert.Equal((5, "Key"), (Shimmers() - before, picture.Transform.Find("Sheet")!.Object.Get<Renderer>()!.Material!.MainTexture!.Name));
+        Assert.Equal((5, "Comet"), (Shimmers() - before, picture.Transform.Find("Sheet")!.Object.Get<Renderer>()!.Material!.MainTexture!.Name));
+        Assert.StartsWith("Comet", picture.PosterFX!.Name);
 
         static int Shimmers() => CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value;
     }
@@ -189,8 +183,8 @@ public sealed class NextQuestTests : IDisposable
     [Fact]
     public void A_new_cupcake_comes_after_the_others_and_leaves_its_trail()
     {
-        Extend("cupcakes/Cupcakes/Kinds.asset.json", ("\"_trailPrefab\": \"Cupcakes/TrailOfBubbles\"}", ", {\"_id\": \"Berries\", \"_cupcakePrefab\": \"Cupcakes/Stars\", \"_trailPrefab\": \"Cupcakes/TrailOfBerries\"}"));
-        content.Write("a/Cupcakes/TrailOfBerries.template.json", """{"name": "TrailOfBerries", "template": "Cupcakes/TrailOfStars"}""");
+        content.Follow("Cupcakes and posters", ("Moon", "Comet"), ("TrailOfStars", "TrailOfComets"));
+        content.Write("comet/Cupcakes/TrailOfComets.template.json", """{"name": "TrailOfComets", "template": "Cupcakes/TrailOfStars"}""");
         StartIn("SaltmereBay", "Tansy");
         var trails = new List<string>();
         for (int kind = 0; kind < 4; kind++)
@@ -202,6 +196,6 @@ public sealed class NextQuestTests : IDisposable
             trails.Add(Friend!.GetCachedComponent<CharacterTrailController>()!.Transform.Child(0).Name);
         }
         Assert.Equal(4, trails.Distinct().Count());
-        Assert.Contains(trails, static trail => trail.StartsWith("TrailOfBerries", StringComparison.Ordinal));
+        Assert.Contains(trails, static trail => trail.StartsWith("TrailOfComets", StringComparison.Ordinal));
     }
 }

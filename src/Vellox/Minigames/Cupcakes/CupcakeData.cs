@@ -11,13 +11,13 @@ public sealed class CupcakeAssetData : SettingsAsset
     public IReadOnlyList<CupcakeData> CupcakeDatas => _cupcakeDatas;
 }
 
-[Known]
-public sealed class CupcakeData
+public sealed class CupcakeData : SettingsAsset
 {
+    /// <summary>The name of its file, unless it says another.</summary>
     [Authored] private string _id = "";
     [Authored] private AssetReference? _cupcakePrefab = null, _iconTextureReference = null, _trailPrefab = null;
 
-    public string ID => _id;
+    public string ID => _id.Length > 0 ? _id : Name;
     public AssetReference? CupcakePrefab => _cupcakePrefab;
     public AssetReference? IconTextureReference => _iconTextureReference;
     public AssetReference? TrailPrefab => _trailPrefab;
