@@ -34,11 +34,12 @@ public class Toggle : Selectable, IPointerClickHandler, ISubmitHandler
         if (!on && isHere && !IsMissing(Group) && !Group.MaySwitchOff(this)) return;
         value = on;
         if (on && isHere && !IsMissing(Group)) Group.SwitchOffOthers(this, isTold);
-        ShowMark(instant: !isHere);
+        if (HasOwner) ShowValue(instant: !isHere || !isTold);
         if (isTold && HasOwner && !Object.IsTemplate) Changed.Invoke(value);
     }
 
-    protected virtual void ShowMark(bool instant)
+    /// <summary>At once, unless somebody may see it change.</summary>
+    protected virtual void ShowValue(bool instant)
     {
         if (!IsMissing(Mark)) Mark.CrossFade(Color.White.WithAlpha(value ? 1 : 0), instant ? 0 : MarkFadeDuration);
     }
@@ -47,7 +48,7 @@ public class Toggle : Selectable, IPointerClickHandler, ISubmitHandler
     {
         base.OnEnabled();
         if (!IsMissing(Group)) Group.Register(this);
-        ShowMark(instant: true);
+        ShowValue(instant: true);
     }
 
     protected internal override void OnDisabled()

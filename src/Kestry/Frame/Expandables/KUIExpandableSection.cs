@@ -6,13 +6,11 @@ public class KUIExpandableSection : Component, IKUIElement
     [Authored] private KUIExpandableLayoutElement? _expandable = null;
     [Authored] private KUIToggleButton? _toggle = null;
     [Authored] private SpriteSwapper? _stateIndicator = null;
+
     private bool _isOpen;
 
     /// <summary>A heading that is on from the beginning has it open.</summary>
-    protected override void OnStart()
-    {
-        if (!_isOpen && _toggle is { Value: true }) OnValueChanged(true);
-    }
+    protected override void OnStart() => OnValueChanged(_toggle is { Value: true });
 
     protected override void OnEnabled()
     {
@@ -26,6 +24,7 @@ public class KUIExpandableSection : Component, IKUIElement
 
     private void OnValueChanged(bool isOpen)
     {
+        if (isOpen == _isOpen) return;
         _isOpen = isOpen;
         if (_stateIndicator != null) _stateIndicator.Next();
         if (_expandable == null) return;

@@ -39,7 +39,7 @@ public class KUIToggleButton : KUIToggle
             _textColors = style.ToggleButtonTextColors;
             if (_text != null) _text.Color = _textColors.Normal;
         }
-        ShowValue();
+        ShowValue(instant: false);
     }
 
     protected override void OnWake()
@@ -49,15 +49,13 @@ public class KUIToggleButton : KUIToggle
         _backgroundColors = given;
     }
 
-    protected override void OnEnabled()
-    {
-        base.OnEnabled();
-        ShowValue();
-    }
-
     // ---- Colours ----
 
-    private void ShowValue(bool immediate = false) => ShowColors(Value ? SelectionState.Pressed : SelectionState.Normal, immediate);
+    protected override void ShowValue(bool instant)
+    {
+        base.ShowValue(instant);
+        ShowColors(Value ? SelectionState.Pressed : SelectionState.Normal, instant);
+    }
 
     private void ShowColors(SelectionState state, bool immediate = false)
     {
@@ -79,18 +77,6 @@ public class KUIToggleButton : KUIToggle
 
     // ---- Events: after each it shows what the finger does, and then its value again ----
 
-    protected override void OnValueChanged(bool value)
-    {
-        base.OnValueChanged(value);
-        ShowValue();
-    }
-
-    public override void SetWithoutNotice(bool on)
-    {
-        base.SetWithoutNotice(on);
-        ShowValue();
-    }
-
     public override void OnPointerEnter(PointerEvent e)
     {
         base.OnPointerEnter(e);
@@ -100,7 +86,7 @@ public class KUIToggleButton : KUIToggle
     public override void OnPointerExit(PointerEvent e)
     {
         base.OnPointerExit(e);
-        ShowValue();
+        ShowValue(instant: false);
     }
 
     public override void OnPointerDown(PointerEvent e)
@@ -112,7 +98,7 @@ public class KUIToggleButton : KUIToggle
     public override void OnPointerUp(PointerEvent e)
     {
         base.OnPointerUp(e);
-        ShowValue();
+        ShowValue(instant: false);
     }
 
     public override void OnSelect(EventData e)
@@ -124,7 +110,7 @@ public class KUIToggleButton : KUIToggle
     public override void OnDeselect(EventData e)
     {
         base.OnDeselect(e);
-        ShowValue(immediate: true);
+        ShowValue(instant: true);
     }
 
     public override void OnSubmit(EventData e)

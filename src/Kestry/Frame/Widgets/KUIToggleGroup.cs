@@ -1,33 +1,34 @@
 namespace Kestry.UI;
 
-/// <summary>Tells which of its toggles is on, once for each change. Those belong to it that are added, and those that name it as their group.</summary>
+/// <summary>Tells which of its toggles is on, once for each change.</summary>
 public class KUIToggleGroup : ToggleGroup
 {
-    private readonly List<Toggle> _toggles = [];
     private Toggle? _selectedToggle;
 
     public event Action<Toggle?>? ActiveToggleChanged;
 
     public void AddToggle(Toggle? toggle)
     {
-        if (toggle == null || _toggles.Contains(toggle)) return;
-        _toggles.Add(toggle);
-        toggle.Group = this;
-        toggle.Changed.Add(OnToggleChanged);
-        _selectedToggle = GetActiveToggle();
-    }
-
-    public override void Register(Toggle toggle)
-    {
-        base.Register(toggle);
-        AddToggle(toggle);
+        if (toggle != null) toggle.Group = this;
     }
 
     public void RemoveToggle(Toggle? toggle)
     {
-        if (toggle is null || !_toggles.Remove(toggle)) return;
+        if (toggle is { Group: { } group } && group == this) toggle.Group = null;
+    }
+
+    public override void Register(Toggle toggle)
+    {
+        if (Toggles.Contains(toggle)) return;
+        base.Register(toggle);
+        toggle.Changed.Add(OnToggleChanged);
+        _selectedToggle = GetActiveToggle();
+    }
+
+    public override void Unregister(Toggle toggle)
+    {
+        base.Unregister(toggle);
         toggle.Changed.Remove(OnToggleChanged);
-        toggle.Group = null;
     }
 
     public Toggle? GetActiveToggle() => ActiveToggles.FirstOrDefault();

@@ -35,7 +35,6 @@ public class KUIToggleSwitch : KUIToggle
     {
         base.OnWake();
         if (Get<ToggleGroup>() is { } group) group.AllowAllOff = true;
-        PlaceAtOnce();
     }
 
     protected override void OnStart()
@@ -59,17 +58,11 @@ public class KUIToggleSwitch : KUIToggle
     // ---- The knob ----
 
     /// <summary>What is set before the start is how it begins; later changes are seen.</summary>
-    protected override void OnValueChanged(bool value)
+    protected override void ShowValue(bool instant)
     {
-        base.OnValueChanged(value);
-        if (_isInitialized) Animate();
+        base.ShowValue(instant);
+        if (_isInitialized && !instant) Animate();
         else PlaceAtOnce();
-    }
-
-    public override void SetWithoutNotice(bool on)
-    {
-        base.SetWithoutNotice(on);
-        PlaceAtOnce();
     }
 
     private void Animate()
