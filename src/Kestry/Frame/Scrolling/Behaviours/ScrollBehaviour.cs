@@ -193,15 +193,12 @@ public class ScrollBehaviour(ScrollItemController controller)
     /// <summary>In strides that no container can be lost in, and never past the goal, however long the frame was.</summary>
     protected virtual void Scroll()
     {
-        ScrollItemController.Rebase(PreviousPosition);       // its page may have moved, and the list with it
         float left = Math.Abs(Displacement), stride = ScrollItemController.ClippingDistance / 2;
         while (left > 0 && IsScrolling)
         {
             float goal = HasGoal && !IgnoreScrollOnIndex ? DistanceToGoal() : float.PositiveInfinity;
             float step = Math.Min(goal, stride > 0 ? Math.Min(left, stride) : left);
-            PreviousPosition = Axis.MoveTo(PreviousPosition, Axis.Along(PreviousPosition) + step * Way);
-            if (Way > 0) MoveUpwards(PreviousPosition);
-            else MoveDownwards(PreviousPosition);
+            MoveBy(step * Way, upwards: Way > 0);
             left = step >= goal ? 0 : left - step;
         }
         CheckScrollEnd();
@@ -236,11 +233,8 @@ public class ScrollBehaviour(ScrollItemController controller)
     protected virtual void SnapToSelectedComponent()
     {
         if (SelectedItem < 0) return;
-        ScrollItemController.Rebase(PreviousPosition);
         float way = Middle - ScrollItemController.AlongOf(ScrollItemController.SelectedIndex);
-        PreviousPosition = Axis.MoveTo(PreviousPosition, Axis.Along(PreviousPosition) + way);
-        if (way > 0) MoveUpwards(PreviousPosition);
-        else MoveDownwards(PreviousPosition);
+        MoveBy(way, upwards: way > 0);
         ResetScrollState();                                  // it rests before anybody hears of it, and may be sent on
         OnSnapped();
     }
@@ -254,6 +248,15 @@ public class ScrollBehaviour(ScrollItemController controller)
     public virtual bool MoveUpwards(Vector3 positionOffset) => Move(positionOffset, upwards: true);
     /// <inheritdoc cref="MoveUpwards"/>
     public virtual bool MoveDownwards(Vector3 positionOffset) => Move(positionOffset, upwards: false);
+
+    /// <summary>From where it stands now: its page may have moved, and the list with it.</summary>
+    private void MoveBy(float way, bool upwards)
+    {
+        ScrollItemController.Rebase(PreviousPosition);
+        PreviousPosition = Axis.MoveTo(PreviousPosition, Axis.Along(PreviousPosition) + way);
+        if (upwards) MoveUpwards(PreviousPosition);
+        else MoveDownwards(PreviousPosition);
+    }
 
     private bool Move(Vector3 positionOffset, bool upwards)
     {
