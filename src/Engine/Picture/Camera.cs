@@ -84,6 +84,9 @@ public class Camera : Component
     /// <summary>What a screen point shows as far away as that place is.</summary>
     public Vector3 PointUnder(Vector2 finger, Vector3 place) => ScreenToWorld(new(finger, WorldToScreen(place).Z));
 
+    /// <summary>Where it lies on the upright sheet at that z, in which flat things lie and move; none where the camera does not see that.</summary>
+    public Vector3? PointOnSheet(Vector2 finger, float z) => ScreenRay(finger) is var ray && ray.Meets(new(Vector3.UnitZ, -z), out float distance) ? ray.At(distance) : null;
+
     public Vector3 WorldToScreen(Vector3 p)
     {
         var seen = WorldToViewport(p);

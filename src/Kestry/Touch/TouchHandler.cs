@@ -38,6 +38,10 @@ public sealed class TouchHandler
     /// <summary>Somebody sets off for it at a touch, and the view goes along: the finger may stay, or slip off soon, and a second tap means the same.</summary>
     [Authored] public bool IsGoal { get; set; }
     public ITouchHandler? Delegate { get; set; }
+    /// <summary>The camera in whose picture a finger has met it last; before that the main one. Each sees the world in its own measure.</summary>
+    public Camera? Viewer { get => field != null ? field : Camera.Main; internal set; }
+    /// <summary>So far in the world its owner goes with a finger that moves by one: a large window has more of them, and shows no more of the world.</summary>
+    public float LengthOfPixel => Viewer is { } viewer && Owner is { } owner ? 1 / viewer.PixelsPerUnitAt(owner.Transform.Position) : 1;
 
     /// <summary>The fingers it holds, each as it was when it came.</summary>
     public Dictionary<int, TouchEvent> ClaimedTouches { get; } = [];

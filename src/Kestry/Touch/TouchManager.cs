@@ -154,10 +154,6 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     /// <summary>False for a finger that never touched.</summary>
     public bool TryGetHits(int fingerId, [System.Diagnostics.CodeAnalysis.NotNullWhen(true)] out List<TouchHit>? hits) => _previousTouchHits.TryGetValue(fingerId, out hits);
 
-    /// <summary>In whose picture that finger has met it.</summary>
-    public static Camera? FindViewer(SceneObject touched, int fingerId) =>
-        !IsInstanceNull && Instance.TryGetHits(fingerId, out var hits) ? hits.Find(hit => hit.ColliderTransform.Object == touched).Camera : null;
-
     /// <summary>Who would be asked first about a finger that came there.</summary>
     public SceneObject? FindFirst(Vector2 place) => FindHits(new(Nobody, place, default, 0, 0, TouchPhase.Began)) is [{ ColliderTransform: { } first }, ..] ? first.Object : null;
 
@@ -260,6 +256,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         {
             if (hits[i].ColliderTransform is not { } met || met == null || !_sceneObjectTouchHandlerMap.TryGetValue(met.Object, out var handler) || handler.Priority < from) continue;
             if (_allowedTouchHandlers.Count > 0 && !_allowedTouchHandlers.Contains(handler) || handler.ClaimedTouches.ContainsKey(touch.FingerId)) continue;
+            handler.Viewer = hits[i].Camera;
             if (!Accepts(handler, touch)) continue;
             if (!IsHandlingTouches || !handler.IsEnabled)
             {
@@ -359,6 +356,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
             if (camera == null || !camera.Object.ActiveInHierarchy) continue;
             if (camera.Target == null)
             {
+                if (IsCovered(camera, touch.Position)) continue;
                 AddSolid(found, touch.FingerId, camera.ScreenRay(touch.Position), camera.CullingMask, camera);
                 AddFlat(found, touch.FingerId, camera, touch.Position);
             }
@@ -366,6 +364,14 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         }
         found.Sort();
         return found;
+    }
+
+    /// <summary>Nothing of its picture is left where another one is drawn over it, which clears the screen first.</summary>
+    private bool IsCovered(Camera camera, Vector2 place)
+    {
+        for (int i = Camera.All.Count - 1; i >= 0 && Camera.All[i] != camera; i--)
+            if (Camera.All[i] is { Clear: ClearMode.Color, Target: null } over && over.PixelRect.Contains(place) && _cameras.Contains(over)) return true;
+        return false;
     }
 
     /// <param name="viewer">What it opens before somebody does not feel the finger that means them.</param>

@@ -1,4 +1,3 @@
-using Kestry.Cameras;
 using Kestry.TouchInput;
 
 namespace Kestry.Sandbox.DemoTemplates;
@@ -6,6 +5,7 @@ namespace Kestry.Sandbox.DemoTemplates;
 /// <summary>While a finger rests near the border of the screen, the camera moves to the opposite side.</summary>
 public sealed class CameraTouchControl : Component, ITouchable
 {
+    /// <summary>The one in whose picture the finger has met this, unless content gives another one.</summary>
     [Authored] private Camera? _camera = null;
     /// <summary>The border's width, as a part of the screen.</summary>
     [Authored] private float _moveThreshold = 0.25f;
@@ -16,10 +16,7 @@ public sealed class CameraTouchControl : Component, ITouchable
     private Vector2 _centredPosition;
     private bool _isMoving;
 
-    protected override void OnWake()
-    {
-        if (_camera == null && !CameraManager.IsInstanceNull) _camera = CameraManager.Instance.MainCamera;
-    }
+    private Camera? Moved => _camera != null ? _camera : _touchableComponent?.TouchHandler.Viewer;
 
     protected override void OnStart()
     {
@@ -32,9 +29,9 @@ public sealed class CameraTouchControl : Component, ITouchable
 
     protected override void Update()
     {
-        if (!_isMoving || _camera == null) return;
+        if (!_isMoving || Moved is not { } camera) return;
         var way = _centredPosition.Length() > 1e-5f ? Vector2.Normalize(_centredPosition) : Vector2.Zero;
-        _camera.Transform.Position -= new Vector3(way.X, 0, way.Y) * _speed * Clock.Delta;
+        camera.Transform.Position -= new Vector3(way.X, 0, way.Y) * _speed * Clock.Delta;
     }
 
     public bool OnTouchBegan(TouchEvent touch)
@@ -48,7 +45,7 @@ public sealed class CameraTouchControl : Component, ITouchable
 
     private void Follow(TouchEvent touch)
     {
-        _isMoving = _camera != null && IsTouchInMoveRange(touch);
+        _isMoving = IsTouchInMoveRange(touch);
         if (_isMoving) _centredPosition = touch.Position - Display.Main.RenderingSize / 2;
     }
 

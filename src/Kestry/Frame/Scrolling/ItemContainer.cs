@@ -1,5 +1,4 @@
 using Kestry.Audio;
-using Kestry.Cameras;
 using Kestry.Patterns.Observer;
 using Kestry.TouchInput;
 using Kestry.UI.Components;
@@ -23,7 +22,8 @@ public class ItemContainer : SubjectObserver, ITouchable
     public AudioClip? SfxTap { get; set; }
     [Authored] public bool IsVertical { get; set; }
     public string ItemID { get; set; } = "";
-    [Authored] public Camera? AssignedCamera { get; set; }
+    /// <summary>The one in whose picture the finger has met it, unless another is set.</summary>
+    [Authored] public Camera? AssignedCamera { get => field != null ? field : TouchableComponent?.TouchHandler.Viewer; set; }
     public TouchableComponent? TouchableComponent { get; private set; }
     /// <summary>From the finger to the container's own place, when the touch began.</summary>
     public Vector3 OffSet { get; protected set; }
@@ -107,7 +107,6 @@ public class ItemContainer : SubjectObserver, ITouchable
     protected override void OnStart()
     {
         base.OnStart();
-        if (AssignedCamera == null) AssignedCamera = CameraManager.Instance.GUICamera;
         TouchableComponent = new TouchableComponent(this, swallowsTouches: true);
         (TouchableComponent.TouchHandler.SwallowsTouches, TouchableComponent.TouchHandler.HandleMultipleTouch) = (!DetectButtons, HandleMultipleTouch);
         TouchableComponent.RegisterTouchComponent(TouchPriority);
@@ -195,7 +194,7 @@ public class ItemContainer : SubjectObserver, ITouchable
         TouchState = ItemContainerTouchStates.TouchStart;
         LastTouchedPosition = CurrentTouchedPosition = PointUnder(touch);
         ScreenPoint = AssignedCamera.WorldToScreen(Transform.Position);
-        OffSet = Transform.Position - PointUnder(touch, ScreenPoint.Z);
+        OffSet = Transform.Position - CurrentTouchedPosition;
         _touchBeginPosition = touch.Position;
         NotifyObservers(null);
         return true;
@@ -255,5 +254,5 @@ public class ItemContainer : SubjectObserver, ITouchable
         if (clip != null) AudioManager.Instance.PlaySFX(clip);
     }
 
-    protected Vector3 PointUnder(TouchEvent touch, float depth = 0) => AssignedCamera == null ? CurrentTouchedPosition : AssignedCamera.ScreenToWorld(new(touch.Position, depth));
+    protected Vector3 PointUnder(TouchEvent touch) => AssignedCamera?.PointOnSheet(touch.Position, Transform.Position.Z) ?? CurrentTouchedPosition;
 }

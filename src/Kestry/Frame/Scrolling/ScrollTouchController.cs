@@ -1,4 +1,3 @@
-using Kestry.Cameras;
 using Kestry.TouchInput;
 
 namespace Kestry.UI.Scrollers;
@@ -18,7 +17,8 @@ public class ScrollTouchController : BaseTouchable, ITouchable
     [Authored] public BaseItemController? ScrollItemController { get; set; }
     /// <summary>A finger that leaves the list across it scrolls no more.</summary>
     [Authored] public bool DraggingOutsideCancels { get; set; } = true;
-    [Authored] public Camera? AssignedCamera { get; set; }
+    /// <summary>The one in whose picture the finger has met it, unless another is set.</summary>
+    [Authored] public Camera? AssignedCamera { get => field != null ? field : TouchComponent?.TouchHandler.Viewer; set; }
     [Authored] public bool HandleMutipleTouch { get; set; } = true;
     [Authored] public bool CancelPreviousTouches { get; set; } = true;
     /// <summary>How far a finger goes before it scrolls: x for a list that lies, y for one that stands.</summary>
@@ -44,11 +44,7 @@ public class ScrollTouchController : BaseTouchable, ITouchable
         if (ScrollItemController != null) RegisterObserver(ScrollItemController);
     }
 
-    protected override void OnStart()
-    {
-        if (AssignedCamera == null) AssignedCamera = CameraManager.Instance.GUICamera;
-        RegisterTouchComponent();
-    }
+    protected override void OnStart() => RegisterTouchComponent();
 
     protected override void OnDestroyed()
     {
@@ -78,10 +74,10 @@ public class ScrollTouchController : BaseTouchable, ITouchable
     {
         if (ScrollItemController == null || AssignedCamera == null || ScrollItemController.IsItemContainerDragged || ScrollItemController.ItemContainers.Count == 0) return false;
         (TouchState, TouchSubState) = (ScrollTouchStates.TouchStart, ScrollTouchSubStates.TouchFail);
-        LastTouchedPosition = PointUnder(touch, 0);
+        LastTouchedPosition = PointUnder(touch);
         DragPositionOffSet = Transform.Position;
         ScreenPoint = AssignedCamera.WorldToScreen(Transform.Position);
-        OffSet = Transform.Position - PointUnder(touch, ScreenPoint.Z);
+        OffSet = Transform.Position - LastTouchedPosition;
         return ScrollItemController.OnTouchStart(this);
     }
 
@@ -91,11 +87,11 @@ public class ScrollTouchController : BaseTouchable, ITouchable
         if (ScrollItemController.IsItemContainerDragged) Tell(ScrollTouchSubStates.TouchFail);
         else
         {
-            var place = OffSet + LastTouchedPosition + (PointUnder(touch, ScreenPoint.Z) - LastTouchedPosition) * TouchFactor;
-            DragPositionOffSet = place with { Z = Transform.Position.Z };
+            var way = PointUnder(touch) - LastTouchedPosition;
+            DragPositionOffSet = (OffSet + LastTouchedPosition + way * TouchFactor) with { Z = Transform.Position.Z };
             if (TouchSubState == ScrollTouchSubStates.TouchOutside) return;
             if (DraggingOutsideCancels && !IsTouchInsideCollider(touch)) Tell(ScrollTouchSubStates.TouchOutside);
-            else if (TouchSubState == ScrollTouchSubStates.TouchScroll || IsScroll(PointUnder(touch, 0) - LastTouchedPosition))
+            else if (TouchSubState == ScrollTouchSubStates.TouchScroll || IsScroll(way))
             {
                 TouchState = ScrollTouchStates.TouchMove;
                 Tell(ScrollTouchSubStates.TouchScroll);
@@ -130,5 +126,5 @@ public class ScrollTouchController : BaseTouchable, ITouchable
         return finger >= min && finger <= max;
     }
 
-    private Vector3 PointUnder(TouchEvent touch, float depth) => AssignedCamera!.ScreenToWorld(new(touch.Position, depth));
+    private Vector3 PointUnder(TouchEvent touch) => AssignedCamera?.PointOnSheet(touch.Position, Transform.Position.Z) ?? LastTouchedPosition;
 }

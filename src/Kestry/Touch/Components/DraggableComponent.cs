@@ -5,23 +5,21 @@ public enum DragAxis { XAxis, YAxis, ZAxis, XyAxis, XzAxis, YzAxis, AllAxis }
 /// <summary>Moves its owner with the finger, at the depth where the owner was, along the axes that are let free.</summary>
 public sealed class DraggableComponent(ITouchable owner, Camera? camera) : BaseTouchComponent(owner, swallowsTouches: true, "What is dragged must be a component.")
 {
-    private Vector3 _offSet, _screenPoint;
-    private Camera? _viewer;
+    private Vector3 _offSet;
+    private float _depth;                                    // before the camera
 
     public DraggableComponent(ITouchable owner) : this(owner, null) { }
 
     public DragAxis Axis { get; set; } = DragAxis.AllAxis;
     /// <summary>The one in whose picture the finger has met it, unless another is set; before that the main one.</summary>
-    public Camera? AssignedCamera { get => field != null ? field : _viewer != null ? _viewer : Camera.Main; set; } = camera;
+    public Camera? AssignedCamera { get => field != null ? field : TouchHandler.Viewer; set; } = camera;
     public ITouchable DraggableObj { get; } = owner;
 
     public override bool FingerBegin(TouchEvent touch)
     {
-        if (TouchHandler.ClaimedTouches.Count > 0 || Owner is not { } dragged) return false;
-        _viewer = TouchManager.FindViewer(dragged, touch.FingerId);
-        if (AssignedCamera == null || !DraggableObj.OnTouchBegan(touch)) return false;
+        if (TouchHandler.ClaimedTouches.Count > 0 || Owner is not { } dragged || AssignedCamera == null || !DraggableObj.OnTouchBegan(touch)) return false;
         var place = dragged.Transform.Position;
-        _screenPoint = AssignedCamera.WorldToScreen(place);
+        _depth = AssignedCamera.WorldToScreen(place).Z;
         _offSet = Choose(place - PointUnder(touch.Position), place);
         return true;
     }
@@ -41,7 +39,7 @@ public sealed class DraggableComponent(ITouchable owner, Camera? camera) : BaseT
     public override void FingerEnd(TouchEvent touch) => DraggableObj.OnTouchEnded(touch);
     public override void FingerCancel(TouchEvent touch) => DraggableObj.OnTouchEnded(touch);
 
-    private Vector3 PointUnder(Vector2 screenPoint) => AssignedCamera!.ScreenToWorld(new(screenPoint, _screenPoint.Z));
+    private Vector3 PointUnder(Vector2 screenPoint) => AssignedCamera!.ScreenToWorld(new(screenPoint, _depth));
 
     private Vector3 Choose(Vector3 free, Vector3 held) => new(
         Axis is DragAxis.XAxis or DragAxis.XyAxis or DragAxis.XzAxis or DragAxis.AllAxis ? free.X : held.X,

@@ -173,7 +173,7 @@ public sealed class TransformableTests : IDisposable
     {
         var thing = Thing();
         thing.Camera = Objects.New("Own").Add<Camera>();
-        (thing.Camera.Orthographic, thing.Camera.OrthographicSize) = (true, sizeSeen);
+        (thing.Camera.Orthographic, thing.Camera.OrthographicSize, thing.Camera.Transform.Position) = (true, sizeSeen, _camera.Transform.Position);
         _play.Hand.Drag(Middle + new Vector2(20, 0), Middle + new Vector2(120, 50), frames: 2);
         Assert.Equal(0, Vector3.Distance(new Vector3(100, 50, 0) * sizeSeen / 360, thing.Transform.Position), 1e-2f);
     }

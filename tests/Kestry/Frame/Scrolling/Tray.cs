@@ -71,9 +71,8 @@ public sealed class Tray<T> where T : ScrollItemController, new()
         surface.Transform.Position = new(0, 0, -10);
         surface.Add<BoxCollider>().Size = isVertical ? new(120, 600, 1) : new(600, 120, 1);
         var touch = surface.Add<ScrollTouchController>();
-        (touch.ScrollItemController, touch.AssignedCamera) = (List, camera);
+        touch.ScrollItemController = List;
         surface.SetActive(true);
-        foreach (var container in List.ItemContainers) container.Need<ItemContainer>().AssignedCamera = camera;
         play.Step(2);
         Notes.Notes.Clear();
     }

@@ -86,7 +86,7 @@ public class DraggableItemContainer : ItemContainer
         if (HasBeenCloned)                                   // it stays with the finger, whatever its tray does meanwhile
         {
             (TouchState, TouchSubState) = (ItemContainerTouchStates.TouchMove, ItemContainerTouchSubStates.TouchDrag);     // one that was kept may be taken up again
-            Transform.Position = (PointUnder(touch, ScreenPoint.Z) + OffSet) with { Z = Transform.Position.Z };
+            Transform.Position = (CurrentTouchedPosition + OffSet) with { Z = Transform.Position.Z };
             NotifyObservers(null);
             return;
         }

@@ -50,9 +50,8 @@ public class FingerComponent : Component
 
     private void Follow()
     {
-        if (_camera == null) _camera = Camera.Main;
-        if (!IsActive || _camera == null) return;
+        if (!IsActive || (_camera != null ? _camera : Camera.Main) is not { } camera) return;
         for (int i = 0; i < Input.TouchCount; i++)
-            if (Input.GetTouch(i) is var touch && touch.Id == FingerId) Transform.Position = _camera.PointUnder(touch.Position, Position);
+            if (Input.GetTouch(i) is var touch && touch.Id == FingerId) Transform.Position = camera.PointUnder(touch.Position, Position);
     }
 }

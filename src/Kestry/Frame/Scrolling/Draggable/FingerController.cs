@@ -13,12 +13,7 @@ public class FingerController : Component
 
     protected override void OnWake()
     {
-        for (int i = 0; i < MaxFingerCount; i++)
-        {
-            var finger = Objects.New("Finger" + i, Transform).Add<FingerComponent>();
-            finger.SetCamera(Camera.Main);
-            _inactive.Enqueue(finger);
-        }
+        for (int i = 0; i < MaxFingerCount; i++) _inactive.Enqueue(Objects.New("Finger" + i, Transform).Add<FingerComponent>());
     }
 
     protected override void Update() => UpdateFingers();

@@ -21,7 +21,6 @@ public class TransformableController : Subject, ITouchable
     private static TransformableController? s_held;
 
     private float _initialDistance, _initialScaleRatio = 1, _initialAngle, _initialRotation;
-    private Camera? _viewer;
 
     static TransformableController() => Statics.Resetting += static () => (s_fingers, s_held) = (null, null);
 
@@ -41,8 +40,8 @@ public class TransformableController : Subject, ITouchable
     [Authored] public bool UseLossyScale { get; set; }
     public Vector3 Offset { get; private set; }
     public Vector3 CurrentTouchedPosition { get; private set; }
-    /// <summary>The one in whose picture the finger has met it, unless another is set; before that the main one.</summary>
-    [Authored] public Camera? Camera { get => field != null ? field : _viewer != null ? _viewer : Engine.Camera.Main; set; }
+    /// <summary>The one in whose picture the finger has met it, unless another is set.</summary>
+    [Authored] public Camera? Camera { get => field != null ? field : TouchComponent?.TouchHandler.Viewer; set; }
     public float UnclampedScaleRatio { get; private set; } = 1;
     public float CurrentScaleRatio { get; private set; } = 1;
     public TouchableComponent? TouchComponent { get; private set; }
@@ -126,7 +125,6 @@ public class TransformableController : Subject, ITouchable
     {
         if (FirstFinger != null || !IsEnabled || !IsActiveAndEnabled || s_held != null) return false;
         s_held = this;
-        _viewer = TouchManager.FindViewer(Object, touch.FingerId);
         CurrentTouchedPosition = PointUnder(touch);
         Offset = (Transform.Position - CurrentTouchedPosition) with { Z = 0 };
         var fingers = FindFingers();
@@ -165,14 +163,7 @@ public class TransformableController : Subject, ITouchable
         NotifyObservers(s_end);
     }
 
-    /// <summary>On the upright sheet in which the thing is moved.</summary>
-    private Vector3 PointUnder(TouchEvent touch)
-    {
-        if (Camera is not { } camera) return CurrentTouchedPosition;
-        var ray = camera.ScreenRay(touch.Position);
-        ray.Meets(new Plane(Vector3.UnitZ, -Transform.Position.Z), out float distance);
-        return ray.At(distance);
-    }
+    private Vector3 PointUnder(TouchEvent touch) => Camera?.PointOnSheet(touch.Position, Transform.Position.Z) ?? CurrentTouchedPosition;
 
     private static void Sound(AudioClip? clip)
     {

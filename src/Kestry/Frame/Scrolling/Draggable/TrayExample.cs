@@ -8,8 +8,8 @@ namespace Kestry.UI.Scrollers.Draggable;
 public sealed class TrayExample : DraggableScrollItemControllerModuleExample
 {
     [Authored] private Camera? _camera = null;
-    /// <summary>The first one can be emptied onto the table.</summary>
-    [Authored] private BaseItemController[] _trays = [];
+    /// <summary>It can be emptied onto the table.</summary>
+    [Authored] private BaseItemController? _tray = null;
     [Authored] private Transform? _table = null;
     [Authored] private Credits? _roll = null;
     /// <summary>Around what was touched last.</summary>
@@ -21,13 +21,11 @@ public sealed class TrayExample : DraggableScrollItemControllerModuleExample
     protected override void OnWake()
     {
         if (_camera != null) TouchManager.Instance.AddCamera(_camera);                 // it must be there before anything wants to be touched
-        foreach (var tray in _trays)
-            foreach (var holder in tray.ItemContainers) holder.Need<ItemContainer>().AssignedCamera = _camera;
     }
 
     protected override void OnStart()
     {
-        if (_trays.Length > 0) _trays[0].RegisterObserver(this);
+        if (_tray != null) _tray.RegisterObserver(this);
         if (_roll != null) _roll.StartCredits(null);
     }
 
@@ -43,6 +41,6 @@ public sealed class TrayExample : DraggableScrollItemControllerModuleExample
         base.OnItemTouchDrop(container);
         var piece = Objects.New(container.ItemID, _table);
         piece.Transform.Position = container.Transform.Position;
-        if (piece.Add<DroppedItem>().LoadDropItem(container.ItemID)) piece.Need<TransformableController>().Camera = _camera;
+        piece.Add<DroppedItem>().LoadDropItem(container.ItemID);
     }
 }

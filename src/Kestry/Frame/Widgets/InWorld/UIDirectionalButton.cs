@@ -1,4 +1,3 @@
-using Kestry.Cameras;
 using Kestry.TouchInput;
 
 namespace Kestry.UI.Components;
@@ -51,7 +50,10 @@ public class UIDirectionalButton : BaseTouchable, ITouchable
         NotifyObservers(CurrentDirection);
     }
 
-    private void Follow(TouchEvent touch) => UpdateDirection(CameraManager.Instance.GUICamera!.ScreenToWorld(new Vector3(touch.Position, 0)));
+    private void Follow(TouchEvent touch)
+    {
+        if (_touchableComponent?.TouchHandler.Viewer?.PointOnSheet(touch.Position, Transform.Position.Z) is { } there) UpdateDirection(there);
+    }
 
     public void UpdateDirection(Vector3 point)
     {

@@ -1,4 +1,3 @@
-using Kestry.Cameras;
 using Kestry.Patterns.Observer;
 using Kestry.TouchInput;
 
@@ -21,8 +20,8 @@ public class UISlider : SubjectObserver, ITouchable
     [Authored] public TouchPriority TouchPriority = TouchPriority.Interface6;
     [Authored] public bool SwallowsTouches = true;
     [Authored] public bool UseMultiTouches = true;
-    /// <summary>The one of the interface, unless there is another.</summary>
-    [Authored] public Camera? Camera;
+    /// <summary>The one in whose picture the finger has met it, unless another is set.</summary>
+    [Authored] public Camera? Camera { get => field != null ? field : TouchableComponent?.TouchHandler.Viewer; set; }
     [Authored] public float InitialRatio = 0.5f;
     [Authored] public bool IsHorizontal = true;
 
@@ -43,7 +42,6 @@ public class UISlider : SubjectObserver, ITouchable
         TouchableComponent = new TouchableComponent(this, swallowsTouches: true);
         TouchableComponent.RegisterTouchComponent(TouchPriority);
         (TouchableComponent.TouchHandler.SwallowsTouches, TouchableComponent.TouchHandler.HandleMultipleTouch) = (SwallowsTouches, UseMultiTouches);
-        if (Camera == null) Camera = CameraManager.Instance.GUICamera;
         if (MinButton != null && MaxButton != null)
         {
             MinButton.ButtonDownResponse += GoTowardsMin;
@@ -85,7 +83,8 @@ public class UISlider : SubjectObserver, ITouchable
 
     protected virtual void UpdateRatio(TouchEvent touch)
     {
-        var finger = Transform.ToLocal(Camera!.ScreenToWorld(new Vector3(touch.Position, 0)));
+        if (Camera?.PointOnSheet(touch.Position, Transform.Position.Z) is not { } there) return;
+        var finger = Transform.ToLocal(there);
         var (way, whole) = (finger - MinLocalPosition, MaxLocalPosition - MinLocalPosition);             // the larger end may lie on the left, or below
         SetRatio(IsHorizontal ? way.X / whole.X : way.Y / whole.Y);
     }

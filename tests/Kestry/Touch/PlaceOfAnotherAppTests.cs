@@ -1,0 +1,85 @@
+using Kestry.Cameras;
+using Kestry.TouchInput;
+using Kestry.UI.Components;
+using Kestry.UI.Scrollers;
+using Kestry.UI.Scrollers.Draggable;
+
+namespace Kestry.Tests.Touch;
+
+/// <summary>A place in metres, which a camera of its own sees from above. Under that the framework's flat one goes on, whose metres are pixels.</summary>
+public sealed class PlaceOfAnotherAppTests : IDisposable
+{
+    private readonly Play _play = new();
+    private readonly Camera _camera;
+
+    public PlaceOfAnotherAppTests()
+    {
+        CameraManager.Init();
+        _ = TouchManager.Instance;
+        _camera = Objects.New("Camera").Add<Camera>();
+        _camera.Transform.Place(new(0, 4, -10), Maths.FromEuler(20, 0, 0));
+        TouchManager.Instance.AddCamera(_camera);
+    }
+
+    public void Dispose() => _play.Dispose();
+
+    private static T Thing<T>(Vector3 size, Action<T>? setUp = null) where T : Component, new()
+    {
+        var thing = Objects.New(typeof(T).Name);
+        thing.SetActive(false);
+        thing.Add<BoxCollider>().Size = size;
+        var component = thing.Add<T>();
+        setUp?.Invoke(component);
+        thing.SetActive(true);
+        return component;
+    }
+
+    private static Transform Mark(float x)
+    {
+        var mark = Objects.New("Mark").Transform;
+        mark.Position = new(x, 0, 0);
+        return mark;
+    }
+
+    private static SceneObject Make(string what)
+    {
+        switch (what)
+        {
+            case "thing": return Thing<TransformableController>(Vector3.One).Object;
+            case "slider":
+                var knob = Mark(0);
+                Thing<UISlider>(new(4, 1, 1), slider => (slider.Slider, slider.MinBound, slider.MaxBound) = (knob, Mark(-2), Mark(2)));
+                return knob.Object;
+            case "roll":
+                var roll = Objects.New("Roll");
+                roll.Add<BoxCollider>().Size = new(20, 1, 1);
+                Thing<ScrollableView>(new(4, 1, 1), view => (view.ScrollingObject, view.IsVertical) = (roll, false));
+                return roll;
+            default: throw new ArgumentOutOfRangeException(nameof(what));
+        }
+    }
+
+    [Theory, InlineData("thing"), InlineData("slider"), InlineData("roll")]
+    public void What_is_pulled_stays_under_the_finger(string what)
+    {
+        var pulled = Make(what);
+        _play.Step(2);
+        var from = _camera.WorldToScreen(default).XY();
+        _play.Hand.Drag(from, from + new Vector2(-20, 0), frames: 2);
+        var (before, at) = (_camera.WorldToScreen(pulled.Transform.Position).X, from.X - 20);
+        _play.Hand.Move(new(at - 60, from.Y));
+        Assert.Equal(-60, _camera.WorldToScreen(pulled.Transform.Position).X - before, 0.5f);
+    }
+
+    [Fact]
+    public void Nobody_is_touched_where_only_the_flat_camera_would_see_them()
+    {
+        var house = Objects.New("House").Add<Toy>();
+        house.Object.Add<BoxCollider>().Size = new(30, 30, 1);
+        house.Transform.Position = new(0, 0, -50);                // behind the camera
+        new TappableComponent(house).RegisterTouchComponent();
+        _play.Step(2);
+        _play.Hand.Tap(Display.Main.RenderingSize / 2);
+        Assert.Equal("", house.TakeNotes());
+    }
+}
