@@ -13,8 +13,7 @@ namespace Kestry.UI.Components;
 /// </summary>
 public class ScrollableView : Subject, ITouchable
 {
-    private const float KMaxSpeed = 300, KAutoMoveSpeedTrigger = 50, KMouvementTrigger = 10, Slowing = 400, Dust = 1e-10f;
-    private const float LongestStop = 0.1f;                  // seconds; a finger that rests longer before it is lifted has stopped the content
+    private const float Dust = 1e-10f;
 
     private static readonly object s_began = TouchPhase.Began, s_moved = TouchPhase.Moved, s_ended = TouchPhase.Ended;
 
@@ -35,10 +34,8 @@ public class ScrollableView : Subject, ITouchable
     private BoxCollider? _boxCollider;
     private Collider? _content;
     private Vector3 _scrollingObjectHalfSize, _scrollingObjectBoundCenter, _lastPosition;
-    private Vector2 _lastTouchPosition;
-    private double _lastTouchTime;
-    private float _dragSpeed, _cutBefore, _cutAfter;         // off the window at the edges of the screen
-    private bool _isDragging, _isAutoMoving;
+    private float _cutBefore, _cutAfter;                     // off the window at the edges of the screen
+    private readonly Fling _fling = new();
     private int? _finger;
 
     public TouchableComponent? TouchableComponent { get; private set; }
@@ -66,7 +63,7 @@ public class ScrollableView : Subject, ITouchable
 
     protected override void Update()
     {
-        if (_isAutoMoving) Glide();
+        if (_fling.IsGliding) MoveWithDelta(_fling.Glide());
         var (content, position, size, center) = (_content, _lastPosition, _scrollingObjectHalfSize, _scrollingObjectBoundCenter);
         Measure();
         if (content == _content && IsSame(Transform.Position, position) && IsSame(size, _scrollingObjectHalfSize) && IsSame(center, _scrollingObjectBoundCenter)) return;
@@ -74,14 +71,6 @@ public class ScrollableView : Subject, ITouchable
         MoveWithDelta(0);
 
         static bool IsSame(Vector3 before, Vector3 now) => Vector3.DistanceSquared(before, now) < Dust;
-    }
-
-    private void Glide()
-    {
-        float speed = _dragSpeed - (_dragSpeed >= 0 ? Slowing : -Slowing) * Clock.Delta;
-        _isAutoMoving = speed * _dragSpeed > 0;
-        _dragSpeed = _isAutoMoving ? speed : 0;
-        if (_isAutoMoving) MoveWithDelta(Clock.Delta * speed);
     }
 
     public virtual void Refresh()
@@ -156,7 +145,7 @@ public class ScrollableView : Subject, ITouchable
         var there = ScrollingObject.Transform;
         float along = Axis.Along(there.Position) + WindowEdge(side) - ContentEdge(side);
         there.Position = Axis.MoveTo(Transform.Position, along) with { Z = there.Position.Z };
-        (_isAutoMoving, _dragSpeed) = (false, 0);
+        _fling.Rest();
     }
 
     public void MoveWithDelta(float delta)
@@ -174,9 +163,7 @@ public class ScrollableView : Subject, ITouchable
     public virtual bool OnTouchBegan(TouchEvent touch)
     {
         if (_finger is not null) return false;               // one is enough
-        _isDragging = _isAutoMoving = false;
-        _dragSpeed = 0;
-        _lastTouchPosition = touch.Position;
+        _fling.Begin(PlaceOf(touch));
         NotifyObservers(s_began);
         if (_boxCollider == null || Axis.LengthOf(_scrollingObjectHalfSize) <= Axis.LengthOf(_boxCollider.Bounds.Extents)) return false;
         _finger = touch.FingerId;
@@ -185,40 +172,22 @@ public class ScrollableView : Subject, ITouchable
 
     public virtual void OnTouchMoved(TouchEvent touch)
     {
-        var way = touch.Position - _lastTouchPosition;
-        float delta = (IsVertical ? way.Y : way.X) * LengthOfPixel(this);
-        if (!_isDragging)
-        {
-            if (Math.Abs(delta) <= KMouvementTrigger) return;
-            (_isDragging, _dragSpeed) = (true, 0);
+        bool wasDragging = _fling.IsDragging;
+        float delta = _fling.Follow(PlaceOf(touch), TouchableComponent!.TouchHandler);
+        if (wasDragging) MoveWithDelta(delta);
+        else if (_fling.IsDragging)
             foreach (var button in ButtonsToCancelOnMove)
                 if (button != null && button.IsEnabled) button.CancelButton();
-        }
-        else
-        {
-            float time = (float)(Clock.Time - _lastTouchTime);
-            if (time > 0) _dragSpeed = Math.Clamp(delta / time, -KMaxSpeed, KMaxSpeed);
-            MoveWithDelta(delta);
-        }
-        (_lastTouchPosition, _lastTouchTime) = (touch.Position, Clock.Time);
     }
 
     public virtual void OnTouchEnded(TouchEvent touch)
     {
         _finger = null;
-        _isAutoMoving = Math.Abs(_dragSpeed) > KAutoMoveSpeedTrigger && Clock.Time - _lastTouchTime < LongestStop;
-        _isDragging = false;
+        _fling.End();
         NotifyObservers(s_ended);
     }
 
-    /// <summary>So far something in the world goes with a finger. A large window has more pixels, but shows no more of the world.</summary>
-    internal static float LengthOfPixel(Component seen)
-    {
-        if (IsRunning4XResolution()) return 0.5f;
-        foreach (var camera in Camera.All)
-            if (camera.Orthographic && camera.CullingMask.Has(seen.Object.Layer) && TouchManager.Instance.HasCamera(camera)) return 1 / camera.PixelsPerUnitAt(seen.Transform.Position);
-        return 1;
-    }
+    private float PlaceOf(TouchEvent touch) => IsVertical ? touch.Position.Y : touch.Position.X;
 
     public static bool IsRunning4XResolution() => CoreServices.Get<IHardwareService>()?.GetDevice<IDisplay>(0) is { DensityScale: >= 3 };
 }

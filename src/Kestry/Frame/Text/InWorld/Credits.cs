@@ -2,6 +2,7 @@ using System.Globalization;
 using System.Xml;
 using System.Xml.Linq;
 using Kestry.TouchInput;
+using Kestry.UI.Scrollers;
 
 namespace Kestry.UI.Components.Text;
 
@@ -21,7 +22,6 @@ public class Credits : Component, ITouchable
 {
     public const string SectionElementTag = "section", TextElementTag = "text", TypeElementTag = "type";
 
-    private const float KMaxSpeed = 300, KAutoMoveSpeedTrigger = 50, KMouvementTrigger = 10, Slowing = 400;
     private const float LineGap = 1.5f, PictureGap = 1.2f;
     private const int MaxShown = 100;
 
@@ -47,10 +47,8 @@ public class Credits : Component, ITouchable
     private readonly List<SceneObject> _shown = [];          // from the top
     private List<CreditsInfo>? _lines;
     private int _next;
-    private bool _isRolling, _isDragging, _isCoasting;
-    private Vector2 _lastTouchPosition;
-    private double _lastTouchTime;
-    private float _dragSpeed;
+    private bool _isRolling;
+    private readonly Fling _fling = new();
     private TouchableComponent? _touchable;
 
     public OnCreditsOverDelegate? OnCreditsOver { get; set; }
@@ -73,7 +71,11 @@ public class Credits : Component, ITouchable
     protected override void Update()
     {
         if (_isRolling) Roll();
-        else if (_isCoasting) Coast();
+        else if (_fling.IsGliding)
+        {
+            Move(_fling.Glide());
+            RollOn();
+        }
     }
 
     /// <summary>Begins with the first line. Without any it is over at once, and does not begin again.</summary>
@@ -89,7 +91,8 @@ public class Credits : Component, ITouchable
 
     public void FlushCredits()
     {
-        _isRolling = _isDragging = _isCoasting = false;
+        _isRolling = false;
+        _fling.Rest();
         foreach (var line in _shown) Objects.DestroyNow(line);
         _shown.Clear();
     }
@@ -197,47 +200,24 @@ public class Credits : Component, ITouchable
         else Move(ScrollSpeed * Clock.Delta);
     }
 
-    private void Coast()
-    {
-        float speed = _dragSpeed - (_dragSpeed >= 0 ? Slowing : -Slowing) * Clock.Delta;
-        _isCoasting = speed * _dragSpeed > 0;
-        _dragSpeed = _isCoasting ? speed : 0;
-        if (_isCoasting) Move(Clock.Delta * speed);
-        else _isRolling = IsAutoScroll && _shown.Count > 0;
-    }
+    /// <summary>By itself, once the finger has let go of it and it has come to rest.</summary>
+    private void RollOn() => _isRolling = IsAutoScroll && !_fling.IsGliding && _shown.Count > 0;
 
     // ---- A finger ----
 
     public bool OnTouchBegan(TouchEvent touch)
     {
-        _isRolling = _isDragging = _isCoasting = false;
-        _dragSpeed = 0;
-        _lastTouchPosition = touch.Position;
+        _isRolling = false;
+        _fling.Begin(touch.Position.Y);
         return true;
     }
 
-    public void OnTouchMoved(TouchEvent touch)
-    {
-        float delta = (touch.Position.Y - _lastTouchPosition.Y) * ScrollableView.LengthOfPixel(this);
-        if (!_isDragging)
-        {
-            if (Math.Abs(delta) <= KMouvementTrigger) return;
-            (_isDragging, _dragSpeed) = (true, 0);
-        }
-        else
-        {
-            float time = (float)(Clock.Time - _lastTouchTime);
-            if (time > 0) _dragSpeed = Math.Clamp(delta / time, -KMaxSpeed, KMaxSpeed);
-            Move(delta);
-        }
-        (_lastTouchPosition, _lastTouchTime) = (touch.Position, Clock.Time);
-    }
+    public void OnTouchMoved(TouchEvent touch) => Move(_fling.Follow(touch.Position.Y, _touchable!.TouchHandler));
 
     public void OnTouchEnded(TouchEvent touch)
     {
-        _isDragging = false;
-        _isCoasting = Math.Abs(_dragSpeed) > KAutoMoveSpeedTrigger;
-        if (!_isCoasting) _isRolling = IsAutoScroll && _shown.Count > 0;
+        _fling.End();
+        RollOn();
     }
 
     public static bool IsRunning4XResolution() => ScrollableView.IsRunning4XResolution();

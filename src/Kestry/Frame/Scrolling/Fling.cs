@@ -1,0 +1,51 @@
+using Kestry.TouchInput;
+
+namespace Kestry.UI.Scrollers;
+
+/// <summary>How far something long goes while a finger drags it along, and on after that has flung it.</summary>
+internal sealed class Fling
+{
+    private const float KMaxSpeed = 300, KAutoMoveSpeedTrigger = 50, Slowing = 400;
+    private const float KMouvementTrigger = 10 / 768f;       // of the screen's height: small fingers do not keep still
+    private const float LongestStop = 0.1f;                  // seconds; a finger that rests longer before it is lifted has stopped it
+
+    private float _finger, _speed;                           // along the way
+    private double _moved;
+
+    public bool IsDragging { get; private set; }
+    public bool IsGliding { get; private set; }
+
+    public void Begin(float finger)
+    {
+        Rest();
+        (_finger, IsDragging) = (finger, false);
+    }
+
+    /// <summary>As far in the world as the finger has gone in the picture.</summary>
+    public float Follow(float finger, TouchHandler dragged)
+    {
+        float way = finger - _finger;
+        if (!IsDragging && Math.Abs(way) <= KMouvementTrigger * Display.Main.RenderingSize.Y) return 0;
+        float gone = IsDragging ? way * dragged.LengthOfPixel : 0, time = (float)(Clock.Time - _moved);
+        if (time > 0) _speed = Math.Clamp(gone / time, -KMaxSpeed, KMaxSpeed);
+        (_finger, _moved, IsDragging) = (finger, Clock.Time, true);
+        return gone;
+    }
+
+    public void End()
+    {
+        IsGliding = Math.Abs(_speed) > KAutoMoveSpeedTrigger && Clock.Time - _moved < LongestStop;
+        IsDragging = false;
+    }
+
+    /// <summary>A little slower with each frame.</summary>
+    public float Glide()
+    {
+        float speed = _speed - Math.Sign(_speed) * Slowing * Clock.Delta;
+        if (speed * _speed > 0) _speed = speed;
+        else Rest();
+        return _speed * Clock.Delta;
+    }
+
+    public void Rest() => (IsGliding, _speed) = (false, 0);
+}
