@@ -27,8 +27,7 @@ public sealed class SettingsView : KUIView
         base.OnViewOpened();
         if (_resting.Count > 0 || CameraManager.IsInstanceNull) return;
         var cameras = CameraManager.Instance;
-        foreach (var name in cameras.RegisteredKeys)
-            if (name != GUICamera && cameras.Find(name) is { Enabled: true } camera) _resting.Add(camera);
+        _resting.AddRange(cameras.AllBut(GUICamera).Where(static camera => camera.Enabled));
         cameras.SetAllCamerasEnabled(false, [GUICamera]);
     }
 

@@ -40,8 +40,6 @@ public sealed class TouchHandler
     public ITouchHandler? Delegate { get; set; }
     /// <summary>The camera in whose picture a finger has met it last; before that the main one. Each sees the world in its own measure.</summary>
     public Camera? Viewer { get => field != null ? field : Camera.Main; internal set; }
-    /// <summary>So far in the world its owner goes with a finger that moves by one: a large window has more of them, and shows no more of the world.</summary>
-    public float LengthOfPixel => Viewer is { } viewer && Owner is { } owner ? 1 / viewer.PixelsPerUnitAt(owner.Transform.Position) : 1;
 
     /// <summary>The fingers it holds, each as it was when it came.</summary>
     public Dictionary<int, TouchEvent> ClaimedTouches { get; } = [];

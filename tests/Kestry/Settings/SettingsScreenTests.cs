@@ -1,3 +1,4 @@
+using Kestry.Cameras;
 using Kestry.Core;
 using Kestry.Flow;
 using Kestry.Localization;
@@ -52,6 +53,21 @@ public sealed class SettingsScreenTests : IDisposable
         texts.Locale = Locale.Parse("de");
         row.SetActive(true);
         Assert.Contains(row.AllInChildren<KUIText>(), text => text.Value == texts.GetText("HOW_TO_PLAY_SAVING_ANSWER", null));
+    }
+
+    [Fact]
+    public void What_was_seen_before_is_seen_again_afterwards()
+    {
+        FlowManager.Instance.TriggerAction("CLOSE");
+        _stage.Settle();
+        Camera place = Objects.New("Place").Add<Camera>(), popup = Objects.New("Popup").Add<Camera>();
+        foreach (var camera in (Camera[])[place, popup]) CameraManager.Instance.RegisterCamera("World", camera, applyAspect: false);
+        FlowManager.Instance.TriggerAction("GO_TO_SETTINGS");
+        _stage.Settle();
+        Assert.False(place.Enabled || popup.Enabled);
+        FlowManager.Instance.TriggerAction("CLOSE");
+        _stage.Settle();
+        Assert.True(place.Enabled && popup.Enabled);
     }
 
     [Fact]

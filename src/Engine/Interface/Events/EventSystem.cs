@@ -114,6 +114,9 @@ public class EventSystem : Component
         return default;
     }
 
+    /// <summary>What a finger that came there would meet first.</summary>
+    public static SceneObject? FindFirst(Vector2 place) => Current is { } system ? system.FirstHit(new PointerEvent(system) { Position = place }).Object : null;
+
     /// <summary>Whether a pointer on the middle of it would meet it, and nothing that covers it.</summary>
     internal bool CanReach(SceneObject o) =>
         Sight.Of(o) is { } seen && FirstHit(new PointerEvent(this) { Position = seen.Middle }).Object is { } hit && hit.Transform.IsChildOf(o.Transform);

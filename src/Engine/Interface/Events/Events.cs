@@ -75,6 +75,9 @@ public static class Events
         return null;
     }
 
+    /// <summary>The button, switch or slider that an object belongs to.</summary>
+    public static SceneObject? ControlAbove(SceneObject? from) => HandlerAbove(from, EventKind.PointerDown) ?? HandlerAbove(from, EventKind.PointerClick);
+
     public static bool Handles(SceneObject? o, EventKind kind)
     {
         if (EngineObject.IsMissing(o) || !o.ActiveInHierarchy) return false;

@@ -34,31 +34,30 @@ public class CanvasRaycaster : Raycaster
         for (int i = graphics.Count - 1; i >= 0; i--)
         {
             var graphic = graphics[i];
-            if (!IsMet(graphic, at) && !(graphic.Reach > 0 && IsNear(graphic, at, graphics))) continue;
-            if (graphic.Clip is { } clip && !clip.Contains(at) || !CanvasGroup.Above(graphic.Transform).BlocksRays) continue;
+            if (!IsMet(graphic, at) && !IsNear(graphic, at, graphics)) continue;
             results.Add(new RayResult(graphic.Object, this, distance, results.Count, i, 0, 0, canvas.SortingLayer, canvas.SortingOrder,
                 at, -canvas.Transform.Forward, e.Position, 0));
         }
     }
 
-    private static bool IsMet(Graphic graphic, Vector3 at) =>
-        graphic.ReceivesRays && graphic.IsActiveAndEnabled && graphic.Transform.WorldScale is not ({ X: 0 } or { Y: 0 }) && graphic.IsHit(graphic.Transform.ToLocal(at).XY());
+    private static bool IsMet(Graphic graphic, Vector3 at) => IsFelt(graphic) && graphic.IsHit(graphic.Transform.ToLocal(at).XY()) && IsOpen(graphic, at);
 
+    /// <summary>Beside it, where nothing else is meant.</summary>
     private static bool IsNear(Graphic graphic, Vector3 at, IReadOnlyList<Graphic> all)
     {
-        if (!graphic.ReceivesRays || !graphic.IsActiveAndEnabled || graphic.Transform.WorldScale is { X: 0 } or { Y: 0 } || !graphic.IsWithinReach(graphic.Transform.ToLocal(at).XY())) return false;
-        foreach (var other in all)
-            if (!ReferenceEquals(other, graphic) && IsMet(other, at) && IsNeighbour(other, graphic, at)) return false;
+        if (graphic.Reach <= 0 || !IsFelt(graphic) || !graphic.IsWithinReach(graphic.Transform.ToLocal(at).XY()) || !IsOpen(graphic, at)) return false;
+        for (int i = 0; i < all.Count; i++)
+            if (all[i] != graphic && IsMet(all[i], at) && IsNeighbour(all[i], graphic)) return false;
         return true;
     }
 
-    /// <summary>Any control is one, also in another row. What lies behind the middle of the graphic, too, is its background.</summary>
-    private static bool IsNeighbour(Graphic other, Graphic graphic, Vector3 at)
-    {
-        if (other.Reach > 0 && ReferenceEquals(other.Transform.Parent, graphic.Transform.Parent)) return true;
-        return other.Clip?.Contains(at) != false && CanvasGroup.Above(other.Transform).BlocksRays && !IsMet(other, graphic.Transform.ToWorld(new(graphic.Rect.Rect.Center, 0)))
-            && (Events.HandlerAbove(other.Object, EventKind.PointerDown) ?? Events.HandlerAbove(other.Object, EventKind.PointerClick)) is { } control && !graphic.Transform.IsChildOf(control.Transform);
-    }
+    /// <summary>What can be pressed itself. What also lies behind the middle of the graphic is its ground.</summary>
+    private static bool IsNeighbour(Graphic other, Graphic graphic) =>
+        (other.Reach > 0 || Events.ControlAbove(other.Object) is { } control && !graphic.Transform.IsChildOf(control.Transform))
+        && !other.IsHit(other.Transform.ToLocal(graphic.Transform.ToWorld(new(graphic.Rect.Rect.Center, 0))).XY());
+
+    private static bool IsFelt(Graphic graphic) => graphic.ReceivesRays && graphic.IsActiveAndEnabled && graphic.Transform.WorldScale is not ({ X: 0 } or { Y: 0 });
+    private static bool IsOpen(Graphic graphic, Vector3 at) => graphic.Clip?.Contains(at) != false && CanvasGroup.Above(graphic.Transform).BlocksRays;
 
     /// <summary>The point of the canvas's plane under a screen point.</summary>
     private bool TryMeet(Canvas canvas, Vector2 position, out Vector3 at, out float distance)

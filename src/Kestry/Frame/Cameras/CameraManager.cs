@@ -57,6 +57,9 @@ public sealed class CameraManager : Component
         return null;
     }
 
+    /// <summary>Also those whose name a newer one has taken.</summary>
+    internal IEnumerable<Camera> AllBut(params IEnumerable<string> names) => _cameras.Where(one => one.Camera != null && !names.Contains(one.Name)).Select(static one => one.Camera);
+
     public Camera? MainCamera { get; private set; }
     /// <summary>The one that screens are laid out for.</summary>
     public Camera? GUICamera => this[GUICameraName];
@@ -84,8 +87,7 @@ public sealed class CameraManager : Component
     public void RecalculateAspect()
     {
         _cameraResizer.CalculateAspect();
-        foreach (var (_, camera) in _cameras)
-            if (camera != null) ApplyAspect(camera);
+        foreach (var camera in AllBut()) ApplyAspect(camera);
     }
 
     /// <summary>Of the two standing cameras.</summary>
@@ -98,8 +100,7 @@ public sealed class CameraManager : Component
 
     public void SetAllCamerasEnabled(bool isEnabled, IEnumerable<string>? excludedKeys = null)
     {
-        foreach (var (name, camera) in _cameras)
-            if (camera != null && excludedKeys?.Contains(name) != true) camera.Enabled = isEnabled;
+        foreach (var camera in AllBut(excludedKeys ?? [])) camera.Enabled = isEnabled;
     }
 
     /// <summary>Screens stand in the world, too, as large as hills: who looks at a place and sees them soon sees nothing else.</summary>

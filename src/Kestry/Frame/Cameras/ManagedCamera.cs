@@ -52,10 +52,6 @@ public sealed class DepthModifier : Component
     protected override void OnEnabled()
     {
         if (_camera == null || CameraManager.IsInstanceNull) return;
-        var cameras = CameraManager.Instance;
-        float? highest = null;
-        foreach (var name in cameras.RegisteredKeys)
-            if (cameras.Find(name) is { } camera && !(camera.Depth <= highest)) highest = camera.Depth;
-        if (highest is { } depth) _camera.Depth = depth + 1;
+        if (CameraManager.Instance.AllBut().Max(static camera => (float?)camera.Depth) is { } highest) _camera.Depth = highest + 1;
     }
 }

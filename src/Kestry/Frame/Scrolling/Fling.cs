@@ -26,11 +26,14 @@ internal sealed class Fling
     {
         float way = finger - _finger;
         if (!IsDragging && Math.Abs(way) <= KMouvementTrigger * Display.Main.RenderingSize.Y) return 0;
-        float gone = IsDragging ? way * dragged.LengthOfPixel : 0, time = (float)(Clock.Time - _moved);
+        float gone = IsDragging ? way * LengthOfPixel(dragged) : 0, time = (float)(Clock.Time - _moved);
         if (time > 0) _speed = Math.Clamp(gone / time, -KMaxSpeed, KMaxSpeed);
         (_finger, _moved, IsDragging) = (finger, Clock.Time, true);
         return gone;
     }
+
+    /// <summary>In the world. A large window has more of them, and shows no more of that.</summary>
+    private static float LengthOfPixel(TouchHandler dragged) => dragged is { Viewer: { } viewer, Owner: { } owner } ? 1 / viewer.PixelsPerUnitAt(owner.Transform.Position) : 1;
 
     public void End()
     {
