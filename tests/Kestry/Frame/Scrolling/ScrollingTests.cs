@@ -191,6 +191,19 @@ public sealed class ScrollingTests
         Assert.DoesNotContain(5, chosen);
     }
 
+    [Theory, InlineData(true), InlineData(false)]
+    public void A_list_in_a_place_follows_the_finger_too(bool isFlat)
+    {
+        using var play = new Play();
+        var tray = new Tray<ScrollItemController>(play);
+        var camera = Camera.Main!;
+        (camera.Orthographic, camera.Far) = (isFlat, 2000);
+        if (!isFlat) camera.Transform.Position = new(0, 0, -360 / MathF.Tan(15 * Maths.ToRadians));              // a pixel is still a unit
+        float before = tray.PlaceOf(3)!.Value;
+        play.Hand.Drag(tray.Point(100), tray.Point(-100));
+        Assert.Equal(before - 200, tray.PlaceOf(3)!.Value, 2f);
+    }
+
     [Fact]
     public void A_list_whose_page_has_come_in_sets_out_from_there()
     {
