@@ -32,7 +32,7 @@ internal sealed class Fling
         return gone;
     }
 
-    /// <summary>In the world. A large window has more of them, and shows no more of that.</summary>
+    /// <summary>A large window has more pixels, and shows no more of the world.</summary>
     private static float LengthOfPixel(TouchHandler dragged) => dragged is { Viewer: { } viewer, Owner: { } owner } ? 1 / viewer.PixelsPerUnitAt(owner.Transform.Position) : 1;
 
     public void End()

@@ -189,5 +189,6 @@ public class ScrollableView : Subject, ITouchable
 
     private float PlaceOf(TouchEvent touch) => IsVertical ? touch.Position.Y : touch.Position.X;
 
+    /// <remarks>Nobody in this program asks it.</remarks>
     public static bool IsRunning4XResolution() => CoreServices.Get<IHardwareService>()?.GetDevice<IDisplay>(0) is { DensityScale: >= 3 };
 }

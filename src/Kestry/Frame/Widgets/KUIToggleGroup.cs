@@ -14,7 +14,7 @@ public class KUIToggleGroup : ToggleGroup
 
     public void RemoveToggle(Toggle? toggle)
     {
-        if (toggle is { Group: { } group } && group == this) toggle.Group = null;
+        if (toggle != null && toggle.Group == this) toggle.Group = null;
     }
 
     public override void Register(Toggle toggle)

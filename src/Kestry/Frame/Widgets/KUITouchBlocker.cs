@@ -2,7 +2,7 @@ using Kestry.TouchInput;
 
 namespace Kestry.UI;
 
-/// <summary>Keeps fingers on a part of the screen from what lies behind it in the world.</summary>
+/// <summary>Keeps fingers on a flat thing of the interface from what lies behind it in the world. What a canvas shows needs none.</summary>
 public class KUITouchBlocker : TouchBlocker
 {
     protected override void OnRectChanged() => MatchSize(Get<BoxCollider>(), Transform as LayoutRect);

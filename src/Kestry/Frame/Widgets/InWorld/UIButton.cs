@@ -97,7 +97,7 @@ public class UIButton : BaseTouchable, IButton
 
     protected override void OnWake()
     {
-        // A toy, or the table that it lies on, is as solid as it looks.
+        // What belongs to a screen is there for fingers alone. A toy, or the table that it lies on, is as solid as it looks.
         if (Transform is LayoutRect || Object.Layer == Layers.Find("GUI")) BaseTouchComponent.LetThingsThrough(Object);
         ButtonCtrl = new ButtonComponent(this) { CancelThreshold = _cancelThreshold };
         ButtonCtrl.RegisterTouchComponent(_touchPriority);
