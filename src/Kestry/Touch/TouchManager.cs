@@ -251,13 +251,11 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     private void Offer(TouchEvent touch, TouchPriority from)
     {
         var hits = FindHits(touch);
-        var screen = from == TouchPriority.Critical ? CanvasOf(EventSystem.FindFirst(touch.Position)) : null;
         _allowedTouchHandlers.RemoveAll(static handler => IsMissing(handler.Owner));           // nobody else could ever be touched again
         for (int i = 0; i < hits.Count; i++)
         {
             if (hits[i].ColliderTransform is not { } met || met == null || !_sceneObjectTouchHandlerMap.TryGetValue(met.Object, out var handler) || handler.Priority < from) continue;
             if (_allowedTouchHandlers.Count > 0 && !_allowedTouchHandlers.Contains(handler) || handler.ClaimedTouches.ContainsKey(touch.FingerId)) continue;
-            if (screen is not null && handler.Priority >= TouchPriority.Interface6 && CanvasOf(met.Object) != screen) continue;          // the finger means the screen before it
             handler.Viewer = hits[i].Camera;
             if (!Accepts(handler, touch)) continue;
             if (!IsHandlingTouches || !handler.IsEnabled)
@@ -273,8 +271,6 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
             if (handler.SwallowsTouches) return;
         }
     }
-
-    private static Canvas? CanvasOf(SceneObject? seen) => seen?.InParents<Canvas>()?.Root;
 
     /// <summary>Takes the finger from those who have lost their patience, and gives it to the view and the ground.</summary>
     private void PassOn(TouchEvent touch)
@@ -366,8 +362,13 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
             }
             else if (camera.Orthographic) AddSolid(found, touch.FingerId, RayThroughTarget(camera, touch.Position), Physics.DefaultMask, null);
         }
+        // A new finger means the screen that it meets, and nothing behind that.
+        if (touch.Phase == TouchPhase.Began && CanvasOf(EventSystem.FindFirst(touch.Position)) is { } screen)
+            found.RemoveAll(hit => hit.TouchPriority >= TouchPriority.Interface6 && CanvasOf(hit.ColliderTransform.Object) != screen);
         found.Sort();
         return found;
+
+        static Canvas? CanvasOf(SceneObject? seen) => seen?.InParents<Canvas>()?.Root;
     }
 
     /// <summary>Nothing of its picture is left where another one is drawn over it, which clears the screen first.</summary>

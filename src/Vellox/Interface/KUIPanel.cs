@@ -20,7 +20,7 @@ public sealed class KUIPanel : Component, IPanel
     /// <summary>Seconds.</summary>
     [Authored] private float _duration = 0.3f;
 
-    private BoxCollider[]? _pressed;                         // its parts that take fingers
+    private Graphic[]? _pressed;                             // its parts that take fingers, without the cards that come and go on them
     private Action? _onShown, _onHidden;
     private bool _isHidden;
 
@@ -28,7 +28,8 @@ public sealed class KUIPanel : Component, IPanel
 
     /// <summary>Whether a finger there would press it once it is shown, wherever it is now.</summary>
     public bool WillCover(Vector2 screenPoint) =>
-        Array.Exists(_pressed ??= Object.AllInChildren<BoxCollider>(inactive: true), part => part.Object.ActiveInHierarchy && WillCover(screenPoint, (LayoutRect)part.Transform, new((part.Center - part.Size / 2).XY(), part.Size.XY())));
+        Array.Exists(_pressed ??= [.. Object.AllInChildren<Graphic>(inactive: true).Where(static part => part.ReceivesRays && part.Object.InParents<KUICarousel>() is null)],
+            part => part.Object.ActiveInHierarchy && WillCover(screenPoint, part.Rect, new(part.Rect.Rect.Position - new Vector2(part.Reach), part.Rect.Rect.Size + new Vector2(2 * part.Reach))));
 
     /// <summary>Whether a part of it lies there then.</summary>
     public bool WillCover(Vector2 screenPoint, LayoutRect part) => WillCover(screenPoint, part, part.Rect);
