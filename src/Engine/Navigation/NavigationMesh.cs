@@ -17,9 +17,8 @@ public sealed class NavigationArea
 public sealed class NavigationMesh : Component
 {
     private Task<Ground>? ground;                           // under way while the rest of the scene wakes; the first to ask waits
-    private OpenGround? open, firm;                         // with all obstacles of now, and with those that hold whoever is bold
-    private int builtAt, openAt = -1, firmAt = -1;
-    private readonly List<Footprint> footprints = [], firmFootprints = [];
+    private OpenGround? open, firm;                         // what all obstacles leave, and what those leave that hold everybody
+    private int builtAt;
     private readonly List<Vector2> turns = [], boldTurns = [];
 
     /// <summary>The edge of all that can be walked on.</summary>
@@ -79,45 +78,28 @@ public sealed class NavigationMesh : Component
 
     /// <summary>Finds the way around all obstacles that are there now.</summary>
     /// <param name="corners">Is cleared and gets the points where the way turns, from start to end.</param>
-    /// <param name="isBold">What would give way leaves none, and this one leads through it. It counts as partial.</param>
-    internal PathStatus FindPath(Vector3 from, Vector3 to, int areas, float reach, List<Vector3> corners, out bool isBold)
+    /// <param name="isBlocked">There is no way around them: it leads through what gives way, and counts as partial.</param>
+    internal PathStatus FindPath(Vector3 from, Vector3 to, int areas, float reach, List<Vector3> corners, out bool isBlocked)
     {
         corners.Clear();
-        var status = Open.FindPath(from.OnGround(), to.OnGround(), areas, reach, turns, out bool isCutOff);
-        isBold = isCutOff && Firm.FindPath(from.OnGround(), to.OnGround(), areas, reach, boldTurns, out _) == PathStatus.Complete;
-        foreach (var turn in isBold ? boldTurns : turns) corners.Add(Navigation.LiftOverJoints(turn, this, out _));
-        return isBold ? PathStatus.Partial : status;
+        var all = Ground;
+        var status = (open ??= new(all, WalkerRadius, isBold: false)).FindPath(from.OnGround(), to.OnGround(), areas, reach, turns, out var beyond);
+        isBlocked = beyond is { } place && (firm ??= new(all, WalkerRadius, isBold: true)).FindPath(from.OnGround(), place, areas, reach, boldTurns, out _) == PathStatus.Complete;
+        foreach (var turn in isBlocked ? boldTurns : turns) corners.Add(Navigation.LiftOverJoints(turn, this, out _));
+        return isBlocked ? PathStatus.Partial : status;
     }
 
     /// <summary>The place nearest to a point where a walker's middle may be, obstacles included.</summary>
-    /// <param name="isBold">What gives way does not hold it.</param>
     internal Vector2 Keep(Vector2 at, int areas, bool isBold)
     {
-        _ = isBold ? Firm : Open;
         for (int tries = 0; tries < 3; tries++)
         {
             bool isFree = true;
-            foreach (var footprint in isBold ? firmFootprints : footprints) isFree &= !footprint.PushOut(ref at);
+            for (int i = 0; i < Navigation.Obstacles.Count; i++)
+                if (Navigation.Obstacles[i] is var obstacle && obstacle.Holds(isBold)) isFree &= !obstacle.FootprintFor(WalkerRadius).PushOut(ref at);
             if (isFree) break;
         }
         Ground.Nearest(at, float.PositiveInfinity, areas, out at);
         return at;
-    }
-
-    private OpenGround Open => Cut(ref open, ref openAt, footprints, isBold: false);
-    private OpenGround Firm => Cut(ref firm, ref firmAt, firmFootprints, isBold: true);
-
-    /// <summary>The ground with the obstacles of now.</summary>
-    private OpenGround Cut(ref OpenGround? left, ref int leftAt, List<Footprint> around, bool isBold)
-    {
-        var all = Ground;
-        if (left is not null && leftAt == Navigation.ObstacleVersion) return left;
-        leftAt = Navigation.ObstacleVersion;
-        around.Clear();
-        for (int i = 0; i < Navigation.Obstacles.Count; i++)
-            if (!isBold || !Navigation.Obstacles[i].GivesWay) around.Add(Navigation.Obstacles[i].FootprintFor(WalkerRadius));
-        left ??= new OpenGround(all);
-        left.Build(around);
-        return left;
     }
 }

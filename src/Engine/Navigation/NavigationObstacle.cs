@@ -20,8 +20,8 @@ public sealed class NavigationObstacle : Component
     [Authored] public float Length { get; set { field = value; Change(); } }
 
     internal bool IsSomebody => Shape == ObstacleShape.Capsule && Length > 0;
-    /// <summary>To whoever finds no other way: people, a duck, a pole, and whatever can be pushed. A fence holds everybody.</summary>
-    internal bool GivesWay => Shape == ObstacleShape.Capsule && Radius <= Slim || Get<Rigidbody>() is not null;
+    /// <summary>People, a duck, a pole, and whatever can be pushed give way to the bold. A fence holds everybody.</summary>
+    internal bool Holds(bool isBold) => !isBold || (Shape == ObstacleShape.Box || Radius > Slim) && Get<Rigidbody>() is null;
     internal Figure Figure => Figure.At(Transform.ToWorld(Center).OnGround(), Transform.Forward, Length, Radius);
 
     /// <summary>What it takes from walkers of that radius.</summary>

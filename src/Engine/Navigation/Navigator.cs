@@ -18,6 +18,7 @@ public sealed class Navigator : Component
     private const float Hoof = 0.15f, StepLength = 0.1f;    // from its middle to where it treads; metres of way over which it climbs a step
     private const float DeepStep = 0.05f;
     private const float Boldness = 1.5f;                    // seconds for which it walks through a knot
+    private const float Nudge = 0.3f;                       // seconds of patience where it knows that no way leads around
     private const float Wool = 0.1f;                        // metres by which two may touch
     private const float Close = 0.1f, Facing = 2;           // metres at which nobody turns to a point any more; degrees
     private const float Shuffle = 0.8f;                     // metres a second at which it is pushed out of somebody or something
@@ -122,8 +123,8 @@ public sealed class Navigator : Component
         if (!IsActiveAndEnabled || !float.IsFinite(to.LengthSquared())) return false;
         Notice();
         if (Navigation.MeshAt(position, PathReach) is not { } mesh) return false;
-        into.Status = mesh.FindPath(position, to, AreaMask, PathReach, into.CornerList, out bool isBold);
-        (into.Goal, into.IsBold) = (to, isBold);
+        into.Status = mesh.FindPath(position, to, AreaMask, PathReach, into.CornerList, out bool isBlocked);
+        (into.Goal, into.IsBlocked) = (to, isBlocked);
         return into.Status != PathStatus.Invalid;
     }
 
@@ -134,7 +135,7 @@ public sealed class Navigator : Component
         {
             path.CornerList.Clear();
             path.CornerList.AddRange(walked.CornerList);
-            (path.Status, path.Goal, path.IsBold) = (walked.Status, walked.Goal, walked.IsBold);
+            (path.Status, path.Goal, path.IsBlocked) = (walked.Status, walked.Goal, walked.IsBlocked);
         }
         if (path.CornerList.Count == 0) ClearPath();
         else Begin();
@@ -262,7 +263,6 @@ public sealed class Navigator : Component
     private void Begin()
     {
         HasPath = true;
-        if (path.IsBold) bold = Boldness;
         rest.Clear();
         var corners = path.CornerList;
         for (int i = 0; i < corners.Count; i++) rest.Add(0);
@@ -400,7 +400,7 @@ public sealed class Navigator : Component
         bold -= seconds;
         float gained = before - (RemainingDistance - StoppingDistance);
         hindered = HasPath && !IsStopped && wish.Length() > Creep && gained < 0.25f * wish.Length() * seconds ? hindered + seconds : 0;
-        if (hindered < Patience) return;
+        if (hindered < (path.IsBlocked ? Nudge : Patience)) return;
         (hindered, bold) = (0, Boldness);
     }
 

@@ -49,15 +49,20 @@ internal sealed partial class OpenGround
     /// The shortest way, as the points where it bends. If the goal cannot be reached, it ends as near to it as one can get.
     /// </summary>
     /// <param name="reach">How far start and goal may lie from the ground.</param>
-    /// <param name="isCutOff">There is room at the goal, but no way to it.</param>
-    public PathStatus FindPath(Vector2 from, Vector2 to, int areas, float reach, List<Vector2> into, out bool isCutOff)
+    /// <param name="beyond">The goal, if there is room at it but no way to it.</param>
+    public PathStatus FindPath(Vector2 from, Vector2 to, int areas, float reach, List<Vector2> into, out Vector2? beyond)
     {
-        isCutOff = false;
+        Refresh();
+        beyond = null;
         into.Clear();
         int start = Find(from, reach, areas, out var begin, out _), goal = Find(to, reach, areas, out var end, out bool isCovered);
         if (start < 0 || goal < 0) return PathStatus.Invalid;
         int nearest = goal;
-        if (islands[start] != islands[goal]) (isCutOff, nearest) = (AreaOf(islands[goal]) > Room, NearestPiece(end, areas, islands[start], out _));
+        if (islands[start] != islands[goal])
+        {
+            if (AreaOf(islands[goal]) > Room) beyond = (Vector2)end;
+            nearest = NearestPiece(end, areas, islands[start], out _);
+        }
         else if (FindWay(start, begin, goal, end, areas, into, out nearest)) return isCovered ? PathStatus.Partial : PathStatus.Complete;
         return FindWay(start, begin, nearest, NearestOf(nearest, end), areas, into, out _) ? PathStatus.Partial : PathStatus.Invalid;
     }

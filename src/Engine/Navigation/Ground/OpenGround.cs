@@ -6,7 +6,8 @@ namespace Engine;
 /// The ground as it is open now: each field, or what obstacles leave of it, cut into convex pieces with doors between them. Cutting takes
 /// far less than triangulating anew, so obstacles may come and go at any time.
 /// </summary>
-internal sealed partial class OpenGround(Ground ground)
+/// <param name="isBold">For whoever pushes through what gives way.</param>
+internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool isBold)
 {
     /// <summary>A corner tells which line the side after it lies on: up to this they are the field's own sides, from here on the cuts of obstacles.</summary>
     public const int FirstCut = 32;
@@ -39,7 +40,20 @@ internal sealed partial class OpenGround(Ground ground)
 
     // ---- What obstacles leave ----
 
-    public void Build(IReadOnlyList<Footprint> obstacles)
+    private readonly List<Footprint> obstacles = [];
+    private int builtAt = -1;
+
+    private void Refresh()
+    {
+        if (builtAt == Navigation.ObstacleVersion) return;
+        builtAt = Navigation.ObstacleVersion;
+        obstacles.Clear();
+        for (int i = 0; i < Navigation.Obstacles.Count; i++)
+            if (Navigation.Obstacles[i] is var obstacle && obstacle.Holds(isBold)) obstacles.Add(obstacle.FootprintFor(walkerRadius));
+        Build();
+    }
+
+    private void Build()
     {
         pieces.Clear();
         corners.Clear();
@@ -48,7 +62,7 @@ internal sealed partial class OpenGround(Ground ground)
         for (int i = 0; i < fields.Length; i++)
         {
             firstPiece[i] = pieces.Count;
-            Cut(fields[i], obstacles);
+            Cut(fields[i]);
         }
         firstPiece[^1] = pieces.Count;
         for (int i = 0; i < fields.Length; i++)
@@ -68,7 +82,7 @@ internal sealed partial class OpenGround(Ground ground)
 
     private readonly List<Corner> whole = [], rest = [], outside = [];
 
-    private void Cut(in Ground.Field field, IReadOnlyList<Footprint> obstacles)
+    private void Cut(in Ground.Field field)
     {
         int first = pieces.Count;
         whole.Clear();
