@@ -28,10 +28,11 @@ public sealed class StageHotspot : Hotspot, IStageExit
     [Authored] private SceneObject? _asleep = null;
 
     private const float Back = 1.5f;                        // metres
-    private const float Beyond = 7;                         // metres that are left to whoever only passes by: behind some roads there is a little ground
+    private const float Behind = 7;                         // metres: on some roads there is a little ground further out, and who is sent there means the road
 
     private string _destinationFlowKey = "";
-    private bool _isHidden, _isWaitedFor, _isPassedBy, _isHalted;
+    private bool _isHidden, _isWaitedFor;
+    private Vector3? _passingTo;                            // where somebody goes who is there only on her way
 
     public ELocationID DestinationLocationID => _destinationLocationID;
 
@@ -58,7 +59,7 @@ public sealed class StageHotspot : Hotspot, IStageExit
 
     protected override void OnEnded()
     {
-        _isWaitedFor = _isPassedBy = _isHalted = false;
+        (_isWaitedFor, _passingTo) = (false, null);
         if (!_isHidden) base.OnEnded();
     }
 
@@ -72,22 +73,20 @@ public sealed class StageHotspot : Hotspot, IStageExit
         if (!_isHidden) base.OnExited();
     }
 
-    /// <summary>Sent by a tap to somewhere far behind it. A finger that leads means the way that it shows.</summary>
-    private static bool IsOnlyPassing => CharacterUtilities.ActiveNavigator is { Target: not { IsMoving: true }, Agent: { HasPath: true, RemainingDistance: > Beyond } };
+    /// <summary>Where a tap has sent her, if that is far behind the road. A finger that leads means the way that it shows.</summary>
+    private static Vector3? FarGoal =>
+        CharacterUtilities.ActiveNavigator is { Target: not { IsMoving: true }, Agent: { HasPath: true, RemainingDistance: > Behind } legs } ? legs.Destination : null;
 
-    /// <summary>Whoever was passing by may stop there. Whom the map has stopped, or another screen, has to set out again first.</summary>
+    /// <summary>Whoever is passing by may be sent elsewhere. Whom the map or a scene stops there has not asked to leave.</summary>
     protected override void Update()
     {
-        if (!_isPassedBy) return;
-        if (!Onlooker.SeesPlace) _isHalted = true;
-        else if (_isHalted) _isHalted = CharacterUtilities.ActiveNavigator is { Target: not { IsMoving: true }, Agent.HasPath: false };
-        else if (!IsOnlyPassing) OnStarted();
+        if (_passingTo is { } goal && CharacterUtilities.ActiveNavigator?.Agent is { HasPath: true } legs && legs.Destination != goal) OnStarted();
     }
 
     protected override void OnStarted()
     {
-        _isPassedBy = IsOnlyPassing;
-        if (_isPassedBy) return;
+        _passingTo = FarGoal;
+        if (_passingTo is not null) return;
         _isWaitedFor = _isHidden;
         if (_isHidden || !Object.ActiveSelf) TurnBack();
         if (_isHidden) return;
