@@ -13,12 +13,14 @@ from motion import ANSWERS, motion_of
 NEAR = {"_playerTag": "PlayerCharacter", "_startVolume": {"type": "SphereBoundingVolume", "_radius": 0}}
 
 
-def answer(high, wide, tap, sound, near=0.0, burst=(), over=None, foot=0.0, tags=()):
-    """Tapped, it moves and sounds; with `near` also when a friend comes within so many metres. It hangs `foot` metres above the ground.
+def answer(high, wide, tap, sound, near=0.0, burst=(), over=None, foot=0.0, beside=(0, 0), tags=()):
+    """Tapped, it moves and sounds; with `near` also when a friend comes within so many metres.
+
+    What hangs does so `foot` metres above the ground, and `beside` its peg (x, z): the ground below belongs to whoever walks there.
 
     `tap` is a clip of the model's own, or one of Props/Moves. `burst`: colours of the wool that flies up, so far `over` the ground.
     """
-    return lambda name, model: _answer(name, model, _column(high, wide, foot), tap, sound, near, burst, over or high * .7, tags)
+    return lambda name, model: _answer(name, model, _column(high, wide, foot, beside), tap, sound, near, burst, over or high * .7, tags)
 
 
 def _answer(name, model, collider, tap, sound, near, burst, over, tags):
@@ -113,10 +115,10 @@ def bumped(make, clip):
     return template
 
 
-def _column(high, wide, foot):
+def _column(high, wide, foot=0.0, beside=(0, 0)):
     tall = max(high, 2 * wide)
     top = min(tall, high + .25)  # small fingers may miss it by as much; what is wide and low has its lower half in the ground
-    return {"type": "CapsuleCollider", "Center": [0, round(foot + top - tall / 2, 3), 0], "Radius": wide, "Height": tall}
+    return {"type": "CapsuleCollider", "Center": [beside[0], round(foot + top - tall / 2, 3), beside[1]], "Radius": wide, "Height": tall}
 
 
 def write_answers(folder, things, model_of):
@@ -144,7 +146,7 @@ def visited(high, wide, sound, before=(0, -.8)):
     def template(name, model):
         near = {"_startVolume": {"type": "SphereBoundingVolume", "_radius": 1.1}, "_enterVolume": {"type": "SphereBoundingVolume", "_radius": 1.8}}
         return {"name": name, "active": False, "components": [
-            {"type": "NavigatableHotspotProp", "_hotspot": "#", "_navigationAnchor": "#Before"}, {"type": "Hotspot", "_playerTag": "PlayerCharacter", **near}, _column(high, wide, 0),
+            {"type": "NavigatableHotspotProp", "_hotspot": "#", "_navigationAnchor": "#Before"}, {"type": "Hotspot", "_playerTag": "PlayerCharacter", **near}, _column(high, wide),
             {"type": "PropAudioReaction", "_playOnCharacterInteract": True, "_onCharacterInteractClip": [f"Audio/SFX/{sound}"], "_playOnTap": True, "_onTapClip": ["Audio/SFX/Tap"]}],
             "children": [{"name": "Root", "template": model}, {"name": "Before", "position": [before[0], 0, before[1]]}]}
 

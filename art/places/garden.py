@@ -251,7 +251,7 @@ THINGS = {
     **{name: answer(high, .32, "Nod", "Rustle", near=1.7) for name, high in (("NodTall", 2.6), ("NodHoney", 2.2), ("NodSmall", 1.7), ("NodCoral", 2))},
     **{name: answer(high, wide, "Wobble", f"Squeak{note}", near=1.05) for name, high, wide, note in (("ToadstoolTall", 1.25, .5, 1), ("ToadstoolHoney", .9, .45, 2), ("ToadstoolRose", 1.05, .42, 2), ("ToadstoolSmall", .6, .32, 3))},
     "Frog": answer(.7, .4, "Hop", "Croak", near=2.6), "DuckFamily": answer(.7, 1.5, "Hop", "Quack"), "Hedgehog": answer(.6, .4, "Turn", "Snuffle", near=1.3), "SpadeRobin": answer(1.5, .35, "Fly", "Chirp", near=1.5),
-    "SnailRace": answer(.5, .9, "Dash", "Dash"), "Bees": answer(1.9, .8, "Turn", "Buzz", near=1.6), "Hive": answer(1.1, .45, "Shake", "Buzz", burst=("F2B23E", "F6D98A")), "TopiaryDuck": answer(1.4, .5, "Hop", "Quack"),
+    "SnailRace": answer(.5, .9, "Dash", "Dash"), "Bees": answer(.75, .7, "Turn", "Buzz", near=1.6, foot=.8), "Hive": answer(1.1, .45, "Shake", "Buzz", burst=("F2B23E", "F6D98A")), "TopiaryDuck": answer(1.4, .5, "Hop", "Quack"),
     "TopiarySnail": answer(1.1, .5, "Squash", "Rustle", burst=LEAVES), **{name: answer(.3, .75, "Grow", "Sprout", burst=EARTH, over=.25, tags=["GardenFlowerDirt"]) for name in ("SoftBed", "SoftBedHoney")},
     **{name: answer(2.3, .35, "Wobble", f"BellFlower{note}") for note, name in enumerate(("BellLamp", "BellLampRose", "BellLampHoney"), 1)},
     "Sprinkler": answer(.8, .7, "Spray", "Gush", near=1.8, burst=WATER), "FlowerClock": answer(.7, .9, "Strike", "HourBells"), "LittleFountain": answer(1, .65, "Gush", "Gush", near=1.7), "StrawMan": answer(2.1, .4, "Dance", "Rustle"), "Teapot": answer(1.4, .7, "Clatter", "Clatter", near=1.6),
