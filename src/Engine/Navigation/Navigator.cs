@@ -33,6 +33,7 @@ public sealed class Navigator : Component
     private float speed, sinceLook, hindered, bold;
     private bool isPaced;                                   // code has set the speed since the last step
     private int seen = -1;
+    private bool isStranded;                                // and has told so
 
     // ---- How it walks ----
 
@@ -122,7 +123,13 @@ public sealed class Navigator : Component
         into.Status = PathStatus.Invalid;
         if (!IsActiveAndEnabled || !float.IsFinite(to.LengthSquared())) return false;
         Notice();
-        if (Navigation.MeshAt(position, PathReach) is not { } mesh) return false;
+        if (Navigation.MeshAt(position, PathReach) is not { } mesh)
+        {
+            if (!isStranded) Log.Warning($"{Name}: it cannot walk anywhere, there is no {nameof(NavigationMesh)} where it stands", this);
+            isStranded = true;
+            return false;
+        }
+        isStranded = false;
         into.Status = mesh.FindPath(position, to, AreaMask, PathReach, into.CornerList, out bool isBlocked);
         (into.Goal, into.IsBlocked) = (to, isBlocked);
         return into.Status != PathStatus.Invalid;

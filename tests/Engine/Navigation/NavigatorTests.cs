@@ -203,6 +203,38 @@ public sealed class NavigatorTests
         Assert.Equal(what != "a fence", Vector3.Distance(walker.Transform.Position, goal) < 0.2f);
     }
 
+    [Fact]
+    public void On_its_way_to_a_row_of_crates_that_it_has_to_push_through_it_walks_around_people()
+    {
+        using var play = new Play();
+        NavigationMeshTests.Place(20);
+        for (float x = -10; x <= 10; x++)
+        {
+            var crate = Objects.New("Crate").Add<NavigationObstacle>();
+            crate.Transform.Position = new(x, 0, 5);
+            crate.Object.Add<Rigidbody>().Kinematic = true;
+        }
+        var (walker, other) = (Walker(new(0, 0, -6)), Walker(Vector3.Zero));
+        walker.Destination = new(0, 0, 8);
+        float nearest = float.MaxValue;
+        play.StepUntil(() =>
+        {
+            nearest = Math.Min(nearest, Vector3.Distance(walker.Transform.Position, other.Transform.Position));
+            return !walker.HasPath;
+        });
+        Assert.InRange(walker.Transform.Position.Z, 7.8f, 8);
+        Assert.True(nearest > 0.5f, $"it walks through somebody: {nearest}");
+    }
+
+    [Fact]
+    public void Whoever_is_sent_where_there_is_no_ground_tells_it_once()
+    {
+        using var play = new Play();
+        var walker = Walker(Vector3.Zero);
+        for (int i = 0; i < 2; i++) walker.Destination = new(0, 0, 3);
+        Assert.Equal(["Trotling: it cannot walk anywhere, there is no NavigationMesh where it stands"], play.Lines);
+    }
+
     /// <summary>A friend who lingers there seems not to have heard the child who sent her.</summary>
     [Theory, InlineData(0.7f, 30), InlineData(1, 0)]
     public void Sent_past_somebody_who_stands_there_it_sets_off_at_once(float behind, float heading)

@@ -189,6 +189,24 @@ public sealed class FingerTests : IDisposable
         SceneObject First(float aside, float up) => TouchManager.Instance.FindFirst(Camera.Main!.WorldToScreen(fountain.Position + new Vector3(aside, up, 0)).XY())!;
     }
 
+    /// <summary>What hangs or flies belongs to itself, and the ground below it to whoever walks there.</summary>
+    [Theory]
+    [InlineData("Beach", "KiteTeal", 1.2f, 2.9f, -0.8f)]
+    [InlineData("Beach", "Bunting", 0, 1.7f, 0)]
+    [InlineData("Garden", "Bees", 0, 1.15f, 0)]
+    [InlineData("SaltmereBay", "Laundry", 0, 1.3f, 0)]
+    public void A_finger_below_what_hangs_means_the_ground(string place, string name, float aside, float up, float back)
+    {
+        Open(place);
+        var thing = Objects.FindActive<TouchableProp>().First(one => one.Name.StartsWith(name + "(", StringComparison.Ordinal)).Transform;
+        Friend.SetPosition(thing.Position + new Vector3(-2, 0, -1.5f));
+        play.StepFor(2, 0.05f);
+        Assert.True(First(new(aside, up, back)).Transform.IsChildOf(thing));
+        Assert.NotNull(First(new(0, 0.1f, 0)).Get<CameraTouchHandler>());
+
+        SceneObject First(Vector3 part) => TouchManager.Instance.FindFirst(Camera.Main!.WorldToScreen(thing.ToWorld(part)).XY())!;
+    }
+
     [Theory, MemberData(nameof(Places))]
     public void A_finger_in_a_gate_leads_through_it(string place)
     {
