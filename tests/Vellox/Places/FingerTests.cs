@@ -199,7 +199,7 @@ public sealed class FingerTests : IDisposable
     {
         Open(place);
         var thing = Objects.FindActive<TouchableProp>().First(one => one.Name.StartsWith(name + "(", StringComparison.Ordinal)).Transform;
-        Friend.SetPosition(thing.Position + new Vector3(-2, 0, -1.5f));
+        Friend.SetPosition(thing.Position + new Vector3(2, 0, 0));
         play.StepFor(2, 0.05f);
         Assert.True(First(new(aside, up, back)).Transform.IsChildOf(thing));
         Assert.NotNull(First(new(0, 0.1f, 0)).Get<CameraTouchHandler>());
