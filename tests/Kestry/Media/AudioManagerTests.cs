@@ -175,6 +175,37 @@ public sealed class AudioManagerTests : IDisposable
     }
 
     [Fact]
+    public void After_a_mute_all_music_is_as_loud_as_its_piece_was_last_asked_for()
+    {
+        AudioClip piece = _hall.Clip("piece"), screen = _hall.Clip("screen");
+        Audio.PlayMusic(piece, crossFade: false);
+        Audio.PlayMusic(piece, 0.5f);
+        _hall.Wait(0.1f);
+        Assert.Equal(1, _hall.Level, 0.01f);                 // what plays goes on undisturbed
+        Audio.MuteMusic();
+        Audio.MuteMusic(false);
+        _hall.Wait(0.1f);
+        Assert.Equal(0.5f, _hall.Level, 0.01f);
+
+        Audio.PlayUIMusic(screen, fadeIn: false);
+        _hall.Wait(0.1f);
+        Assert.Equal(0.5f * 1 + 0.5f * 2, _hall.Level, 0.01f);
+    }
+
+    [Fact]
+    public void Screens_keep_the_volume_that_their_music_was_given()
+    {
+        AudioClip a = _hall.Clip("A"), b = _hall.Clip("B");
+        Audio.PlayUIMusic(a, fadeIn: false);
+        Audio.SetUIMusicVolume(0.3f);
+        Audio.StopUIMusic();
+        _hall.Wait(2);
+        Audio.PlayUIMusic(b, fadeIn: false);
+        _hall.Wait(0.1f);
+        Assert.Equal(0.3f * 2, _hall.Level, 0.01f);
+    }
+
+    [Fact]
     public void Whatever_fades_in_is_silent_until_the_next_frame()
     {
         Audio.PlayMusic(_hall.Clip("music"));

@@ -4,6 +4,7 @@ namespace Kestry.Audio;
 public sealed partial class AudioManager
 {
     private MusicChannel _first = null!, _second = null!, _uiMusic = null!;
+    private float? _pieceVolume;                             // of the piece that was chosen last, when it isn't the usual one
 
     public AudioSource? MusicAudioSource1 => _first?.Source;
     public AudioSource? MusicAudioSource2 => _second?.Source;
@@ -17,6 +18,7 @@ public sealed partial class AudioManager
     public AudioClip? PlayingMusicClip => PlayingMusicAudioSource.Clip;
     public string PlayingMusicClipName => PlayingMusicClip?.Name ?? "";
 
+    private MusicChannel[] MusicChannels => [_first, _second, _uiMusic];
     private MusicChannel Playing => _second is { IsLeaving: false, Source.IsUnderWay: true } ? _second : _first;
     /// <summary>Where the next piece finds room: silent, or else on its way out already.</summary>
     private MusicChannel Spare => _first.Source.IsUnderWay && !(_first.IsLeaving && _second.Source.IsUnderWay) ? _second : _first;
@@ -53,7 +55,9 @@ public sealed partial class AudioManager
     /// <param name="timeSamples">Where it begins.</param>
     public void PlayMusic(AudioClip? audioClip, bool crossFade, float volume, bool playOneShot, int timeSamples = 0)
     {
-        if (audioClip is null || IsMusicPlaying(audioClip)) return;
+        if (audioClip is null) return;
+        _pieceVolume = volume == _musicVolume ? null : volume;
+        if (IsMusicPlaying(audioClip)) return;
         _duck?.Stop();
         _afterwards?.Stop();
         if (crossFade && !MusicPaused && !IsMusicMuted)
@@ -133,7 +137,7 @@ public sealed partial class AudioManager
         if (_uiMusic.IsLeaving || _uiMusic.Source.Clip?.Name != audioClip.Name)
         {
             bool fades = fadeIn && !IsMusicMuted;
-            _uiMusic.Take(audioClip, fades ? 0 : _uiMusicVolume);
+            _uiMusic.Take(audioClip, fades ? 0 : _uiMusic.Volume);
             if (fades) _uiMusic.FadeTo(_uiMusicVolume);
         }
         PlayUIMusic();

@@ -103,7 +103,7 @@ public sealed partial class AudioManager : Component
         set
         {
             field = value;
-            foreach (var channel in (MusicChannel[])[_first, _second, _uiMusic]) channel.Source.Mute = value;
+            foreach (var channel in MusicChannels) channel.Source.Mute = value;
         }
     }
 
@@ -196,17 +196,23 @@ public sealed partial class AudioManager : Component
 
     // ---- Mute ----
 
+    /// <summary>Afterwards all music is as loud as its piece was asked for, whatever had lowered it.</summary>
     public void MuteMusic(bool mute = true)
     {
         if (mute == IsMusicMuted) return;
         IsMusicMuted = mute;
+        if (!mute)
+            foreach (var channel in MusicChannels)
+                if (!channel.IsFading) channel.Volume = _pieceVolume ?? _musicVolume;
         Guard.Tell(_onMusicStatusChanged, mute);
     }
 
+    /// <summary>Afterwards buttons are heard fully.</summary>
     public void MuteSFX(bool mute = true)
     {
         if (mute == IsSFXMuted) return;
         IsSFXMuted = mute;
+        if (!mute) _uisfxAudioSource!.Volume = 1;
         Guard.Tell(_onSFXStatusChanged, mute);
     }
 

@@ -6,21 +6,22 @@ namespace Kestry.Audio;
 internal sealed class MusicChannel(AudioManager manager, AudioSource source, LowPass filter)
 {
     private TaskHandle? _fade;
-    private float _goal;
+    private float _volume = source.Volume;
     private bool _isFadingOut;
 
     public AudioSource Source => source;
     public LowPass Filter => filter;
 
+    public bool IsFading => _fade is { IsDone: false };
     public bool IsLeaving => _isFadingOut && IsFading;
-    private bool IsFading => _fade is { IsDone: false };
 
-    /// <summary>As loud as it is, or is about to become. What is on its way out stays so.</summary>
+    /// <summary>As loud as it is, or is about to become. What is on its way out stays so, and this is for the piece after it.</summary>
     public float Volume
     {
-        get => IsFading ? _goal : source.Volume;
+        get => _volume;
         set
         {
+            _volume = value;
             if (IsLeaving) return;
             _fade?.Stop();
             source.Volume = value;
@@ -35,13 +36,15 @@ internal sealed class MusicChannel(AudioManager manager, AudioSource source, Low
     public void Take(AudioClip clip, float volume, int timeSamples = 0)
     {
         Stop();
-        (source.Clip, source.TimeSamples, source.Volume) = (clip, timeSamples, volume);
+        (source.Clip, source.TimeSamples, Volume) = (clip, timeSamples, volume);
     }
 
     /// <param name="playOneShot">To its end and no further.</param>
     public void FadeTo(float volume, bool playOneShot = false)
     {
-        if (!IsLeaving) Fade(false, volume, playOneShot);
+        if (IsLeaving) return;
+        _volume = volume;
+        Fade(false, volume, playOneShot);
     }
 
     public void FadeOut()
@@ -60,7 +63,7 @@ internal sealed class MusicChannel(AudioManager manager, AudioSource source, Low
     private void Fade(bool isOut, float goal, bool stopOnEnd)
     {
         _fade?.Stop();
-        (_isFadingOut, _goal) = (isOut, goal);
+        _isFadingOut = isOut;
         var way = new AudioFadeParams("", source, source.Volume, goal, stopOnEnd);
         _fade = manager.StartTask(isOut ? manager.SFXFadeOut(way) : manager.SFXFadeIn(way));
     }
