@@ -75,6 +75,8 @@ public sealed class AudioManagerTests : IDisposable
     [InlineData("intro 2.5 stop 2", "")]
     [InlineData("intro 2 pause 3 resume 0.5", "I")]
     [InlineData("intro 2 intro 2", "C")]
+    [InlineData("intro 1 pause louder 0.1 resume 1", "I")]
+    [InlineData("intro 1 pause louder 0.1 resume 4", "C")]
     public void There_is_music_exactly_when_there_should_be(string story, string heard)
     {
         AudioClip a = _hall.Clip("A"), b = _hall.Clip("B"), c = _hall.Clip("C"), i = _hall.Clip("I", 3);

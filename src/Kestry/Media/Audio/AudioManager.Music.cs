@@ -121,8 +121,8 @@ public sealed partial class AudioManager
 
     public void FadeMusicVolume(float initialVolume, float fadeVolume)
     {
-        SetMusicVolume(initialVolume);
-        Playing.FadeTo(fadeVolume);
+        SetMusicVolume(MusicPaused ? fadeVolume : initialVolume);
+        if (!MusicPaused) Playing.FadeTo(fadeVolume);        // nobody would hear it fade
     }
 
     // ---- The music of screens ----
