@@ -118,6 +118,19 @@ public sealed class AssetHandleTests : IDisposable
     }
 
     [Fact]
+    public void Who_asks_twice_for_a_bundle_that_somebody_else_opens_meanwhile_holds_it_once()
+    {
+        var toys = (BundleResources)Make(Backend.FromBundle);
+        toys.Load();
+        var theirs = Bundle.Load(Path.Combine(App.CacheFolder, "toys.bundle"))!;
+        toys.Load();
+        play.StepUntil(() => toys.AssetBundle is not null && !toys.IsLoading);
+        toys.Unload();
+        theirs.Unload(objects: true);
+        Assert.Empty(Bundle.Loaded);
+    }
+
+    [Fact]
     public void A_template_that_was_loaded_twice_closes_its_bundle_while_what_it_needs_is_on_its_way()
     {
         var ball = Make(Backend.FromBundle).GetHandle<SceneObject>("Ball")!;

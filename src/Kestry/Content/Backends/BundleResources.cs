@@ -31,7 +31,7 @@ public class BundleResources : AssetResources
 
     public void Load()
     {
-        if (_assetBundle is not null) return;
+        if (_assetBundle is not null || IsLoading) return;
         if (AssetBundleUtility.GetLoadedByPath(_path) is { } open) OnBundleLoaded(open.Share());
         else CreateAssetBundle(_path);
     }
@@ -43,7 +43,6 @@ public class BundleResources : AssetResources
 
     protected virtual void CreateAssetBundle(string path)
     {
-        if (_createOperation is not null) return;
         var opening = _createOperation = AssetBundleUtility.LoadFromFileAsync(path);
         opening?.Completed += () =>
         {
