@@ -70,7 +70,7 @@ internal sealed class Window : IDisposable
         Raylib.SetWindowFocused();
     }
 
-    /// <summary>Waits until the next frame is due, and tells how long the last one took.</summary>
+    /// <summary>Waits until the next frame is due, hears what has happened to the window meanwhile, and tells how long the last one took.</summary>
     public float WaitForFrame()
     {
         bool isMinimized = Raylib.IsWindowMinimized();

@@ -99,7 +99,7 @@ public sealed class AudioManager3D : SingletonComponent<AudioManager3D>
         if (loopClip is null || Find(owner) is not { } handler) return;
         var loop = handler.LoopingSFX;
         (loop.BeginAudioSource!.Clip, loop.LoopAudioSource!.Clip, loop.EndAudioSource!.Clip) = (beginClip, loopClip, endClip);
-        if (_isSFXMuted) loop.Mute();
+        loop.Mute(_isSFXMuted);
         loop.Play();
     }
 

@@ -69,6 +69,18 @@ public sealed class AudioManager3DTests : IDisposable
     }
 
     [Fact]
+    public void Who_was_away_when_sounds_came_back_hums_again()
+    {
+        AudioManager.Instance.MuteSFX();
+        World.PlayLoopingSFX(crab, null, hum, null);
+        voice.Clear();
+        AudioManager.Instance.MuteSFX(false);
+        voice.Initialize(crab);
+        World.PlayLoopingSFX(crab, null, hum, null);
+        Assert.DoesNotContain(crab.AllInChildren<AudioSource>(), static source => source.Mute);
+    }
+
+    [Fact]
     public void A_hum_that_is_asked_for_in_a_pause_begins_after_it()
     {
         AudioManager.Instance.PauseAllLoopingSFX();
