@@ -180,6 +180,7 @@ public sealed class SavingServiceTests
         Assert.Equal(new Player("Ann"), Read<Player>("""{"Name": "Ann"}"""));          // an update asks for more
         Assert.Equal(1, Read<Wardrobe>("{}").Hats);
         Assert.Equivalent(new Trip("Home", "", [], [], [], [], new Dictionary<int, Seat>(), null), Read<Trip>("""{"Name": "Home", "Days": null}"""), strict: true);
+        Assert.Null(Read<Holder<string?>>("""{"Held": null}""")!.Held);               // whoever holds anything may hold nothing
         // Numbers and days did not say what they are.
         var any = Read<List<object>>("""{"$id": "1", "$values": [5, "2026-03-04T05:06:07Z", "a text"]}""");
         Assert.Equal([5L, new DateTime(2026, 3, 4, 5, 6, 7, DateTimeKind.Utc), "a text"], any);
