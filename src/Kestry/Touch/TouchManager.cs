@@ -362,11 +362,16 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
             }
             else if (camera.Orthographic) AddSolid(found, touch.FingerId, RayThroughTarget(camera, touch.Position), Physics.DefaultMask, null);
         }
-        // A new finger means the screen that it meets, and nothing behind that.
-        if (touch.Phase == TouchPhase.Began && CanvasOf(EventSystem.FindFirst(touch.Position)) is { } screen)
-            found.RemoveAll(hit => hit.TouchPriority >= TouchPriority.Interface6 && CanvasOf(hit.ColliderTransform.Object) != screen);
+        if (touch.Phase == TouchPhase.Began) LeaveOutBehindScreens(found, touch.Position);
         found.Sort();
         return found;
+    }
+
+    /// <summary>A new finger means the screen that it meets, and nothing behind that.</summary>
+    private static void LeaveOutBehindScreens(List<TouchHit> found, Vector2 place)
+    {
+        if (CanvasOf(EventSystem.FindFirst(place)) is { } screen)
+            found.RemoveAll(hit => hit.TouchPriority >= TouchPriority.Interface6 && CanvasOf(hit.ColliderTransform.Object) != screen);
 
         static Canvas? CanvasOf(SceneObject? seen) => seen?.InParents<Canvas>()?.Root;
     }
