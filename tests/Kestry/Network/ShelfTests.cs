@@ -101,7 +101,7 @@ public sealed class ShelfTests
         using var stage = new GateStage();
         DataServerClient.IsOffline = true;
         DynamicConfiguration.Create<KestryNetworkCreativesConfiguration>().LoadFromJsonString("""{"Creatives": {"CCO": {} } }""");
-        CrossPromoDrawer.Instance.Configuration!.LoadFromJsonString("""{"ShowAgeGate": true, "AppDetails": ["CCO"]}""");
+        CrossPromoDrawer.Instance.Configuration!.LoadFromJsonString("""{"AppDetails": ["CCO"]}""");
         stage.Write("Toy.template.json", """{"name": "Toy", "components": [{"type": "UIButton"}, {"type": "CrossPromoItem", "Button": "#"}]}""");
         var toy = Objects.Copy(Resources.Load<SceneObject>("Toy")!).Get<CrossPromoItem>()!;
         toy.SetStore("CCO", "toy.CCO");

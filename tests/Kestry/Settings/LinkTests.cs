@@ -74,8 +74,8 @@ public sealed class LinkTests : IDisposable
 
     [Theory]
     [InlineData("""{\"CanTap\": false, \"Url\": \"https://board.example\"}""", "MEADOW", "")]
-    [InlineData("""{\"Url\": \"https://board.example\", \"UseAgeGate\": true}""", "AGE_GATE", "")]
-    [InlineData("""{\"Url\": \"https://board.example\"}""", "MEADOW", "https://board.example/")]
+    [InlineData("""{\"Url\": \"https://board.example\"}""", "AGE_GATE", "")]
+    [InlineData("""{\"Url\": \"https://board.example\", \"UseAgeGate\": false}""", "MEADOW", "https://board.example/")]
     [InlineData("""{}""", "MEADOW", "")]
     public void The_rating_boards_mark_follows_its_document(string logo, string screen, string expected)
     {

@@ -58,7 +58,7 @@ public sealed class CrossPromoConfiguration : FilterableConfiguration
 
     public bool Enabled { get; private set; } = true;
     public bool SkipLandingPage { get; private set; }
-    public bool ShowAgeGate { get; private set; }
+    public bool ShowAgeGate { get; private set; } = true;
     public bool ShowAgeGateImage { get; private set; } = true;
     public float AgeGateMessageDisplayDelay { get; private set; } = 1;
     /// <summary>Seconds; 0 is never.</summary>
@@ -100,7 +100,7 @@ public sealed class CrossPromoConfiguration : FilterableConfiguration
         bool isNew = !document.IsEqualByValue(Configuration) || _order.Count == 0;
         Enabled = document.Read("Enabled", true);
         SkipLandingPage = document.Read("SkipLandingPage", false);
-        ShowAgeGate = document.Read("ShowAgeGate", false);
+        ShowAgeGate = document.Read("ShowAgeGate", true);
         ShowAgeGateImage = document.Read("ShowAgeGateImage", true);
         AgeGateMessageDisplayDelay = document.Read("AgeGateMessageDisplayDelay", 1f);
         AutoOpenTime = document.Read("AutoOpenTime", 15f);

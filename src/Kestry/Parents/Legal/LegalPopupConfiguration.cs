@@ -8,10 +8,7 @@ namespace Kestry.Legal;
 /// <summary>What the operators want to tell parents about the legal terms.</summary>
 public sealed class LegalPopupConfiguration : FilterableConfiguration
 {
-    public sealed class ExternalLogo : RatingBoardLogo
-    {
-        public ExternalLogo() => UseAgeGate = true;
-    }
+    public sealed class ExternalLogo : RatingBoardLogo;
 
     public override string Key => "LegalPopup";
 

@@ -11,7 +11,7 @@ public abstract class RatingBoardLogo
     public bool CanTap { get; private set; } = true;
     /// <summary>The board's page about the game.</summary>
     public string Url { get; private set; } = "";
-    public bool UseAgeGate { get; protected init; }
+    public bool UseAgeGate { get; private init; } = true;
 
     /// <summary>The usual one where the document has none, or one that cannot be read.</summary>
     internal static T Read<T>(JsonFile document, string key) where T : RatingBoardLogo, new()
