@@ -18,17 +18,11 @@ public class AdvertisementIntroView : View
     {
         base.OnViewOpened();
         _isLeaving = false;
-        if (!AdvertisementHelper.CanShowAdvertisement(Location, false))
-        {
-            AdvertisementHelper.PreloadAdvertisement(Location, false);         // finds nothing, but counts the visit: the next one may be the third
-            GoToNextScene();
-            return;
-        }
         _timeout.OnDone = GoToNextScene;
         _timeout.Start(AdvertisementHelper.Configuration.IntroAdvertisementTimeOutTime);
         AdvertisementStatusHandler.RegisterAdvertisementCallbacks(OnAdstatusReceived);
         AdvertisementHelper.OnPreloadResult += PreloadResult;
-        AdvertisementHelper.PreloadAdvertisement(Location, false);
+        AdvertisementHelper.PreloadAdvertisement(Location, false);         // where nothing is to come, the answer comes at once
     }
 
     protected override void Update()
