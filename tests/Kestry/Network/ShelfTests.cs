@@ -1,8 +1,10 @@
+using Kestry.Advertisements;
 using Kestry.AgeGates;
 using Kestry.Cameras;
 using Kestry.Configurations;
 using Kestry.CrossPromo;
 using Kestry.Flow;
+using Kestry.Initialization;
 using Kestry.KestryNetwork;
 using Kestry.Tests.Frame.Flow;
 using Kestry.Tests.Parents.Gate;
@@ -170,6 +172,26 @@ public sealed class ShelfTests
             Assert.True(shelves.Show(toy));
             shelves.MoreKestryHub!.OnClosePressed();
         }
+    }
+
+    /// <summary>The tray and the button begin when all services are there.</summary>
+    [Theory, InlineData("CROSSPROMO", null), InlineData("CROSSPROMO", "false"), InlineData("CROSSPROMO", "true"), InlineData("ELSEWHERE", null)]
+    public void Nothing_else_waits_for_a_shelf_that_does_not_come(string listed, string? isOn)
+    {
+        using var content = new ContentFolder();
+        using var play = new Play();
+        var server = new DataServer(content) { Documents = { ["AdvertisementHelper"] = $$"""{"ListOfAdServices": ["{{listed}}"]}""" } };
+        if (isOn is not null) server.Documents["KestryNetworkHub"] = $$"""{"Enabled": {{isOn}}}""";
+        content.Write("a/Layers.json", """{"KestryNetworkHub": 31}""");
+        content.Write("a/Initialization/FrameworkSettings.asset.json", """{"type": "FrameworkSettings"}""");
+        content.Write("a/Hub.asset.json", """{"type": "KestryNetworkHubInitializer"}""");
+        content.Write("a/Advertisements.asset.json", """{"type": "AdvertisementHelperInitializer", "_adServices": ["Hub"]}""");
+        App.ReachabilitySource = static () => Reachability.LocalNetwork;
+        DataServerClient.Instance.Initialize(new(), null, DataServerCallbackMode.Additive);
+        bool areReady = false;
+        AdvertisementHelper.AdvertisementsReady += () => areReady = true;
+        Resources.Load<ModuleInitializer>("Advertisements")!.Initialize();
+        play.StepUntil(() => areReady, seconds: 5);
     }
 
     [Fact]

@@ -70,6 +70,7 @@ public abstract class AdWrapper
         if (Configuration is not null) return;
         Configuration = GetWrapperConfiguration();
         Configuration.ServerResponseReceived += OnResponseReceivedFromServer;
+        Configuration.ErrorReceived += static _ => AdvertisementHelper.InitializeServices();           // the others need not wait for it
         Configuration.Load();
     }
 
@@ -98,7 +99,6 @@ public abstract class AdWrapper
     public void SetInitComplete()
     {
         if (Configuration is not { Enabled: true }) return;
-        AdvertisementHelper.UpdateReadyStatus();
         LoadAdIdsForCache();
         if (Configuration.PreloadOnInitialize) PreloadService(null);
         _initializationTime = AdUtils.GetUnixTimestamp();
@@ -137,7 +137,7 @@ public abstract class AdWrapper
     {
         if (CurrentAdHandler is not T || CurrentAdHandler == null)
         {
-            CurrentAdHandler = Objects.New(ModuleKey.ToUpperInvariant() + AdHandler.ObjectNameSuffix).Add<T>();
+            CurrentAdHandler = Objects.New(ModuleKey + AdHandler.ObjectNameSuffix).Add<T>();
             CurrentAdHandler.Object.KeepAcrossScenes();      // a place may go while the next one's advertisement comes
         }
         return (T)CurrentAdHandler;

@@ -16,7 +16,7 @@ public static partial class AdvertisementHelper
     private static readonly Dictionary<string, AdService> s_services = new(StringComparer.OrdinalIgnoreCase);
     private static AdvertisementHelperConfiguration? s_configuration;
     private static PlayTimeTracker? s_playTimeTracker;
-    private static bool s_isStarted, s_hasServerAnswered, s_isWaitingForOthers;
+    private static bool s_isStarted;
     private static int s_serviceIndex;
     private static string s_lastCountry = "";
 
@@ -29,8 +29,8 @@ public static partial class AdvertisementHelper
         s_services.Clear();
         s_countedLocations.Clear();
         s_playTimeTracker = null;
-        (s_isStarted, s_hasServerAnswered, s_serviceIndex, s_lastCountry) = (false, false, 0, "");
-        (AreWantedByParent, Initialized, RewardedAdFailedToShow, LastServedService, LastShownTime) = (true, false, false, "", 0);
+        (s_serviceIndex, s_lastCountry) = (0, "");
+        (AreWantedByParent, RewardedAdFailedToShow, LastServedService, LastShownTime) = (true, false, "", 0);
         (s_lastCachedRewardAd, CanShowAdvertisements) = (AdConfig.AdEntry.Empty, static () => true);
         s_onAdSuccess = s_onAdFailure = s_onAdResult = s_onServerResponseReceivedCallback = null;
         s_onPreloadResult = s_onRewardPreloadResult = null;
@@ -50,7 +50,7 @@ public static partial class AdvertisementHelper
     public static event Action<bool, string> OnPreloadResult { add => s_onPreloadResult = s_onPreloadResult - value + value; remove => s_onPreloadResult -= value; }
     public static event Action<bool, string> OnRewardPreloadResult { add => s_onRewardPreloadResult = s_onRewardPreloadResult - value + value; remove => s_onRewardPreloadResult -= value; }
     public static event Action<AdRewardInfo.RewardResult, AdRewardInfo?> OnAdRewardResult { add => s_onAdRewardResult = s_onAdRewardResult - value + value; remove => s_onAdRewardResult -= value; }
-    /// <summary>All services have started.</summary>
+    /// <summary>Each listed service has its document, or there is none. Nobody waits for what it has to show: it may be switched off, or bring nothing.</summary>
     public static event Action AdvertisementsReady { add => s_advertisementsReady = s_advertisementsReady - value + value; remove => s_advertisementsReady -= value; }
     public static event Action OnServerResponseReceivedCallback
     {
@@ -98,31 +98,26 @@ public static partial class AdvertisementHelper
 
     private static void OnResponseReceivedFromServer(DynamicConfiguration configuration)
     {
-        s_hasServerAnswered = true;
         CheckCountryChange(DataServerClient.ClientCountryCode);
         Initialized |= s_isStarted;
         Analytics.KestryTelemetry.SetUserProperty("AD_PRIORITY_TYPE", Configuration.AdPriorityType.ToString());
         UpdateUnderageStatus();
-        InitializeServices();                                // those whose own documents came first have waited for this one
         Guard.Tell(s_onServerResponseReceivedCallback);
+        InitializeServices();                                // those whose own documents came first have waited for this one
     }
 
     /// <summary>Starts each that is listed and has its own document.</summary>
     public static void InitializeServices()
     {
-        if (!s_hasServerAnswered || !Initialized) return;
-        var listed = ListedServices.ToArray();
-        foreach (var service in listed)
+        if (!Initialized) return;
+        foreach (var service in ListedServices.ToArray())
             if (!service.Advertisement.Initialized) Guard.Run(service.Advertisement.Initialize);
-        // One that is switched off starts without a word, be it the only one.
-        if (s_isWaitingForOthers || listed.Length > 0 && Array.TrueForAll(listed, static service => service.Advertisement is { Initialized: true, Configuration.Enabled: false })) UpdateReadyStatus();
+        UpdateReadyStatus();
     }
 
-    /// <summary>A service has started, perhaps the last one.</summary>
     public static void UpdateReadyStatus()
     {
-        s_isWaitingForOthers = !ListedServices.All(static service => service.Advertisement.Initialized);
-        if (s_isWaitingForOthers) return;
+        if (!ListedServices.All(static service => service.Advertisement.Configuration is { DidReceiveDataServerCallback: true })) return;
         Guard.Tell(s_advertisementsReady);
         TimedAdService.Init();
     }
@@ -135,7 +130,7 @@ public static partial class AdvertisementHelper
 
     private static void Forget()
     {
-        (s_isStarted, s_isWaitingForOthers, Initialized, IsAttemptingToShowAd) = (false, false, false, false);
+        (s_isStarted, Initialized, IsAttemptingToShowAd) = (false, false, false);
         (LocationBeingShown, SecondaryAdService, CurrentAdType) = ("", "", AdConfig.AdType.None);
         (s_request, CurrentProcessingAdService, s_isProcessing) = (null, null, false);
         s_servicesToTry.Clear();
@@ -161,7 +156,7 @@ public static partial class AdvertisementHelper
     public static int GetAdServiceIndex() => s_serviceIndex;
 
     public static void PreloadService(AdService? service, Action<bool>? callback) => service?.Advertisement.PreloadService(callback);
-    public static void PreloadService(string? serviceName, Action<bool>? callback) => PreloadService(GetAdServiceFromName(serviceName?.ToUpperInvariant() ?? ""), callback);
+    public static void PreloadService(string? serviceName, Action<bool>? callback) => PreloadService(GetAdServiceFromName(serviceName ?? ""), callback);
 
     public static void PreloadAllServices() => Guard.TellEach(RegisteredServices, static service => PreloadService(service, null));
 

@@ -15,9 +15,9 @@ public sealed class AdvertisementHelperInitializer : ModuleInitializer<Advertise
     protected override void InitializeModule()
     {
         AdvertisementConsole.ToggleGUIConsole(KestryTelemetry.IsConsoleEnabled);
-        AdvertisementHelper.Initialize();
         foreach (var service in _adServices)
             if (service != null) service.Initialize();
+        AdvertisementHelper.Initialize();                    // whoever is not here by now is not waited for
         OnSuccess();
     }
 }

@@ -31,7 +31,7 @@ public sealed partial class KestryNetworkHubAdService
     public static KestryNetworkHubCampaignConfiguration? Configuration { get; private set; }
     public static KestryNetworkHubMoreKestryAdService? MoreKestryAdService { get; private set; }
 
-    /// <summary>A toy's picture has come, so there is something to show; or none will.</summary>
+    /// <summary>A toy's picture has come, so there is something to show.</summary>
     public static event Action? OnIntialized;
     public static event Action<AdvertisementServiceStatus>? HubAdStatusUpdated;
 
@@ -67,7 +67,6 @@ public sealed partial class KestryNetworkHubAdService
         var folder = UriExtensions.BuildAssetUri("");
         foreach (var uri in kept) Media?.QueueCachedAssetsCleanup(new(folder) { Uri = uri });
         foreach (var uri in icons) Media?.Download(uri, static () => Guard.Tell(OnIntialized));
-        if (icons.Count == 0) Guard.Tell(OnIntialized);
     }
 
     private static void Report(AdvertisementServiceStatus status) => Guard.Tell(HubAdStatusUpdated, status);
