@@ -13,7 +13,8 @@ public sealed class CachedAd(AdConfig.AdEntry adEntry, LocationEntry campaign)
     /// <summary>The toy whose turn it is.</summary>
     public AppMetadata? App { get; init; }
     public Layout Layout { get; init; } = new(eLayout.LargeIcons, []);
-    /// <summary>Of a popup. It belongs to this, until the popup takes it.</summary>
+    /// <summary>Null before it was made, and after it was closed. It belongs to this, as does the picture of a popup.</summary>
+    public KestryNetworkHubMoreKestry? Shelf { get => field != null ? field : null; set; }
     public Texture? Image { get; set; }
     public VideoResource? Video { get; set; }
     public IconMetadata? TappedIcon { get; set; }

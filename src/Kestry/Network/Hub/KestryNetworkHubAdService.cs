@@ -78,7 +78,8 @@ public sealed partial class KestryNetworkHubAdService
 
     private static void Cache(AdConfig.AdEntry entry, ref CachedAd? cached)
     {
-        cached = null;
+        if (MoreKestryHubIsShowing()) return;                // nobody pulls it from under somebody's finger
+        Clear(ref cached);
         if (FindCampaign(entry) is not { Apps.Count: > 0 } campaign)
         {
             Report(AdvertisementServiceStatus.AdCacheFailed);
@@ -103,7 +104,7 @@ public sealed partial class KestryNetworkHubAdService
 
     private static bool IsCached(CachedAd? cached, AdConfig.AdEntry entry)
     {
-        if (cached is null || MoreKestryAdService?.IsCached(cached) != true || !KestryNetworkHubLayoutConfiguration.IsValidLayout(cached.Layout, entry.AdType())) return false;
+        if (cached is null || !KestryNetworkHubMoreKestryAdService.IsCached(cached) || !KestryNetworkHubLayoutConfiguration.IsValidLayout(cached.Layout, entry.AdType())) return false;
         cached.AdEntry = entry;
         return true;
     }
@@ -113,6 +114,7 @@ public sealed partial class KestryNetworkHubAdService
 
     private static void Clear(ref CachedAd? cached)
     {
+        Objects.Destroy(cached?.Shelf?.Object);
         Objects.Destroy(cached?.Image);
         cached = null;
     }

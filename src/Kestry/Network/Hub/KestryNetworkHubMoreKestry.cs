@@ -7,10 +7,9 @@ using Kestry.Utilities;
 
 namespace Kestry.KestryNetwork;
 
-/// <summary>Keeps the shelf: made when something is made ready, gone when it was closed. A popup can be ready beside what the button opens.</summary>
+/// <summary>Makes a shelf for each thing that is made ready, and shows one at a time. It belongs to what it was made for, and goes when it was closed.</summary>
 public sealed class KestryNetworkHubMoreKestryAdService
 {
-    private readonly Dictionary<bool, KestryNetworkHubMoreKestry> _made = [];        // by whether it is a popup
     private Action<AdvertisementServiceStatus>? _callback;
 
     public KestryNetworkHubMoreKestryAdService() => new LocalizedHeaderRequest().Init();
@@ -20,7 +19,7 @@ public sealed class KestryNetworkHubMoreKestryAdService
 
     public KestryNetworkHubLayoutConfiguration LayoutConfiguration { get; } = new();
     /// <summary>What is open, or was made last.</summary>
-    public KestryNetworkHubMoreKestry? MoreKestryHub { get; private set; }
+    public KestryNetworkHubMoreKestry? MoreKestryHub { get => field != null ? field : null; private set; }
     public bool MoreKestryIsShowing { get; private set; }
 
     public Layout GetRandomLayout(AdConfig.AdEntry adEntry, AdConfig.AdType adType) => LayoutConfiguration.GetRandomLayout(adEntry, adType);
@@ -28,20 +27,23 @@ public sealed class KestryNetworkHubMoreKestryAdService
     public void Cache(Action<AdvertisementServiceStatus> callback, CachedAd cachedAd)
     {
         ArgumentNullException.ThrowIfNull(cachedAd);
-        if (MoreKestryIsShowing) return;                     // nobody pulls it from under somebody's finger
-        bool isPopup = cachedAd.IsPopup;
-        UnLoad(isPopup);
         _callback = callback;
         if (Load("Prefabs/Hub", "KestryNetworkHubMoreKestry", isFitted: cachedAd.AdEntry.AdType() == AdConfig.AdType.HubButton) is not { } template)
         {
             callback(AdvertisementServiceStatus.AdCacheFailed);
             return;
         }
-        var hub = MoreKestryHub = _made[isPopup] = Objects.Copy(template).Get<KestryNetworkHubMoreKestry>()!;
+        Objects.Destroy(cachedAd.Shelf?.Object);
+        var hub = MoreKestryHub = cachedAd.Shelf = Objects.Copy(template).Get<KestryNetworkHubMoreKestry>()!;
         hub.OnAdCacheSucceeded += () => Report(hub, AdvertisementServiceStatus.AdCacheSucess);
         hub.OnAdCacheFailed += () => Report(hub, AdvertisementServiceStatus.AdCacheFailed);
         hub.OnAdDisplayed += () => Report(hub, AdvertisementServiceStatus.AdDisplayed);
-        hub.OnAdDismissed += () => OnDismissed(isPopup);
+        hub.OnAdDismissed += () =>
+        {
+            MoreKestryIsShowing = false;
+            Objects.Destroy(hub.Object);
+            Guard.Tell(AdDismissed);
+        };
         hub.OnDownloadTapped += toy =>
         {
             DisableTouches();
@@ -71,34 +73,19 @@ public sealed class KestryNetworkHubMoreKestryAdService
         Guard.Tell(_callback, status);
     }
 
-    public bool IsCached(CachedAd cachedAd) => Find(cachedAd) is { } hub && hub != null && hub.IsCached(cachedAd);
-    private KestryNetworkHubMoreKestry? Find(CachedAd cachedAd) => _made.GetValueOrDefault(cachedAd.IsPopup);
+    public static bool IsCached(CachedAd cachedAd) => cachedAd.Shelf?.IsCached(cachedAd) == true;
 
     /// <summary>False when it has gone meanwhile.</summary>
     public bool Show(CachedAd cachedAd)
     {
         if (!IsCached(cachedAd)) return false;
-        MoreKestryHub = Find(cachedAd)!;
+        MoreKestryHub = cachedAd.Shelf!;
         MoreKestryHub.Show();
         return true;
     }
 
     public void EnableTouches() => MoreKestryHub?.EnableTouches();
     public void DisableTouches() => MoreKestryHub?.DisableTouches();
-
-    private void OnDismissed(bool isPopup)
-    {
-        MoreKestryIsShowing = false;
-        UnLoad(isPopup);
-        Guard.Tell(AdDismissed);
-    }
-
-    private void UnLoad(bool isPopup)
-    {
-        if (!_made.Remove(isPopup, out var hub)) return;
-        if (hub != null) Objects.Destroy(hub.Object);
-        if (ReferenceEquals(hub, MoreKestryHub)) MoreKestryHub = null;
-    }
 }
 
 /// <summary>The shelf itself, for all three looks of it: toys side by side, or a single one with its picture or film.</summary>
