@@ -97,16 +97,22 @@ public sealed class ShelfTests
         Assert.Equal(AgeGateChallengeResult.Success, answer);
     }
 
-    [Theory, InlineData(false), InlineData(true)]
-    public void A_toy_that_asks_gives_the_back_button_back_to_a_screen_that_is_still_there(bool screenGoes)
+    private static CrossPromoItem MakeToy(GateStage stage)
     {
-        using var stage = new GateStage();
         DataServerClient.IsOffline = true;
         DynamicConfiguration.Create<KestryNetworkCreativesConfiguration>().LoadFromJsonString("""{"Creatives": {"CCO": {} } }""");
         CrossPromoDrawer.Instance.Configuration!.LoadFromJsonString("""{"AppDetails": ["CCO"]}""");
         stage.Write("Toy.template.json", """{"name": "Toy", "components": [{"type": "UIButton"}, {"type": "CrossPromoItem", "Button": "#"}]}""");
         var toy = Objects.Copy(Resources.Load<SceneObject>("Toy")!).Get<CrossPromoItem>()!;
         toy.SetStore("CCO", "toy.CCO");
+        return toy;
+    }
+
+    [Theory, InlineData(false), InlineData(true)]
+    public void A_toy_that_asks_gives_the_back_button_back_to_a_screen_that_is_still_there(bool screenGoes)
+    {
+        using var stage = new GateStage();
+        var toy = MakeToy(stage);
         Action closeScreen = static () => { };
         var flow = FlowManager.Instance;
         flow.BackButtonReleased += closeScreen;
@@ -117,6 +123,20 @@ public sealed class ShelfTests
         stage.Do("back");
         stage.Settle();
         Assert.Equal(screenGoes ? null : closeScreen, flow.BackButtonReleasedAction());
+    }
+
+    [Fact]
+    public void Who_has_answered_for_one_toy_is_asked_for_the_next_one_too()
+    {
+        using var stage = new GateStage();
+        var toy = MakeToy(stage);
+        for (int taps = 0; taps < 2; taps++)
+        {
+            toy.Button!.OnButtonFire();
+            stage.Settle();
+            Assert.Equal("AGE_GATE", GateStage.Screen);
+            stage.Do("right");
+        }
     }
 
     [Theory, InlineData("HubButton", "Wide"), InlineData("Interstitial", "Usual"), InlineData("Video", "Usual")]

@@ -82,6 +82,7 @@ public sealed class CrossPromoConfiguration : FilterableConfiguration
     public int MaxNbIconInTray { get; private set; }
     public bool AutoScrollingEnabled { get; private set; }
     public string CycleType { get; private set; } = nameof(KestryNetworkHubCycle.eType.NoCycle);
+    /// <summary>Whoever has answered once is not asked again before the tray goes.</summary>
     public bool SuppressExitGate { get; private set; }
     public bool DestroyCrossPromoOnDisable { get; private set; } = true;
 
@@ -123,7 +124,7 @@ public sealed class CrossPromoConfiguration : FilterableConfiguration
         MaxNbIconInTray = document.Read("MaxNbIconToShow", 0);
         AutoScrollingEnabled = document.Read("AutoScrollingEnabled", true);
         CycleType = document.Read("CycleType", nameof(KestryNetworkHubCycle.eType.NoCycle))!;
-        SuppressExitGate = document.Read("SuppressExitGateOnSuccess", true);
+        SuppressExitGate = document.Read("SuppressExitGateOnSuccess", false);
         DestroyCrossPromoOnDisable = document.Read("DestroyCrossPromoOnDisable", true);
         ReadLocations(document.GetObjectValue("Locations", null) as Hashtable ?? []);
         ReadApps(document.GetObjectValue("AppDetails", null) as ArrayList ?? [], isNew);

@@ -30,8 +30,8 @@ public sealed class LocationEntry(string type)
     public IReadOnlyList<string> Locations { get; private init; } = [];
     public List<string> Apps { get; private init; } = [];
     public int MaxNbIconToShow { get; private init; }
-    /// <summary>Whoever has answered once is not asked again before the shelf closes.</summary>
-    public bool SuppressExitGate { get; private init; } = true;
+    /// <summary>Whoever has answered once is not asked again before the shelf closes. It stays open beside the page, and so does the way there for a child.</summary>
+    public bool SuppressExitGate { get; private init; }
     public int AppIndex { get; set; }
 
     private string Key => Type + "_KESTRY_NETWORK_CAMPAIGN_INDEX";
@@ -44,7 +44,7 @@ public sealed class LocationEntry(string type)
         var entry = new LocationEntry(type)
         {
             Locations = [.. (table["Locations"] as ArrayList)?.OfType<string>() ?? []], MaxNbIconToShow = most, Apps = most == 0 ? apps : [.. apps.Take(most)],
-            SuppressExitGate = table.GetValue("SuppressExitGateOnSuccess", true), _cycle = KestryNetworkHubCycle.CycleType(table.GetValue("CycleType", nameof(KestryNetworkHubCycle.eType.ResumeCycle)))
+            SuppressExitGate = table.GetValue("SuppressExitGateOnSuccess", false), _cycle = KestryNetworkHubCycle.CycleType(table.GetValue("CycleType", nameof(KestryNetworkHubCycle.eType.ResumeCycle)))
         };
         entry.LoadAppCyclePosition();
         return entry;
