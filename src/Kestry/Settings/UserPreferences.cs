@@ -89,11 +89,11 @@ public static class UserPreferences
     public static T? Load<T>(string key, object? defaultValue)
     {
         var saves = SaveManager.Instance;
-        var value = defaultValue;
-        if (typeof(T) == typeof(bool)) value = saves.Load(key, Convert.ToBoolean(defaultValue, CultureInfo.InvariantCulture));
-        else if (typeof(T) == typeof(float)) value = saves.Load(key, Convert.ToSingle(defaultValue, CultureInfo.InvariantCulture));
-        else if (typeof(T) == typeof(int)) value = saves.Load(key, Convert.ToInt32(defaultValue, CultureInfo.InvariantCulture));
-        else if (typeof(T) == typeof(string)) value = saves.Load(key, (string?)defaultValue);
+        var value = defaultValue is null ? default(T) : Convert.ChangeType(defaultValue, typeof(T), CultureInfo.InvariantCulture);       // 1 will do for a float
+        if (typeof(T) == typeof(bool)) value = saves.Load(key, (bool)value!);
+        else if (typeof(T) == typeof(float)) value = saves.Load(key, (float)value!);
+        else if (typeof(T) == typeof(int)) value = saves.Load(key, (int)value!);
+        else if (typeof(T) == typeof(string)) value = saves.Load(key, (string?)value);
         else Tracewell.LogErrorFormat(LogTag, "Unable to load object of type \"{0}\".", typeof(T).Name);
         Guard.Tell(PreferenceLoaded, key, value);
         return (T?)value;
