@@ -127,7 +127,7 @@ public class AgeGateView : KUIView
         Switch(AgeGateParameters.SaveBirthYear, isSaved => _ageGate.SaveBirthYear = isSaved);
         Switch(AgeGateParameters.ShowResultMessage, isShown => _ageGate.ShowResultMessage = isShown);
         if (given.TryGetValue(AgeGateParameters.ChallengeParameters, out var more)) _ageGate.ChallengeParameters = more as Dictionary<string, object?>;
-        if (_ageGate.Labels is { } labels) labels.BottomTitle = GetNote(given);
+        if (_ageGate.Labels is { } labels) labels.BottomTitle = AgeGateUtilities.GetLocalizedText(given.GetValueOrDefault(AgeGateParameters.NoteMessage) as string ?? "AGEGATE_LEAVING_APP");
 
         // The wish of whoever asks comes before that of the place, and the number of attempts belongs to the question that is asked in the end.
         var type = ParseChallengeType(given.GetValueOrDefault(AgeGateParameters.ChallengeType));
@@ -141,14 +141,6 @@ public class AgeGateView : KUIView
         {
             if (given.GetValueOrDefault(key) is bool isOn) set(isOn);
         }
-    }
-
-    private static string GetNote(Dictionary<string, object?> given)
-    {
-        const string Usual = "AGEGATE_LEAVING_APP";
-        return given.ContainsKey(AgeGateParameters.NoteMessage)
-            ? AgeGateUtilities.GetLocalizedText(given[AgeGateParameters.NoteMessage] as string ?? Usual)
-            : AgeGateUtilities.GetLocalizedText(Usual, null) ?? "";
     }
 
     /// <summary>A name or the type itself.</summary>
