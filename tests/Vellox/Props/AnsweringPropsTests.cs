@@ -48,7 +48,7 @@ public sealed class AnsweringPropsTests
 
     /// <summary>Of each thing two stand there, out of each other's reach. Both were tapped before, and one of them is once more.</summary>
     /// <param name="later">Seconds after the end of the first movement; none is the first tap.</param>
-    [Theory, InlineData(null), InlineData(-0.2f), InlineData(0.5f)]
+    [Theory, InlineData(null), InlineData(0.1f), InlineData(0.5f)]
     public void Whatever_is_to_move_at_a_tap_does_so_each_time(float? later)
     {
         using var play = new Play();

@@ -92,15 +92,11 @@ namespace Kestry.Vellox.Props.Animation
         void StopAnimation();
     }
 
-    /// <summary>Moves at a tap, and to the end before it answers the next one. Nobody taps in vain on what has all but come to rest.</summary>
+    /// <summary>Moves at a tap, and to the end before it answers the next one.</summary>
     public sealed class TapPropAnimation : TapReaction, IPropAnimator
     {
-        private const float Settling = 0.25f;                // the last seconds of a movement, in which hardly anything of it is seen
-
         [Authored] private KestryAnimator? _animator = null;
         [Authored] private string _tapAnimation = "";
-
-        private double _movesUntil;
 
         protected override void OnDisabled()
         {
@@ -110,19 +106,16 @@ namespace Kestry.Vellox.Props.Animation
 
         protected override void OnTapped(Prop prop)
         {
-            if (Clock.Time >= _movesUntil) PlayAnimation();
+            if (_animator != null && !(_animator.IsPlaying() && _animator.CurrentAnimation == _tapAnimation)) PlayAnimation();
         }
 
         public void PlayAnimation()
         {
-            if (_animator == null) return;
-            _animator.Play(_tapAnimation);
-            _movesUntil = Clock.Time + _animator.GetAnimationClipLength(_tapAnimation) - Settling;
+            if (_animator != null) _animator.Play(_tapAnimation);
         }
 
         public void StopAnimation()
         {
-            _movesUntil = 0;
             if (_animator != null) _animator.Stop();
         }
     }
