@@ -39,8 +39,7 @@ public sealed class ShimmerPrize : IPayoffPrize
 
     public bool CheckRewardIsCupcake() => Rewards is [{ ID: CupcakeName }, ..];
 
-    /// <summary>What its things are for, as the document "ItemPayoffTrayIcons" names it. A gift is for one of them.</summary>
-    /// <summary>Things fly into the room, unless a document knows better.</summary>
+    /// <summary>What its things are for: the room, unless the document "ItemPayoffTrayIcons" names something else. A gift is for one of them.</summary>
     private string Track => Rewards is [{ ID: { } first }, ..] && CoreServices.Get<ITrayIconMappingService>()?.GetTrayIconForItem(first) is { Length: > 0 } known ? known : GiftCollectionCharacterUI.RoomTrack;
 
     // ---- It comes ----
