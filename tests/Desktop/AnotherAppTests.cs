@@ -231,7 +231,7 @@ public sealed class AnotherAppTests : IDisposable
         "pairs/Scenes/Home.scene.json: Home/Light: GameObjectTags: _tags: no class declares a tag \"Nowhere\"")]
     [InlineData("Configs/Pairs.json", "SecondsToLook", "SecondToLook", "document \"Pairs\": nobody reads \"SecondToLook\" (is \"SecondsToLook\" meant?)")]
     [InlineData("Configs/Pairs.json", "1", "\"soon\"", "document \"Pairs\": \"SecondsToLook\" is \"soon\" and should be a number; it stays 1")]
-    [InlineData("Configs/Pairs.json", "{", "{\"SecondsToLook\": 2, ", "\"Configs/Pairs\": \"SecondsToLook\" is given twice; the last one counts")]
+    [InlineData("Configs/Pairs.json", "{", "{\"SecondsToLook\": 2, ", "\"pairs/Configs/Pairs.json\": \"SecondsToLook\" is given twice; the last one counts")]
     [InlineData("CloudSaving/CloudSaveKeys.asset.json", "STRING", "string", null)]
     [InlineData("CloudSaving/CloudSaveKeys.asset.json", "STRING", "TEXT",
         "\"Pairs_Cards\" is not shared with other devices: it holds no TEXT. That is what \"CloudSaving/CloudSaveKeys\" says; it means INT where it names no type, and can say FLOAT or STRING")]

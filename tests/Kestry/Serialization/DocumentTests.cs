@@ -38,10 +38,12 @@ public sealed class DocumentTests
         using var play = new Play();
         content.Write("a/Configs/Shop.json", """{"Prices": {"Hat": 3}, "Open": ["Monday"], "Owner": "Ada"}""");
         content.Write("b/Configs/Shop.json", """{"Prices": {"Cap": 2, "Hat": 9}, "Open": ["Friday"], "Owner": "Bo", "Bell": true}""");
+        content.Write("c/Configs/Shop.json", """{"Prices": """);
         var shop = Resources.Create<JsonFile>();
         shop.Initialize("Configs/Shop");
         Assert.True(shop.IsEqualByValue(Read("""{"Prices": {"Hat": 3, "Cap": 2}, "Open": ["Monday", "Friday"], "Owner": "Ada", "Bell": true}""")));
         Assert.Equal(2, play.Lines.Count(static line => line.Contains("Configs/Shop") && (line.Contains("\"Hat\"") || line.Contains("\"Owner\""))));
+        Assert.Contains(play.Lines, static line => line.StartsWith("\"c/Configs/Shop.json\": line 1 is wrong", StringComparison.Ordinal));
     }
 
     [Fact]

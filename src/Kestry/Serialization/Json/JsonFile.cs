@@ -33,8 +33,10 @@ public class JsonFile : SettingsAsset
         _fileKey = Path.GetFileNameWithoutExtension(filePath).Split('_')[0];
         if (IsPackaged)
         {
-            var packaged = Files.At(filePath).Select(Resources.Load).OfType<TextAsset>().ToArray();
-            if (packaged.Length > 0) _values = packaged.Select(document => Parse(document.Text)).Aggregate(Join);
+            var parts = new List<Hashtable>();
+            foreach (var file in Files.At(filePath))
+                if (Resources.Load(file) is TextAsset document) parts.Add(Parse(document.Text, file.ToString()));
+            if (parts.Count > 0) _values = parts.Aggregate(Join);
             else Tracewell.Log(LogTag, "Could not Load json Data File From Resources: " + filePath);
         }
         else if (File.Exists(filePath)) ParseData(SafeFile.Patiently(() => File.ReadAllText(filePath)));
@@ -57,8 +59,8 @@ public class JsonFile : SettingsAsset
 
     public static bool CheckResourcesFileExists(string path) => Resources.Exists(path);
 
-    private void ParseData(string text) => _values = Parse(text);
-    private Hashtable Parse(string text) => DecodeChars(text).HashtableFromJson(_dataFilePath.Length > 0 ? _dataFilePath : _fileKey);
+    private void ParseData(string text) => _values = Parse(text, _dataFilePath.Length > 0 ? _dataFilePath : _fileKey);
+    private Hashtable Parse(string text, string name) => DecodeChars(text).HashtableFromJson(name);
 
     /// <summary>Each room may add to a document: in its tables, and at the end of its lists.</summary>
     private Hashtable Join(Hashtable whole, Hashtable more)
