@@ -155,7 +155,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     public bool TryGetHits(int fingerId, [System.Diagnostics.CodeAnalysis.NotNullWhen(true)] out List<TouchHit>? hits) => _previousTouchHits.TryGetValue(fingerId, out hits);
 
     /// <summary>Who would be asked first about a finger that came there.</summary>
-    public SceneObject? FindFirst(Vector2 place) => FindHits(new(Nobody, place, default, 0, 0, TouchPhase.Began)) is [{ ColliderTransform: { } first }, ..] ? first.Object : null;
+    public SceneObject? FindFirst(Vector2 place) => FindMeant(new(Nobody, place, default, 0, 0, TouchPhase.Began)) is [{ ColliderTransform: { } first }, ..] ? first.Object : null;
 
     /// <summary>What lies flat on the screen is pressed like one, and so is a goal, whatever is before it.</summary>
     private SceneObject? FindButton(Vector2 place)
@@ -250,7 +250,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     /// <param name="from">Whoever comes before it is not asked.</param>
     private void Offer(TouchEvent touch, TouchPriority from)
     {
-        var hits = FindHits(touch);
+        var hits = from == TouchPriority.Critical ? FindMeant(touch) : FindHits(touch);
         _allowedTouchHandlers.RemoveAll(static handler => IsMissing(handler.Owner));           // nobody else could ever be touched again
         for (int i = 0; i < hits.Count; i++)
         {
@@ -362,16 +362,17 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
             }
             else if (camera.Orthographic) AddSolid(found, touch.FingerId, RayThroughTarget(camera, touch.Position), Physics.DefaultMask, null);
         }
-        if (touch.Phase == TouchPhase.Began) LeaveOutBehindScreens(found, touch.Position);
         found.Sort();
         return found;
     }
 
-    /// <summary>A new finger means the screen that it meets, and nothing behind that.</summary>
-    private static void LeaveOutBehindScreens(List<TouchHit> found, Vector2 place)
+    /// <summary>A new finger means the screen that it meets, and nothing behind that. One that leads on from a thing in the world may slip below.</summary>
+    private List<TouchHit> FindMeant(TouchEvent touch)
     {
-        if (CanvasOf(EventSystem.FindFirst(place)) is { } screen)
+        var found = FindHits(touch);
+        if (CanvasOf(EventSystem.FindFirst(touch.Position)) is { } screen)
             found.RemoveAll(hit => hit.TouchPriority >= TouchPriority.Interface6 && CanvasOf(hit.ColliderTransform.Object) != screen);
+        return found;
 
         static Canvas? CanvasOf(SceneObject? seen) => seen?.InParents<Canvas>()?.Root;
     }

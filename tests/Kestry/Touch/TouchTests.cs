@@ -127,6 +127,29 @@ public sealed class TouchTests : IDisposable
         Assert.Equal((thing, behind, ground), (lamp.TakeNotes(), vase.TakeNotes(), earth.TakeNotes()));
     }
 
+    [Theory]
+    [InlineData(true, "")]
+    [InlineData(false, "began moved ended")]                 // it has come from a lamp in the world, and still leads the friend
+    public void A_finger_that_comes_on_a_screen_means_nothing_behind_it(bool isNew, string ground)
+    {
+        var (lamp, earth) = (Toy("lamp"), Toy("earth", 3));
+        earth.Get<BoxCollider>()!.Size = new(20, 20, 0.1f);
+        new TouchableComponent(lamp, swallowsTouches: true) { TouchHandler = { Patience = TouchHandler.LongestTap } }.RegisterTouchComponent(TouchPriority.High);
+        new TouchableComponent(earth, swallowsTouches: true).RegisterTouchComponent();
+        Objects.New("Events").Add<EventSystem>();
+        var screen = Objects.New("Screen", layoutRectangle: true);
+        screen.Add<Canvas>().Mode = RenderMode.ScreenOverlay;
+        screen.Add<CanvasRaycaster>();
+        var button = Objects.New("Button", screen.Transform, layoutRectangle: true);
+        ((LayoutRect)button.Transform).Set(Vector2.Zero, Vector2.Zero, Beside, new(100, 100));
+        button.Add<Image>();
+        _play.Step();
+        _play.Hand.Press(isNew ? Beside : Middle);
+        _play.Hand.Move(Beside + new Vector2(10, 0));
+        _play.Hand.Lift();
+        Assert.Equal(ground, earth.TakeNotes());
+    }
+
     /// <summary>Things of the world come and go before a finger that aims at them.</summary>
     [Theory]
     [InlineData("toy", "began ended")]
