@@ -3,6 +3,7 @@ using Kestry.Core;
 using Kestry.Flow;
 using Kestry.Initialization;
 using Kestry.Localization;
+using Kestry.Settings;
 using Kestry.UI;
 using Kestry.Utilities;
 using Kestry.Vellox.Minigames;
@@ -75,6 +76,7 @@ public sealed class NextScreenTests : IDisposable
         play.Start();
         play.OpenSettings();
         Assert.Equal("Italiano", Objects.Find("it")!.Get<KUIToggleButton>()!.Text);
+        Assert.Equal("en", Objects.FindActive<LanguageToggleButton>().MinBy(static button => button.Transform.SiblingIndex)!.Name);
         play.Tap("it");
         play.Step(2);
         Assert.Equal("Impostazioni", Objects.Find("Title")!.Get<KUIText>()!.Value);

@@ -34,7 +34,8 @@ public sealed class LocalizationConfiguration : FilterableConfiguration
     protected override void LoadFromJsonFile(JsonFile document)
     {
         DefaultLocale = Parse(document.Read("DefaultLocale", English)) ?? Locale.Parse(English);
-        SupportedLocales = [.. (document.Read("SupportedLocales", new ArrayList { English }) ?? [English]).Cast<object?>().Select(Parse)];
+        var supported = (document.Read("SupportedLocales", new ArrayList { English }) ?? [English]).Cast<object?>().Select(Parse);
+        SupportedLocales = [.. supported.OrderBy(locale => locale?.ID != DefaultLocale?.ID)];             // it stays first, whichever room brings one more
         LocaleFallbacks = Texts(document.Read("LocaleFallbacks", new Hashtable()) ?? []);
         CustomFallbacks = Texts(document.Read("CustomFallbacks", new Hashtable()) ?? []);
     }
