@@ -110,8 +110,11 @@ public sealed class Bundle
 
     public T? Load<T>(string asset) where T : class => Load(asset, typeof(T)) as T;
 
-    public object? Load(string asset, Type type) =>
-        files[NameOf(asset)].FirstOrDefault(file => Resources.Fits(file, type)) is { } file ? Resources.Fitting(Resources.Load(file), type) : null;
+    public object? Load(string asset, Type type)
+    {
+        var found = files[NameOf(asset)].FirstOrDefault(file => Resources.Fits(file, type)) is { } file ? Resources.Fitting(Resources.Load(file), type) : null;
+        return found is null && StandIn.For(type) is { } standIn ? standIn.Of(Load(asset, standIn.Source)) : found;
+    }
 
     /// <summary>In a later frame. Our assets carry their parts with them.</summary>
     public AssetRequest LoadWithSubAssets(string asset, Type type)

@@ -187,7 +187,7 @@ public static class Content
         return handle;
     }
 
-    internal static Exception Missing(string key, Type type) => new KeyNotFoundException($"the content has no {type.Name} \"{key}\"");
+    internal static Exception Missing(string key, Type type) => new KeyNotFoundException($"the content has no {type.Name} \"{key}\"{Files.Hint(key)}");
 }
 
 /// <summary>A scene that was loaded by key.</summary>

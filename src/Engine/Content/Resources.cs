@@ -11,7 +11,7 @@ public sealed class TextAsset : Asset
 }
 
 /// <summary>
-/// Loads content by its path. The same path gives the same shared instance; what isn't there is null, quietly.
+/// Loads content by its path. The same path gives the same shared instance; what isn't there is null, quietly but for pictures.
 /// </summary>
 public static class Resources
 {
@@ -71,18 +71,35 @@ public static class Resources
 
     /// <summary>A component's type asks for a template that carries it.</summary>
     /// <param name="beside">What lies in that bundle comes before the app's own.</param>
-    public static T? Load<T>(string path, Bundle? beside = null) where T : class => Load(path, typeof(T), beside) as T;
+    public static T? Load<T>(string path, Bundle? beside = null) where T : class
+    {
+        var found = Load(path, typeof(T), beside) as T;
+        bool isPicture = typeof(T) == typeof(Sprite) || typeof(T) == typeof(Texture);              // nobody would see that it is missing
+        if (found is null && isPicture && Files.Hint(path) is { Length: > 0 } hint) Log.WarnOnce($"there is no {typeof(T).Name} \"{path}\"{hint}");
+        return found;
+    }
 
-    public static object? Load(string path, Type type, Bundle? beside = null) => Find(path, type, beside) is { } file ? Fitting(Load(file), type) : null;
+    public static object? Load(string path, Type type, Bundle? beside = null)
+    {
+        var found = Find(path, type, beside) is { } file ? Fitting(Load(file), type) : null;
+        return found is null && StandIn.For(type) is { } standIn ? standIn.Of(Load(path, standIn.Source, beside)) : found;
+    }
 
     /// <summary>All of that type in a folder, or the one file of that path, in the order of their paths.</summary>
-    public static T[] LoadAll<T>(string path) where T : class => LoadAll<T>(Files.At(path).Concat(Files.Below(path)));
+    public static T[] LoadAll<T>(string path) where T : class => [.. LoadAll([.. Files.At(path), .. Files.Below(path)], typeof(T)).Cast<T>()];
 
-    private static T[] LoadAll<T>(IEnumerable<ContentFile> files) where T : class =>
-        [.. files.Where(file => Fits(file, typeof(T))).Select(file => Fitting(Load(file), typeof(T)) as T).OfType<T>()];
+    private static object[] LoadAll(ContentFile[] files, Type type)
+    {
+        object[] found = [.. files.Where(file => Fits(file, type)).Select(file => Fitting(Load(file), type)).OfType<object>()];
+        return found.Length == 0 && StandIn.For(type) is { } standIn ? [.. LoadAll(files, standIn.Source).Select(standIn.Of).OfType<object>()] : found;
+    }
 
     /// <summary>Of what can be loaded as that type.</summary>
-    internal static IEnumerable<string> PathsIn(string folder, Type type) => Files.Below(folder).Where(file => Fits(file, type)).Select(static file => file.Path).Distinct();
+    internal static string[] PathsIn(string folder, Type type)
+    {
+        string[] found = [.. Files.Below(folder).Where(file => Fits(file, type)).Select(static file => file.Path).Distinct()];
+        return found.Length == 0 && StandIn.For(type) is { } standIn ? PathsIn(folder, standIn.Source) : found;
+    }
 
     public static EngineObject? Load(ContentFile file)
     {
@@ -101,15 +118,27 @@ public static class Resources
     public static ResourceRequest LoadAsync(string path, Type type, Bundle? beside = null)
     {
         var request = new ResourceRequest();
-        if (Find(path, type, beside) is not { } file) request.Finish(null);
-        else if (Known(file) is { } known) request.Finish(Fitting(known, type));
+        if (Find(path, type, beside) is not { } file) Finish(null);
+        else if (Known(file) is { } known) Finish(known);
         else
         {
             // Several who want the same file wait for one reading.
             if (!underWay.TryGetValue(file, out var reading)) reading = Read(file);
-            reading.Completed += () => request.Finish(Fitting(Known(file), type));
+            reading.Completed += () => Finish(Known(file));
         }
         return request;
+
+        void Finish(EngineObject? made)
+        {
+            var found = Fitting(made, type);
+            if (found is not null || StandIn.For(type) is not { } standIn)
+            {
+                request.Finish(found);
+                return;
+            }
+            var other = LoadAsync(path, standIn.Source, beside);
+            other.Completed += () => request.Finish(standIn.Of(other.Asset));
+        }
     }
 
     private static Operation Read(ContentFile file)

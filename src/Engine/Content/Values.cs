@@ -45,7 +45,7 @@ public static class Values
             if (typeof(AssetReference).IsAssignableFrom(type)) text = scope.Bundle?.GuidOf(text) ?? text;
             if (Converter(type) is { } convert) return convert(text);
             if (typeof(EngineObject).IsAssignableFrom(type) || type.IsInterface)
-                return text.StartsWith('#') ? scope.Refer(text, type) : Resources.Load(text, type, scope.Bundle) ?? StandIn(text, type, scope);
+                return text.StartsWith('#') ? scope.Refer(text, type) : Resources.Load(text, type, scope.Bundle) ?? Missing(text, type, scope);
         }
         if (type == typeof(object)) return value.ValueKind switch
         {
@@ -211,14 +211,9 @@ public static class Values
     private static Type[] Generic(Type type, Type definition) =>
         type.GetInterfaces().First(i => i.IsGenericType && i.GetGenericTypeDefinition() == definition).GetGenericArguments();
 
-    /// <summary>
-    /// A whole picture can be a sprite, and a model the controller that plays its clips by their names. A missing picture is seen, so that somebody
-    /// puts it there.
-    /// </summary>
-    private static object StandIn(string path, Type type, Blueprint.Scope scope)
+    /// <summary>Whoever misses a picture sees that, and puts it there.</summary>
+    private static object Missing(string path, Type type, Blueprint.Scope scope)
     {
-        if (type == typeof(Sprite) && Resources.Load<Texture>(path, scope.Bundle) is { } whole) return Sprite.Of(whole);
-        if (type == typeof(Controller) && Resources.Load<Model>(path, scope.Bundle) is { } model) return new Controller { Name = model.Name, Model = model, PlaysByName = true };
         var missing = $"there is no {type.Name} \"{path}\"{Files.Hint(path)}";
         if (type != typeof(Texture) && type != typeof(Sprite)) throw new FormatException(missing);
         scope.Report($"{missing}; a checked pattern stands in its place");

@@ -44,15 +44,12 @@ public class SinkingFace : Component
 
     private void Paint(string dye)
     {
-        if (!IsMissing(Face) && Face.Get<Image>() is { } face) face.Sprite = Find($"Sprites/Interface/{Shape}/{dye}");
-        if ((IsMissing(Seat) ? Get<Image>() : Seat) is { } seat) seat.Sprite = Resources.Load<Sprite>($"Sprites/Interface/{Shape}Seat/{dye}");
-    }
+        var path = $"Sprites/Interface/{Shape}/{dye}";
+        if (!Resources.Exists(path)) Log.WarnOnce($"there is no dye \"{path}\"{Files.Hint(path, Path.GetDirectoryName(path)!)}; what wears it cannot be seen");
+        if (!IsMissing(Face) && Face.Get<Image>() is { } face) face.Sprite = Find(path);
+        if ((IsMissing(Seat) ? Get<Image>() : Seat) is { } seat) seat.Sprite = Find($"Sprites/Interface/{Shape}Seat/{dye}");
 
-    private Sprite? Find(string path)
-    {
-        if (Resources.Load<Sprite>(path) is { } dyed) return dyed;
-        Log.WarnOnce($"there is no dye \"{path}\"{Files.Hint(path, Path.GetDirectoryName(path)!)}; what wears it cannot be seen");
-        return null;
+        static Sprite? Find(string path) => Resources.Exists(path) ? Resources.Load<Sprite>(path) : null;
     }
 
     private void Follow(SelectionState state)
