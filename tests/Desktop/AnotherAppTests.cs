@@ -202,7 +202,29 @@ public sealed class AnotherAppTests : IDisposable
         play.AwaitScreen("AGE_GATE");
     }
 
-    /// <param name="told">The only line in its terminal.</param>
+    [Fact]
+    public void What_lies_over_a_page_lies_over_its_shelf_too()
+    {
+        var own = Directory.CreateDirectory(Path.Combine(App.UserFolder, "own", "Documents")).FullName;
+        var usually = File.ReadAllText(Path.Combine(usual, "../tests/Servers/Documents/KestryNetworkDrawer.json"));
+        File.WriteAllText(Path.Combine(own, "KestryNetworkDrawer.json"), usually.Replace("\"AutoOpenTime\": 0", "\"AutoOpenTime\": 3"));
+        Join(Path.GetDirectoryName(own)!);
+        Start();
+        play.StepUntil(static () => Objects.Find("Tab") is not null, seconds: 30);
+        Assert.True(IsInReach());
+        FlowManager.Instance.TriggerAction("GO_TO_PARENTS");
+        play.AwaitScreen("PARENTS");
+        play.StepFor(5);
+        Assert.Equal((false, CrossPromoController.eState.HIDE_WITH_TRAY_BUTTON), (IsInReach(), CrossPromoDrawer.Instance.CurrentState));
+        play.Tap("Close");
+        play.AwaitScreen("HOME");
+        Assert.True(IsInReach());
+        play.StepUntil(static () => CrossPromoDrawer.Instance.CurrentState == CrossPromoController.eState.SHOW);
+
+        static bool IsInReach() => EventSystem.FindFirst(Play.PointOf(Objects.Find("Tab")!))?.Name == "Tab";
+    }
+
+    /// <param name="told">All that stands in its terminal.</param>
     [Theory]
     [InlineData("XML/Flow.xml", "HOME", "HOME", null)]
     [InlineData("Settings/Flow.asset.json", "HOME", "HOEM", "Settings/Flow.asset.json: _initialViewKey: no XML/Flow.xml has a view \"HOEM\" (is \"HOME\" meant?), so the window stays empty")]
@@ -230,6 +252,11 @@ public sealed class AnotherAppTests : IDisposable
     [InlineData("Scenes/Home.scene.json", "{\"type\": \"Mood\",", "{\"type\": \"GameObjectTags\", \"_tags\": [\"Nowhere\"]}, {\"type\": \"Mood\",",
         "pairs/Scenes/Home.scene.json: Home/Light: GameObjectTags: _tags: no class declares a tag \"Nowhere\"")]
     [InlineData("Configs/Pairs.json", "SecondsToLook", "SecondToLook", "document \"Pairs\": nobody reads \"SecondToLook\" (is \"SecondsToLook\" meant?)")]
+    [InlineData("Configs/Localization_GooglePlay.json", null, """{"SuportedLocales": ["en", "de"]}""", "document \"Localization\": nobody reads \"SuportedLocales\" (is \"SupportedLocales\" meant?)\n"
+        + "pairs/Configs/Localization/de/strings.json: nobody reads it. Texts lie in \"Configs/Localization/LANGUAGE\", and the document \"Localization\" knows en")]
+    [InlineData("Configs/PrivacyPolicy_GooglePlay.json", null, """{"en": {"Contnt": ["All stays here."]}}""", "Could not load PrivacyPolicy from config file.\ndocument \"PrivacyPolicy\": en: nobody reads \"Contnt\" (is \"Content\" meant?)")]
+    [InlineData("Configs/Help.json", null, """{"HowToPlay": [{"Qestion": "APP_TITLE", "Answer": "PLAY", "Platforms": ["ANDROID"]}]}""", "document \"Help\": HowToPlay[0]: nobody reads \"Qestion\" (is \"Question\" meant?)")]
+    [InlineData("Configs/Credits.json", null, """{"Credits": [{"Name": "Studio", "Entrys": ["Ada"]}]}""", "document \"Credits\": Credits[0]: nobody reads \"Entrys\"; it knows Name, Children, Entries")]
     [InlineData("Configs/Pairs.json", "1", "\"soon\"", "document \"Pairs\": \"SecondsToLook\" is \"soon\" and should be a number; it stays 1")]
     [InlineData("Configs/Pairs.json", "{", "{\"SecondsToLook\": 2, ", "\"pairs/Configs/Pairs.json\": \"SecondsToLook\" is given twice; the last one counts")]
     [InlineData("CloudSaving/CloudSaveKeys.asset.json", "STRING", "string", null)]
@@ -262,7 +289,7 @@ public sealed class AnotherAppTests : IDisposable
         if (Objects.Find("Play") is not null) play.Tap("Play");
         play.StepFor(1);
         Log.Line -= Hear;
-        Assert.Equal(told is null ? [] : [told], lines);
+        Assert.Equal(told?.Split('\n') ?? [], lines);
 
         void Hear(string text, string trace, LogKind kind)
         {

@@ -370,7 +370,7 @@ public sealed class Blueprint
         return [];
     }
 
-    private void Report(string where, string field, string what) => Log.Error($"{File}: {(where.Length == 0 ? "" : where + ": ")}{(field.Length == 0 ? "" : field + ": ")}{what}");
+    private void Report(string where, string field, string what) => Log.ErrorOnce($"{File}: {(where.Length == 0 ? "" : where + ": ")}{(field.Length == 0 ? "" : field + ": ")}{what}");
 
     /// <summary>Where a value stands: what it may refer to, and how it is called in a message.</summary>
     internal sealed class Scope(Blueprint blueprint, object? owner, string where, string field)

@@ -21,9 +21,18 @@ public static class Log
     /// <summary>For what would come every frame: the same text is said once.</summary>
     public static void WarnOnce(string text)
     {
-        lock (said)
-            if (!said.Add(text)) return;
-        Warning(text);
+        if (IsNew(text)) Warning(text);
+    }
+
+    /// <summary>For what would come each time a file is read.</summary>
+    public static void ErrorOnce(string text)
+    {
+        if (IsNew(text)) Error(text);
+    }
+
+    private static bool IsNew(string text)
+    {
+        lock (said) return said.Add(text);
     }
 
     private static void Write(string text, LogKind kind, string? trace = null)

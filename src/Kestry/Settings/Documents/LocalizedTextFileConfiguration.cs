@@ -25,7 +25,7 @@ public abstract class LocalizedTextFileConfiguration : FilterableConfiguration
             if (entry is { Key: string locale, Value: Hashtable table })
                 texts[locale] = string.Concat((table["Content"] as ArrayList ?? []).Cast<object?>().Select(static line => $"{line as string}\n"));
         // Parents would find nothing at all.
-        if (texts.Values.All(string.IsNullOrEmpty)) Tracewell.LogErrorFormat(LogTag, "Could not load {0} from config file.", Key);
+        if (texts.Values.All(string.IsNullOrEmpty)) Log.ErrorOnce($"Could not load {Key} from config file.");
         else _texts = texts;
     }
 
@@ -35,7 +35,7 @@ public abstract class LocalizedTextFileConfiguration : FilterableConfiguration
         if (id is not null && _texts.TryGetValue(id, out var text)) return text;
         Tracewell.LogWarningFormat(LogTag, "No localized content found for \"{0}\"; defaulting to \"{1}\".", id, DefaultLocale);
         if (_texts.TryGetValue(DefaultLocale, out text)) return text;
-        Log.Error("No content found for " + DefaultLocale);
+        Log.Error($"document \"{Key}\": No content found for {DefaultLocale}");
         return "";
     }
 }
