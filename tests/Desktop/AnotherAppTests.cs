@@ -210,6 +210,10 @@ public sealed class AnotherAppTests : IDisposable
         File.WriteAllText(Path.Combine(own, "KestryNetworkDrawer.json"), usually.Replace("\"AutoOpenTime\": 0", "\"AutoOpenTime\": 3"));
         Join(Path.GetDirectoryName(own)!);
         Start();
+        play.StepFor(5);
+        play.Restart();                                      // the toys' pictures have come for the next start
+        Join(Path.GetDirectoryName(own)!);
+        Start();
         play.StepUntil(static () => Objects.Find("Tab") is not null, seconds: 30);
         Assert.True(IsInReach());
         FlowManager.Instance.TriggerAction("GO_TO_PARENTS");

@@ -7,6 +7,8 @@ namespace Kestry.CrossPromo;
 public sealed class CrossPromoCanvas : CrossPromoTray
 {
     private const float CloseButtonRoom = 88.5f;
+    /// <summary>Before its page, and behind whatever the flow lays over that.</summary>
+    private const float Depth = -1;
 
     [Authored] private KUIButton? _trayButton = null;
     [Authored] private KUIButton? _hideButton = null;
@@ -19,6 +21,7 @@ public sealed class CrossPromoCanvas : CrossPromoTray
     {
         _trayButton?.Click.Add(FireTrayButton);
         _hideButton?.Click.Add(FireHideButton);
+        Get<KUICanvas>()?.SetDepth(Depth);
         if (Panel != null) _designedScale = Panel.Transform.LocalScale;
         if (_advertisementText?.Transform is LayoutRect word) _textMargin = word.AnchoredPosition.X;
         base.Init(controller, configuration);

@@ -1,6 +1,7 @@
 using System.Globalization;
 using Kestry.Analytics;
 using Kestry.Debugging;
+using Kestry.Flow;
 using Kestry.KestryNetwork;
 using Kestry.Networking;
 using Kestry.Saving;
@@ -198,10 +199,13 @@ public sealed class CrossPromoController : Component
         ChangeState(eState.HIDE_WITH_TRAY_BUTTON, false);
     }
 
+    /// <summary>A popup lies over its page.</summary>
+    private static bool IsCovered => !FlowManager.IsInstanceNull && FlowManager.Instance.OverlayStack.Count > 1;
+
     protected override void Update()
     {
         if (!PauseScrolling && View is { IsVisible: true } && CanScroll) ScrollByItself();
-        if (_configuration is not { AutoOpenTime: > 0 } || _isAutoOpenPaused || CurrentState == eState.SHOW) return;
+        if (_configuration is not { AutoOpenTime: > 0 } || _isAutoOpenPaused || CurrentState == eState.SHOW || IsCovered) return;
         _idle += Clock.Delta;
         if (_idle <= _configuration.AutoOpenTime) return;
         _idle = 0;
