@@ -312,6 +312,7 @@ public sealed class AnotherAppTests : IDisposable
         play.AwaitScreen("HOME");
         FlowManager.Instance.TriggerAction("GO_TO_SETTINGS");
         play.AwaitScreen("SETTINGS");
+        Assert.Empty(Objects.FindActive<TextSection>());     // it has no credits, and no questions and answers
         FlowManager.Instance.TriggerAction("CLOSE");
         play.AwaitScreen("HOME");
         Assert.Equal(seen, Camera.All);

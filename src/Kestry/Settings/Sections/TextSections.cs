@@ -24,11 +24,16 @@ public abstract class TextSection : SettingsSection
         if (_expandableElement != null) _expandableElement.OpenStarted += ShowPendingText;
     }
 
-    protected override void Initialize(SettingsConfiguration configuration)
+    protected override void SetConfiguration(SettingsConfiguration configuration)
     {
         _shown = configuration;
-        _pendingText = TextOf(configuration);
+        base.SetConfiguration(configuration);
     }
+
+    /// <summary>A row that opens onto nothing is none.</summary>
+    protected override bool IsSectionEnabled() => base.IsSectionEnabled() && TextOf(_shown!).Length > 0;
+
+    protected override void Initialize(SettingsConfiguration configuration) => _pendingText = TextOf(configuration);
 
     protected override void RegisterDelegates()
     {
