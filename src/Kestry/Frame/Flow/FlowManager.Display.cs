@@ -80,7 +80,7 @@ public sealed partial class FlowManager
             }
             else
             {
-                loaded.Key = node.Key;
+                (loaded.Key, loaded.Parameters) = (node.Key, parameters);
                 Call(loaded, () => loaded.OnViewLoading(parameters));
                 while (loaded != null && loaded.IsLoading) yield return null;
                 if (loaded != null) Push(loaded, action);
@@ -113,7 +113,11 @@ public sealed partial class FlowManager
         foreach (var (key, value) in CurrentViewNode?.Parameters ?? []) AddParameter(given, key, value);
 
         top.IsYetToOpen |= loaded is not null || willGainFocus;          // an earlier action may still have to open it
-        if (loaded is not null) Call(top, () => top.OnViewLoaded(given));
+        if (loaded is not null)
+        {
+            top.Parameters = given;
+            Call(top, () => top.OnViewLoaded(given));
+        }
         if (action.Loading) yield return HideLoadingScreen();
         if (loaded is not null) Open(top, onViewDisplayed, () => top.OpenView(given));
         else if (willGainFocus) Open(top, onViewDisplayed, () => top.GainFocus(given));

@@ -23,8 +23,8 @@ public class View : SubjectObserver
     internal bool IsYetToOpen { get; set; }
     internal bool IsLeaving { get; set; }
 
-    /// <summary>What it was last told.</summary>
-    protected Dictionary<string, object?>? Parameters { get; private set; }
+    /// <summary>What it was last told. A new screen has them before its first step.</summary>
+    protected internal Dictionary<string, object?>? Parameters { get; internal set; }
     protected List<ViewComponent> ViewComponents { get; } = [];
     protected TelemetryContext? TelemetryContext { get; private set; }
 

@@ -50,6 +50,15 @@ public sealed class FlowManagerTests
         }
     }
 
+    [Fact]
+    public void A_screen_is_told_what_to_show_before_it_does_anything()
+    {
+        using var stage = new FlowStage().Launch();
+        stage.Flow.TriggerAction("B", new() { ["Page"] = "Meadow" });
+        stage.Settle();
+        Assert.Equal("Meadow", Objects.FindFirst<NotingView>()!.Page);
+    }
+
     /// <summary>What happens when a screen begins the next action from within one of its own hooks.</summary>
     public static TheoryData<string, string, string, string, string> Turns => new()
     {

@@ -6,6 +6,7 @@ namespace Kestry.Tests.Frame.Flow;
 public sealed class NotingView : View
 {
     public int TimesLeft { get; private set; }
+    public object? Page { get; private set; }
 
     protected override void OnWake()
     {
@@ -22,6 +23,7 @@ public sealed class NotingView : View
 
     public override void OnViewLoaded(Dictionary<string, object?>? parameters)
     {
+        Page = GetParameter("Page");
         base.OnViewLoaded(parameters);
         Note("loaded");
     }
