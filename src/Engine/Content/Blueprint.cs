@@ -116,9 +116,11 @@ public sealed class Blueprint
         }
         var made = (Asset)KnownTypes.Create(type);
         made.Name = Path.GetFileName(File.Path);
+        var settings = made as SettingsAsset;
+        settings?.Home = File.Bundle;
         Resources.Announce(File, made);
         Fill(made, document.RootElement, made.Name, "type");
-        (made as SettingsAsset)?.Begin();
+        settings?.Begin();
         return made;
     });
 

@@ -23,7 +23,11 @@ public sealed class Bundle
     private int users = 1;
     private bool keepsObjects;
 
-    static Bundle() => Statics.Resetting += loaded.Clear;
+    static Bundle() => Statics.Resetting += static () =>
+    {
+        loaded.Clear();
+        LoadedChanged = null;
+    };
 
     private Bundle(string path, ulong offset, ZipArchive archive)
     {
@@ -38,6 +42,8 @@ public sealed class Bundle
 
     /// <summary>Those open now.</summary>
     public static IEnumerable<Bundle> Loaded => loaded;
+    /// <summary>One was opened or closed.</summary>
+    public static event Action? LoadedChanged;
 
     public string Name => Path.GetFileNameWithoutExtension(path);
     public bool Contains(string asset) => files.Contains(NameOf(asset));
@@ -88,6 +94,7 @@ public sealed class Bundle
     private static Bundle Enter(Bundle bundle)
     {
         loaded.Add(bundle);
+        Guard.Tell(LoadedChanged);
         return bundle;
     }
 
@@ -127,8 +134,12 @@ public sealed class Bundle
     /// <summary>Those of exactly that path. On any thread.</summary>
     internal IEnumerable<ContentFile> Neighbours(string path) => files[Path.GetFileName(path)].Where(file => file.Path == path);
 
-    /// <summary>For a reference to what lies here, whatever the app has at that path. It is the same in each run.</summary>
-    internal string? GuidOf(string path) => Neighbours(path).Any() ? MakeGuid(path) : null;
+    /// <summary>The files of that path, or of that folder and those in it, in all that are open now.</summary>
+    public static IEnumerable<ContentFile> Below(string path) =>
+        loaded.SelectMany(static bundle => bundle.files.SelectMany(static files => files)).Where(file => (file.Path + "/").StartsWith(path.Trim('/') + "/", StringComparison.Ordinal));
+
+    /// <summary>The key of what lies here, whatever the app has at that path. It is the same in each run.</summary>
+    public string? GuidOf(string path) => Neighbours(path).Any() ? MakeGuid(path) : null;
 
     /// <summary>Where such a reference leads as long as its bundle is open.</summary>
     internal static IReadOnlyList<Location> Find(string guid) =>
@@ -146,6 +157,7 @@ public sealed class Bundle
         if (--users > 0 || !loaded.Remove(this)) return;
         files = ByName([]);                                  // who still waits for one gets none
         Resources.Forget(this, !keepsObjects);               // not the archive: a large picture that is still seen may be read again
+        Guard.Tell(LoadedChanged);
     }
 
     public Operation UnloadAsync(bool objects)

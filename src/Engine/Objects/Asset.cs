@@ -27,6 +27,9 @@ public abstract class Asset : EngineObject
 /// </summary>
 public abstract class SettingsAsset : Asset
 {
+    /// <summary>The bundle that it came in. What it names by a path lies there first: see <see cref="Resources.Load{T}"/> and <see cref="Bundle.GuidOf"/>.</summary>
+    protected internal Bundle? Home { get; internal set; }
+
     /// <summary>After the loader has filled the fields, before the steps below.</summary>
     protected internal virtual void OnFieldsRestored() { }
     protected internal virtual void OnWake() { }
@@ -37,6 +40,7 @@ public abstract class SettingsAsset : Asset
     protected internal override Asset MakeCopy()
     {
         var copy = (SettingsAsset)base.MakeCopy();
+        copy.Home = Home;
         copy.Begin();
         return copy;
     }

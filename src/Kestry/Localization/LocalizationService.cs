@@ -33,6 +33,7 @@ public sealed class LocalizationService : ILocalizationService
         _configuration.Load();
         TellUnreadFiles();
         _fonts = new(from font in fonts where font is not null from locale in font.Locales where locale is not null select (locale, font));
+        Bundle.LoadedChanged += () => _content = _locale is null ? null : LoadContent(_locale);
         if (CoreServices.Get<ICloudSaving>() is { } cloud) cloud.ReadComplete += () => Refresh(setPreferredLocal: true);
     }
 

@@ -106,6 +106,28 @@ public sealed class LocalizationServiceTests : IDisposable
     }
 
     [Fact]
+    public void A_bundle_brings_its_texts_for_as_long_as_it_is_open()
+    {
+        Write("Localization", "\"en\", \"fr\"", """, "CustomFallbacks": {"fr": "en"}""");
+        content.Write("later/Configs/Localization/en/strings.json", """{"LATER": "later", "BOTH": "changed"}""");
+        content.Write("later/Configs/Localization/fr/strings.json", """{"LATER": "plus tard"}""");
+        var file = Path.Combine(content.Path, "later.bundle");
+        Bundle.Write(file, Files.Below("Configs/Localization"));
+        Directory.Delete(Path.Combine(content.Path, "later"), true);
+        content.Write("texts/Configs/Localization/en/strings.json", """{"BOTH": "both"}""");
+        var service = Start("en");
+        Assert.Equal("none both", Texts());
+        var bundle = Bundle.Load(file)!;
+        Assert.Equal("later changed", Texts());
+        service.Locale = Locale.Parse("fr");
+        Assert.Equal("plus tard changed", Texts());
+        bundle.Unload(objects: true);
+        Assert.Equal("none both", Texts());
+
+        string Texts() => $"{service.GetText("LATER", "none")} {service.GetText("BOTH", "none")}";
+    }
+
+    [Fact]
     public void A_document_full_of_nonsense_still_leaves_a_language()
     {
         content.Write("texts/Configs/Localization.json", """{"DefaultLocale": 7, "SupportedLocales": {"en": true}, "LocaleFallbacks": [1]}""");

@@ -356,6 +356,36 @@ public sealed class VoiceoverTests : IDisposable
         _hall.Audio.PlayVOSFX("Nobody");
     }
 
+    /// <param name="hasApp">The app has another sound at the same path.</param>
+    [Theory]
+    [InlineData("AddressableVoiceover", false), InlineData("AddressableVoiceover", true), InlineData("Voiceover", false), InlineData("Voiceover", true)]
+    public void A_line_that_comes_in_a_bundle_brings_its_sound(string type, bool hasApp)
+    {
+        CoreServices.Set<ILocalizationService>(new Speaker());
+        using var folder = new ContentFolder();
+        folder.Write("a/Voices/Tale.asset.json", $$"""{"type": "{{type}}"}""");
+        folder.Write("a/Audio/VO/en/Tale.ogg", "");
+        File.Copy(_sound, Path.Combine(folder.Path, "a/Audio/VO/en/Tale.ogg"), overwrite: true);
+        var file = Path.Combine(folder.Path, "tale.bundle");
+        Bundle.Write(file, Files.All);
+        Directory.Delete(Path.Combine(folder.Path, "a"), true);
+        Files.Root = folder.Path;
+        var own = _hall.Clip("own");
+        if (hasApp) Resources.Build("Audio/VO/en/Tale", () => own);
+
+        for (int visit = 0; visit < 2; visit++)
+        {
+            var bundle = Bundle.Load(file)!;
+            Narrator.Play(bundle.Load<VoiceoverResource>("Tale"));
+            _hall.Wait(0.05f);
+            var said = _hall.Audio.NarratorAudioSource!.Clip;
+            Assert.True(Narrator.IsPlaying && said != own && said != null);
+            bundle.Unload(objects: true);                    // in the middle of it
+            Assert.True(said == null);
+            _hall.Wait(1);
+        }
+    }
+
     [Fact]
     public void The_lines_of_a_language_may_come_in_a_bundle()
     {

@@ -7,7 +7,7 @@ public interface IContentProvider
     Dictionary<string, string> GetStrings(Locale locale, string? fileName = null);
 }
 
-/// <summary>One that merges files of a folder; a later one replaces what an earlier one has.</summary>
+/// <summary>One that merges files of a folder; a later one replaces what an earlier one has. Those of open bundles come last.</summary>
 public abstract class FileContentProvider : IContentProvider
 {
     protected abstract string PathOf(Locale locale, string? fileName);
@@ -20,7 +20,7 @@ public abstract class FileContentProvider : IContentProvider
         ArgumentNullException.ThrowIfNull(locale);
         var strings = new Dictionary<string, string>(StringComparer.Ordinal);
         var path = PathOf(locale, fileName);
-        foreach (var file in Files.At(path).Concat(Files.Below(path)))
+        foreach (var file in Files.At(path).Concat(Files.Below(path)).Concat(Bundle.Below(path)))
             try
             {
                 if (Resources.Load(file) is not TextAsset table) continue;

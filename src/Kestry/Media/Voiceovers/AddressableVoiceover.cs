@@ -52,7 +52,8 @@ public class AddressableVoiceover : VoiceoverResource
     /// <param name="locale">Empty for the sound that is the same in all languages.</param>
     private bool TryLoad(string locale)
     {
-        var key = string.Format(AudioClipPathFormat, locale.Length == 0 ? _audioClipName : $"{locale}/{_audioClipName}");
+        var path = string.Format(AudioClipPathFormat, locale.Length == 0 ? _audioClipName : $"{locale}/{_audioClipName}");
+        var key = Home?.GuidOf(path) ?? path;
         try
         {
             (_audioClip, AudioClipPath) = (SharedClips.Take(key), key);
