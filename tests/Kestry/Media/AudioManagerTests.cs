@@ -207,6 +207,42 @@ public sealed class AudioManagerTests : IDisposable
         Assert.Equal(0.3f * 2, _hall.Level, 0.01f);
     }
 
+    /// <param name="pause">Seconds between the begin and the end of a line: with voices switched off there are none.</param>
+    [Theory, InlineData(0), InlineData(0.4f), InlineData(2)]
+    public void Music_that_makes_room_for_a_voice_never_leaps(float pause)
+    {
+        Audio.PlayMusic(_hall.Clip("music"), crossFade: false);
+        _hall.Wait(0.1f);
+        float before = _hall.Level, lowest = before;
+        Audio.FadeMusicVolume(0.2f);
+        Follow(pause);
+        Audio.FadeMusicVolume(1);
+        Follow(1.1f);
+        Assert.Equal(1, before, 0.01f);
+        Assert.Equal(Math.Max(0.2f, 1 - 0.8f * pause), lowest, 0.02f);
+
+        void Follow(float seconds)
+        {
+            for (float time = 0; time < seconds; time += 1 / 60f)
+            {
+                _hall.Wait(1 / 60f);
+                Assert.Equal(before, _hall.Level, 0.03f);
+                before = _hall.Level;
+                lowest = Math.Min(lowest, before);
+            }
+        }
+    }
+
+    [Fact]
+    public void Music_that_is_over_does_not_begin_anew_to_make_room()
+    {
+        Audio.PlayMusic(_hall.Clip("music", seconds: 0.5f), crossFade: false);
+        _hall.Wait(1);
+        Audio.FadeMusicVolume(0.2f);
+        _hall.Wait(0.1f);
+        Assert.Equal((false, ""), (Audio.IsPlayingMusic, _hall.Heard));
+    }
+
     [Fact]
     public void Whatever_fades_in_is_silent_until_the_next_frame()
     {

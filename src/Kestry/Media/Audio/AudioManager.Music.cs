@@ -119,10 +119,19 @@ public sealed partial class AudioManager
         Playing.Volume = aVolume;
     }
 
+    /// <summary>Begins at the first one, however loud it is.</summary>
     public void FadeMusicVolume(float initialVolume, float fadeVolume)
     {
-        SetMusicVolume(MusicPaused ? fadeVolume : initialVolume);
-        if (!MusicPaused) Playing.FadeTo(fadeVolume);        // nobody would hear it fade
+        SetMusicVolume(initialVolume);
+        FadeMusicVolume(fadeVolume);
+    }
+
+    /// <summary>From what is heard now, so it may be told to in the middle of another fade.</summary>
+    public void FadeMusicVolume(float fadeVolume)
+    {
+        _duck?.Stop();
+        if (IsPlayingMusic) Playing.FadeTo(fadeVolume);
+        else Playing.Volume = fadeVolume;                    // nobody would hear it fade, and what is over must not begin anew
     }
 
     // ---- The music of screens ----
