@@ -93,6 +93,14 @@ public sealed class VideoPlayer : Component
     /// <summary>The texture of the renderer's material that the film takes the place of.</summary>
     [Authored] public string Property { get; set; } = "_MainTex";
 
+    /// <summary>What its mode asks for is there. Otherwise only code sees the film, in its <see cref="Texture"/>.</summary>
+    public bool IsSeen => Mode switch
+    {
+        VideoRenderMode.MaterialOverride => Renderer != null,
+        VideoRenderMode.RenderTexture => Target != null,
+        _ => Camera != null
+    };
+
     // ---- Sound: of the tracks one is heard, the one that was spoken of last ----
 
     [Authored] public VideoSoundOutput Output { get => sound.Output; set => sound.Output = value; }

@@ -103,7 +103,12 @@ public sealed class KestryVideoPlayer : Component
     private bool Configure(VideoResource? resource)
     {
         _resource = resource;
-        if (Player is not { } player || resource == null) return false;
+        if (resource == null) return false;
+        if (Player is not { } player)
+        {
+            Log.WarnOnce($"\"{Name}\" has no \"_player\"; its films are not shown");
+            return false;
+        }
         player.Source = resource.Source;
         if (resource.Source == VideoSource.Clip) player.Clip = resource.Clip;
         else player.Url = resource.Url;
@@ -118,6 +123,7 @@ public sealed class KestryVideoPlayer : Component
         player.WaitForFirstFrame = resource.WaitForFirstFrame;
         ConfigureAudioOutput(Sound);
         ConfigureVideoOutput(Picture);
+        if (!player.IsSeen) Log.WarnOnce($"\"{Name}\" has {(Picture is null ? "no \"_videoTarget\"" : "a \"_videoTarget\" that lacks where to show it")}; nobody sees its films");
         return true;
     }
 

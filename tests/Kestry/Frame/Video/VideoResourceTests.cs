@@ -60,6 +60,26 @@ public sealed class VideoResourceTests : IDisposable
         Assert.Equal(level, heard[^1] * 32768, 1.0);
     }
 
+    [Theory]
+    [InlineData("", null)]
+    [InlineData("\"_player\": \"#\", ", "\"Screen(Clone)\" has no \"_player\"; its films are not shown")]
+    [InlineData(", \"_videoTarget\": \"#\"", "\"Screen(Clone)\" has no \"_videoTarget\"; nobody sees its films")]
+    [InlineData(", \"Renderer\": \"#\"", "\"Screen(Clone)\" has a \"_videoTarget\" that lacks where to show it; nobody sees its films")]
+    public void A_film_that_nobody_can_see_says_why(string forgotten, string? told)
+    {
+        using var content = new ContentFolder();
+        var screen = """
+            {"name": "Screen", "rect": {}, "components": [{"type": "SpriteRenderer"}, {"type": "SpriteRendererVideoTarget", "Renderer": "#"}, {"type": "VideoPlayer"},
+             {"type": "KestryVideoPlayer", "_player": "#", "_videoTarget": "#"}]}
+            """;
+        content.Write("a/Screen.template.json", forgotten.Length == 0 ? screen : screen.Replace(forgotten, "", StringComparison.Ordinal));
+        var film = Resources.Create<VideoResource>();
+        film.Clip = new VideoClip(_films.Make(10));
+        Objects.Copy(Resources.Load<SceneObject>("Screen")!).Get<KestryVideoPlayer>()!.Play(film);
+        _play.StepFor(0.3f);
+        Assert.Equal(told, _play.Lines.SingleOrDefault(static line => line.Contains("film", StringComparison.Ordinal)));
+    }
+
     [Fact]
     public void A_film_is_known_by_the_name_of_its_clip()
     {
