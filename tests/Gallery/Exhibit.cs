@@ -7,7 +7,7 @@ internal sealed class Exhibit(Wishes wishes)
 {
     public bool Show(string what)
     {
-        if (File.Exists(what)) Place(what);
+        if (File.Exists(what)) Place(Read(what));
         else if (Resources.Load<SceneObject>(what) is { } template) Place(template);
         else if (!Load(what)) return false;
         if (Mood.Current is null) Objects.New("Light").Add<Mood>();
@@ -93,13 +93,19 @@ internal sealed class Exhibit(Wishes wishes)
         return load.Scene is not null;
     }
 
-    /// <summary>The artists' lists: {"models": [{"model", "at", "turn", "size"}]}.</summary>
-    private void Place(string file)
+    /// <summary>A list or a screenplay, wherever it lies.</summary>
+    internal static JsonElement Read(string file)
     {
-        using var list = JsonDocument.Parse(File.ReadAllBytes(file), new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true });
+        using var document = JsonDocument.Parse(File.ReadAllBytes(file), new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true });
+        return document.RootElement.Clone();
+    }
+
+    /// <summary>The artists' lists: {"models": [{"model", "at", "turn", "size"}]}.</summary>
+    private void Place(JsonElement list)
+    {
         var place = Objects.New("Place");
         place.IsStatic = true;
-        foreach (var entry in list.RootElement.GetProperty("models").EnumerateArray())
+        foreach (var entry in list.GetProperty("models").EnumerateArray())
         {
             var path = entry.GetProperty("model").GetString()!;
             if (Resources.Load<SceneObject>(path) is not { } template)

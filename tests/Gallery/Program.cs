@@ -14,7 +14,6 @@
 // film="RunSpeed=0.4@0.5 MoveSpeed=1@0.5 HoofBrakeTrigger@2" length=4 makes a strip of pictures of the model in motion (see Film.cs).
 using System.Globalization;
 using System.Reflection;
-using System.Text.Json;
 using Desktop;
 using Gallery;
 using SkiaSharp;
@@ -48,10 +47,9 @@ if (wishes.Has("language"))
 }
 
 Texture picture;
-if (args[0].StartsWith("art/film/", StringComparison.Ordinal))
+if (File.Exists(args[0]) && Exhibit.Read(args[0]) is var screenplay && screenplay.TryGetProperty("shots", out _))
 {
-    using var screenplay = JsonDocument.Parse(File.ReadAllBytes(args[0]), new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true });
-    var reel = new Reel(screenplay.RootElement);
+    var reel = new Reel(screenplay);
     if (args[1].EndsWith(".avi", StringComparison.Ordinal))
     {
         reel.Save(args[1]);

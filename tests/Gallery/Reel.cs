@@ -134,7 +134,7 @@ internal sealed class Reel(JsonElement play)
 
     private static void FadeOut(Span<short> samples, float seconds)
     {
-        int length = (int)(seconds * AudioClock.SampleRate) * 2;
+        int length = Math.Min(samples.Length, (int)(seconds * AudioClock.SampleRate) * 2);
         for (int i = 0; i < length; i++) samples[^(i + 1)] = (short)(samples[^(i + 1)] * (i / (float)length));
     }
 
