@@ -107,6 +107,13 @@ public static class Files
         return All.Where(file => start == "/" || file.Path.StartsWith(start, StringComparison.Ordinal));
     }
 
+    /// <summary>Those of a room that lies anywhere on this machine, such as one to be packed into a <see cref="Bundle"/>.</summary>
+    public static IEnumerable<ContentFile> In(string room) => Directory.GetFiles(room, "*", SearchOption.AllDirectories).Order(StringComparer.Ordinal).Select(file =>
+    {
+        var (path, kind) = Split(Path.GetRelativePath(room, file).Replace('\\', '/'));
+        return new ContentFile(path, kind, file);
+    });
+
     /// <summary>Content writes "Marks/*" for all that lies in a folder, whichever rooms bring it. Null for any other text.</summary>
     internal static string? FolderOf(string? text) => text is [.. var folder, '/', '*'] ? folder : null;
 
@@ -135,11 +142,7 @@ public static class Files
     {
         var found = new List<ContentFile>(added);
         foreach (var room in SharedRooms.Concat(Directory.Exists(Root) ? Directory.GetDirectories(Root).Order(StringComparer.Ordinal) : []))
-            foreach (var file in Directory.GetFiles(room, "*", SearchOption.AllDirectories).Order(StringComparer.Ordinal))
-            {
-                var (path, kind) = Split(Path.GetRelativePath(room, file).Replace('\\', '/'));
-                found.Add(new ContentFile(path, kind, file));
-            }
+            found.AddRange(In(room));
         all = [.. found.OrderBy(static file => file.Path, StringComparer.Ordinal)];
         return all.GroupBy(static file => file.Path).ToDictionary(static group => group.Key, static group => group.ToArray());
     }

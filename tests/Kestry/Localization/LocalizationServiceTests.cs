@@ -111,9 +111,9 @@ public sealed class LocalizationServiceTests : IDisposable
         Write("Localization", "\"en\", \"fr\"", """, "CustomFallbacks": {"fr": "en"}""");
         content.Write("later/Configs/Localization/en/strings.json", """{"LATER": "later", "BOTH": "changed"}""");
         content.Write("later/Configs/Localization/fr/strings.json", """{"LATER": "plus tard"}""");
-        var file = Path.Combine(content.Path, "later.bundle");
-        Bundle.Write(file, Files.Below("Configs/Localization"));
-        Directory.Delete(Path.Combine(content.Path, "later"), true);
+        string later = Path.Combine(content.Path, "later"), file = later + ".bundle";
+        Bundle.Write(file, Files.In(later));
+        Directory.Delete(later, true);
         content.Write("texts/Configs/Localization/en/strings.json", """{"BOTH": "both"}""");
         var service = Start("en");
         Assert.Equal("none both", Texts());
