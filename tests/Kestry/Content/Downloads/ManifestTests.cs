@@ -160,27 +160,27 @@ public sealed class ManifestTests : IDisposable
         Assert.Equal(2, ends);
     }
 
-    [Fact]
-    public void What_was_downloaded_is_refreshed_at_the_start_and_when_the_window_comes_back()
+    [Theory, InlineData("song.mp3"), InlineData("Bundles/Android/song")]
+    public void What_was_downloaded_is_refreshed_at_the_start_and_when_the_window_comes_back(string path)
     {
-        var song = content.Serve("song.mp3", Content.Noise(1, 9000));
+        var song = content.Serve(path, Content.Noise(1, 9000));
         content.Serve("drum.txt", "boom");
         content.ReadLists();
-        content.Fetch("song.mp3");
-        song = content.Serve("song.mp3", Content.Noise(2, 9000));
+        content.Fetch(path);
+        song = content.Serve(path, Content.Noise(2, 9000));
         Play.Restart();
         content.Begin();
-        content.Spoil["song.mp3"] = static (call, answer) => call.Method == "GET" ? null : answer;
+        content.Spoil[path] = static (call, answer) => call.Method == "GET" ? null : answer;
         RefreshContentAction.Wanted = "drum.txt";
         Resources.Create<RefreshContentAction>().Invoke();
         Play.StepUntil(() => Content.Here("drum.txt") is not null);
-        Play.StepUntil(() => content.Calls[^1] == "GET song.mp3");
+        Play.StepUntil(() => content.Calls[^1] == "GET " + path);
         App.Follow(isVisible: false, isFocused: false);
         Play.Step(10);
         Assert.Empty(AssetDownloader.Instance.ActiveDownloadRequests);
         content.Spoil.Clear();
         App.Follow(isVisible: true, isFocused: true);
-        Play.StepUntil(() => Content.Here("song.mp3")!.SequenceEqual(song));
+        Play.StepUntil(() => Content.Here(path)!.SequenceEqual(song));
         Play.StepFor(5);
         Assert.Null(Objects.FindFirst<FetchedFile>());
     }

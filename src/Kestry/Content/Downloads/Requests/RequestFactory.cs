@@ -20,10 +20,11 @@ public static class RequestFactory
     public static AssetDownloadRequest CreateRequest(string relativePath)
     {
         var extension = Path.GetExtension(relativePath);
-        if (extension.Length == 0) throw new InvalidOperationException("There is no extension on the relative path " + relativePath);
         foreach (var (extensions, instance) in handlers.Value)
             if (extensions.Contains(extension)) return instance.Clone(relativePath);
-        throw new NotSupportedException($"Unsupported extension '{extension}'. Can't create request for type");
+        if (AssetLocator.IsBundle(relativePath)) return new BundleDownloadRequest(relativePath);       // an app calls its own as it likes
+        throw extension.Length == 0 ? new InvalidOperationException("There is no extension on the relative path " + relativePath)
+            : new NotSupportedException($"Unsupported extension '{extension}'. Can't create request for type");
     }
 
     public static T CreateRequest<T>(string relativePath) where T : AssetDownloadRequest => (T)CreateRequest(relativePath);
