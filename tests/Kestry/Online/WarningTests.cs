@@ -70,6 +70,14 @@ public sealed class WarningTests : IDisposable
         Assert.DoesNotContain(play.Lines, static line => line.Contains("secret"));
     }
 
+    [Fact]
+    public void An_app_without_servers_says_so_when_it_wants_something_from_there()
+    {
+        AssetDownloadRequest.CreateRequest("Manifest.json").StartDownload();
+        play.StepFor(1);
+        Assert.Contains("there is no server to download \"Manifest.json\" from", play.Lines);
+    }
+
     /// <summary>A newer version may know more.</summary>
     [Fact]
     public void Families_hear_nothing_of_what_the_makers_servers_say_to_others()

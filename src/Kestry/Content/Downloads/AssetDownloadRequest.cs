@@ -121,7 +121,8 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
     protected virtual void OnFail(FailReason reason)
     {
         // Of many at once each file has told of itself.
-        if (RelativePath.Length > 0 && reason != FailReason.Cancelled) Log.WarnOnce($"\"{RelativePath}\" could not be downloaded from \"{AssetLocator.RemoteHost}\": {reason}");
+        if (RelativePath.Length > 0 && reason != FailReason.Cancelled)
+            Log.WarnOnce(AssetLocator.RemoteHost is { Length: > 0 } host ? $"\"{RelativePath}\" could not be downloaded from \"{host}\": {reason}" : $"there is no server to download \"{RelativePath}\" from");
         End(reason);
     }
 
