@@ -159,8 +159,8 @@ internal sealed class Window : IDisposable
 
     private static void ShowIcon()
     {
-        if (Files.At("Textures/Icon") is not [var file, ..]) return;
-        var icon = Raylib.LoadImageFromMemory(".png", file.ReadBytes());
+        if (Resources.Load<Texture>("Textures/Icon") is not { } picture) return;
+        var icon = Raylib.LoadImageFromMemory(".png", picture.EncodePng());         // the library reads fewer kinds than we do
         Raylib.SetWindowIcon(icon);
         Raylib.UnloadImage(icon);
     }
