@@ -216,11 +216,7 @@ def draw(room):
         for suffix, is_coloured in (("Pencil", False), ("Colour", True)):
             sketch = Sketch(is_coloured)
             picture(sketch)
-            file = Path(room) / f"Textures/Posters/{name}{suffix}.png"
-            if not file.exists():  # saved games count the first ones, and "Posters/Town" lists them before all that lies in these folders
-                file = file.parent / suffix / f"{name}.png"
-                file.parent.mkdir(exist_ok=True)
-            save_png(file, sketch.pixels())
+            save_png(Path(room) / f"Textures/Posters/{name}{suffix}.png", sketch.pixels())
 
 
 def build(room):

@@ -112,14 +112,14 @@ public sealed class PosterTests : IDisposable
         Assert.Equal((before + Pay, 1), (Shimmers, Coloured));
     }
 
-    /// <summary>There are more pictures than spots for them.</summary>
+    /// <summary>There may be more pictures than spots for them.</summary>
     [Fact]
     public void A_picture_that_comes_after_all_others_were_painted_is_paid_too()
     {
-        int last = Posters[1].Picture;
+        var last = Posters[1].Picture;
         Tap(Posters[0]);
         SaveManager.Instance.Save("PosterActivityPostersGraffitied", 4);
-        SaveManager.Instance.Save("PosterActivityPaintedPictures", 0b11111 & ~(1 << last));
+        SaveManager.Instance.Save("PosterActivityPaintedPictures", 0b1111 & ~(1 << Array.IndexOf(["Boat", "Whale", "Balloon", "Cake"], last)));
         play.Restart();
         Visit();
         var picture = Posters.Single(static poster => !poster.IsGraffitied);

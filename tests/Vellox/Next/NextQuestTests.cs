@@ -157,31 +157,34 @@ public sealed class NextQuestTests : IDisposable
     }
 
     [Fact]
-    public void A_new_poster_pays()
+    public void A_new_poster_pays_and_keeps_its_colours_when_the_next_one_comes()
     {
-        foreach (var (look, drawn) in ((string, string)[])[("Pencil", "Boot"), ("Colour", "Key")])
-        {
-            var folder = Directory.CreateDirectory($"{content.Path}/painted/Textures/Posters/{look}").FullName;
-            File.Copy($"{content.Path}/quests/Textures/Quests/{drawn}.png", $"{folder}/Comet.png");
-        }
         content.Follow("Cupcakes and posters", ("Moon", "Comet"));
         StartIn("SaltmereBay", "Tansy");
-        PosterInteractable? picture = null;
-        ReturnUntil(() => (picture = Array.Find(Objects.FindActive<PosterInteractable>(), static poster => poster.Picture == 4)) is not null, "SaltmereBay", static () => Objects.FindActive<PosterInteractable>().Length == 4);
+        ReturnUntil(static () => Find("Comet") is not null, "SaltmereBay", HaveCome);
+        var picture = Find("Comet")!;
         CoreServices.Get<IShimmerService>()!.RevealGroundShimmer(false);           // what lies about would be counted, too
-        GoTo(picture!.Transform.Position.WithY(0) + new Vector3(-1.2f, 0, -1));
+        GoTo(picture.Transform.Position.WithY(0) + new Vector3(-1.2f, 0, -1));
         play.StepFor(2);
         int before = Shimmers();
         play.Hand.Tap(Play.PointOf(picture.Transform.Find("Sheet")!.Object));
         play.StepFor(2.5f);
-        Assert.Equal((5, "Comet"), (Shimmers() - before, picture.Transform.Find("Sheet")!.Object.Get<Renderer>()!.Material!.MainTexture!.Name));
-        Assert.StartsWith("Comet", picture.PosterFX!.Name);
+        Assert.Equal((5, "WhaleColour"), (Shimmers() - before, picture.Transform.Find("Sheet")!.Object.Get<Renderer>()!.Material!.MainTexture!.Name));
+        Assert.StartsWith("PuffCake", picture.PosterFX!.Name);
 
+        content.Write("asteroid/Posters/Pictures/Asteroid.asset.json", """{"type": "PosterPicture", "Pencil": "Textures/Posters/BoatPencil"}""");
+        play.Restart();
+        StartIn("SaltmereBay", "Tansy");
+        ReturnUntil(static () => Find("Comet") is not null && Find("Asteroid") is not null, "SaltmereBay", HaveCome);
+        Assert.Equal((true, false), (Find("Comet")!.IsGraffitied, Find("Asteroid")!.IsGraffitied));
+
+        static bool HaveCome() => Objects.FindActive<PosterInteractable>().Length == 4;
+        static PosterInteractable? Find(string picture) => Array.Find(Objects.FindActive<PosterInteractable>(), poster => poster.Picture == picture);
         static int Shimmers() => CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value;
     }
 
     [Fact]
-    public void A_new_cupcake_comes_after_the_others_and_leaves_its_trail()
+    public void A_new_cupcake_comes_after_the_others_and_lies_there_still_when_the_next_one_comes()
     {
         content.Follow("Cupcakes and posters", ("Moon", "Comet"), ("TrailOfStars", "TrailOfComets"));
         content.Write("comet/Cupcakes/TrailOfComets.template.json", """{"name": "TrailOfComets", "template": "Cupcakes/TrailOfStars"}""");
@@ -189,13 +192,30 @@ public sealed class NextQuestTests : IDisposable
         var trails = new List<string>();
         for (int kind = 0; kind < 4; kind++)
         {
-            CoreServices.Get<ICupcakeService>()!.CreateCupcake();
-            play.StepUntil(static () => Objects.FindActive<CupcakeController>().Any());
-            GoTo(Objects.FindActive<CupcakeController>().Single().Transform.Position);
-            play.StepFor(1.5f);
-            trails.Add(Friend!.GetCachedComponent<CharacterTrailController>()!.Transform.Child(0).Name);
+            Lay();
+            trails.Add(Eat());
         }
         Assert.Equal(4, trails.Distinct().Count());
         Assert.Contains(trails, static trail => trail.StartsWith("TrailOfComets", StringComparison.Ordinal));
+
+        for (int kind = 0; kind <= trails.FindIndex(static trail => trail.StartsWith("TrailOfComets", StringComparison.Ordinal)); kind++) Lay();
+        content.Write("asteroid/Cupcakes/More/Asteroid.asset.json", """{"type": "CupcakeData", "_cupcakePrefab": "Cupcakes/Petals", "_trailPrefab": "Cupcakes/TrailOfPetals"}""");
+        play.Restart();
+        StartIn("SaltmereBay", "Tansy");
+        Assert.StartsWith("TrailOfComets", Eat());
+
+        void Lay()
+        {
+            CoreServices.Get<ICupcakeService>()!.CreateCupcake();
+            play.StepUntil(static () => Objects.FindActive<CupcakeController>().Any());
+        }
+
+        string Eat()
+        {
+            play.StepUntil(static () => Objects.FindActive<CupcakeController>().Any());
+            GoTo(Objects.FindActive<CupcakeController>().Single().Transform.Position);
+            play.StepFor(1.5f);
+            return Friend!.GetCachedComponent<CharacterTrailController>()!.Transform.Child(0).Name;
+        }
     }
 }

@@ -77,7 +77,7 @@ public sealed class CupcakeService : ICupcakeService, IDisposable
     {
         get
         {
-            if (_index < 0 && Saved?.Load(LastUsedKey, "") is { Length: > 0 } last) _index = Kinds.ToList().FindIndex(kind => kind.ID == last);
+            if (_index < 0) _index = LoadLastUsed();
             if (_index < 0) _index = Dice.Range(0, Kinds.Count);
             return _index;
         }
@@ -87,6 +87,9 @@ public sealed class CupcakeService : ICupcakeService, IDisposable
             Saved?.Save(LastUsedKey, Kinds[value].ID);
         }
     }
+
+    /// <summary>-1 when none was, or it is gone.</summary>
+    private int LoadLastUsed() => Saved?.Load(LastUsedKey, "") is { } last ? Kinds.ToList().FindIndex(kind => kind.ID == last) : -1;
 
     public AssetReference? GetNextCupcakeIconReference() => Kinds.Count == 0 ? null : Kinds[(Index + 1) % Kinds.Count].IconTextureReference;
 
@@ -99,9 +102,12 @@ public sealed class CupcakeService : ICupcakeService, IDisposable
         Create(Index, isRemembered: false);
     }
 
+    /// <summary>It is of the kind that came last. That one's number may be another one's by now, and counts only where its name is not known.</summary>
     private void LayRememberedOne()
     {
-        if (Saved is { } saved && saved.Load(StageKey, "") == _currentStageName) Create(saved.Load(TypeKey, Index), isRemembered: true);
+        if (Saved is not { } saved || saved.Load(StageKey, "") != _currentStageName) return;
+        int last = LoadLastUsed();
+        Create(last < 0 ? saved.Load(TypeKey, Index) : last, isRemembered: true);
     }
 
     private void Create(int kind, bool isRemembered)

@@ -17,7 +17,7 @@ public sealed class PosterActivityManager : IActivityPassive
     private readonly IPosterService? _posterService = CoreServices.Get<IPosterService>();
     private readonly IActivitiesService? _activitiesService = CoreServices.Get<IActivitiesService>();
 
-    private int _paintedPictures;                            // a bit for each
+    private readonly HashSet<string> _paintedPictures = [];
 
     public event Action? ActivityDisabled;
     public event Action? ActivityEnabled;
@@ -57,12 +57,13 @@ public sealed class PosterActivityManager : IActivityPassive
         if (service.LoadRefreshTime() <= Clock.UtcNow)
         {
             service.SavePostersGraffitied(0);
-            service.SavePaintedPictures(0);
+            service.SavePaintedPictures([]);
         }
-        (PostersGraffitied, _paintedPictures) = (service.LoadPostersGraffitied(), service.LoadPaintedPictures());
+        PostersGraffitied = service.LoadPostersGraffitied();
+        _paintedPictures.UnionWith(service.LoadPaintedPictures());
     }
 
-    public bool IsPainted(int picture) => (_paintedPictures >> picture & 1) == 1;
+    public bool IsPainted(string picture) => _paintedPictures.Contains(picture);
 
     // ---- One gets its colours ----
 
@@ -73,7 +74,8 @@ public sealed class PosterActivityManager : IActivityPassive
         if (PostersGraffitied++ == 0) service.SaveRefreshTime(Clock.UtcNow.AddHours(service.ShimmerRefreshTime));
         service.PlayGraffitiVoiceOver(PostersGraffitied);
         service.SavePostersGraffitied(PostersGraffitied);
-        service.SavePaintedPictures(_paintedPictures |= 1 << poster.Picture);
+        _paintedPictures.Add(poster.Picture);
+        service.SavePaintedPictures(_paintedPictures);
         InteractionReport.Close(EventPropertyValue.poster_finder, EventPropertyValue.simple_player_interaction, 0, EventPropertyValue.success, service.ShimmerPerPoster);
         Guard.Tell(ActivityCompleted);
     }

@@ -26,8 +26,8 @@ public sealed class PosterInteractable : Component, ITouchable
 
     /// <summary>It has its colours.</summary>
     public bool IsGraffitied { get; private set; }
-    /// <summary>Which one of its spawner's pictures it shows.</summary>
-    public int Picture { get; set; }
+    /// <summary>The name of what it shows.</summary>
+    public string Picture { get; set; } = "";
     public Texture? GraffitiPosterTex { get; set; }
     public ParticleSystem? PosterFX { get; set; }
     public float ShimmerSpawnOffset => _shimmerSpawnOffset;

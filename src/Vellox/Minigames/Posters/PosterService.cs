@@ -18,9 +18,9 @@ public interface IPosterService : IActivityService
     int LoadPostersGraffitied();
     void SaveRefreshTime(DateTime dateTime);
     DateTime LoadRefreshTime();
-    /// <param name="pictures">A bit for each that has its colours.</param>
-    void SavePaintedPictures(int pictures);
-    int LoadPaintedPictures();
+    /// <param name="pictures">The names of those that have their colours.</param>
+    void SavePaintedPictures(IReadOnlyCollection<string> pictures);
+    IEnumerable<string> LoadPaintedPictures();
 }
 
 public sealed class PosterConfiguration : ActivityConfiguration
@@ -46,9 +46,13 @@ public sealed class PosterAssetData : SettingsAsset
 
 public sealed class PosterService : IPosterService
 {
-    private const string PostersGraffitiedKey = "PosterActivityPostersGraffitied", PaintedPicturesKey = "PosterActivityPaintedPictures", RefreshTimeKey = "PosterActivityRefreshTime";
+    private const string PostersGraffitiedKey = "PosterActivityPostersGraffitied", RefreshTimeKey = "PosterActivityRefreshTime";
+    private const string PaintedPicturesKey = "PosterActivityPaintedPictures", LaterPaintedPicturesKey = "PosterActivityLaterPaintedPictures";
     private const string AssetData = "Posters/Lines";
     private const int LineCount = 5, SecondsPerHour = 3600;
+
+    /// <summary>Saved games have a bit for each of these. Those that came later go by their names.</summary>
+    private static readonly string[] _firstPictures = ["Boat", "Whale", "Balloon", "Cake"];
 
     private readonly PosterConfiguration _configuration;
     private readonly Handle<PosterAssetData> _assetData;
@@ -86,13 +90,21 @@ public sealed class PosterService : IPosterService
 
     public int LoadPostersGraffitied() => SaveManager.IsInstanceNull ? 0 : SaveManager.Instance.Load(PostersGraffitiedKey, 0);
 
-    public void SavePaintedPictures(int pictures)
+    public void SavePaintedPictures(IReadOnlyCollection<string> pictures)
     {
-        if (!SaveManager.IsInstanceNull) SaveManager.Instance.Save(PaintedPicturesKey, pictures);
+        if (SaveManager.IsInstanceNull) return;
+        SaveManager.Instance.Save(PaintedPicturesKey, _firstPictures.Select((picture, bit) => pictures.Contains(picture) ? 1 << bit : 0).Sum());
+        SaveManager.Instance.Save(LaterPaintedPicturesKey, string.Join('/', pictures.Except(_firstPictures)));
     }
 
     /// <summary>Older saved games know only how many there were: they get the first ones.</summary>
-    public int LoadPaintedPictures() => SaveManager.IsInstanceNull ? 0 : SaveManager.Instance.Load(PaintedPicturesKey, (1 << LoadPostersGraffitied()) - 1);
+    public IEnumerable<string> LoadPaintedPictures()
+    {
+        if (SaveManager.IsInstanceNull) return [];
+        int first = SaveManager.Instance.Load(PaintedPicturesKey, (1 << LoadPostersGraffitied()) - 1);
+        var later = SaveManager.Instance.Load(LaterPaintedPicturesKey, "")!.Split('/', StringSplitOptions.RemoveEmptyEntries);
+        return [.. _firstPictures.Where((_, bit) => (first >> bit & 1) == 1), .. later];
+    }
 
     public void SaveRefreshTime(DateTime dateTime) => SavedMoment.Save(RefreshTimeKey, dateTime);
     public DateTime LoadRefreshTime() => SavedMoment.Load(RefreshTimeKey, ShimmerRefreshTime * SecondsPerHour);
