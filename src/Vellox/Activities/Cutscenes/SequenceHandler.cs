@@ -277,7 +277,7 @@ public sealed class SequenceHandler : Component
 
     // ---- Lines that are chosen before it begins ----
 
-    /// <summary>This very one, which the scene need not list; none for silence.</summary>
+    /// <summary>This very one, which the scene need not list; none for silence. Where it lists just one, that is what it always says.</summary>
     public void GiveLine(string actionDescription, AddressableVoiceover? line) => _givenLines[actionDescription] = line;
 
     /// <summary>By the name of the line.</summary>
