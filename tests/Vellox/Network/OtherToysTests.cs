@@ -157,6 +157,14 @@ public sealed class OtherToysTests : IDisposable, IEventHandler
     private string[] Story() => [.. told.Where(static name => name.EndsWith("Interstitial") || name.EndsWith("Hub"))];
 
     [Fact]
+    public void The_tray_is_full_when_somebody_comes_for_the_first_time()
+    {
+        Begin();
+        TapOn("Tray", "Tab");
+        Assert.Equal(6, Objects.FindActive<CrossPromoItem>().Length);
+    }
+
+    [Fact]
     public void Until_a_screen_asks_for_it_the_tray_is_out_of_the_picture()
     {
         Join();

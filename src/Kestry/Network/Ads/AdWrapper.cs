@@ -36,6 +36,8 @@ public abstract class AdWrapper
     public string ModuleKey { get; private set; } = nameof(AdWrapper);
     public AdWrapperConfiguration? Configuration { get; private set; }
     public bool Initialized { get; private set; }
+    /// <summary>Others need not wait for it: it has its document, or there is none.</summary>
+    public virtual bool IsSettled => Configuration is { DidReceiveDataServerCallback: true };
     /// <summary>What was made ready last.</summary>
     public AdConfig.AdEntry CachedAd { get; private set; } = AdConfig.AdEntry.Empty;
     public AdRewardInfo? AdRewardInfo { get; private set; }

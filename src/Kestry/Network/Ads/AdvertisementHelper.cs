@@ -50,7 +50,7 @@ public static partial class AdvertisementHelper
     public static event Action<bool, string> OnPreloadResult { add => s_onPreloadResult = s_onPreloadResult - value + value; remove => s_onPreloadResult -= value; }
     public static event Action<bool, string> OnRewardPreloadResult { add => s_onRewardPreloadResult = s_onRewardPreloadResult - value + value; remove => s_onRewardPreloadResult -= value; }
     public static event Action<AdRewardInfo.RewardResult, AdRewardInfo?> OnAdRewardResult { add => s_onAdRewardResult = s_onAdRewardResult - value + value; remove => s_onAdRewardResult -= value; }
-    /// <summary>Each listed service has its document, or there is none. Nobody waits for what it has to show: it may be switched off, or bring nothing.</summary>
+    /// <summary>No listed service has others wait for it any longer.</summary>
     public static event Action AdvertisementsReady { add => s_advertisementsReady = s_advertisementsReady - value + value; remove => s_advertisementsReady -= value; }
     public static event Action OnServerResponseReceivedCallback
     {
@@ -117,7 +117,7 @@ public static partial class AdvertisementHelper
 
     public static void UpdateReadyStatus()
     {
-        if (!ListedServices.All(static service => service.Advertisement.Configuration is { DidReceiveDataServerCallback: true })) return;
+        if (!ListedServices.All(static service => service.Advertisement.IsSettled)) return;
         Guard.Tell(s_advertisementsReady);
         TimedAdService.Init();
     }

@@ -31,7 +31,7 @@ public sealed partial class KestryNetworkHubAdService
     public static KestryNetworkHubCampaignConfiguration? Configuration { get; private set; }
     public static KestryNetworkHubMoreKestryAdService? MoreKestryAdService { get; private set; }
 
-    /// <summary>A toy's picture has come, so there is something to show.</summary>
+    /// <summary>A toy's picture has come, so there is something to show; or none will.</summary>
     public static event Action? OnIntialized;
     public static event Action<AdvertisementServiceStatus>? HubAdStatusUpdated;
 
@@ -47,6 +47,7 @@ public sealed partial class KestryNetworkHubAdService
         if (Configuration is not null) return;
         Configuration = DynamicConfiguration.Create<KestryNetworkHubCampaignConfiguration>();
         Configuration.ServerResponseReceived += static _ => Prefetch();
+        Configuration.ErrorReceived += static _ => Guard.Tell(OnIntialized);
         Configuration.Load();
     }
 
@@ -67,6 +68,7 @@ public sealed partial class KestryNetworkHubAdService
         var folder = UriExtensions.BuildAssetUri("");
         foreach (var uri in kept) Media?.QueueCachedAssetsCleanup(new(folder) { Uri = uri });
         foreach (var uri in icons) Media?.Download(uri, static () => Guard.Tell(OnIntialized));
+        if (icons.Count == 0) Guard.Tell(OnIntialized);
     }
 
     private static void Report(AdvertisementServiceStatus status) => Guard.Tell(HubAdStatusUpdated, status);

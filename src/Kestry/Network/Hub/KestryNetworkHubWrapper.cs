@@ -13,11 +13,16 @@ public sealed class KestryNetworkHubWrapper : AdWrapper
 {
     public const string MODULE_KEY = "CROSSPROMO";
 
+    private bool _isAwaitingPictures;
+
     static KestryNetworkHubWrapper() => Statics.Resetting += static () => HubTrigger = eHubTrigger.NONE;
 
     public static eHubTrigger HubTrigger { get; set; }
 
     public static void Load() => RegisterService<KestryNetworkHubWrapper>(MODULE_KEY);
+
+    /// <summary>The tray shows the same toys, and those whose pictures come after it only the next time.</summary>
+    public override bool IsSettled => base.IsSettled && !_isAwaitingPictures;
 
     public override AdWrapperConfiguration GetWrapperConfiguration() => DynamicConfiguration.Create<KestryNetworkHubConfiguration>();
     public override void CreateInstance() => GetHandlerInstance<KestryNetworkHubAdHandler>();
@@ -26,16 +31,18 @@ public sealed class KestryNetworkHubWrapper : AdWrapper
     {
         base.Initialize();
         if (m_IsAdFeaturesIntialized || !Initialized || Configuration is not { Enabled: true }) return;
-        m_IsAdFeaturesIntialized = true;
+        m_IsAdFeaturesIntialized = _isAwaitingPictures = true;
         KestryNetworkHubAdService.OnIntialized += OnSDKInitializeComplete;
         _ = new KestryNetworkHubAdService();
     }
 
-    /// <summary>The first picture is here.</summary>
+    /// <summary>The first picture is here, or none will come.</summary>
     public void OnSDKInitializeComplete()
     {
         KestryNetworkHubAdService.OnIntialized -= OnSDKInitializeComplete;
+        _isAwaitingPictures = false;
         SetInitComplete();
+        AdvertisementHelper.UpdateReadyStatus();
     }
 
     public override bool IsAdsSDK() => Configuration?.Locations.Any(static entry => entry.Enabled && entry.AdType() == AdConfig.AdType.Reward) == true;
