@@ -349,6 +349,40 @@ public sealed class TouchTests : IDisposable
         Assert.Equal(0, Vector3.Distance(new(right, up, 0), toy.Transform.Position), 1e-4f);
     }
 
+    /// <summary>Also where it is held beside its middle.</summary>
+    [Theory]
+    [InlineData(DragAxis.XzAxis, 40, 150), InlineData(DragAxis.XyAxis, 40, 150), InlineData(DragAxis.AllAxis, 40, 150)]
+    [InlineData(DragAxis.XAxis, 150, 0), InlineData(DragAxis.YAxis, 0, 150), InlineData(DragAxis.ZAxis, 0, 150)]
+    public void A_dragged_thing_stays_under_the_finger_however_the_camera_looks(DragAxis axis, float right, float up)
+    {
+        var (toy, camera) = (Toy("toy"), LookDown(36));
+        new DraggableComponent(toy) { Axis = axis }.RegisterTouchComponent();
+        var way = new Vector2(right, up);
+        _play.Hand.Press(Middle + new Vector2(10, 5));
+        _play.Hand.Move(Middle + new Vector2(10, 5) + way);
+        Assert.Equal(0, Vector2.Distance(Middle + way, camera.WorldToScreen(toy.Transform.Position).XY()), 0.1f);
+    }
+
+    [Fact]
+    public void A_thing_that_is_dragged_along_the_ground_does_not_leave_for_the_horizon()
+    {
+        var toy = Toy("toy");
+        LookDown(15);
+        new DraggableComponent(toy) { Axis = DragAxis.XzAxis }.RegisterTouchComponent();
+        _play.Hand.Press(Middle);
+        for (int up = 0; Middle.Y + up < Display.Main.RenderingSize.Y; up += 10) _play.Hand.Move(Middle + new Vector2(0, up));
+        Assert.InRange(toy.Transform.Position.Z, 5, 30);
+    }
+
+    private static Camera LookDown(float degrees)
+    {
+        var camera = Camera.Main!;
+        camera.Orthographic = false;
+        camera.Transform.Euler = new(degrees, 0, 0);
+        camera.Transform.Position = camera.Transform.Forward * -10;
+        return camera;
+    }
+
     // The framework has a main camera of its own, whose metres are pixels.
     [Theory, InlineData(true), InlineData(false)]
     public void What_is_there_before_the_camera_can_be_dragged_too(bool isMain)

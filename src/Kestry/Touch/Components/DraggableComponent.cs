@@ -2,10 +2,16 @@ namespace Kestry.TouchInput;
 
 public enum DragAxis { XAxis, YAxis, ZAxis, XyAxis, XzAxis, YzAxis, AllAxis }
 
-/// <summary>Moves its owner with the finger, at the depth where the owner was, along the axes that are let free.</summary>
+/// <summary>
+/// Keeps its owner under the finger, on the line or plane that its axes leave free. Where the camera looks along that, and where all are free, it
+/// stays at the depth where it was.
+/// </summary>
 public sealed class DraggableComponent(ITouchable owner, Camera? camera) : BaseTouchComponent(owner, swallowsTouches: true, "What is dragged must be a component.")
 {
-    private Vector3 _offSet;
+    private const float Flat = 0.1f;                         // seen at less than six degrees, a step of the finger would lead to the horizon
+
+    private Vector3 _place, _facing;                         // where it was, and across its plane; none at a mere depth
+    private Vector2 _offSet;                                 // of the finger, in the picture
     private float _depth;                                    // before the camera
 
     public DraggableComponent(ITouchable owner) : this(owner, null) { }
@@ -18,9 +24,12 @@ public sealed class DraggableComponent(ITouchable owner, Camera? camera) : BaseT
     public override bool FingerBegin(TouchEvent touch)
     {
         if (TouchHandler.ClaimedTouches.Count > 0 || Owner is not { } dragged || AssignedCamera == null || !DraggableObj.OnTouchBegan(touch)) return false;
-        var place = dragged.Transform.Position;
-        _depth = AssignedCamera.WorldToScreen(place).Z;
-        _offSet = Choose(place - PointUnder(touch.Position), place);
+        _place = dragged.Transform.Position;
+        var seen = AssignedCamera.WorldToScreen(_place);
+        (_offSet, _depth) = (touch.Position - seen.XY(), seen.Z);
+        var forward = AssignedCamera.Transform.Forward;
+        _facing = Choose(Vector3.Zero, forward).Normalized();
+        if (IsFlat(forward) || IsFlat(AssignedCamera.ScreenRay(seen.XY()).Direction)) _facing = Vector3.Zero;
         return true;
     }
 
@@ -33,13 +42,21 @@ public sealed class DraggableComponent(ITouchable owner, Camera? camera) : BaseT
     /// <param name="screenPoint">Its depth does not count.</param>
     public void SetPosition(Vector3 screenPoint)
     {
-        if (Owner is { } dragged && AssignedCamera != null) dragged.Transform.Position = Choose(_offSet + PointUnder(screenPoint.XY()), _offSet);
+        if (Owner is { } dragged && AssignedCamera != null && Find(screenPoint.XY() - _offSet) is { } there) dragged.Transform.Position = Choose(there, _place);
     }
 
     public override void FingerEnd(TouchEvent touch) => DraggableObj.OnTouchEnded(touch);
     public override void FingerCancel(TouchEvent touch) => DraggableObj.OnTouchEnded(touch);
 
-    private Vector3 PointUnder(Vector2 screenPoint) => AssignedCamera!.ScreenToWorld(new(screenPoint, _depth));
+    /// <summary>Nowhere at the horizon of its plane: there it waits for the finger.</summary>
+    private Vector3? Find(Vector2 screenPoint)
+    {
+        if (_facing == Vector3.Zero) return AssignedCamera!.ScreenToWorld(new(screenPoint, _depth));
+        var ray = AssignedCamera!.ScreenRay(screenPoint);
+        return !IsFlat(ray.Direction) && ray.Meets(new(_facing, -Vector3.Dot(_facing, _place)), out float distance) ? ray.At(distance) : null;
+    }
+
+    private bool IsFlat(Vector3 view) => Math.Abs(Vector3.Dot(view, _facing)) < Flat;
 
     private Vector3 Choose(Vector3 free, Vector3 held) => new(
         Axis is DragAxis.XAxis or DragAxis.XyAxis or DragAxis.XzAxis or DragAxis.AllAxis ? free.X : held.X,
