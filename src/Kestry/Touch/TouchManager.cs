@@ -241,6 +241,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         {
             _beginnings[touch.FingerId] = Clock.Time;
             Offer(touch, TouchPriority.Critical);
+            if (_previousTouchHits[touch.FingerId].Count == 0) LookForForgottenCamera(touch);
             return;
         }
         if (touch.Phase is TouchPhase.Moved or TouchPhase.Stationary) PassOn(touch);
@@ -364,6 +365,15 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         }
         found.Sort();
         return found;
+    }
+
+    /// <summary>Without it a place looks as it should, and nothing in it answers.</summary>
+    private void LookForForgottenCamera(TouchEvent touch)
+    {
+        if (Camera.Main is not { Target: null } main || _cameras.Contains(main)) return;
+        var unfelt = new List<TouchHit>();
+        AddSolid(unfelt, touch.FingerId, main.ScreenRay(touch.Position), main.CullingMask, main);
+        if (unfelt.Count > 0) Log.WarnOnce($"{main.Name}: without a CameraSetup with \"AddToTouchManager\": true beside the camera, nothing that it shows feels a finger");
     }
 
     /// <summary>A new finger means the screen that it meets, and nothing behind that. One that leads on from a thing in the world may slip below.</summary>

@@ -287,6 +287,26 @@ public class StageTests
         bay.Play.StepUntil(static () => Objects.Find("Stairs") is not null, seconds: 1);
     }
 
+    /// <summary>After each of them something is missing in a place that looks as if nothing were wrong.</summary>
+    [Theory]
+    [InlineData("{}", "{}", null)]
+    [InlineData(""", "_stage": "#Bay" """, "", "_stage")]
+    [InlineData(""", "_proxies": ["#Bucket"]""", "", "_proxies")]
+    [InlineData(""", "_proxyProbe": "#PropProbe" """, "", "_proxyProbe")]
+    [InlineData(""" "_proxyGroup": "#Props", "_proxyProbe" """, """ "_proxyProbe" """, "_proxyGroup")]
+    [InlineData(""", "_proxyGroup": "#Props"}]}""", "}]}", "_proxyGroup")]
+    [InlineData(""" "_activeDistance": 10,""", "", "_activeDistance")]
+    public void A_forgotten_line_of_a_place_is_told(string right, string wrong, string? forgotten)
+    {
+        using var bay = new SmallBay((right.TrimEnd(), wrong.TrimEnd()));
+        bay.Play.Load("SmallBay", LoadMode.Additive);
+        bay.View.OnViewLoaded(null);
+        bay.Play.Step(3);
+        var told = bay.Play.Lines.Where(static line => line.Contains("without a", StringComparison.Ordinal)).ToArray();
+        if (forgotten is null) Assert.Empty(told);
+        else Assert.All(told.DefaultIfEmpty(""), line => Assert.Contains($"\"{forgotten}\"", line, StringComparison.Ordinal));
+    }
+
     [Theory, InlineData("\"_id\": \"Bench\", ", "without an"), InlineData("\"Tower\", \"_assetReference\"", "the same")]
     public void Things_that_could_not_be_told_apart_in_a_later_game_are_reported(string mistake, string complaint)
     {

@@ -71,6 +71,20 @@ public sealed class PlaceOfAnotherAppTests : IDisposable
         Assert.Equal(-60, _camera.WorldToScreen(pulled.Transform.Position).X - before, 0.5f);
     }
 
+    [Theory, InlineData(true), InlineData(false)]
+    public void Who_has_forgotten_to_let_fingers_into_a_place_is_told_at_the_first_tap(bool isForgotten)
+    {
+        _camera.IsMain = true;
+        if (isForgotten) TouchManager.Instance.RemoveCamera(_camera);
+        var house = Objects.New("House").Add<Toy>();
+        house.Object.Add<BoxCollider>();
+        new TappableComponent(house).RegisterTouchComponent();
+        _play.Step(2);
+        _play.Hand.Tap(_camera.WorldToScreen(default).XY());
+        Assert.Equal(isForgotten ? "" : "tapped", house.TakeNotes());
+        Assert.Equal(isForgotten, _play.Lines.Any(static line => line.Contains("AddToTouchManager", StringComparison.Ordinal)));
+    }
+
     [Fact]
     public void Nobody_is_touched_where_only_the_flat_camera_would_see_them()
     {

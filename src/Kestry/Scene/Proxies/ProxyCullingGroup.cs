@@ -24,6 +24,11 @@ public sealed class ProxyCullingGroup : Component
     public BoundingSphere[] BoundingSpheres { get; private set; } = [];
     public int ProxiesPerRefresh { get => _proxiesPerRefresh; set => _proxiesPerRefresh = value; }
 
+    protected override void OnStart()
+    {
+        if (_proxies.Count == 0 && Object.InChildren<ObjectProxy>() is not null) Log.Warning($"{Name}: a ProxyCullingGroup without \"_proxies\" brings none of the things below it");
+    }
+
     public void Add(ObjectProxy element)
     {
         if (IsMissing(element)) throw new ArgumentNullException(nameof(element));

@@ -75,6 +75,13 @@ public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
         Watch();
     }
 
+    /// <summary>By now whoever makes one in code has told it, too.</summary>
+    protected override void OnStart()
+    {
+        if (_proxyGroup == null) Log.WarnOnce($"{Name}: a ProxyCullingGroupProbe without a \"_proxyGroup\" brings nothing");
+        else if (_activeDistance <= 0) Log.WarnOnce($"{Name}: a ProxyCullingGroupProbe without an \"_activeDistance\" shows only what it stands in");
+    }
+
     protected override void OnDisabled()
     {
         s_probes.Remove(this);

@@ -62,6 +62,7 @@ public partial class Stage : Component, IStage, IStageSerializable
     {
         foreach (var composition in _stageCompositions)
         {
+            if (composition.Lack is { } lack) Log.WarnOnce($"{Name}: {lack}");
             composition.Load();
             composition.Probe?.Object.SetActive(true);
         }

@@ -19,6 +19,14 @@ public sealed class StageComposition : IStageSerializable
     /// <summary>Something is still on its way. Without a probe nobody waits.</summary>
     public bool IsLoading => Probe is { Status.IsLoaded: false };
 
+    /// <summary>What becomes of its things because one of its lines was forgotten. With neither it has none.</summary>
+    internal string? Lack => (Probe, ProxyGroup) switch
+    {
+        (null, not null) => $"a composition \"{Tag}\" without a \"_proxyProbe\" brings none of its things",
+        (not null, null) => $"a composition \"{Tag}\" without a \"_proxyGroup\" keeps nothing that the child does with its things",
+        _ => null
+    };
+
     public void Load() { }
 
     public void Load(Vector3 startPosition)

@@ -19,6 +19,7 @@ public class StageView : View
     {
         base.OnWake();
         TheatreService.GetOrCreate().ActiveStage = Stage;
+        if (Stage is null) Log.Warning($"{Name}: a {GetType().Name} without a \"_stage\" brings none of its things");
     }
 
     public override void OnViewLoaded(Dictionary<string, object?>? parameters)
