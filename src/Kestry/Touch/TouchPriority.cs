@@ -1,6 +1,6 @@
 namespace Kestry.TouchInput;
 
-/// <summary>Who is offered a new finger first. Whatever stands nearer to the child comes before what lies behind it.</summary>
+/// <summary>Who is offered a new finger first, wherever it stands. Among equals, what is nearer to the child comes before what lies behind it.</summary>
 public enum TouchPriority
 {
     /// <summary>Nothing else may have the finger: buttons with a direction, a question that has to be answered.</summary>
@@ -21,6 +21,6 @@ public enum TouchPriority
     /// <summary>What can be painted. From here on it is also asked about fingers that have stayed too long on a thing.</summary>
     Low,
     Low2,
-    /// <summary>The ground, to which the friend walks.</summary>
+    /// <summary>The ground, to which the friend walks, and whatever does not say more, also a button in the world.</summary>
     Lowest
 }

@@ -295,16 +295,16 @@ public class StageTests
     [InlineData(""", "_proxyProbe": "#PropProbe" """, "", "_proxyProbe")]
     [InlineData(""" "_proxyGroup": "#Props", "_proxyProbe" """, """ "_proxyProbe" """, "_proxyGroup")]
     [InlineData(""", "_proxyGroup": "#Props"}]}""", "}]}", "_proxyGroup")]
-    [InlineData(""" "_activeDistance": 10,""", "", "_activeDistance")]
+    [InlineData(""" "_activeDistance": 10, "_loadedDistance": 20, "_proxyGroup": "#Props" """, """ "_proxyGroup": "#Props" """, "_activeDistance")]
     public void A_forgotten_line_of_a_place_is_told(string right, string wrong, string? forgotten)
     {
         using var bay = new SmallBay((right.TrimEnd(), wrong.TrimEnd()));
         bay.Play.Load("SmallBay", LoadMode.Additive);
         bay.View.OnViewLoaded(null);
         bay.Play.Step(3);
-        var told = bay.Play.Lines.Where(static line => line.Contains("without a", StringComparison.Ordinal)).ToArray();
+        var told = bay.Play.Lines.Where(static line => line.Contains(" without ", StringComparison.Ordinal)).ToArray();
         if (forgotten is null) Assert.Empty(told);
-        else Assert.All(told.DefaultIfEmpty(""), line => Assert.Contains($"\"{forgotten}\"", line, StringComparison.Ordinal));
+        else Assert.Contains($"\"{forgotten}\"", Assert.Single(told), StringComparison.Ordinal);
     }
 
     [Theory, InlineData("\"_id\": \"Bench\", ", "without an"), InlineData("\"Tower\", \"_assetReference\"", "the same")]

@@ -86,6 +86,20 @@ public sealed class PlaceOfAnotherAppTests : IDisposable
     }
 
     [Fact]
+    public void A_button_before_something_that_can_be_carried_gets_its_taps()
+    {
+        int taps = 0;
+        Thing<UIButton>(Vector3.One, static lamp => lamp.SetTouchPriority(TouchPriority.High)).ButtonFiredResponse += () => taps++;
+        var boot = Objects.New("Boot").Add<Toy>();
+        boot.Object.Add<BoxCollider>();
+        boot.Transform.Position = new(0, 0, 0.9f);
+        new DraggableComponent(boot).RegisterTouchComponent(TouchPriority.High);
+        _play.Step(2);
+        _play.Hand.Tap(_camera.WorldToScreen(default).XY());
+        Assert.Equal((1, ""), (taps, boot.TakeNotes()));
+    }
+
+    [Fact]
     public void Nobody_is_touched_where_only_the_flat_camera_would_see_them()
     {
         var house = Objects.New("House").Add<Toy>();
