@@ -8,9 +8,10 @@ public enum DragAxis { XAxis, YAxis, ZAxis, XyAxis, XzAxis, YzAxis, AllAxis }
 /// </summary>
 public sealed class DraggableComponent(ITouchable owner, Camera? camera) : BaseTouchComponent(owner, swallowsTouches: true, "What is dragged must be a component.")
 {
-    private const float Flat = 0.1f;                         // seen at less than six degrees, a step of the finger would lead to the horizon
+    private const float Flat = 0.1f;                         // seen at less than six degrees, a plane leads to the horizon at once
 
-    private Vector3 _place, _facing;                         // where it was, and across its plane; none at a mere depth
+    private Vector3 _place;                                  // where it was
+    private Vector3 _normal;                                 // of the plane on which it moves; none where it keeps its depth
     private Vector2 _offSet;                                 // of the finger, in the picture
     private float _depth;                                    // before the camera
 
@@ -28,8 +29,8 @@ public sealed class DraggableComponent(ITouchable owner, Camera? camera) : BaseT
         var seen = AssignedCamera.WorldToScreen(_place);
         (_offSet, _depth) = (touch.Position - seen.XY(), seen.Z);
         var forward = AssignedCamera.Transform.Forward;
-        _facing = Choose(Vector3.Zero, forward).Normalized();
-        if (IsFlat(forward) || IsFlat(AssignedCamera.ScreenRay(seen.XY()).Direction)) _facing = Vector3.Zero;
+        _normal = Choose(Vector3.Zero, forward).Normalized();
+        if (IsFlat(forward) || IsFlat(AssignedCamera.ScreenRay(seen.XY()).Direction)) _normal = Vector3.Zero;
         return true;
     }
 
@@ -42,21 +43,21 @@ public sealed class DraggableComponent(ITouchable owner, Camera? camera) : BaseT
     /// <param name="screenPoint">Its depth does not count.</param>
     public void SetPosition(Vector3 screenPoint)
     {
-        if (Owner is { } dragged && AssignedCamera != null && Find(screenPoint.XY() - _offSet) is { } there) dragged.Transform.Position = Choose(there, _place);
+        if (Owner is { } dragged && AssignedCamera != null && PlaceUnder(screenPoint.XY() - _offSet) is { } there) dragged.Transform.Position = Choose(there, _place);
     }
 
     public override void FingerEnd(TouchEvent touch) => DraggableObj.OnTouchEnded(touch);
     public override void FingerCancel(TouchEvent touch) => DraggableObj.OnTouchEnded(touch);
 
-    /// <summary>Nowhere at the horizon of its plane: there it waits for the finger.</summary>
-    private Vector3? Find(Vector2 screenPoint)
+    /// <summary>None near the horizon of its plane: there it waits until the finger comes back.</summary>
+    private Vector3? PlaceUnder(Vector2 screenPoint)
     {
-        if (_facing == Vector3.Zero) return AssignedCamera!.ScreenToWorld(new(screenPoint, _depth));
+        if (_normal == Vector3.Zero) return AssignedCamera!.ScreenToWorld(new(screenPoint, _depth));
         var ray = AssignedCamera!.ScreenRay(screenPoint);
-        return !IsFlat(ray.Direction) && ray.Meets(new(_facing, -Vector3.Dot(_facing, _place)), out float distance) ? ray.At(distance) : null;
+        return !IsFlat(ray.Direction) && ray.Meets(new(_normal, -Vector3.Dot(_normal, _place)), out float distance) ? ray.At(distance) : null;
     }
 
-    private bool IsFlat(Vector3 view) => Math.Abs(Vector3.Dot(view, _facing)) < Flat;
+    private bool IsFlat(Vector3 view) => Math.Abs(Vector3.Dot(view, _normal)) < Flat;
 
     private Vector3 Choose(Vector3 free, Vector3 held) => new(
         Axis is DragAxis.XAxis or DragAxis.XyAxis or DragAxis.XzAxis or DragAxis.AllAxis ? free.X : held.X,
