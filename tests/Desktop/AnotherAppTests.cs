@@ -228,6 +228,29 @@ public sealed class AnotherAppTests : IDisposable
         static bool IsInReach() => EventSystem.FindFirst(Play.PointOf(Objects.Find("Tab")!))?.Name == "Tab";
     }
 
+    /// <summary>It asks long before anybody knows which toys there are.</summary>
+    private sealed class ShelfAtTimes : View
+    {
+        public override void OnViewLoaded(Dictionary<string, object?>? parameters)
+        {
+            base.OnViewLoaded(parameters);
+            CrossPromoDrawer.Instance.Enable("LandingPage");
+        }
+
+        protected override void OnLeft() => CrossPromoDrawer.Instance.Disable();
+    }
+
+    [Fact]
+    public void Any_first_screen_that_asks_for_the_shelf_has_it_full_from_the_first_start_on()
+    {
+        using var content = ContentWith("Scenes/Home.scene.json", "CrossPromoView", nameof(ShelfAtTimes));
+        KnownTypes.Add(typeof(ShelfAtTimes).Assembly);
+        Join();
+        AppPlay.Begin(play);
+        play.StepUntil(static () => Objects.Find("Tab") is not null, seconds: 30);
+        Assert.Equal(6, Objects.FindActive<CrossPromoItem>().Length);
+    }
+
     /// <param name="told">All that stands in its terminal.</param>
     [Theory]
     [InlineData("XML/Flow.xml", "HOME", "HOME", null)]
@@ -276,15 +299,7 @@ public sealed class AnotherAppTests : IDisposable
     public void A_makers_mistake_is_told_in_one_line_and_what_is_none_is_not(string path, string? right, string wrong, string? told)
     {
         play.ExpectErrors();
-        using var content = new ContentFolder();
-        AppPlay.Open<Table>();
-        foreach (var file in Files.All.Where(static file => file.FullName.StartsWith(Files.Root, StringComparison.Ordinal)).ToArray())
-        {
-            var copy = Path.Combine(content.Path, Path.GetRelativePath(Files.Root, file.FullName));
-            Directory.CreateDirectory(Path.GetDirectoryName(copy)!);
-            File.Copy(file.FullName, copy);
-        }
-        content.Write("pairs/" + path, right is null ? wrong : File.ReadAllText(Path.Combine(content.Path, "pairs", path)).Replace(right, wrong));
+        using var content = ContentWith(path, right, wrong);
         Phone.Current.LocaleId = "de";
         var lines = new List<string>();
         Log.Line += Hear;
@@ -360,6 +375,21 @@ public sealed class AnotherAppTests : IDisposable
         WebHosts.Serve("maker.example", servers.Answer);
         App.ReachabilitySource = static () => Reachability.LocalNetwork;
         App.Starting += () => TrialServers.Join(new("https://maker.example/"), servers.Key.ToXmlString(includePrivateParameters: false));
+    }
+
+    /// <summary>The app's own, with another word in one of its files.</summary>
+    private static ContentFolder ContentWith(string path, string? right, string wrong)
+    {
+        var content = new ContentFolder();
+        AppPlay.Open<Table>();
+        foreach (var file in Files.All.Where(static file => file.FullName.StartsWith(Files.Root, StringComparison.Ordinal)).ToArray())
+        {
+            var copy = Path.Combine(content.Path, Path.GetRelativePath(Files.Root, file.FullName));
+            Directory.CreateDirectory(Path.GetDirectoryName(copy)!);
+            File.Copy(file.FullName, copy);
+        }
+        content.Write("pairs/" + path, right is null ? wrong : File.ReadAllText(Path.Combine(content.Path, "pairs", path)).Replace(right, wrong));
+        return content;
     }
 
     private void Start() => play.Start<Table>();

@@ -49,7 +49,7 @@ public sealed class DrawerTests : IDisposable
         SaveManager.Instance.Save("CrossPromoLaunchCount", launches - 1);
         SaveManager.Instance.Save("CrossPromoGameLoopsCount", 3);
         _toys.Write("Configs/KestryNetworkDrawer", $$$"""{"DestroyCrossPromoOnDisable": false, "AppDetails": {{{apps}}}, "Locations": {"Page": { {{{location}}} }, "Other": {"Enabled": false, "TrayHiddenUntilCount": 0} }{{{more}}}}""");
-        CrossPromoDrawer.PrewarmInstance();
+        Drawer.LookForToys();
         Drawer.Enable("Page");
     }
 
@@ -181,7 +181,7 @@ public sealed class DrawerTests : IDisposable
     public void It_comes_with_the_first_document_that_has_toys()
     {
         _toys.Write("Configs/KestryNetworkDrawer", """{"DestroyCrossPromoOnDisable": false, "AppDetails": []}""");
-        CrossPromoDrawer.PrewarmInstance();
+        Drawer.LookForToys();
         Drawer.Enable("Page");
         Assert.False(IsSeen("Tab"));
         _toys.Write("Configs/KestryNetworkDrawer", """{"AppDetails": ["CCO"], "HideTrayIfNoContent": true, "AutoOpenTime": 0, "Locations": {"Page": {"TrayHiddenUntilCount": 0, "TrayClosedUntilCount": 9}}}""");
@@ -206,7 +206,7 @@ public sealed class DrawerTests : IDisposable
     public void It_is_there_whenever_somebody_comes_to_the_page()
     {
         _toys.Write("Configs/KestryNetworkDrawer", """{"AppDetails": ["CCO"], "Locations": {"LandingPage": {"TrayHiddenUntilCount": 0, "TrayClosedUntilCount": 9}}}""");
-        CrossPromoDrawer.PrewarmInstance();
+        Drawer.LookForToys();
         for (int visit = 0; visit < 3; visit++)
         {
             var page = Objects.New("Page").Add<CrossPromoView>();
@@ -288,7 +288,7 @@ public sealed class DrawerTests : IDisposable
     public void In_the_world_they_lie_in_the_order_of_their_document()
     {
         _toys.Write("Configs/KestryNetworkDrawer", """{"AppDetails": ["MGA", "CCO", "LLO"]}""");
-        CrossPromoDrawer.PrewarmInstance();
+        Drawer.LookForToys();
         var list = Objects.New("List").Add<CrossPromoScrollData>();
         foreach (var code in Drawer.Configuration!.AppDetails) Objects.New(code, list.Transform).Add<Kestry.UI.Scrollers.ScrollDataItem>().ItemID = code;
         list.Initialization(force: true);

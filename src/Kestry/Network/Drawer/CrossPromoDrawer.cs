@@ -18,7 +18,7 @@ public sealed class CrossPromoInitializer : ModuleInitializer<CrossPromoSettings
 
     protected override void InitializeModule()
     {
-        CrossPromoDrawer.PrewarmInstance();
+        CrossPromoDrawer.Instance.LookForToys();
         OnSuccess();
     }
 }
@@ -60,7 +60,12 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
         base.Initialize();
         Advance(LaunchCountKey);
         Configuration = DynamicConfiguration.Create<CrossPromoConfiguration>();
-        Configuration.ServerResponseReceived += OnServerResponse;
+    }
+
+    /// <summary>Once it is known which toys there are, and their pictures have come. A screen may have asked for the tray long before.</summary>
+    internal void LookForToys()
+    {
+        Configuration!.ServerResponseReceived += OnServerResponse;
         KestryInternetReachability.ReachabilityChanged += AskAgain;
         Configuration.Load();
     }
