@@ -2,8 +2,8 @@
 //   dotnet run --project tests/Gallery -- Models/tansy tansy.png                a model or template, with Tansy beside it for scale
 //   dotnet run --project tests/Gallery -- SaltmereBayScenery town.png at=0,-1   a scene
 //   dotnet run --project tests/Gallery -- art/places/beach.json beach.png       a list of placed models
-//   dotnet run --project tests/Gallery -- Models/Saltmere/* sheet.png           a sheet of all that lies there; "*" is everything
-//   dotnet run --project tests/Gallery -- Models/Room/* content/items/Room/Icons/    each by itself on nothing, 256 pixels; fails if two look the same
+//   dotnet run --project tests/Gallery -- 'Models/Saltmere/*' sheet.png         a sheet of all whose path begins so; '*' is everything
+//   dotnet run --project tests/Gallery -- 'Models/Room/*' content/items/Room/Icons/  each by itself on nothing, 256 pixels; fails if two look the same
 // A .jpg is a tenth as large: take that for whatever a README shows.
 // More: at=X,Z looks at another spot of the ground, far=16 from that many metres, heading=0, pitch=30, turn=20 turns a model,
 //   clip=Walk time=0.3 poses it, dye=C9D8E8,7C4A6B,FFFFFF (coat, mane, cloth), with=Models/Crowd/mare-coils,... hangs parts on it,
@@ -46,6 +46,15 @@ if (wishes.Has("language"))
     Resources.Create<Kestry.Settings.SettingsInitializer>().Initialize();     // says which rows the settings have
 }
 
+bool isMany = args[0].EndsWith('*');
+var drawable = Files.All.Where(static file => file.Kind is ".glb" or ".template.json").Select(static file => file.Path).Distinct();
+string[] models = isMany ? [.. drawable.Where(path => path.StartsWith(args[0][..^1], StringComparison.Ordinal))] : args[0].Split(',');
+if (models.Length == 0)
+{
+    Console.Error.WriteLine($"there is no model or template \"{args[0]}\"");
+    return 1;
+}
+
 Texture picture;
 if (File.Exists(args[0]) && Exhibit.Read(args[0]) is var screenplay && screenplay.TryGetProperty("shots", out _))
 {
@@ -58,8 +67,8 @@ if (File.Exists(args[0]) && Exhibit.Read(args[0]) is var screenplay && screenpla
     picture = reel.Draft(wishes);
 }
 else if (args[0] == "visit") picture = new Visit(wishes, window).Play();
-else if (args[1].EndsWith('/')) return Tiles.Draw(args[0], args[1], wishes) ? 0 : 1;
-else if (args[0].EndsWith('*')) picture = new Sheet().Draw(args[0].TrimEnd('*').Trim('/'));
+else if (args[1].EndsWith('/')) return Tiles.Draw(models, args[1], wishes) ? 0 : 1;
+else if (isMany) picture = new Sheet().Draw(models);
 else if (wishes.Has("film") && Resources.Load<SceneObject>(args[0]) is { } model) picture = new Film(wishes).Shoot(model);
 else
 {

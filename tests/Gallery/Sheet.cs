@@ -8,10 +8,9 @@ internal sealed class Sheet
 {
     private const int Width = 220, Height = 165, Line = 22;
 
-    public Texture Draw(string folder)
+    public Texture Draw(string[] models)
     {
-        var all = Files.Below(folder).Where(file => file.Kind is ".glb" or ".template.json").Select(file => file.Path).Distinct().ToArray();
-        var pictures = all.Select(path => (path, Picture: DrawOne(path))).Where(one => one.Picture is not null).ToArray();
+        var pictures = models.Select(path => (path, Picture: DrawOne(path))).Where(one => one.Picture is not null).ToArray();
         int columns = Math.Clamp((int)MathF.Ceiling(MathF.Sqrt(pictures.Length * 1.3f)), 1, 16), rows = Math.Max(1, (pictures.Length + columns - 1) / columns);
 
         using var sheet = new SKBitmap(new SKImageInfo(columns * Width, rows * (Height + Line), SKColorType.Rgba8888, SKAlphaType.Premul));

@@ -10,15 +10,13 @@ internal static class Tiles
     private const float TooAlike = 6;                        // of 255, on average
 
     /// <summary>False when two of them look the same.</summary>
-    /// <param name="models">Paths; a "*" at the end means all below.</param>
-    public static bool Draw(string models, string folder, Wishes wishes)
+    public static bool Draw(string[] models, string folder, Wishes wishes)
     {
         Directory.CreateDirectory(folder);
         var mood = Objects.New("Light").Add<Mood>();
         (mood.Miniature, mood.HazeRange) = (0, new(1000, 2000));
         var drawn = new List<(string Name, SKBitmap Picture)>();
-        var paths = models.EndsWith('*') ? Files.Below(models.TrimEnd('*').Trim('/')).Select(static file => file.Path) : models.Split(',');
-        foreach (var path in paths.Distinct())
+        foreach (var path in models)
         {
             var name = wishes.Text("as", "") + Path.GetFileName(path);
             var picture = DrawOne(Resources.Load<SceneObject>(path)!, mood, wishes);
