@@ -281,6 +281,7 @@ public sealed class AnotherAppTests : IDisposable
     [InlineData("Configs/Pairs.json", "SecondsToLook", "SecondToLook", "document \"Pairs\": nobody reads \"SecondToLook\" (is \"SecondsToLook\" meant?)")]
     [InlineData("Configs/Localization_GooglePlay.json", null, """{"SuportedLocales": ["en", "de"]}""", "document \"Localization\": nobody reads \"SuportedLocales\" (is \"SupportedLocales\" meant?)\n"
         + "pairs/Configs/Localization/de/strings.json: nobody reads it. Texts lie in \"Configs/Localization/LANGUAGE\", and the document \"Localization\" knows en")]
+    [InlineData("Configs/Localization_GooglePlay.json", null, """{"SupportedLocales": ["en", "de"], "DefaultLocale": "en"}""", null, true)]
     [InlineData("Configs/PrivacyPolicy_GooglePlay.json", null, """{"en": {"Contnt": ["All stays here."]}}""", "Could not load PrivacyPolicy from config file.\ndocument \"PrivacyPolicy\": en: nobody reads \"Contnt\" (is \"Content\" meant?)")]
     [InlineData("Configs/Help.json", null, """{"HowToPlay": [{"Qestion": "APP_TITLE", "Answer": "PLAY", "Platforms": ["ANDROID"]}]}""", "document \"Help\": HowToPlay[0]: nobody reads \"Qestion\" (is \"Question\" meant?)")]
     [InlineData("Configs/Credits.json", null, """{"Credits": [{"Name": "Studio", "Entrys": ["Ada"]}]}""", "document \"Credits\": Credits[0]: nobody reads \"Entrys\"; it knows Name, Children, Entries")]
@@ -296,10 +297,11 @@ public sealed class AnotherAppTests : IDisposable
         "pairs/Configs/Localization/jp/strings.json: nobody reads it. Texts lie in \"Configs/Localization/LANGUAGE\", and the document \"Localization\" knows en, fr, es, de, pt-BR, pt, ja")]
     [InlineData("Configs/Localization/de/strings.json", null, "", "pairs/Configs/Localization/de/strings.json: it is empty; de goes without its texts")]
     [InlineData("Configs/Localization/de/strings.json", "Paare\"", "Paare", "pairs/Configs/Localization/de/strings.json: line 1 is wrong, or breaks off; de goes without its texts")]
-    public void A_makers_mistake_is_told_in_one_line_and_what_is_none_is_not(string path, string? right, string wrong, string? told)
+    public void A_makers_mistake_is_told_in_one_line_and_what_is_none_is_not(string path, string? right, string wrong, string? told, bool isPacked = false)
     {
         play.ExpectErrors();
         using var content = ContentWith(path, right, wrong);
+        if (isPacked) Pack(content);
         Phone.Current.LocaleId = "de";
         var lines = new List<string>();
         Log.Line += Hear;
@@ -390,6 +392,13 @@ public sealed class AnotherAppTests : IDisposable
         }
         content.Write("pairs/" + path, right is null ? wrong : File.ReadAllText(Path.Combine(content.Path, "pairs", path)).Replace(right, wrong));
         return content;
+    }
+
+    /// <summary>As families get it: the framework's rooms lie among the app's own.</summary>
+    private static void Pack(ContentFolder content)
+    {
+        foreach (var room in Files.SharedRooms) Directory.CreateSymbolicLink(Path.Combine(content.Path, "+framework." + Path.GetFileName(room)), room);
+        Files.SharedRooms = [];
     }
 
     private void Start() => play.Start<Table>();

@@ -10,7 +10,7 @@ public sealed record ContentFile(string Path, string Kind, string FullName)
     public override string ToString() => System.IO.Path.GetRelativePath(SharedRoom is { } room ? System.IO.Path.GetDirectoryName(room)! : Files.Root, FullName);
 
     /// <summary>It came with the framework, not with the app.</summary>
-    public bool IsShared => SharedRoom is not null;
+    public bool IsShared => SharedRoom is not null || FullName.StartsWith(System.IO.Path.Combine(Files.Root, Files.PackedRoom), StringComparison.Ordinal);
 
     private string? SharedRoom => Files.SharedRooms.FirstOrDefault(room => FullName.StartsWith(room + System.IO.Path.DirectorySeparatorChar, StringComparison.Ordinal));
 
@@ -36,6 +36,9 @@ public sealed record ContentFile(string Path, string Kind, string FullName)
 /// </summary>
 public static class Files
 {
+    /// <summary>How the name of a shared room begins in a packed program, which has them among its own. The build calls them so.</summary>
+    internal const string PackedRoom = "+framework.";
+
     private static readonly string[] doubleEndings = [".scene.json", ".template.json", ".asset.json"];
     private static readonly ContentFile[] none = [];
     private static readonly List<ContentFile> added = [];
