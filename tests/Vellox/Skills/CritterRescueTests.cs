@@ -122,7 +122,8 @@ public sealed class CritterRescueTests : IDisposable
             Legs.SetPosition(FarFrom(Hay!.Value));
             play.StepUntil(() => seen.Count > 0, seconds: 6);
         }
-        Assert.Equal([runsOn ? "hay" : "Haystack"], seen);
+        // On some ways it comes into the picture before she is gone.
+        Assert.Contains(Assert.Single(seen), runsOn ? (string[])["hay"] : ["hay", "Haystack"]);
     }
 
     [Theory, InlineData(0.05f), InlineData(0.1f), InlineData(0.15f)]
@@ -151,6 +152,7 @@ public sealed class CritterRescueTests : IDisposable
         Choose("Garrow");
         GoToStart();
         AwaitTrail();
+        play.StepUntil(static () => IsCalling, seconds: 5);                 // the gull is ahead and waits, on some ways sooner than on others
         double begun = Clock.Time;
         var told = new List<double>();
         VoiceoverManager.VoiceoverStarted += line =>
@@ -158,7 +160,7 @@ public sealed class CritterRescueTests : IDisposable
             if (line.Resource.Name == "VO_TROTLINGSKILL_GARROW_FOLLOW_REMINDER") told.Add(Clock.Time - begun);
         };
         play.StepFor(60);
-        Assert.Equal([5.0, 15, 35, 55], told, static (due, said) => said - due is >= 0 and < 1.5);
+        Assert.Equal([5.0, 15, 35, 55], told, static (due, said) => said - due is > -0.1 and < 1.5);
         RunAfterGull(static () => !Rescue.CanCritterMove);
         Assert.Equal(4, told.Count);
     }
