@@ -1,4 +1,3 @@
-using System.Collections.Immutable;
 using Microsoft.CodeAnalysis;
 using Microsoft.CodeAnalysis.Diagnostics;
 using Microsoft.CodeAnalysis.Operations;
@@ -10,23 +9,14 @@ namespace Rules;
 /// hearing it, and the teller from going on. What is always there and has one receiver may be called as it is.
 /// </summary>
 [DiagnosticAnalyzer(LanguageNames.CSharp)]
-public sealed class ListenersAreTold : DiagnosticAnalyzer
+public sealed class ListenersAreTold() : HouseRule(new("HOUSE01", "Listeners are told", "Guard.Tell it: a listener that fails keeps nobody else from hearing it", "House", DiagnosticSeverity.Warning, isEnabledByDefault: true))
 {
-    private static readonly DiagnosticDescriptor s_rule = new("HOUSE01", "Listeners are told", "Guard.Tell it: a listener that fails keeps nobody else from hearing it", "House", DiagnosticSeverity.Warning, isEnabledByDefault: true);
+    protected override void Watch(AnalysisContext context) => context.RegisterOperationAction(Check, OperationKind.Invocation);
 
-    public override ImmutableArray<DiagnosticDescriptor> SupportedDiagnostics { get; } = [s_rule];
-
-    public override void Initialize(AnalysisContext context)
-    {
-        context.ConfigureGeneratedCodeAnalysis(GeneratedCodeAnalysisFlags.None);
-        context.EnableConcurrentExecution();
-        context.RegisterOperationAction(Check, OperationKind.Invocation);
-    }
-
-    private static void Check(OperationAnalysisContext context)
+    private void Check(OperationAnalysisContext context)
     {
         var call = (IInvocationOperation)context.Operation;
         if (call.TargetMethod is { MethodKind: MethodKind.DelegateInvoke, ReturnsVoid: true } && call.Instance is IEventReferenceOperation or IConditionalAccessInstanceOperation)
-            context.ReportDiagnostic(Diagnostic.Create(s_rule, call.Syntax.GetLocation()));
+            context.ReportDiagnostic(At(call.Syntax.GetLocation()));
     }
 }

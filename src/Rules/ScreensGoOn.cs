@@ -1,4 +1,3 @@
-using System.Collections.Immutable;
 using System.Linq;
 using Microsoft.CodeAnalysis;
 using Microsoft.CodeAnalysis.Diagnostics;
@@ -8,24 +7,15 @@ namespace Rules;
 
 /// <summary>The flow waits until a screen says that it is open, closed, on top again or covered, which the view's own steps do: one that leaves them out would have all buttons sleep for good.</summary>
 [DiagnosticAnalyzer(LanguageNames.CSharp)]
-public sealed class ScreensGoOn : DiagnosticAnalyzer
+public sealed class ScreensGoOn() : HouseRule(new("HOUSE03", "Screens go on", "Call base.{0}() in it: the flow waits for that, and no other screen would open", "House", DiagnosticSeverity.Warning, isEnabledByDefault: true))
 {
-    private static readonly DiagnosticDescriptor s_rule = new("HOUSE03", "Screens go on", "Call base.{0}() in it: the flow waits for that, and no other screen would open", "House", DiagnosticSeverity.Warning, isEnabledByDefault: true);
+    protected override void Watch(AnalysisContext context) => context.RegisterOperationBlockAction(Check);
 
-    public override ImmutableArray<DiagnosticDescriptor> SupportedDiagnostics { get; } = [s_rule];
-
-    public override void Initialize(AnalysisContext context)
-    {
-        context.ConfigureGeneratedCodeAnalysis(GeneratedCodeAnalysisFlags.None);
-        context.EnableConcurrentExecution();
-        context.RegisterOperationBlockAction(Check);
-    }
-
-    private static void Check(OperationBlockAnalysisContext context)
+    private void Check(OperationBlockAnalysisContext context)
     {
         if (context.OwningSymbol is not IMethodSymbol { Name: "OnViewOpened" or "OnViewClosed" or "OnFocusGain" or "OnFocusLost", OverriddenMethod: { } above } step || !IsView(step.ContainingType)) return;
         if (!context.OperationBlocks.Any(block => block.DescendantsAndSelf().OfType<IInvocationOperation>().Any(call => SymbolEqualityComparer.Default.Equals(call.TargetMethod, above))))
-            context.ReportDiagnostic(Diagnostic.Create(s_rule, step.Locations[0], step.Name));
+            context.ReportDiagnostic(At(step.Locations[0], step.Name));
     }
 
     private static bool IsView(INamedTypeSymbol? type) => type is not null && (type is { Name: "View", ContainingNamespace.Name: "Flow" } || IsView(type.BaseType));

@@ -1,4 +1,3 @@
-using System.Collections.Immutable;
 using Microsoft.CodeAnalysis;
 using Microsoft.CodeAnalysis.Diagnostics;
 using Microsoft.CodeAnalysis.Operations;
@@ -7,22 +6,13 @@ namespace Rules;
 
 /// <summary>Steps over many frames, and waits between them, do nothing where they are merely called: whoever forgets to start them, or to give them back, would hear nothing of it.</summary>
 [DiagnosticAnalyzer(LanguageNames.CSharp)]
-public sealed class WaitsAreGivenBack : DiagnosticAnalyzer
+public sealed class WaitsAreGivenBack() : HouseRule(new("HOUSE02", "Steps are started, waits given back", "StartTask it, or \"yield return\" it: by itself it does nothing", "House", DiagnosticSeverity.Warning, isEnabledByDefault: true))
 {
-    private static readonly DiagnosticDescriptor s_rule = new("HOUSE02", "Steps are started, waits given back", "StartTask it, or \"yield return\" it: by itself it does nothing", "House", DiagnosticSeverity.Warning, isEnabledByDefault: true);
+    protected override void Watch(AnalysisContext context) => context.RegisterOperationAction(Check, OperationKind.ExpressionStatement);
 
-    public override ImmutableArray<DiagnosticDescriptor> SupportedDiagnostics { get; } = [s_rule];
-
-    public override void Initialize(AnalysisContext context)
-    {
-        context.ConfigureGeneratedCodeAnalysis(GeneratedCodeAnalysisFlags.None);
-        context.EnableConcurrentExecution();
-        context.RegisterOperationAction(Check, OperationKind.ExpressionStatement);
-    }
-
-    private static void Check(OperationAnalysisContext context)
+    private void Check(OperationAnalysisContext context)
     {
         if (((IExpressionStatementOperation)context.Operation).Operation is IInvocationOperation call && call.TargetMethod.OriginalDefinition.ReturnType is { SpecialType: SpecialType.System_Collections_IEnumerator } or { Name: "IWait", ContainingNamespace.Name: "Engine" })
-            context.ReportDiagnostic(Diagnostic.Create(s_rule, call.Syntax.GetLocation()));
+            context.ReportDiagnostic(At(call.Syntax.GetLocation()));
     }
 }
