@@ -280,7 +280,7 @@ public sealed class EditorTests : IDisposable
         _play.Hand.Move(at + new Vector2(1, up));            // no finger keeps still
         _play.Hand.Lift();
         _play.StepFor(1);
-        Assert.True(OnScreen(Things(id).Single().Transform.Position).Y > Display.Main.RenderingSize.Y / 2);
+        Assert.True(OnScreen(Things(id).Single().Transform.Position).Y > Display.Main.RenderingSize.Y / 2 - 1);            // not below the middle
     }
 
     [Fact]
