@@ -172,7 +172,7 @@ public class KUIButton : Button, IKUIButton, IKUIElement
     private void TakePull(PointerEvent e)
     {
         (e.PressObject, e.EligibleForClick) = (null, false);
-        OnPointerUp(e);
+        Engine.Events.Send(Object, EventKind.PointerUp, e);         // also to who sounds or shines while it is held
         OnSubmit(e);
         _isPointerInside = false;
     }

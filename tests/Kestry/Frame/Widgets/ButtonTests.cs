@@ -44,14 +44,24 @@ public sealed class ButtonTests : IDisposable
         Assert.Equal(expected, Told);
     }
 
+    /// <summary>A bell, say, that sounds while it is held.</summary>
+    private sealed class Bell : Component, IPointerDownHandler, IPointerUpHandler
+    {
+        public string Heard = "";
+        public void OnPointerDown(PointerEvent e) => Heard += "down ";
+        public void OnPointerUp(PointerEvent e) => Heard += "up ";
+    }
+
     [Theory, InlineData(0, 0), InlineData(19, 19), InlineData(150, 150), InlineData(300, 300), InlineData(300, 0), InlineData(-15, -15)]
     public void One_that_may_be_pulled_is_pressed_once_by_a_tap_and_by_a_pull(float way, float end)
     {
         _button.MayBePulled = true;
+        var bell = _button.Object.Add<Bell>();
         _stage.Hand.Drag(On(0), On(way));
         _stage.Hand.Move(On(end));
         _stage.Hand.Lift();
         Assert.Single(_told, "released");
+        Assert.Equal("down up ", bell.Heard);
     }
 
     [Theory, InlineData(true), InlineData(false)]
