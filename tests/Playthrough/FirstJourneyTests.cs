@@ -63,7 +63,7 @@ public sealed class FirstJourneyTests : IDisposable
             play.StepTowards("SquareBench");
             var put = play.Place("BarrelCoral1");            // where the hand held it at last
             Assert.True(Vector3.Distance(put, barrel) > 0.5f, "the barrel is back at its first place");
-            Assert.InRange(put.Y, -0.1f, 0.15f);
+            Assert.InRange(put.Y, -0.1f, 0.4f);              // on the ground, also if somebody has knocked it over
 
             Leave("leaving-town");
             play.AwaitScreen("LANDING_PAGE");

@@ -277,6 +277,8 @@ internal sealed class PlayedProgram : IDisposable
             PullUp(name, grip);
             for (int i = 0; i < 40; i++)
                 if (IsStill("Chest")) return true;
+            Hand("mouseup", "1");
+            if (Ask("where", name) is { } spot) PushRoom(0.5 - spot.X);
             return false;
         }, $"\"{name}\" could not be taken");
         // The view may go along with what is carried: whoever lets go meanwhile puts it beside what was meant.
@@ -295,9 +297,17 @@ internal sealed class PlayedProgram : IDisposable
         Await(() => IsStill("CloseButton"), $"\"{name}\" was not put down");
     }
 
+    /// <summary>By its wall, so far to the right: what has come to lie under a button, since the view went along with something, comes out.</summary>
+    private void PushRoom(double right) => Draw(Enumerable.Range(0, 9).Select(i => (0.5 + right * (i / 8.0 - 0.5), 0.1)));
+
     /// <summary>Somebody may walk by just then, and is touched instead, or the held finger leads the friend away: then it begins anew.</summary>
     private void Take(string name) => Await(() =>
     {
+        if (Ask("where", name) is { } spot && !IsInPicture(spot))  // who stood in the way kept the friend far from it
+        {
+            StepTowards(name);
+            return false;
+        }
         AwaitStill(name);
         Hand("mousedown", "1");
         for (int i = 0; i < 20 && Last("holds") != name; i++) Pause(0.1);
@@ -429,8 +439,10 @@ internal sealed class PlayedProgram : IDisposable
     {
         var (before, now) = (name == seenName ? seen : null, Ask("where", name));
         (seenName, seen) = (name, now);
-        return now is { More: > 0, X: >= 0 and <= 1, Y: >= 0 and <= 1 } && before is not null && Math.Abs(now.X - before.X) + Math.Abs(now.Y - before.Y) + Math.Abs(now.More - before.More) < 0.01;
+        return now is not null && IsInPicture(now) && before is not null && Math.Abs(now.X - before.X) + Math.Abs(now.Y - before.Y) + Math.Abs(now.More - before.More) < 0.01;
     }
+
+    private static bool IsInPicture(Spot spot) => spot is { More: > 0, X: >= 0 and <= 1, Y: >= 0 and <= 1 };
 
     public bool Sees(string name) => Ask("where", name) is not null;
     public void AwaitGone(string name) => Await(() => !Sees(name), $"\"{name}\" did not go");

@@ -49,8 +49,11 @@ public sealed class BundleTests
         Files.Root = content.Path;
 
         var closed = Visit();
-        GC.Collect();
-        Assert.DoesNotContain(closed, static bundle => bundle.TryGetTarget(out _));
+        play.StepUntil(() =>
+        {
+            GC.Collect();                                    // the thread that has read last may still hold one
+            return !Array.Exists(closed, static bundle => bundle.TryGetTarget(out _));
+        });
 
         [MethodImpl(MethodImplOptions.NoInlining)]
         WeakReference<Bundle>[] Visit()
