@@ -4,7 +4,7 @@ using System.Text.RegularExpressions;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>
-/// The files that "content/README.md" has others copy. In the guide a paragraph begins with the file's path, and its text follows:
+/// The files that the guides have others copy. In them a paragraph begins with the file's path, and its text follows:
 /// <code>
 /// `attic/Audio/Locations/Attic.asset.json` is its music.
 ///
@@ -16,6 +16,8 @@ internal static partial class Guide
 {
     [GeneratedRegex("^`([^`\n]+/[^`\n]+)`[^\n]*\n\n```\\w+\n(.+?)^```", RegexOptions.Multiline | RegexOptions.Singleline)]
     private static partial Regex File { get; }
+
+    private static readonly string[] pages = ["content/README.md", "src/Vellox/README.md"];
 
     /// <param name="names">Other ones in place of the guide's, in any case, so that whoever tries it out beside the test has one of their own.</param>
     public static void Follow(this ContentFolder content, string chapter, params (string Guide, string Own)[] names)
@@ -34,10 +36,8 @@ internal static partial class Guide
 
     private static string Read(string chapter, [CallerFilePath] string here = "")
     {
-        var guide = System.IO.File.ReadAllText(Path.Combine(Path.GetDirectoryName(here)!, "../../../content/README.md"));
-        int begin = guide.IndexOf($"\n## {chapter}\n", StringComparison.Ordinal);
-        Assert.True(begin >= 0, $"the guide has no chapter \"{chapter}\"");
-        int end = guide.IndexOf("\n## ", begin + 1, StringComparison.Ordinal);
-        return end < 0 ? guide[begin..] : guide[begin..end];
+        var root = Path.Combine(Path.GetDirectoryName(here)!, "../../..");
+        var chapters = pages.SelectMany(page => System.IO.File.ReadAllText(Path.Combine(root, page)).Split("\n## "));
+        return Assert.Single(chapters, text => text.StartsWith(chapter + "\n", StringComparison.Ordinal));
     }
 }

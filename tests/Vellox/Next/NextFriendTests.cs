@@ -2,7 +2,7 @@ using Kestry.Vellox.Characters;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>Whoever follows "content/README.md" has another friend.</summary>
+/// <summary>Whoever follows "src/Vellox/README.md" has another friend.</summary>
 public sealed class NextFriendTests
 {
     [Fact]

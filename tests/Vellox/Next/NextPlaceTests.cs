@@ -7,7 +7,7 @@ using Kestry.Vellox.Locations;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>Whoever follows "content/README.md" has another place.</summary>
+/// <summary>Whoever follows "src/Vellox/README.md" has another place.</summary>
 public sealed class NextPlaceTests
 {
     private sealed class Yard : OutdoorStage

@@ -13,7 +13,7 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>One more of each thing that there is to do, as "content/README.md" has others add it, met by a child.</summary>
+/// <summary>One more of each thing that there is to do, as "src/Vellox/README.md" has others add it, met by a child.</summary>
 [Trait("Length", "Medium")]
 public sealed class NextQuestTests : IDisposable
 {

@@ -8,7 +8,7 @@ using Kestry.Vellox.UI.Carousel;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>Whoever follows "content/README.md" has another thing, the gift that brings it, the tray in which it lies, and another room to put it into.</summary>
+/// <summary>Whoever follows "src/Vellox/README.md" has another thing, the gift that brings it, the tray in which it lies, and another room to put it into.</summary>
 public sealed class NextRoomTests
 {
     private const string Thing = "Loft_Globe";

@@ -11,7 +11,7 @@ using Kestry.Vellox.Tests.Parents;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>One more screen, minigame, language and module, as "content/README.md" has others add them.</summary>
+/// <summary>One more screen, minigame, language and module, as the guides have others add them.</summary>
 public sealed class NextScreenTests : IDisposable
 {
     private readonly ContentFolder content = new ContentFolder().WithGame();
