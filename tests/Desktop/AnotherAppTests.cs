@@ -283,6 +283,8 @@ public sealed class AnotherAppTests : IDisposable
         + "pairs/Configs/Localization/de/strings.json: nobody reads it. Texts lie in \"Configs/Localization/LANGUAGE\", and the document \"Localization\" knows en")]
     [InlineData("Configs/Localization_GooglePlay.json", null, """{"SupportedLocales": ["en", "de"], "DefaultLocale": "en"}""", null, true)]
     [InlineData("Configs/PrivacyPolicy_GooglePlay.json", null, """{"en": {"Contnt": ["All stays here."]}}""", "Could not load PrivacyPolicy from config file.\ndocument \"PrivacyPolicy\": en: nobody reads \"Contnt\" (is \"Content\" meant?)")]
+    [InlineData("Configs/Localization_Googleplay.json", null, """{"SupportedLocales": ["en"]}""", "pairs/Configs/Localization_Googleplay.json: nobody reads it (is \"Configs/Localization_GooglePlay\" meant?)")]
+    [InlineData("Configs/Localization_Moons.json", null, "{}", null)]
     [InlineData("Configs/Help.json", null, """{"HowToPlay": [{"Qestion": "APP_TITLE", "Answer": "PLAY", "Platforms": ["ANDROID"]}]}""", "document \"Help\": HowToPlay[0]: nobody reads \"Qestion\" (is \"Question\" meant?)")]
     [InlineData("Configs/Credits.json", null, """{"Credits": [{"Name": "Studio", "Entrys": ["Ada"]}]}""", "document \"Credits\": Credits[0]: nobody reads \"Entrys\"; it knows Name, Children, Entries")]
     [InlineData("Configs/Pairs.json", "1", "\"soon\"", "document \"Pairs\": \"SecondsToLook\" is \"soon\" and should be a number; it stays 1")]

@@ -197,7 +197,7 @@ public sealed class Blueprint
         }
         foreach (var child in List(element, "children", where))
             if (Files.FolderOf(Text(child, "template", where)) is { } folder)
-                foreach (var path in Resources.PathsIn(folder, typeof(SceneObject))) MakeObject(child, made.Transform, where, path);
+                foreach (var path in PathsIn(folder, typeof(SceneObject), where, "children")) MakeObject(child, made.Transform, where, path);
             else MakeObject(child, made.Transform, where);
         if (element.TryGetProperty("set", out var overrides) && !isStandIn) Override(made, overrides, where);
         return made;
@@ -372,6 +372,13 @@ public sealed class Blueprint
         return [];
     }
 
+    private string[] PathsIn(string folder, Type type, string where, string field)
+    {
+        var found = Resources.PathsIn(folder, type);
+        if (found.Length == 0 && Files.HintOfFolder(folder) is { Length: > 0 } hint) Report(where, field, $"nothing lies in \"{folder}\"{hint}");
+        return found;
+    }
+
     private void Report(string where, string field, string what) => Log.ErrorOnce($"{File}: {(where.Length == 0 ? "" : where + ": ")}{(field.Length == 0 ? "" : field + ": ")}{what}");
 
     /// <summary>Where a value stands: what it may refer to, and how it is called in a message.</summary>
@@ -380,6 +387,7 @@ public sealed class Blueprint
         public Bundle? Bundle => blueprint.File.Bundle;
 
         public void Report(string what) => blueprint.Report(where, field, what);
+        public string[] PathsIn(string folder, Type type) => blueprint.PathsIn(folder, type, where, field);
 
         public void FillRecord(object record, JsonElement fields) => blueprint.Fill(record, fields, $"{where}.{field}", "type", owner);
 

@@ -125,6 +125,15 @@ public static class Files
     public static string Hint(string path, string folder = "") =>
         At(path) is [var other, ..] ? $" ({other} is there, but cannot be used)" : Spelling.Hint(Clean(path), (folder.Length == 0 ? All : Below(folder)).Select(static file => file.Path));
 
+    /// <summary>For a message about a folder that holds nothing. That may be meant, as more may come there one day: only one that is called nearly as its neighbour is misspelt.</summary>
+    internal static string HintOfFolder(string folder)
+    {
+        int slash = folder.LastIndexOf('/');
+        var above = slash < 0 ? "" : folder[..(slash + 1)];
+        var neighbours = Below(above).Select(file => file.Path[above.Length..]).Where(static path => path.Contains('/')).Select(static path => path[..path.IndexOf('/')]).Distinct().ToArray();
+        return neighbours.Length == 0 && slash > 0 ? HintOfFolder(folder[..slash]) : Spelling.Hint(folder[(slash + 1)..], neighbours);
+    }
+
     /// <summary>A file's path and its kind.</summary>
     internal static (string Path, string Kind) Split(string file)
     {

@@ -175,8 +175,8 @@ public static class Values
     /// <summary>What a list does not have to name: "#Shelf/*" is all that hangs there, "Marks/*" all that lies in that folder.</summary>
     private static object[] All(string of, Type type, Blueprint.Scope scope) =>
         of.StartsWith('#') ? [.. scope.ReferToAll(of, type)]
-        : typeof(AssetReference).IsAssignableFrom(type) ? [.. Resources.PathsIn(of, typeof(object)).Select(path => AssetReference.Read(path, type))]
-        : [.. Resources.PathsIn(of, type).Select(path => Resources.Load(path, type)).OfType<object>()];
+        : typeof(AssetReference).IsAssignableFrom(type) ? [.. scope.PathsIn(of, typeof(object)).Select(path => AssetReference.Read(path, type))]
+        : [.. scope.PathsIn(of, type).Select(path => Resources.Load(path, type)).OfType<object>()];
 
     private static object Table(JsonElement value, Type type, Blueprint.Scope scope)
     {

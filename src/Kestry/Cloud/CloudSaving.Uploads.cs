@@ -13,6 +13,7 @@ public sealed partial class CloudSaving
     private readonly Dictionary<KeyValue, string?> _waiting = [];
     /// <summary>Those of which something is under way.</summary>
     private readonly HashSet<TableKey> _tablesToConfirm = [];
+    private readonly HashSet<string> _undeclared = [];
     private Timer _batchTimer = null!;
 
     /// <summary>Changes that wait. With enough of them all are sent.</summary>
@@ -36,6 +37,15 @@ public sealed partial class CloudSaving
             else if (_waiting.Remove(declared)) SetSent(declared, true);
             return;
         }
+        if (_undeclared.Add(key)) TellMisspelt(key);
+    }
+
+    /// <summary>Where a declared key has no value, but one of nearly that name has, no other device would ever get it.</summary>
+    private void TellMisspelt(string key)
+    {
+        foreach (var declared in _tables.SelectMany(static table => table.SaveKeys))
+            if (!HasValue(declared) && Spelling.Hint(declared.KeyName, [key]) is { Length: > 0 } hint)
+                Log.WarnOnce($"\"CloudSaving/CloudSaveKeys\": nobody has saved \"{declared.KeyName}\"{hint}");
     }
 
     // ---- The queue ----

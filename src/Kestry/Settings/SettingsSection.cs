@@ -13,6 +13,8 @@ public class SettingsSection : KUIExpandableSection, ISettingsConfigurable, IKUI
 
     private SettingsConfiguration? _configuration;
 
+    internal string RowId => SectionId;
+
     public virtual SettingsConfiguration Configuration { set => SetConfiguration(value); }
 
     public virtual KUIStyleResource? Style

@@ -63,6 +63,7 @@ public sealed class SettingsView : KUIView
     {
         if (configuration is null) return;
         SetConfiguration(configuration);
+        configuration.TellUnknownSections(Object.AllInChildren<SettingsSection>(inactive: true).Select(static section => section.RowId));
         SetStyle(Style);
         LinkRowsAnew();
     }

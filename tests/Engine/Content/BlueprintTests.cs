@@ -77,6 +77,25 @@ public sealed class BlueprintTests : IDisposable
         Assert.Equal(street.Kinds, street.Later.Select(static reference => reference.Load<SceneObject>().WaitForCompletion()!));
     }
 
+    [Theory]
+    [InlineData("Props/Lapms", "Props/Lapms\" (is \"Lamps\" meant?)")]
+    [InlineData("props/Lamps", "props/Lamps\" (is \"Props\" meant?)")]
+    [InlineData("Props/Maps", null)]                        // there may be some one day
+    [InlineData("Props/Lamps/Tall", null)]
+    [InlineData("Ships", null)]
+    public void An_empty_folder_is_told_when_its_name_is_misspelt(string folder, string? told)
+    {
+        using var play = new Play().ExpectErrors();
+        content.Write("town/Props/Lamps/Brass.template.json", """{"name": "Brass"}""");
+        content.Write("town/Props/Tail.template.json", """{"name": "Tail"}""");
+        content.Write("town/Scenes/Street.scene.json", $$"""
+            {"objects": [{"name": "Street", "components": [{"type": "Street", "Kinds": ["{{folder}}/*"]}], "children": [{"template": "{{folder}}/*"}]}]}
+            """);
+        play.Load("Street");
+        Assert.Equal(told is null ? [] : [$"Street: children: nothing lies in \"{told}", $"Street: Street: Kinds: nothing lies in \"{told}"],
+            play.Errors.Select(static error => error["town/Scenes/Street.scene.json: ".Length..]));
+    }
+
     [Fact]
     public void What_is_wrong_is_named_with_file_object_and_field_and_the_rest_stands()
     {

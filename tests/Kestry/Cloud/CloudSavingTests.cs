@@ -206,6 +206,15 @@ public sealed class CloudSavingTests : IDisposable
         Assert.Contains(play.Lines, static line => line.Contains("\"Nick\" is not shared"));
     }
 
+    [Theory, InlineData("Shimers", "Shimmers"), InlineData("speed", "Speed"), InlineData("Speed", null), InlineData("Stage4", null), InlineData("Gifts", null)]
+    public void A_key_that_is_saved_by_nearly_the_declared_name_is_told(string saved, string? declared)
+    {
+        Start();
+        SaveManager.Instance.Save(saved, 1.5f);
+        SaveManager.Instance.Save(saved, 2.5f);
+        Assert.Equal(declared is null ? [] : [$"\"CloudSaving/CloudSaveKeys\": nobody has saved \"{declared}\" (is \"{saved}\" meant?)"], play.Lines.Where(static line => line.Contains("nobody")));
+    }
+
     /// <summary>Another device would not read what was saved here.</summary>
     [Theory, InlineData("Nick", 2f), InlineData("Name", 2), InlineData("Speed", "2"), InlineData("Shimmers", 0.5f), InlineData("Shimmers", "0815"), InlineData("Pet", "Rex")]
     public void A_value_of_another_kind_than_is_declared_stays_where_it_is(string key, object value)

@@ -43,6 +43,13 @@ public sealed class SettingsScreenTests : IDisposable
     }
 
     [Fact]
+    public void A_row_that_is_to_be_hidden_and_is_not_there_is_told()
+    {
+        SettingsInitializer.Configuration!.LoadFromJsonString("""{"DisabledSections": ["HOW_TO_PLY", "CREDITS"]}""");
+        Assert.Equal(["document \"Settings\": DisabledSections: nobody reads \"HOW_TO_PLY\" (is \"HOW_TO_PLAY\" meant?)"], _stage.Play.Lines.Where(static line => line.Contains("DisabledSections")));
+    }
+
+    [Fact]
     public void A_text_that_was_away_when_the_language_changed_comes_back_in_the_new_one()
     {
         var row = Objects.Find("Row05HowToPlay")!;

@@ -54,7 +54,17 @@ public class JsonFile : SettingsAsset
         var identifier = UniqueProjectIdentifier.GlobalIdentifier;
         var ofStore = $"{ResourceFolder}{key}_GooglePlay{(identifier.Length == 0 ? "" : "_" + identifier)}";
         if (appendPlatform && CheckResourcesFileExists(ofStore)) return ofStore;
+        if (appendPlatform) TellMisspelt(key, ofStore);
         return CheckResourcesFileExists(ResourceFolder + key) ? ResourceFolder + key : null;
+    }
+
+    /// <summary>The common document would count, without a word.</summary>
+    private static void TellMisspelt(string key, string ofStore)
+    {
+        var ofSomeStore = $"{ResourceFolder}{key}_";
+        foreach (var file in Files.Below(ResourceFolder))
+            if (file.Path.StartsWith(ofSomeStore, StringComparison.OrdinalIgnoreCase) && Spelling.Hint(file.Path, [ofStore]) is { Length: > 0 } hint)
+                Log.WarnOnce($"{file}: nobody reads it{hint}");
     }
 
     public static bool CheckResourcesFileExists(string path) => Resources.Exists(path);
