@@ -103,13 +103,14 @@ public abstract class DynamicConfiguration : SettingsAsset
         Guard.Tell(ServerResponseReceived, this);
     }
 
-    /// <summary>The framework's own may do without: what they say then stands in the code.</summary>
+    /// <summary>The framework's own may do without, unless one is there by nearly that name: what they say then stands in the code.</summary>
     private void TellIfThereIsNone()
     {
-        if (Configuration is not null || DataServerClient.GetResourcesFilePath(Key) is not null || GetType().Assembly == typeof(DynamicConfiguration).Assembly) return;
+        if (Configuration is not null || DataServerClient.GetResourcesFilePath(Key) is not null) return;
         const string folder = "Configs/";
-        var known = Files.All.Where(static file => file.Path.StartsWith(folder, StringComparison.Ordinal)).Select(static file => file.Path[folder.Length..]);
-        Log.WarnOnce($"{GetType().Name}: there is no document \"{folder}{Key}.json\", nor one from the servers{Spelling.Hint(Key, known)}; it keeps its values");
+        var hint = Spelling.Hint(Key, Files.Below(folder).Select(static file => file.Path[folder.Length..]));
+        if (hint.Length > 0 || GetType().Assembly != typeof(DynamicConfiguration).Assembly)
+            Log.WarnOnce($"{GetType().Name}: there is no document \"{folder}{Key}.json\", nor one from the servers{hint}; it keeps its values");
     }
 
     protected virtual void OnServerResponseError(DataServerRequest request) => Guard.Tell(ErrorReceived, this);

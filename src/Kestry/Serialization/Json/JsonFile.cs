@@ -58,13 +58,14 @@ public class JsonFile : SettingsAsset
         return CheckResourcesFileExists(ResourceFolder + key) ? ResourceFolder + key : null;
     }
 
-    /// <summary>The common document would count, without a word.</summary>
+    /// <summary>Where the store's own has nearly the right name, the common one would count without a word.</summary>
     private static void TellMisspelt(string key, string ofStore)
     {
-        var ofSomeStore = $"{ResourceFolder}{key}_";
         foreach (var file in Files.Below(ResourceFolder))
-            if (file.Path.StartsWith(ofSomeStore, StringComparison.OrdinalIgnoreCase) && Spelling.Hint(file.Path, [ofStore]) is { Length: > 0 } hint)
+            if (file.Path[ResourceFolder.Length..].Split('_') is [var itsKey, _, ..] && IsMeant(itsKey) && Spelling.Hint(file.Path, [ofStore]) is { Length: > 0 } hint)
                 Log.WarnOnce($"{file}: nobody reads it{hint}");
+
+        bool IsMeant(string itsKey) => itsKey == key || Spelling.Hint(itsKey, [key]).Length > 0 && !CheckResourcesFileExists(ResourceFolder + itsKey);
     }
 
     public static bool CheckResourcesFileExists(string path) => Resources.Exists(path);
