@@ -120,7 +120,7 @@ public sealed class TravelTests
     }
 
     /// <summary>The shortest way lies along the edge of the place.</summary>
-    [Theory, InlineData("Beach", -21.2f, 6.4f, -20.4f, -16), InlineData("Garden", -14.2f, -17.6f, 9.3f, -20)]
+    [Theory, InlineData("Beach", -21.2f, 6.4f, -20.4f, -16), InlineData("Garden", -14.2f, -17.6f, 9.3f, -20), InlineData("Garden", -6, -19.6f, 4.6f, -19.6f)]
     public void Who_is_sent_past_a_road_does_not_take_it_unless_she_stops_there(string place, float fromX, float fromZ, float toX, float toZ)
     {
         using var play = new Play();
@@ -150,6 +150,34 @@ public sealed class TravelTests
             else Assert.InRange(Vector3.Distance(friend.Agent!.Transform.Position, new(toX, 0, toZ)), 0, 0.5f);
         }
         play.Arrive("SaltmereBay");
+    }
+
+    [Fact]
+    public void Whose_last_step_ends_in_a_road_while_the_map_opens_leaves_only_when_she_is_sent_there()
+    {
+        const float TwoSteps = 0.1f;                         // metres: the finger comes down and is lifted
+        using var play = new Play();
+        play.StartIn("Garden");
+        play.Tap("Tansy");
+        play.StepUntil(static () => CharacterUtilities.ActiveCharacter?.SceneObject is not null);
+        var friend = CharacterUtilities.ActiveNavigator!;
+        var road = Objects.FindActive<StageHotspot>().Single();
+        friend.SetPosition(road.Transform.Position + new Vector3(0, 0, 4));
+        play.StepFor(1);
+        friend.SetDestination(road.Transform.Position, overrideControlLock: false);
+        play.StepUntil(() => FromRoad() < TwoSteps, seconds: 5);
+        play.OpenMap();
+        Assert.True(FromRoad() < 0);
+        play.StepFor(2);
+        play.TapOnMap("Back");
+        play.AwaitScreen("Garden_Stage");
+        friend.SetDestination(road.Transform.Position + new Vector3(0, 0, 2), overrideControlLock: false);
+        play.StepFor(1);
+        Assert.False(Game.IsCovered, "she leaves");
+        friend.SetDestination(road.Transform.Position, overrideControlLock: false);
+        play.Arrive("SaltmereBay");
+
+        float FromRoad() => Vector3.Distance(friend.Agent!.Transform.Position, road.Transform.Position) - road.StartVolume.Range;
     }
 
     [Fact]

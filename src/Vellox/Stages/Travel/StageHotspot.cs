@@ -28,11 +28,10 @@ public sealed class StageHotspot : Hotspot, IStageExit
     [Authored] private SceneObject? _asleep = null;
 
     private const float Back = 1.5f;                        // metres
-    private const float Behind = 7;                         // metres: on some roads there is a little ground further out, and who is sent there means the road
 
     private string _destinationFlowKey = "";
     private bool _isHidden, _isWaitedFor;
-    private Vector3? _passingTo;                            // where somebody goes who is there only on her way
+    private bool _isPassed;                                 // by somebody who is there without having asked to leave
 
     public ELocationID DestinationLocationID => _destinationLocationID;
 
@@ -59,7 +58,7 @@ public sealed class StageHotspot : Hotspot, IStageExit
 
     protected override void OnEnded()
     {
-        (_isWaitedFor, _passingTo) = (false, null);
+        _isWaitedFor = _isPassed = false;
         if (!_isHidden) base.OnEnded();
     }
 
@@ -73,20 +72,24 @@ public sealed class StageHotspot : Hotspot, IStageExit
         if (!_isHidden) base.OnExited();
     }
 
-    /// <summary>Where a tap has sent her, if that is far behind the road. A finger that leads means the way that it shows.</summary>
-    private static Vector3? FarGoal =>
-        CharacterUtilities.ActiveNavigator is { Target: not { IsMoving: true }, Agent: { HasPath: true, RemainingDistance: > Behind } legs } ? legs.Destination : null;
+    /// <summary>
+    /// A tap has sent her to where the road is no longer near: one on its gate may meet the ground behind. A finger that leads means the way that it
+    /// shows.
+    /// </summary>
+    private bool IsOnlyOnHerWay => CharacterUtilities.ActiveNavigator is { Target: not { IsMoving: true }, Agent: { HasPath: true } legs }
+        && legs.RemainingDistance > StartVolume.Range + EnterVolume.Range;
 
-    /// <summary>Whoever is passing by may be sent elsewhere. Whom the map or a scene stops there has not asked to leave.</summary>
+    /// <summary>Whoever was passing by may be sent to the road itself, and so may whom the map or a scene has stopped there.</summary>
     protected override void Update()
     {
-        if (_passingTo is { } goal && CharacterUtilities.ActiveNavigator?.Agent is { HasPath: true } legs && legs.Destination != goal) OnStarted();
+        if (_isPassed && Onlooker.SeesPlace && CharacterUtilities.ActiveNavigator?.Agent is { HasPath: true } legs
+            && Vector3.Distance(legs.Destination, Transform.Position) < StartVolume.Range) OnStarted();
     }
 
     protected override void OnStarted()
     {
-        _passingTo = FarGoal;
-        if (_passingTo is not null) return;
+        _isPassed = !Onlooker.SeesPlace || IsOnlyOnHerWay;               // her last step may end there while the map opens
+        if (_isPassed) return;
         _isWaitedFor = _isHidden;
         if (_isHidden || !Object.ActiveSelf) TurnBack();
         if (_isHidden) return;
