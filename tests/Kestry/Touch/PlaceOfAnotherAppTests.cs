@@ -71,6 +71,21 @@ public sealed class PlaceOfAnotherAppTests : IDisposable
         Assert.Equal(-60, _camera.WorldToScreen(pulled.Transform.Position).X - before, 0.5f);
     }
 
+    [Fact]
+    public void What_is_flung_glides_on_across_the_picture()
+    {
+        var roll = Make("roll");
+        _play.Step(2);
+        var from = _camera.WorldToScreen(default).XY();
+        _play.Hand.Drag(from, from + new Vector2(-60, 0), frames: 3);
+        float left = Place();
+        _play.Hand.Lift();
+        _play.StepFor(1);
+        Assert.InRange(Place() - left, -130, -80);
+
+        float Place() => _camera.WorldToScreen(roll.Transform.Position).X;
+    }
+
     [Theory, InlineData(true), InlineData(false)]
     public void Who_has_forgotten_to_let_fingers_into_a_place_is_told_at_the_first_tap(bool isForgotten)
     {

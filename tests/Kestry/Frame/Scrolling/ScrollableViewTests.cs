@@ -5,9 +5,11 @@ namespace Kestry.Tests.Touch.Scrolling;
 
 public sealed class ScrollableViewTests : IDisposable
 {
-    private static readonly Vector2 Middle = new(640, 360);
+    private static readonly Vector2 Middle = new(640, 384);
 
     private readonly Play _play = new();
+
+    public ScrollableViewTests() => Display.Main.RenderingSize = Middle * 2;
 
     public void Dispose() => _play.Dispose();
 
@@ -16,7 +18,7 @@ public sealed class ScrollableViewTests : IDisposable
     {
         var camera = Objects.New("Camera").Add<Camera>();
         camera.Transform.Position = new(0, 0, -100);
-        (camera.IsMain, camera.Orthographic, camera.OrthographicSize) = (true, true, 360);
+        (camera.IsMain, camera.Orthographic, camera.OrthographicSize) = (true, true, 384);
         _ = TouchManager.Instance;
         var content = Objects.New("Content").Add<BoxCollider>();
         (content.Size, content.Center) = isVertical ? (new(100, length, 1), new(0, 30, 0)) : (new Vector3(length, 100, 1), new Vector3(30, 0, 0));
