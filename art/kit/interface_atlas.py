@@ -155,6 +155,7 @@ def draw_all():
     growing("Frame", 34, lambda p, w, h: block(p, w, h, 34, "birch", "wood", 9), tile=256)
     growing("Card", 18, lambda p, w, h: block(p, w, h, 18, "cream", "paper", 6))
     growing("CardChosen", 18, lambda p, w, h: block(p, w, h, 18, "honey", "felt", 6))
+    growing("CardAsleep", 18, lambda p, w, h: block(p, w, h, 18, "stone", "felt", 6))
     growing("Tag", 15, lambda p, w, h: block(p, w, h, 15, "cream", "paper", 4))
     for dye in ("teal", "deep", "slate", "honey", "oat"):
         growing(f"Inlay/{dye.capitalize()}", 22, lambda p, w, h: hollow(p, lambda: p.round(0, 0, w, h, 22), dye, "felt"), (1, 1, 1, 1))

@@ -30,6 +30,21 @@ public sealed class SmallWidgetTests
         }
     }
 
+    [Theory, InlineData("Button"), InlineData("RoundButton"), InlineData("Card")]
+    public void What_sleeps_looks_so_until_it_wakes(string template)
+    {
+        using var content = new ContentFolder().WithGame();
+        using var stage = new Stage();
+        var button = Objects.Copy(Resources.Load<KUIButton>("Interface/" + template)!, stage.Canvas.Transform);
+        var awake = Look();
+        button.Interactable = false;
+        Assert.NotEqual(awake, Look());
+        button.Interactable = true;
+        Assert.Equal(awake, Look());
+
+        string Look() => string.Join(' ', button.Object.AllInChildren<Image>().Select(static part => (part.OverrideSprite ?? part.Sprite)?.Name));
+    }
+
     [Theory, InlineData(true), InlineData(false)]
     public void A_screen_whose_own_camera_has_gone_can_still_be_touched(bool byItself)
     {
