@@ -67,10 +67,18 @@ public sealed class Play : IDisposable
     public Hand Hand { get; }
 
     /// <summary>Taps the active object of that name where the player sees it.</summary>
-    public void Tap(string name) => Hand.Tap(PointOf(Objects.Find(name) ?? throw new KeyNotFoundException($"no active object is called \"{name}\"")));
+    public void Tap(string name) => Tap(Objects.Find(name) ?? throw new KeyNotFoundException($"no active object is called \"{name}\""));
+
+    /// <summary>The finger stays until it is felt: what has only just come to lie under it is not meant sooner. A <see cref="Hand"/> may be hasty.</summary>
+    public void Tap(SceneObject o)
+    {
+        Hand.Press(PointOf(o));
+        StepUntil(static () => Input.IsTouched);
+        Hand.Lift();
+    }
 
     /// <summary>The middle of a widget or of a thing's picture, on the screen.</summary>
-    public static Vector2 PointOf(SceneObject o) => Sight.Of(o)?.Middle ?? throw new InvalidOperationException($"no camera sees \"{o.Name}\"");
+    public static Vector2 PointOf(SceneObject o) => o.ActiveInHierarchy && Sight.Of(o) is { } seen ? seen.Middle : throw new InvalidOperationException($"nobody sees \"{o.Name}\"");
 
     public void Step(int frames = 1, float delta = 1 / 60f)
     {

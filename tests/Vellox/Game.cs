@@ -79,7 +79,7 @@ internal static class Game
         play.AwaitScreen("WorldMap");
     }
 
-    public static void TapOnMap(this Play play, string name) => play.Hand.Tap(Play.PointOf(OnMap(name)));
+    public static void TapOnMap(this Play play, string name) => play.Tap(OnMap(name));
     public static SceneObject OnMap(string name) => Objects.Find("WorldMap")!.Transform.FindBelow(name)!.Object;
 
     public static void AwaitScreen(this Play play, string name)

@@ -47,9 +47,28 @@ public sealed class CritterRescueTests : IDisposable
         play.StepUntil(() => Friend?.ID == friend);
     }
 
+    private void AwaitGull() => play.StepUntil(static () => Rescue is { CurrentStartPoint: not null, NPC.ActiveInHierarchy: true }, seconds: 15);
+
+    /// <summary>Garrow's, over the gull. On some visits that waits where nobody sees it who has only just come.</summary>
+    private SceneObject FindFace()
+    {
+        SceneObject face = null!;
+        play.StepUntil(() =>
+        {
+            AwaitGull();
+            play.StepFor(4);
+            face = Rescue.CurrentStartPoint!.Spot!.Marker!.Transform.FindBelow("Icon")!.Object;
+            if (face.ActiveInHierarchy) return true;
+            play.GoStraightTo("SaltmereBay");
+            play.GoStraightTo("Beach");
+            return false;
+        }, seconds: 300);
+        return face;
+    }
+
     private void GoToStart()
     {
-        play.StepUntil(static () => Rescue is { CurrentStartPoint: not null, NPC.ActiveInHierarchy: true }, seconds: 15);
+        AwaitGull();
         Legs.SetPosition(Gull + new Vector3(0, 0, -1.2f));
         play.Step(6);
     }
@@ -297,7 +316,7 @@ public sealed class CritterRescueTests : IDisposable
         Choose("Brisa");
         var before = Friend!.GetCachedComponent<CharacterNavigator>()!;
         play.Change("Garrow");
-        play.StepUntil(static () => Rescue is { CurrentStartPoint: not null, NPC.ActiveInHierarchy: true }, seconds: 15);
+        AwaitGull();
         before.SetPosition(Gull + new Vector3(1.4f * side, 0, -0.55f));
         Legs.SetPosition(Gull + new Vector3(0.2f * side, 0, -1.2f));
         play.StepFor(3);
@@ -337,13 +356,16 @@ public sealed class CritterRescueTests : IDisposable
     [Theory, InlineData(true), InlineData(false)]
     public void Whose_face_is_tapped_from_afar_comes_at_once_and_begins_without_a_word(bool isSomebodyPlayed)
     {
-        if (isSomebodyPlayed) Choose("Brisa");
-        play.StepUntil(static () => Rescue is { CurrentStartPoint: not null, NPC.ActiveInHierarchy: true }, seconds: 15);
-        if (isSomebodyPlayed) Legs.SetPosition(Gull + new Vector3(0, 0, -4));
-        play.StepFor(4);
+        if (isSomebodyPlayed)
+        {
+            Choose("Brisa");
+            AwaitGull();
+            Legs.SetPosition(Gull + new Vector3(0, 0, -4));
+        }
+        var face = FindFace();
         var said = new List<string>();
         VoiceoverManager.VoiceoverStarted += line => said.Add(line.Resource.ResourceName);
-        play.Hand.Tap(Play.PointOf(Rescue.CurrentStartPoint!.Spot!.Marker!.Transform.FindBelow("Icon")!.Object));
+        play.Tap(face);
         play.StepFor(0.1f);
         Assert.Equal("Garrow", Friend!.ID);
         play.StepUntil(static () => Rescue.IsActive, seconds: 5);
@@ -353,9 +375,7 @@ public sealed class CritterRescueTests : IDisposable
     [Fact]
     public void Who_touches_two_faces_at_once_gets_one_friend_and_the_other_stands_nowhere()
     {
-        play.StepUntil(static () => Rescue is { CurrentStartPoint: not null, NPC.ActiveInHierarchy: true }, seconds: 15);
-        play.StepFor(4);
-        Vector2 sign = Play.PointOf(Rescue.CurrentStartPoint!.Spot!.Marker!.Transform.FindBelow("Icon")!.Object), face = Play.PointOf(Objects.Find("Tansy")!);
+        Vector2 sign = Play.PointOf(FindFace()), face = Play.PointOf(Objects.Find("Tansy")!);
         play.Hand.Press(face);
         Input.Hands.Fingers.Remove(0);
         Input.Hands.Fingers[1] = sign;
