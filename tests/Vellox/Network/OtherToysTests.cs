@@ -132,6 +132,27 @@ public sealed class OtherToysTests : IDisposable, IEventHandler
         play.Travel("SaltmereBay");
     }
 
+    [Fact]
+    public void What_is_got_ready_at_the_start_presents_itself_once_although_the_button_wants_the_shelf_in_the_same_moment()
+    {
+        Serve("KestryNetworkHub", """
+            {"Enabled": true, "PreloadOnInitialize": true, "InterstitialsFirstRun": true, "Locations": [{"Location": "EnterZone", "Enabled": true, "Type": "Interstitial", "PaidFrequency": 1}]}
+            """);
+        Join();
+        play.Start();
+        Assert.Equal(0, CoreServices.Get<ICrossPromotionService>()!.MediaProvider!.TextureCount);       // both wait for the first picture
+        KestryNetworkHubButtonManager.Instance.ShowHubButton("Adventure");
+        play.StepUntil(static () => CoreServices.Get<ICrossPromotionService>()!.MediaProvider!.TextureCount >= 6, seconds: 30);
+        play.StepFor(1);
+        play.Tap("Play");
+        play.Arrive("SaltmereBay");
+        play.StepFor(1);
+        Assert.Single(Objects.FindActive<KestryNetworkHubMoreKestry>());
+        TapOn("Shelf", "Close");
+        play.StepFor(1);
+        Assert.Null(Shelf);
+    }
+
     [Theory, InlineData("Interstitial", false), InlineData("Video", false), InlineData("Video", true)]
     public void A_broken_picture_or_film_and_a_lost_net_do_not_stand_in_the_way(string kind, bool isNetLost)
     {
