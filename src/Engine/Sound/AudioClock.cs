@@ -1,8 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// The time of the loudspeaker: the seconds of sound made so far. It moves a hundredth of a second at a time and never falls. Voices and music
-/// that must meet are timed on it.
+/// The time of the loudspeaker: the seconds of sound made so far. It moves a hundredth of a second at a time and never falls; while the
+/// window is hidden, it stands still like the frames. Voices and music that must meet are timed on it.
 /// </summary>
 public static class AudioClock
 {

@@ -22,6 +22,9 @@ public static class AudioOutput
     /// <summary>How much louder all of it comes out than it was recorded.</summary>
     public static float Gain { get; set; } = 1;
 
+    /// <summary>Also while another program is in front. Otherwise sounds go on unheard then, as the frames go on: whoever waits for an end gets it.</summary>
+    public static bool IsHeardInBackground { get; set; }
+
     /// <summary>Fills the span with what is heard next: left and right, left and right. Neither waits nor allocates.</summary>
     public static void Pull(Span<float> samples) => mixer.Pull(samples);
 
@@ -43,7 +46,8 @@ public static class AudioOutput
     {
         for (int i = sounding.Count - 1; i >= 0; i--)
             if (EngineObject.IsMissing(sounding[i]) || !sounding[i].Attune()) sounding.RemoveAt(i);
-        mixer.Volume = App.IsPaused ? 0 : AudioListener.MasterVolume * Gain;
+        mixer.IsHeld = App.IsPaused;
+        mixer.Volume = App.IsPaused || !App.IsFocused && !IsHeardInBackground ? 0 : AudioListener.MasterVolume * Gain;
         mixer.Filters = AudioListener.Current is { } ears && ears.Get<AudioSource>() is null ? FiltersOn(ears.Object, mixer.Filters) : [];
 
         owed = HasDevice ? 0 : owed + Clock.UnscaledDelta;
@@ -66,6 +70,6 @@ public static class AudioOutput
         sounding.Clear();
         mixer = new Mixer();
         owed = 0;
-        (HasDevice, Gain) = (false, 1);
+        (HasDevice, Gain, IsHeardInBackground) = (false, 1, false);
     }
 }

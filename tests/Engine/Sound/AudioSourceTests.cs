@@ -43,18 +43,23 @@ public sealed class AudioSourceTests
         Assert.Equal([.. Enumerable.Range(1, 1811), .. Enumerable.Range(1112, 700), .. Enumerable.Range(1112, 700)], ear.ListenLeft(1811 + 1400));
     }
 
-    [Fact]
-    public void A_minimised_window_is_silent()
+    /// <summary>Sound goes as the frames do, which come no more once nobody can see them.</summary>
+    [Theory, InlineData(false, 0), InlineData(true, 100 * Block)]
+    public void A_window_that_looks_away_is_silent(bool isVisible, int passes)
     {
         using var play = new Play();
         var ear = new Ear();
         var source = Source(Ear.Count(20000));
         source.Loop = true;
         source.Play();
-        App.Follow(isVisible: false, isFocused: false);
+        ear.Listen(Block);
+        App.Follow(isVisible, isFocused: false);
         play.Step(2);
         ear.Listen(2 * Block);
-        Assert.All(ear.ListenLeft(Block), heard => Assert.Equal(0, heard));
+        var (place, time) = (source.TimeSamples, AudioClock.Dsp);
+        Assert.All(ear.ListenLeft(100 * Block), heard => Assert.Equal(0, heard));
+        Assert.Equal(((place + passes) % 20000, time + (double)passes / AudioClock.SampleRate), (source.TimeSamples, AudioClock.Dsp));
+        Assert.True(source.IsPlaying);
         App.Follow(isVisible: true, isFocused: true);
         play.Step(2);
         ear.Listen(2 * Block);

@@ -356,6 +356,7 @@ public sealed class AudioManagerTests : IDisposable
         });
         Assert.Equal(heard, _hall.Heard);
         if (heard.Length == 0 && (story.Contains("end") || story.Contains("out")) && !story.EndsWith("hold end 1")) Assert.False(Audio.IsLoopingSFXPlaying("Mill"));
+        Assert.Empty(_hall.Play.Lines);
     }
 
     [Fact]
@@ -457,24 +458,31 @@ public sealed class AudioManagerTests : IDisposable
         Assert.Equal(switchesOnLater ? "music effect button" : "", _hall.Heard);
     }
 
-    [Fact]
-    public void A_window_without_focus_is_silent()
+    [Theory, InlineData(true), InlineData(false)]
+    public void A_window_without_focus_is_silent_unless_the_app_wants_it_otherwise(bool isSilent)
     {
+        AudioSource own = Objects.New("Own").Add<AudioSource>(), muted = Objects.New("Muted").Add<AudioSource>();
         Audio.PlayMusic(_hall.Clip("music"), crossFade: false);
         Audio.PlaySFX(_hall.Clip("effect"));
+        (own.Clip, muted.Clip, muted.Mute) = (_hall.Clip("own"), _hall.Clip("muted"), true);
+        own.Play();
+        muted.Play();
+        Audio.ShouldHandleFocusChange = isSilent;
         _hall.Wait(0.5f);
         App.Follow(isVisible: true, isFocused: false);
         _hall.Wait(0.5f);
-        Assert.Equal("", _hall.Heard);
+        Assert.Equal(isSilent ? "" : "music effect own", _hall.Heard);
         App.Follow(isVisible: true, isFocused: true);
         _hall.Wait(0.5f);
-        Assert.Equal("music effect", _hall.Heard);
+        Assert.Equal("music effect own", _hall.Heard);
     }
 
     [Theory]
     [InlineData("away 0.2 back 0.2", "effect sea voice screen button")]
     [InlineData("hush away 0.2 back 0.2", "")]
     [InlineData("hush away unhush back 0.2", "effect sea voice screen button")]
+    [InlineData("pause away 0.2", "")]
+    [InlineData("pause away 0.2 back 0.2", "screen button")]
     [InlineData("away pause back 0.2", "screen button")]
     [InlineData("away pause back go 0.2", "effect sea voice screen button")]
     [InlineData("pause ad go 0.2", "effect button")]

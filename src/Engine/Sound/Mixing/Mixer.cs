@@ -24,6 +24,8 @@ internal sealed class Mixer
     // ---- Written by the game ----
 
     public float Volume = 1;
+    /// <summary>No frames come: once all has faded, everything stands still, the clock, too.</summary>
+    public bool IsHeld;
     public IAudioFilter[] Filters = [];
 
     /// <summary>The sample with which whatever is begun now can be heard first.</summary>
@@ -62,6 +64,9 @@ internal sealed class Mixer
 
     private void MixBlock()
     {
+        Array.Clear(all);
+        if (IsHeld && volume == 0) return;
+
         // The clock goes on first: who reads it from here on comes too late for this block.
         long begin = now;
         Interlocked.Add(ref now, BlockFrames);
@@ -70,8 +75,6 @@ internal sealed class Mixer
             next.Voice.Take(next.Sound);
             if (!voices.Contains(next.Voice)) voices.Add(next.Voice);
         }
-
-        Array.Clear(all);
         int sounds = 0;
         for (int i = voices.Count - 1; i >= 0; i--)
         {
@@ -88,6 +91,7 @@ internal sealed class Mixer
             volume += rise;
             all[i] = Soften(all[i] * volume);
         }
+        volume = Volume;                                    // many small steps end beside it
     }
 
     private void DropQuietest()

@@ -33,9 +33,9 @@ public sealed partial class AudioManager
         if (known is { IsLeaving: true } && known.LoopAudioSource?.Clip != loopClip) RemoveLoopingSFX(sfxTag);
         else if (known is not null)
         {
+            if (!known.IsLeaving) Log.Warning($"Can't play the looping SFX, \"{sfxTag}\" already exists in the AudioManager.");
             known.Kill();
             Begin(known, volume, fadeIn);
-            Log.Warning($"Can't play the looping SFX, \"{sfxTag}\" already exists in the AudioManager.");
             return;
         }
         var made = LoopingSFXs[sfxTag] = new LoopingSFX(sfxTag, fadeIn ? null : NewLoopSource(beginClip), NewLoopSource(loopClip), fadeIn ? null : NewLoopSource(endClip), volume);

@@ -123,13 +123,14 @@ public sealed partial class AudioManager : Component
     /// <summary>Only the flag: <see cref="EnableVO"/> also ends what is being said.</summary>
     public bool IsVOEnabled { get; set; } = true;
 
-    /// <summary>Everything falls silent while the program has no focus.</summary>
+    /// <summary>Everything falls silent while the program has no focus, also what has a source of its own.</summary>
     public bool ShouldHandleFocusChange
     {
         get;
         set
         {
             field = value;
+            AudioOutput.IsHeardInBackground = !value;
             if (value && App.IsFocused) Silence.LetGo(s_lostWindow);             // it may have come back unnoticed
         }
     }
