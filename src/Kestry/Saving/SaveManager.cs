@@ -62,6 +62,9 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
         CoreServices.Get<ICloudSaving>()?.Save(key, val, isEncrypted);
     }
 
+    /// <summary>As a float, whose seven digits do for a time or an average, but not for a date.</summary>
+    public void Save(string key, double val, bool allowICloud = true) => Save(key, (float)val, allowICloud);
+
     public void Save(string key, string val, bool allowICloud = true)
     {
         ArgumentNullException.ThrowIfNull(val);
@@ -83,6 +86,9 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
         if (_secureKeys.Contains(key)) return SecureValues.Load(key, defaultValue);
         return Preferences.Get(key) is int whole ? whole : Preferences.GetFloat(key, defaultValue);          // who saves 1 may save 1.5 later
     }
+
+    /// <summary>By its digits: what was 0.1 does not come back as 0.10000000149.</summary>
+    public double Load(string key, double defaultValue) => Load(key, float.NaN) is not float.NaN and var kept ? double.Parse($"{kept}") : defaultValue;
 
     public string? Load(string key, string? defaultValue)
     {

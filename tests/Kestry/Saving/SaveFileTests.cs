@@ -374,6 +374,16 @@ public sealed class SaveFileTests
         Assert.Equal(kept == 0.1f ? 1 : 0, play.Errors.Count);
     }
 
+    [Theory, InlineData(true), InlineData(false)]
+    public void A_time_or_an_average_comes_back_as_it_was_said(bool isSecure)
+    {
+        using var play = new Play();
+        if (isSecure) SaveManager.Instance.AddEncryptedKey("Best");
+        Assert.Equal(double.MaxValue, SaveManager.Instance.Load("Best", double.MaxValue));
+        SaveManager.Instance.Save("Best", 12.3);
+        Assert.Equal((12.3, 12.3f), (SaveManager.Instance.Load("Best", 0.0), SaveManager.Instance.Load("Best", 0f)));
+    }
+
     [Fact]
     public void Values_from_other_threads_are_written_one_a_frame()
     {
