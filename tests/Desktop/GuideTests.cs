@@ -59,6 +59,7 @@ public sealed partial class GuideTests : IDisposable
         var copy = Path.Combine(folder, Path.GetFileName(from));
         if (File.Exists(from))
         {
+            Directory.CreateDirectory(folder);
             File.Copy(from, copy);
             return;
         }
