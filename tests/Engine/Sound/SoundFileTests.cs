@@ -1,3 +1,5 @@
+using System.Threading;
+
 namespace Engine.Tests;
 
 public sealed class SoundFileTests
@@ -64,6 +66,34 @@ public sealed class SoundFileTests
     }
 
     /// <summary>Tells where it is, in small steps.</summary>
+    [Fact]
+    public void A_loop_that_is_decoded_too_late_joins_the_others_in_time()
+    {
+        using var play = new Play();
+        using var isSlow = new ManualResetEventSlim();
+        FrameLoop.WaitsForWork = false;
+        SoundFile.Decoder = (_, _) =>
+        {
+            isSlow.Wait(TimeSpan.FromSeconds(30));
+            return new Counting();
+        };
+        var ear = new Ear();
+        AudioSource ready = Objects.New("Ready").Add<AudioSource>(), late = Objects.New("Late").Add<AudioSource>();
+        late.Clip = Resources.Load<AudioClip>("Audio/SFX/BubbleLoop");
+        ready.Clip = new("Ready", new short[late.Clip!.Samples], 1, late.Clip.Frequency);
+        foreach (var loop in (AudioSource[])[ready, late])
+        {
+            loop.Loop = true;
+            loop.PlayScheduled(700.0 / AudioClock.SampleRate);
+        }
+        ear.Listen(4800);
+        Assert.Equal((4100, 0), (ready.TimeSamples, late.TimeSamples));
+
+        isSlow.Set();
+        Assert.True(SpinWait.SpinUntil(() => ear.Listen(480).Length > 0 && late.TimeSamples > 0, TimeSpan.FromSeconds(30)));
+        Assert.Equal(ready.TimeSamples, late.TimeSamples);
+    }
+
     private sealed class Counting : ISoundReader
     {
         private int next;

@@ -13,6 +13,7 @@ internal sealed class Playing
     private Tape? tape;
     private double position;
     private volatile bool isDecoded, hasSounded, isOver;
+    private long missed;                                    // samples of the clock while it was being decoded; a loop leaves them out, and is in time with the others
     private float level;                                    // 0 while silent; rises and falls within a block, so that nothing clicks
 
     /// <summary>The next one of the same voice; the mixer's own.</summary>
@@ -65,15 +66,19 @@ internal sealed class Playing
         if (leaves && level == 0 || !isDecoded)
         {
             if (leaves && StartAt > now) StartAt += frames;
+            else if (!leaves && StartAt > 0) missed += Math.Clamp(now + frames - StartAt, 0, frames);
             isOver = MustEnd;
             return false;
         }
+        double step = recording.Frequency * (double)pitch * Speed / AudioClock.SampleRate;
+        if (missed > 0 && Loops) position = (position + missed * step) % Math.Max(1, recording.Frames);
+        missed = 0;
         tape?.Pass((int)position);
         long endAt = EndAt;
         int from = (int)Math.Clamp(StartAt - now, 0, frames), to = (int)Math.Clamp(endAt - now, from, frames);
         // A clip begins as it was made; whoever comes in the middle of one fades in.
         float begin = position == 0 ? 1 : level, end = leaves ? 0 : 1;
-        double next = from < to ? Add(block[(2 * from)..(2 * to)], begin * Volume, end * Volume, recording.Frequency * (double)pitch * Speed / AudioClock.SampleRate) : position;
+        double next = from < to ? Add(block[(2 * from)..(2 * to)], begin * Volume, end * Volume, step) : position;
 
         if (leaves)
         {
