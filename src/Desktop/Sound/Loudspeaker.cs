@@ -19,6 +19,7 @@ public sealed unsafe class Loudspeaker : IDisposable
     private const double Hurry = 1;                         // seconds that it may be ahead of the clock
     private const float Gain = 2;                           // recordings leave room for many at once; the mixer bends what gets too loud
     private const int FirstPause = 1000, LongestPause = 60_000, LongestFarewell = 1000;          // milliseconds
+    private const int LongestBreath = 3000;                 // a server may have sound for two seconds in hand before it asks
 
     private const PosixSignal Interruption = (PosixSignal)28;          // a terminal's new size, which concerns nobody here
 
@@ -55,7 +56,7 @@ public sealed unsafe class Loudspeaker : IDisposable
         while (!end.Wait(pause));
     }
 
-    /// <summary>Until nothing was asked for in a second: a server that ended and was started again knows nobody any more.</summary>
+    /// <summary>Until nothing was asked for in a long time: a server that ended and was started again knows nobody any more.</summary>
     /// <returns>Whether anything ever was.</returns>
     private bool PlayWhileHeard()
     {
@@ -73,7 +74,7 @@ public sealed unsafe class Loudspeaker : IDisposable
         Raylib.PlayAudioStream(stream);
         FrameLoop.Post(Begin);
         do last = Interlocked.Read(ref pulled);
-        while (!end.Wait(FirstPause) && Interlocked.Read(ref pulled) != last);
+        while (!end.Wait(LongestBreath) && Interlocked.Read(ref pulled) != last);
         Raylib.UnloadAudioStream(stream);
         // On Linux the library's own thread waits for ever for a word from a server that has gone, and the end of the card for that thread.
         using var handler = OperatingSystem.IsLinux() ? PosixSignalRegistration.Create(Interruption, static _ => { }) : null;
