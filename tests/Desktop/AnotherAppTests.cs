@@ -272,7 +272,8 @@ public sealed class AnotherAppTests : IDisposable
     [InlineData("Scenes/Home.scene.json", "\"name\": \"Home\",", "\"name\": \"Home\"", "pairs/Scenes/Home.scene.json: line 4: '\"' is invalid after a value. Expected either ',', '}', or ']'; it is left out")]
     [InlineData("Scenes/Home.scene.json", "[\"Default\"]", "[\"Default\", \"UI\"]",
         "Camera: this camera also sees the screens, which hide the place from it. Its \"CullingMask\" says what it sees, such as [\"Default\"]")]
-    [InlineData("Scenes/Home.scene.json", "{\"type\": \"ParentsDoor\", \"_showLeavingAgeGate\": false}", "{\"type\": \"UIButton\"}", "ForParents: a UIButton without a collider on the same object feels no finger")]
+    [InlineData("Scenes/Home.scene.json", "{\"type\": \"ParentsDoor\", \"_showLeavingAgeGate\": false}", "{\"type\": \"UIButton\"}", "ForParents: without a collider on the same object it feels no finger")]
+    [InlineData("Scenes/Home.scene.json", ", {\"type\": \"BoxCollider\", \"Center\": [0, -0.05, 0], \"Size\": [4.6, 0.1, 4.6]}", "", "Lawn: without a collider on the same object it feels no finger")]
     [InlineData("Scenes/Home.scene.json", "{\"type\": \"Mood\",", "{\"type\": \"Rigidbody\"}, {\"type\": \"Mood\",", "Light: a Rigidbody without a collider on it or below it falls through the ground")]
     [InlineData("Scenes/Home.scene.json", "{\"type\": \"CanvasRaycaster\"}, ", "", "Canvas: a Canvas without a CanvasRaycaster feels no finger, nor do its controls")]
     [InlineData("Scenes/Home.scene.json", ", \"_action\": \"NEXT_ACTION\"", "", "Play: a FlowButtonEffect without an \"_action\" leads nowhere")]

@@ -20,6 +20,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
 
     private readonly List<Camera> _cameras = [];
     private readonly List<TouchHandler> _touchHandlers = [];
+    private readonly List<TouchHandler> _newTouchHandlers = [];                // in this frame
     private readonly Dictionary<SceneObject, TouchHandler> _sceneObjectTouchHandlerMap = [];
     private readonly List<TouchHandler> _activeTouchHandlers = [];             // in the order in which they claimed a finger
     private readonly List<TouchHandler> _activeTouchHandlersToRemove = [];
@@ -61,6 +62,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     {
         base.Clear();
         _touchHandlers.Clear();
+        _newTouchHandlers.Clear();
         _activeTouchHandlers.Clear();
         _activeTouchHandlersToRemove.Clear();
         TapRow.FindInWorld = null;
@@ -68,6 +70,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
 
     protected override void Update()
     {
+        LookForForgottenColliders();
         if (IsHandlingTouches) UpdateTouchInput();
     }
 
@@ -83,6 +86,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
             return;
         }
         _touchHandlers.Add(touchHandler);
+        _newTouchHandlers.Add(touchHandler);
         _activeTouchHandlersToRemove.Remove(touchHandler);   // it was away for a moment only, and keeps its fingers
     }
 
@@ -346,6 +350,14 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     }
 
     // ---- What lies under a finger ----
+
+    /// <summary>Only now: whoever registers as it wakes may get its collider right after.</summary>
+    private void LookForForgottenColliders()
+    {
+        foreach (var handler in _newTouchHandlers)
+            if (handler.Owner is { } owner && owner != null && owner.Get<Collider>() is null && owner.Get<Collider2D>() is null) Log.WarnOnce($"{owner.Name}: without a collider on the same object it feels no finger");
+        _newTouchHandlers.Clear();
+    }
 
     /// <summary>Fills the finger's own list, which stays the same one.</summary>
     private List<TouchHit> FindHits(TouchEvent touch)

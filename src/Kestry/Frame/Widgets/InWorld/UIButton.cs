@@ -109,7 +109,6 @@ public class UIButton : BaseTouchable, IButton
     {
         if (IconObject != null) IconObjectInitialPosition = IconObject.LocalPosition;
         RefreshVisualStartState();
-        if (Get<Collider>() == null && Get<Collider2D>() == null) Log.Warning($"{Name}: a UIButton without a collider on the same object feels no finger");
     }
 
     /// <summary>Nobody presses what is not seen.</summary>
