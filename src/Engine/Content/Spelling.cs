@@ -3,15 +3,19 @@ namespace Engine;
 /// <summary>Knows what somebody may have meant who has written a name wrong.</summary>
 public static class Spelling
 {
-    /// <summary>For a message, behind the name that nobody knows: the nearest known one, or nothing when none is near.</summary>
+    /// <summary>
+    /// For a message, behind the name that nobody knows: the nearest known one, or nothing when none is near. Of a path, its end will do.
+    /// </summary>
     public static string Hint(string written, IEnumerable<string> known)
     {
-        int most = Math.Max(1, written.Length / 4);
         string? nearest = null;
+        int fewest = int.MaxValue;
         foreach (var name in known)
         {
             if (name == written) return "";                 // it is there, and something else is wrong with it
-            if (Slips(written, name, most) is var slips && slips <= most) (nearest, most) = (name, slips - 1);
+            int begin = BeginOfDifference(written, name), most = Math.Max(1, (written.Length - begin) / 4);
+            int slips = name.EndsWith("/" + written, StringComparison.OrdinalIgnoreCase) ? 0 : Slips(written[begin..], name[begin..], most);
+            if (slips <= most && slips < fewest) (nearest, fewest) = (name, slips);
         }
         return nearest is null ? "" : $" (is \"{nearest}\" meant?)";
     }
@@ -27,6 +31,9 @@ public static class Spelling
         foreach (var (name, hint) in unread)
             if (hint.Length > 0 == isMisspelt) Log.WarnOnce($"{where}: nobody reads \"{name}\"{(isMisspelt ? hint : known)}");
     }
+
+    /// <summary>Behind the folders that both paths name: a long way there makes "Dot" no likelier to mean "Icon".</summary>
+    private static int BeginOfDifference(string written, string name) => written.AsSpan(0, written.AsSpan().CommonPrefixLength(name)).LastIndexOf('/') + 1;
 
     /// <summary>Letters that are wrong, missing, too many or in each other's place. Capitals count as small ones.</summary>
     private static int Slips(string written, string name, int most)

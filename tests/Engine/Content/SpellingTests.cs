@@ -7,6 +7,9 @@ public sealed class SpellingTests
     [InlineData("lamp", "Clamp Lamp", "Lamp")]
     [InlineData("Lamp", "Door Table", null)]
     [InlineData("Lamp", "Lamps Lamp", null)]                // it is there: something else is wrong
+    [InlineData("Flower", "Flowers Model Model/Flower", "Model/Flower")]
+    [InlineData("Textures/Icon", "Textures/Dot Textures/Icons/Bee", null)]
+    [InlineData("Texture/Icon", "Textures/Dot Textures/Icon", "Textures/Icon")]
     public void Who_has_written_a_name_wrong_is_told_the_nearest_one(string written, string known, string? meant) =>
         Assert.Equal(meant is null ? "" : $" (is \"{meant}\" meant?)", Spelling.Hint(written, known.Split(' ')));
 }
