@@ -1,7 +1,8 @@
 namespace Engine;
 
-/// <summary>Sources that are paused together, beside what each of them is told. What begins meanwhile is heard afterwards, from its beginning.</summary>
+/// <summary>Sources that are paused or lowered together, beside what each of them is told. What begins during a pause is heard afterwards, from its beginning.</summary>
 public sealed class AudioGroup
 {
     public bool IsPaused { get; set; }
+    public float Volume { get; set => field = Math.Clamp(value, 0, 1); } = 1;
 }

@@ -37,7 +37,7 @@ public sealed class AudioSource : Component
     /// <summary>From here on it is silent.</summary>
     [Authored] public float MaxDistance { get; set; } = 10;
 
-    /// <summary>It is paused whenever its group is.</summary>
+    /// <summary>It is paused whenever its group is, and lowered with it.</summary>
     public AudioGroup? Group { get => voice.Group; set => voice.Group = value; }
 
     /// <summary>Also while it waits for the time it was told to begin at, and while a one-shot sounds.</summary>
@@ -182,7 +182,7 @@ public sealed class AudioSource : Component
     /// <summary>Tells the mixer how it is to be heard now. False once there is nothing left to hear.</summary>
     internal bool Attune()
     {
-        float level = Mute ? 0 : Volume, left = level, right = level;
+        float level = Mute ? 0 : Volume * (Group?.Volume ?? 1), left = level, right = level;
         if (SpatialBlend > 0)
         {
             var heard = AudioListener.Hear(Transform.Position, MinDistance, MaxDistance);

@@ -142,6 +142,28 @@ public sealed class VoiceoverTests : IDisposable
         Assert.Equal("", _hall.Heard);
     }
 
+    /// <param name="left">Of the music.</param>
+    [Theory]
+    [InlineData("Long 1.5", 0.25f)]
+    [InlineData("Long 1 Long 0.5", 0.25f)]                  // a child who taps twice
+    [InlineData("Long 1 Other 0.5", 0.25f)]
+    [InlineData("Long 1 hush 1", 1)]
+    [InlineData("Long 4", 1)]
+    public void Music_makes_room_as_long_as_somebody_speaks(string story, float left)
+    {
+        var (first, second) = (_hall.Clip("music"), _hall.Clip("next"));
+        Line<AddressableVoiceover>("Long", seconds: 3);
+        Line<AddressableVoiceover>("Other");
+        _hall.Audio.NarratorAudioSource!.Mute = true;        // only the music counts here
+        Narrator.MusicVolume = 0.25f;
+        _hall.Audio.PlayMusic(first, crossFade: false);
+        Do(story);
+        Assert.Equal(left, _hall.Level, 0.01f);
+        _hall.Audio.PlayMusic(second, crossFade: false);
+        _hall.Wait(0.1f);
+        Assert.Equal(2 * left, _hall.Level, 0.01f);
+    }
+
     [Fact]
     public void Whoever_asks_for_a_line_that_speaks_does_not_take_its_sound_away()
     {

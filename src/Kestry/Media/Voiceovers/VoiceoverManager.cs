@@ -43,6 +43,9 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
     public bool IsPaused { get; private set; }
     public bool IsPlaying => _activeVoiceovers.Exists(static voiceover => voiceover.IsPlaying);
 
+    /// <summary>Music makes room for whoever speaks: so much is left of it meanwhile, whichever piece plays.</summary>
+    public float MusicVolume { get; set; } = 1;
+
     public override void Initialize()
     {
         base.Initialize();
@@ -122,6 +125,7 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
         EndWhatIsOver(passed);
         OpenWindows(passed);
         ServePending(passed);
+        LowerMusic(passed);
     }
 
     private void EndWhatIsOver(double passed)
@@ -164,6 +168,12 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
             Decide(voiceover);
             i = 0;
         }
+    }
+
+    private void LowerMusic(double passed)
+    {
+        var music = Silence.GroupOf(Sounds.Music);
+        music.Volume = Maths.MoveTowards(music.Volume, IsPlaying ? MusicVolume : 1, (float)passed);
     }
 
     private void Decide(ManagedVoiceover voiceover)
