@@ -56,6 +56,9 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
         CoreServices.Get<ICloudSaving>()?.Save(key, val, isEncrypted);
     }
 
+    /// <summary>Such as a moment in time. It is kept as a text, which has room for all its digits.</summary>
+    public void Save(string key, long val, bool allowICloud = true) => Save(key, val.ToString(CultureInfo.InvariantCulture), allowICloud);
+
     public void Save(string key, float val, bool allowICloud = true)
     {
         bool isEncrypted = Keep(key, val);
@@ -63,7 +66,11 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
     }
 
     /// <summary>As a float, whose seven digits do for a time or an average, but not for a date.</summary>
-    public void Save(string key, double val, bool allowICloud = true) => Save(key, (float)val, allowICloud);
+    public void Save(string key, double val, bool allowICloud = true)
+    {
+        if (Math.Abs((float)val - val) >= 0.5) Log.WarnOnce($"\"{key}\" is kept with seven digits, which are too few for it; a long keeps all");
+        Save(key, (float)val, allowICloud);
+    }
 
     public void Save(string key, string val, bool allowICloud = true)
     {
@@ -77,14 +84,19 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
     public int Load(string key, int defaultValue)
     {
         if (TryOverride<int>(key, out int given)) return given;
-        return _secureKeys.Contains(key) ? SecureValues.Load(key, defaultValue) : Preferences.GetInt(key, defaultValue);
+        if (_secureKeys.Contains(key)) return SecureValues.Load(key, defaultValue);
+        return FindNumber(key) is int whole ? whole : defaultValue;
     }
+
+    /// <summary>Also what was saved as an int.</summary>
+    public long Load(string key, long defaultValue) =>
+        long.TryParse(Load(key, null), CultureInfo.InvariantCulture, out long kept) ? kept : Preferences.Get(key) is int whole ? whole : defaultValue;
 
     public float Load(string key, float defaultValue)
     {
         if (TryOverride<float>(key, out float given)) return given;
         if (_secureKeys.Contains(key)) return SecureValues.Load(key, defaultValue);
-        return Preferences.Get(key) is int whole ? whole : Preferences.GetFloat(key, defaultValue);          // who saves 1 may save 1.5 later
+        return FindNumber(key) switch { float number => number, int whole => whole, _ => defaultValue };     // who saves 1 may save 1.5 later
     }
 
     /// <summary>By its digits: what was 0.1 does not come back as 0.10000000149.</summary>
@@ -98,6 +110,14 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
 
     /// <summary>From any thread; one pair is written each frame.</summary>
     public void SaveThreadSafe(string? key, object? val) => _saveQueue.Enqueue((key, val));
+
+    /// <summary>Who asks for one where a text is kept gets the default, which may look like one that was saved.</summary>
+    private static object? FindNumber(string key)
+    {
+        var kept = Preferences.Get(key);
+        if (kept is string { Length: > 0 }) Log.WarnOnce($"\"{key}\" is kept as a text, and not as a number; a long is asked for by 0L");
+        return kept;
+    }
 
     /// <summary>Whether the key is secure.</summary>
     private bool Keep(string key, object val)

@@ -384,6 +384,27 @@ public sealed class SaveFileTests
         Assert.Equal((12.3, 12.3f), (SaveManager.Instance.Load("Best", 0.0), SaveManager.Instance.Load("Best", 0f)));
     }
 
+    [Theory, InlineData(true), InlineData(false)]
+    public void A_moment_in_time_keeps_all_its_digits_as_a_long_and_elsewhere_it_is_told_that_it_does_not(bool isSecure)
+    {
+        using var play = new Play();
+        if (isSecure) SaveManager.Instance.AddEncryptedKey("Planted");
+        foreach (long moment in (long[])[1798545465, new DateTime(2026, 12, 29, 11, 57, 45).Ticks])
+        {
+            SaveManager.Instance.Save("Planted", moment);
+            play.Restart();
+            if (isSecure) SaveManager.Instance.AddEncryptedKey("Planted");
+            Assert.Equal(moment, SaveManager.Instance.Load("Planted", 0L));
+        }
+        Assert.Equal(0, SaveManager.Instance.Load("Planted", 0));
+        Assert.Equal(isSecure ? 0 : 1, play.Lines.Count(static line => line.Contains("\"Planted\" is kept as a text")));
+
+        SaveManager.Instance.Save("Mown", 1798545465.5);
+        Assert.Equal("\"Mown\" is kept with seven digits, which are too few for it; a long keeps all", play.Lines[^1]);
+        SaveManager.Instance.Save("Picked", 12);
+        Assert.Equal(12L, SaveManager.Instance.Load("Picked", 0L));
+    }
+
     [Fact]
     public void Values_from_other_threads_are_written_one_a_frame()
     {
