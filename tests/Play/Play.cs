@@ -34,7 +34,9 @@ public sealed class Play : IDisposable
 
     private void Begin()
     {
+        var calendar = Clock.CalendarSource;                // the day goes on, whoever closes a program
         Statics.Reset();
+        Clock.CalendarSource = calendar;
         Dice.Seed(1);                                       // chance falls the same way each time
         App.UserFolder = folder;
         FrameLoop.WaitsForWork = true;
