@@ -6,7 +6,7 @@ public class KUIToggle : Toggle, IKUIButton, IKUIElement, IKUIStylable
     [Authored] private KUIStyleResource? _style = null;
     [Authored] public KUIStyleMask DefaultStyleMask = KUIStyleMask.Default;
     [Authored] public PlatformStyleMaskDictionary PlatformSpecificStyleMasks = new();
-    protected KUIStyleMask ActiveStyleMask = KUIStyleMask.Default;
+    private KUIStyleMask? _activeStyleMask;
 
     public event Action<IKUIButton>? Deselected;
     public event Action<IKUIButton>? Pressed;
@@ -16,14 +16,17 @@ public class KUIToggle : Toggle, IKUIButton, IKUIElement, IKUIStylable
 
     public KUIStyleResource? Style { get => _style; set => SetStyle(value); }
 
+    /// <summary>Known before it wakes: the screen does so first, and may set it then.</summary>
+    protected KUIStyleMask ActiveStyleMask => _activeStyleMask ??= PlatformSpecificStyleMasks.MaskOr(DefaultStyleMask);
+
     public virtual void SetStyle(KUIStyleResource? style)
     {
         _style = style;
         SetActiveStyleMask();
     }
 
-    /// <summary>Anew with each style.</summary>
-    public void SetActiveStyleMask() => ActiveStyleMask = PlatformSpecificStyleMasks.MaskOr(DefaultStyleMask);
+    /// <summary>Works it out anew, as each style wants it.</summary>
+    public void SetActiveStyleMask() => _activeStyleMask = null;
 
     // ---- Life ----
 

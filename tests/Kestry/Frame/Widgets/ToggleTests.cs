@@ -105,6 +105,46 @@ public sealed class ToggleTests
         Assert.Equal(new Color(0, 1, 0), label.Tint);
     }
 
+    /// <summary>A screen wakes before what stands on it, and fills itself then.</summary>
+    private sealed class Page : Component
+    {
+        public Action? Waking;
+
+        protected override void OnWake() => Waking?.Invoke();
+    }
+
+    [Theory]
+    [InlineData("ToggleButton", nameof(Toggle.Value))]
+    [InlineData("ToggleButton", nameof(Toggle.Interactable))]
+    [InlineData("Section", nameof(Toggle.Value))]
+    public void What_a_screen_changes_as_it_wakes_looks_as_it_does_when_that_comes_later(string widget, string change)
+    {
+        using var content = new ContentFolder().WithGame();
+        using var stage = new Stage();
+        var (early, late) = (Show(isEarly: true), Show(isEarly: false));
+        stage.Play.StepFor(0.2f);
+        Assert.Equal(Colors(late), Colors(early));
+
+        SceneObject Show(bool isEarly)
+        {
+            var page = Objects.New("Page", stage.Canvas.Transform, layoutRectangle: true);
+            page.SetActive(false);
+            var toggle = Objects.Copy(Resources.Load<SceneObject>($"Interface/{widget}")!, page.Transform).InChildren<KUIToggle>(inactive: true)!;
+            if (isEarly) page.Add<Page>().Waking = Change;
+            page.SetActive(true);
+            if (!isEarly) Change();
+            return page;
+
+            void Change()
+            {
+                if (change == nameof(Toggle.Value)) toggle.Value = true;
+                else toggle.Interactable = false;
+            }
+        }
+
+        static Color[] Colors(SceneObject page) => [.. page.AllInChildren<Graphic>().Select(static graphic => graphic.Color * graphic.Tint)];
+    }
+
     /// <summary>Also while the game stands still.</summary>
     [Theory, InlineData(1), InlineData(0)]
     public void A_switch_begins_in_its_place_and_slides_later(float timeScale)
