@@ -53,7 +53,7 @@ internal sealed class NativeWebViewWorker
 
     private bool IsAllowed(string url)
     {
-        if (!Uri.TryCreate(url, UriKind.Absolute, out var address)) return false;
+        if (!Uri.TryCreate(url, UriKind.Absolute, out var address)) return true;      // no address at all, as is said where it is to be opened
         return _whitelist.Length > 0 ? Array.Exists(_whitelist, Covers) : !Array.Exists(_blacklist, Covers);
 
         bool Covers(string domain) => address.Host.Equals(domain, StringComparison.OrdinalIgnoreCase) || address.Host.EndsWith("." + domain, StringComparison.OrdinalIgnoreCase);

@@ -23,9 +23,23 @@ public class OpenUrlButtonEffect : AgeGateButtonEffect
 
     protected virtual void OpenUrl(string url, bool useNativeView)
     {
-        if (!useNativeView && url.Length > 0) CoreServices.Get<IPlatformService>()?.UriHandler.Open(url);
+        if (url.Length == 0) TellMissing();
+        else if (!useNativeView) CoreServices.Get<IPlatformService>()?.UriHandler.Open(url);
         else if (_pageScript is { Text.Length: > 0 } script) NativeWebViewManager.Instance.OpenNativeWebView(url, NativeWebViewOption.Javascript(ProcessJavascript(script.Text)));
         else NativeWebViewManager.Instance.OpenNativeWebView(url);
+    }
+
+    /// <summary>To the maker, and to whoever has answered for the page.</summary>
+    private void TellMissing()
+    {
+        var missing = _urlType switch
+        {
+            SettingsUrlType.None => "its OpenUrlButtonEffect has no \"_urlType\"",
+            SettingsUrlType.MoreFaq => "document \"Help\" has no \"HelpAndFaqUrl\"",
+            _ => $"document \"Settings\" has no \"{_urlType}Url\""
+        };
+        Log.Warning($"\"{Name}\" leads nowhere: {missing}");
+        NativeWebViewManager.Say("NO_BROWSER_POPUP_MSG");
     }
 
     protected virtual string ProcessJavascript(string source) => source;
