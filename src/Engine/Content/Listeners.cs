@@ -28,22 +28,31 @@ public sealed class AuthoredCall
     internal AuthoredCall Redirected(Func<object?, object?> redirect) =>
         new() { target = (EngineObject?)redirect(target), method = method, argument = argument, @object = (EngineObject?)redirect(@object) };
 
-    /// <summary>For the loader: a name that is written wrong is an error at once, not when somebody presses the button.</summary>
-    internal string? Fault => target is null ? "a call has no target" : Candidates().Any() ? ArgumentFault : $"{target.GetType().Name} \"{target.Name}\" has no method \"{method}\"";
+    /// <summary>For the loader: what is written wrong is an error at once, not when somebody presses the button.</summary>
+    /// <param name="brought">What the event brings where nothing is fixed.</param>
+    internal string? Fault(Type[] brought)
+    {
+        if (target is null) return "a call has no target";
+        if (Fixed is not { } own) return Candidates().Any(m => MayTake(m, brought)) ? null : Misfit;
+        if (Find([]) is not { } called) return Misfit;
+        try
+        {
+            Fit(own, called.GetParameters()[0].ParameterType);
+            return null;
+        }
+        catch (Exception e) when (e is FormatException or ArgumentException)
+        {
+            return $"\"{method}\": {e.Message}";
+        }
+    }
 
-    private string? ArgumentFault
+    private string Misfit
     {
         get
         {
-            try
-            {
-                if (Fixed is { } own && Find([]) is { } called) Fit(own, called.GetParameters()[0].ParameterType);
-                return null;
-            }
-            catch (Exception e) when (e is FormatException or ArgumentException)
-            {
-                return $"\"{method}\": {e.Message}";
-            }
+            var nothing = $"{target!.GetType().Name} \"{target.Name}\" has no method \"{method}\"";
+            var there = string.Join(", ", Candidates().Select(m => $"{method}({string.Join(", ", m.GetParameters().Select(static p => p.ParameterType.Name))})"));
+            return there.Length == 0 ? nothing : $"{nothing} that takes {(Fixed is { } own ? $"\"{own}\"" : "what this event brings")}; there is {there}";
         }
     }
 
@@ -52,7 +61,7 @@ public sealed class AuthoredCall
         if (EngineObject.IsMissing(target)) return;
         if ((found ??= Find(given)) is not { } called)
         {
-            Log.WarnOnce($"{target.GetType().Name} \"{target.Name}\" has no method \"{method}\" for this event; nothing is called");
+            Log.WarnOnce(Misfit);
             return;
         }
         var parameters = called.GetParameters();
@@ -66,6 +75,10 @@ public sealed class AuthoredCall
 
     private IEnumerable<MethodInfo> Candidates() =>
         target!.GetType().GetMethods(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic).Where(m => m.Name == method || m.Name == "set_" + method);
+
+    /// <summary>What an event brings may be more than its type says.</summary>
+    private static bool MayTake(MethodInfo called, Type[] brought) => called.GetParameters() is var wanted && wanted.Length <= brought.Length
+        && wanted.Zip(brought).All(static pair => pair.First.ParameterType.IsAssignableFrom(pair.Second) || !pair.First.ParameterType.IsValueType && !pair.Second.IsValueType);
 
     private static bool CanFit(object value, Type type) =>
         type.IsInstanceOfType(value) || type == typeof(float) && value is int or float || type.IsEnum && value is string or int || value is string && Values.Converter(type) is not null;
@@ -101,9 +114,10 @@ public abstract class ListenerList<TAction> : IAuthoredList, ICopied where TActi
     Type IAuthoredList.ItemType => typeof(AuthoredCall);
     void IAuthoredList.Take(Array items, Action<string> report)
     {
-        authored = [.. ((AuthoredCall[])items).Where(call => call.Fault is null)];
+        var brought = typeof(TAction).GetGenericArguments();
+        authored = [.. ((AuthoredCall[])items).Where(call => call.Fault(brought) is null)];
         foreach (AuthoredCall call in items)
-            if (call.Fault is { } fault) report(fault);
+            if (call.Fault(brought) is { } fault) report(fault);
     }
 
     object ICopied.MakeCopy(Func<object?, object?> redirect)

@@ -134,6 +134,8 @@ public sealed class ResourcesTests : IDisposable
                 {"target": "#Oven:Oven", "method": "Follow", "argument": "Recipes/Pie"},
                 {"target": "#Oven:Oven", "method": "Follow", "argument": "Recipes/Nowhere"},
                 {"target": "#Oven:Oven", "method": "Rang"},
+                {"target": "#Oven:Oven", "method": "Heat", "argument": "high"},
+                {"target": "#Oven:Oven", "method": "Heat"},
                 {"target": "#Nobody", "method": "Ring"}]}]},
              {"name": "Bun"},
              {"name": "Cold", "components": [{"type": "Oven"}]}, {"name": "Last"}]}
@@ -145,9 +147,13 @@ public sealed class ResourcesTests : IDisposable
         Assert.Equal(["bell", "Bun", "recipe"], oven.Said);
         Assert.Equal((3f, false), (oven.Heat, oven.Bakes!.ActiveSelf));
         Assert.NotNull(Objects.Find("Last"));
-        foreach (var part in (string[])["Oven: layer: expected a text", "Done: Oven \"Oven\" has no method \"Rang\"", "Done: target: there is no \"Nobody\"", "Done: a call has no target", "\"Follow\": there is no asset \"Recipes/Nowhere\"", "no next"])
-            Assert.Contains(play.Errors, error => error.Contains(part));
-        Assert.Equal(6, play.Errors.Count);
+        string[] told =
+        [
+            "Oven: layer: expected a text", "Done: Oven \"Oven\" has no method \"Rang\"", "Done: target: there is no \"Nobody\"", "Done: a call has no target", "\"Follow\": there is no asset \"Recipes/Nowhere\"", "no next",
+            "Kitchen.scene.json: Oven: Oven: Done: Oven \"Oven\" has no method \"Heat\" that takes \"high\"; there is Heat(Single)", "\"Heat\" that takes what this event brings; there is Heat(Single)"
+        ];
+        foreach (var part in told) Assert.Contains(play.Errors, error => error.Contains(part));
+        Assert.Equal(told.Length, play.Errors.Count);
     }
 
     [Fact]
