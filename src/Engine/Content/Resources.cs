@@ -76,6 +76,7 @@ public static class Resources
         var found = Load(path, typeof(T), beside) as T;
         bool isPicture = typeof(T) == typeof(Sprite) || typeof(T) == typeof(Texture);              // nobody would see that it is missing
         if (found is null && isPicture && Files.Hint(path) is { Length: > 0 } hint) Log.WarnOnce($"there is no {typeof(T).Name} \"{path}\"{hint}");
+        if (found is null) TellMisnamed(Files.At(path), typeof(T));
         return found;
     }
 
@@ -90,6 +91,7 @@ public static class Resources
 
     private static object[] LoadAll(ContentFile[] files, Type type)
     {
+        TellMisnamed(files, type);
         object[] found = [.. files.Where(file => Fits(file, type)).Select(file => Fitting(Load(file), type)).OfType<object>()];
         return found.Length == 0 && StandIn.For(type) is { } standIn ? [.. LoadAll(files, standIn.Source).Select(standIn.Of).OfType<object>()] : found;
     }
@@ -97,8 +99,17 @@ public static class Resources
     /// <summary>Of what can be loaded as that type.</summary>
     internal static string[] PathsIn(string folder, Type type)
     {
+        TellMisnamed(Files.Below(folder), type);
         string[] found = [.. Files.Below(folder).Where(file => Fits(file, type)).Select(static file => file.Path).Distinct()];
         return found.Length == 0 && StandIn.For(type) is { } standIn ? PathsIn(folder, standIn.Source) : found;
+    }
+
+    /// <summary>What was to be a template or settings, but is called as a mere text is, would be missing without a word.</summary>
+    private static void TellMisnamed(IEnumerable<ContentFile> files, Type type)
+    {
+        if (type != typeof(SceneObject) && !type.IsSubclassOf(typeof(Component)) && !type.IsSubclassOf(typeof(SettingsAsset))) return;
+        foreach (var file in files)
+            if (file.Kind == ".json" && !Files.At(file.Path).Any(other => Fits(other, type))) Log.WarnOnce($"there is no {type.Name} \"{file.Path}\"{Files.Hint(file.Path)}");
     }
 
     public static EngineObject? Load(ContentFile file)

@@ -7,9 +7,9 @@ internal static class Copier
 {
     private static readonly Func<object?, object?> redirect = Redirect;
 
-    public static T Copy<T>(T original, Action<SceneObject> enter) where T : EngineObject
+    public static T Copy<T>(T original, string written, Action<SceneObject> enter) where T : EngineObject
     {
-        if (EngineObject.IsMissing(original)) throw new ArgumentNullException(nameof(original), "there is nothing to copy");
+        if (EngineObject.IsMissing(original)) throw new ArgumentNullException(nameof(original), $"there is nothing to copy: {written.TrimEnd('!')} is missing");
         if (original is Asset asset) return (T)(EngineObject)asset.MakeCopy();
         var root = original as SceneObject ?? ((Component)(EngineObject)original).Object;
 

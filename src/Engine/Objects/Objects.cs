@@ -1,3 +1,5 @@
+using System.Runtime.CompilerServices;
+
 namespace Engine;
 
 /// <summary>Makes, finds, copies and ends what stands in the scenes.</summary>
@@ -70,11 +72,12 @@ public static class Objects
     /// A copy of a template, a living object or an asset, named "... (Clone)". A component brings its whole object, and its own copy comes
     /// back. Wake and enabled of an active copy have run when the call returns.
     /// </summary>
-    public static T Copy<T>(T original, Transform? parent = null, bool keepWorld = false) where T : EngineObject =>
-        Copier.Copy(original, made => Enter(made, parent, keepWorld));
+    /// <param name="written">Filled in by the compiler, for the message where there is nothing to copy.</param>
+    public static T Copy<T>(T original, Transform? parent = null, bool keepWorld = false, [CallerArgumentExpression(nameof(original))] string written = "") where T : EngineObject =>
+        Copier.Copy(original, written, made => Enter(made, parent, keepWorld));
 
-    public static T Copy<T>(T original, Vector3 position, Quaternion rotation, Transform? parent = null) where T : EngineObject =>
-        Copier.Copy(original, made =>
+    public static T Copy<T>(T original, Vector3 position, Quaternion rotation, Transform? parent = null, [CallerArgumentExpression(nameof(original))] string written = "") where T : EngineObject =>
+        Copier.Copy(original, written, made =>
         {
             made.Transform.LocalPosition = position;
             made.Transform.LocalRotation = rotation;

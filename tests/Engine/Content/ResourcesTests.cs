@@ -157,6 +157,20 @@ public sealed class ResourcesTests : IDisposable
     }
 
     [Fact]
+    public void What_is_called_as_a_mere_text_is_told_wherever_it_is_missed()
+    {
+        using var play = new Play();
+        content.Write("a/Recipes/Pie.asset.json", """{"type": "Recipe"}""");
+        content.Write("a/Recipes/Pie.json", "{}");
+        content.Write("a/Recipes/Roll.json", """{"type": "Recipe"}""");
+        content.Write("a/Props/Bun.json", """{"name": "Bun"}""");
+        Assert.Single(Resources.LoadAll<Recipe>("Recipes"));
+        Assert.Contains("Resources.Load<SceneObject>(\"Props/Bun\") is missing", Assert.Throws<ArgumentNullException>(static () => Objects.Copy(Resources.Load<SceneObject>("Props/Bun")!)).Message);
+        const string why = "no \".template\", \".asset\" or \".scene\" stands before its \".json\"";
+        Assert.Equal([$"there is no Recipe \"Recipes/Roll\" (a/Recipes/Roll.json is there, but {why})", $"there is no SceneObject \"Props/Bun\" (a/Props/Bun.json is there, but {why})"], play.Lines);
+    }
+
+    [Fact]
     public void A_sweep_lets_go_what_nobody_uses_but_settings_stay()
     {
         using var play = new Play();
