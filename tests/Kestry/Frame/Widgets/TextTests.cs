@@ -41,6 +41,16 @@ public sealed class TextTests : IDisposable
 
     public void Dispose() => _stage.Dispose();
 
+    [Theory, InlineData("Title"), InlineData("Label"), InlineData("Button"), InlineData("ToggleButton")]
+    public void Where_a_text_is_missing_nobody_reads_a_word_of_the_template(string widget)
+    {
+        using var content = new ContentFolder().WithGame();
+        var text = Objects.Copy(Resources.Load<SceneObject>($"Interface/{widget}")!, _stage.Canvas.Transform).InChildren<KUIText>()!;
+        text.LocalizationKey = "MISSING";
+        Assert.Equal("", text.Value);
+        Assert.Contains("\"Configs/Localization/en/strings\" has no text \"MISSING\"", _stage.Play.Lines);
+    }
+
     [Theory, InlineData("en", "A B"), InlineData("zh", "AB"), InlineData("zh-Hant", "AB"), InlineData("ja", "A B")]
     public void A_hidden_space_is_seen_where_words_are_parted(string language, string expected)
     {
