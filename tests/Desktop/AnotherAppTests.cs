@@ -275,7 +275,8 @@ public sealed class AnotherAppTests : IDisposable
     [InlineData("Scenes/Home.scene.json", "{\"type\": \"ParentsDoor\", \"_showLeavingAgeGate\": false}", "{\"type\": \"UIButton\"}", "ForParents: without a collider on the same object it feels no finger")]
     [InlineData("Scenes/Home.scene.json", ", {\"type\": \"BoxCollider\", \"Center\": [0, -0.05, 0], \"Size\": [4.6, 0.1, 4.6]}", "", "Lawn: without a collider on the same object it feels no finger")]
     [InlineData("Scenes/Home.scene.json", "{\"type\": \"Mood\",", "{\"type\": \"Rigidbody\"}, {\"type\": \"Mood\",", "Light: a Rigidbody without a collider on it or below it falls through the ground")]
-    [InlineData("Scenes/Home.scene.json", "{\"type\": \"CanvasRaycaster\"}, ", "", "Canvas: a Canvas without a CanvasRaycaster feels no finger, nor do its controls")]
+    [InlineData("Scenes/Home.scene.json", "\"template\": \"Interface/Canvas\"",
+        "\"layer\": \"UI\", \"rect\": {}, \"components\": [{\"type\": \"Canvas\", \"Mode\": \"ScreenCamera\"}, {\"type\": \"CanvasScaler\"}, {\"type\": \"KUICanvas\", \"_renderModeOnEnable\": \"ScreenCamera\"}]", "Canvas: a Canvas without a CanvasRaycaster feels no finger, nor do its controls")]
     [InlineData("Scenes/Home.scene.json", ", \"_action\": \"NEXT_ACTION\"", "", "Play: a FlowButtonEffect without an \"_action\" leads nowhere")]
     [InlineData("Scenes/Home.scene.json", "{\"type\": \"Mood\",", "{\"type\": \"GameObjectTags\", \"_tags\": [\"Nowhere\"]}, {\"type\": \"Mood\",",
         "pairs/Scenes/Home.scene.json: Home/Light: GameObjectTags: _tags: no class declares a tag \"Nowhere\"")]
