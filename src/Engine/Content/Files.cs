@@ -122,8 +122,12 @@ public static class Files
 
     /// <summary>For a message about a path that leads to nothing of use.</summary>
     /// <param name="folder">Where something else may be meant; empty for everywhere.</param>
-    public static string Hint(string path, string folder = "") =>
-        At(path) is [var other, ..] ? $" ({other} is there, but {(other.Kind == ".json" ? "no \".template\", \".asset\" or \".scene\" stands before its \".json\"" : "cannot be used")})" : Spelling.Hint(Clean(path), (folder.Length == 0 ? All : Below(folder)).Select(static file => file.Path));
+    public static string Hint(string path, string folder = "") => At(path) switch
+    {
+        [{ Kind: ".json" } text, ..] => $" ({text} is there, but no \".template\", \".asset\" or \".scene\" stands before its \".json\")",
+        [var other, ..] => $" ({other} is there, but cannot be used)",
+        _ => Spelling.Hint(Clean(path), (folder.Length == 0 ? All : Below(folder)).Select(static file => file.Path))
+    };
 
     /// <summary>For a message about a folder that holds nothing. That may be meant, as more may come there one day: only one that is called nearly as its neighbour is misspelt.</summary>
     internal static string HintOfFolder(string folder)
