@@ -6,7 +6,7 @@ namespace Engine;
 /// </summary>
 public sealed class AudioSource : Component
 {
-    private readonly Voice voice = new();
+    private readonly Voice voice = new() { Group = AudioGroup.Usual };
     private readonly List<Playing> shots = [];
     private Playing? playing;                               // the clip, sounding or paused
     private int start;                                      // where the next play begins

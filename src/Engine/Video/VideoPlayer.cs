@@ -65,6 +65,8 @@ public sealed class VideoPlayer : Component
     public long Frame { get; private set; } = -1;
     /// <summary>In seconds. Of an address nobody knows it.</summary>
     public double Length => Source == VideoSource.Clip && Clip != null ? Clip.Length : 0;
+    /// <summary>Not of one whose sound is over, or that has none.</summary>
+    public bool IsHeard => sound.IsSounding;
     /// <summary>What is shown. It takes the film's size with the first frame.</summary>
     public Texture Texture { get; } = new();
 

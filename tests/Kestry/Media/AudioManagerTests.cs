@@ -521,6 +521,24 @@ public sealed class AudioManagerTests : IDisposable
         Assert.Equal(heard, _hall.Heard);
     }
 
+    [Theory, InlineData("ad 0.2", ""), InlineData("ad over 0.2", "fountain"), InlineData("shelf 0.2", ""), InlineData("shelf ad unshelf over 0.2", "fountain")]
+    public void What_has_a_source_of_its_own_keeps_that_silence_too(string story, string heard)
+    {
+        var fountain = Objects.New("Fountain").Add<AudioSource>();
+        fountain.Clip = _hall.Clip("fountain");
+        fountain.Play();
+        var ad = VideoAd();
+        _hall.Wait(0.2f);
+        Do(story, new()
+        {
+            ["ad"] = ad.PauseAudio,
+            ["over"] = ad.UnPauseAudio,
+            ["shelf"] = static () => KestryNetworkHubButtonManager.Instance.Pause(true),
+            ["unshelf"] = static () => KestryNetworkHubButtonManager.Instance.Pause(false)
+        });
+        Assert.Equal(heard, _hall.Heard);
+    }
+
     [Fact]
     public void A_second_manager_changes_nothing_when_it_comes_and_goes()
     {

@@ -47,6 +47,9 @@ public sealed class KestryVideoPlayer : Component
     public bool IsPrepared => Player is { IsPrepared: true };
     public bool IsPaused => Player is { IsPaused: true };
     public long Frame => Player?.Frame ?? 0;
+    public bool IsHeard => Player is { IsHeard: true } || _resource?.AudioClip is not null;
+    /// <summary>None for a film that goes straight to the loudspeaker.</summary>
+    public AudioSource? AudioSource => (Sound as AudioSourceTarget)?.AudioSource;
 
     /// <summary>From 0 to 1. Of a film from an address nobody knows the length: there it is 0.</summary>
     public float NormalizedTime

@@ -10,7 +10,7 @@ public sealed partial class AudioManager : Component
 {
     public const string DefaultSFXPath = "Audio/SFX/", DefaultVOPath = "Audio/VO/", DefaultMusicPath = "Audio/Music/";
 
-    private const Sounds Own = Sounds.All & ~Sounds.Narrator;
+    private const Sounds Own = Sounds.All & ~(Sounds.Narrator | Sounds.Others);
 
     private static readonly object s_lostWindow = new();
     private static AudioManager? s_instance;
@@ -191,7 +191,7 @@ public sealed partial class AudioManager : Component
         var made = on.Add<AudioSource>();
         made.PlayOnStart = false;
         (made.Volume, made.Mute) = (volume, isMuted);
-        if (kind != 0) made.Group = Silence.GroupOf(kind);
+        made.Group = kind == 0 ? null : Silence.GroupOf(kind);
         return made;
     }
 

@@ -12,7 +12,9 @@ public enum Sounds
     Voices = 32,
     /// <summary>All that the <see cref="Voiceovers.VoiceoverManager"/> has said.</summary>
     Narrator = 64,
-    All = 127
+    /// <summary>What has a source of its own.</summary>
+    Others = 128,
+    All = 255
 }
 
 /// <summary>
@@ -56,6 +58,7 @@ public static class Silence
     {
         if (sounds == 0) s_wanted.Remove(who);
         else s_wanted[who] = sounds;
+        AudioGroup.Usual.IsPaused = Covers(Sounds.Others);
         foreach (var (kind, group) in s_groups) group.IsPaused = Covers(kind);
         Guard.Tell(Changed);
     }

@@ -44,6 +44,7 @@ public sealed class ManagedVoiceover
         _audioClip = clip;
         AudioSource.Clip = null;                            // one that was paused must not go on from there
         AudioSource.Clip = clip;
+        AudioSource.Group = null;                           // it stands still with all that is said, whoever else is silent
         AudioSource.Volume = AudioManager.IsInstanceNull || AudioManager.Instance.IsVOEnabled ? 1 : 0;
         AudioSource.PlayScheduled(AudioClock.Dsp + 1.0 / AudioClock.SampleRate);
         EndWithClip(clip);

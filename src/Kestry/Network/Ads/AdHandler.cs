@@ -281,7 +281,7 @@ public class AdHandler : Component
 
     /// <summary>Who asks for an interstitial sees to the music itself.</summary>
     public void PauseAudio() =>
-        Silence.Take(this, AdType == AdConfig.AdType.Interstitial ? Sounds.Narrator : Sounds.Music | Sounds.ScreenMusic | Sounds.Loops | Sounds.Voices | Sounds.Narrator);
+        Silence.Take(this, AdType == AdConfig.AdType.Interstitial ? Sounds.Narrator : Sounds.Music | Sounds.ScreenMusic | Sounds.Loops | Sounds.Voices | Sounds.Narrator | Sounds.Others);
 
     public void UnPauseAudio() => Silence.LetGo(this);
 

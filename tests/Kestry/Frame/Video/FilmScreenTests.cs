@@ -1,3 +1,4 @@
+using Kestry.Audio;
 using Kestry.Flow;
 using Kestry.Platforms;
 using Kestry.TouchInput;
@@ -52,10 +53,10 @@ public sealed class FilmScreenTests : IDisposable, IConfirmationDialog
         Assert.Equal((view, true), (Flow.CurrentViewNode!.Key, TouchManager.Instance.IsHandlingTouches));
     }
 
-    private VideoResource Film(string name, int frames = 15, bool isSkippable = false)
+    private VideoResource Film(string name, int frames = 15, bool isSkippable = false, params FilmWriter.Track[] tracks)
     {
         var film = Resources.Create<VideoResource>();
-        film.Clip = new VideoClip(_films.Make(frames));
+        film.Clip = new VideoClip(_films.Make(frames, tracks: tracks));
         film.Name = name;
         if (isSkippable) film.ViewsBeforeSkipEnabled = 0;
         return film;
@@ -96,6 +97,23 @@ public sealed class FilmScreenTests : IDisposable, IConfirmationDialog
         Settle("MEADOW");
         Assert.Equal("Ducks starts, Ducks ends", Told);
         Assert.Equal((1, true, false), (film.ViewCount, film.IsSkippable, Display.Main.NeverSleeps));
+    }
+
+    [Theory, InlineData(true), InlineData(false)]
+    public void Only_under_a_film_that_is_heard_itself_do_music_and_fountains_stand_still(bool isHeard)
+    {
+        Launch("MEADOW");
+        AudioClip steady = new("Steady", new short[80_000], 1, 8000);
+        AudioManager.Instance.PlayMusic(steady);
+        var fountain = Objects.New("Fountain").Add<AudioSource>();
+        fountain.Clip = steady;
+        fountain.Play();
+        Show(isHeard ? Film("Ducks", frames: 30, tracks: new FilmWriter.Track("eng", new short[8000], 1, 8000)) : Film("Ducks", frames: 30));
+        Settle("VIDEO_PLAYER");
+        _play.StepUntil(() => Player.Frame > 5);
+        Assert.Equal((!isHeard, !isHeard), (AudioManager.Instance.IsPlayingMusic, fountain.IsPlaying));
+        Settle("MEADOW");
+        Assert.Equal((true, true), (AudioManager.Instance.IsPlayingMusic, fountain.IsPlaying));
     }
 
     [Theory, InlineData("key", false), InlineData("button", false), InlineData("beside", false), InlineData("key", true), InlineData("beside", true)]

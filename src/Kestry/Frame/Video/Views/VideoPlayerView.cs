@@ -1,3 +1,4 @@
+using Kestry.Audio;
 using Kestry.Cameras;
 using Kestry.Flow;
 
@@ -68,6 +69,7 @@ public class VideoPlayerView : View
             player.PlaybackSkipped -= OnPlaybackSkipped;
             player.ErrorReceived -= OnErrorReceived;
         }
+        Silence.LetGo(this);
         DisableScreenTimeout(Objects.FindActive<VideoPlayerView>().Any(view => view != this));          // the next film may be there already
     }
 
@@ -136,7 +138,16 @@ public class VideoPlayerView : View
 
     private void OnPlaybackStarted(VideoResource? resource)
     {
+        SilenceOthers();
         if (resource != null) VideoPlayerViewTelemetry.OnPlaybackStarted(resource.Name);
+    }
+
+    /// <summary>A film that is silent itself leaves the music alone. What somebody says is said to its end.</summary>
+    private void SilenceOthers()
+    {
+        if (Player is not { IsHeard: true } player) return;
+        player.AudioSource?.Group = null;                    // its picture would wait for it
+        Silence.Take(this, Sounds.Music | Sounds.ScreenMusic | Sounds.Loops | Sounds.Others);
     }
 
     /// <summary>It never ends by itself: whoever has seen it may leave.</summary>
@@ -161,6 +172,7 @@ public class VideoPlayerView : View
 
     public virtual void Close()
     {
+        Silence.LetGo(this);                                 // the next screen may begin with a piece of its own
         if (FlowManager.IsInstanceNull || FlowManager.Instance.CurrentView == null) return;
         CloseView(null);
         StartTask(LeaveUnlessSomethingFollows());
