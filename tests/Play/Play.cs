@@ -46,9 +46,14 @@ public sealed class Play : IDisposable
     /// <summary>The player closes the program and starts it again. Nothing is left but the files.</summary>
     public void Restart()
     {
+        End();
+        Begin();
+    }
+
+    private void End()
+    {
         App.Quit();
         Step();
-        Begin();
     }
 
     /// <summary>The program ends without a word, and is started again.</summary>
@@ -119,8 +124,11 @@ public sealed class Play : IDisposable
         return load.Scene ?? throw new FileNotFoundException($"scene \"{scene}\" did not load: {string.Join("; ", errors)}");
     }
 
+    /// <summary>Everything takes its last steps, or those who listen to an app's static events would hear of the next test.</summary>
     public void Dispose()
     {
+        FrameLoop.Set(new([FrameLoop.GetCurrent()[typeof(Phase.End)]]));                // nothing new begins
+        if (!App.HasQuit) End();
         Log.Line -= Hear;
         Statics.Reset();                                    // whoever still writes has come to an end
         if (Directory.Exists(folder)) Directory.Delete(folder, recursive: true);
