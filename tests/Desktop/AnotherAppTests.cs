@@ -8,6 +8,7 @@ using Kestry.Inventory;
 using Kestry.KestryNetwork;
 using Kestry.Platforms;
 using Kestry.Saving;
+using Kestry.Saving.Cloud;
 using Kestry.Saving.Experimental;
 using Kestry.Serialization.MessagePack.AOT;
 using Kestry.Settings;
@@ -89,6 +90,13 @@ public sealed class AnotherAppTests : IDisposable
         Join();
         Start();
         play.StepUntil(static () => (SaveManager.Instance.Load("Pairs_Won", 0), SaveManager.Instance.Load("Pairs_Cards", "")) == (3, "aAbBccdd"));
+
+        // From then on only who asks hears what the others have changed.
+        SaveManager.Instance.Save("Pairs_Won", 4);
+        play.StepFor(40);
+        var won = "";
+        CloudRequest.Read(OnlineServices.Instance!.AccountsURL, CloudUserData.Instance.PublicId, new TableKey { TableName = "Pairs" }, table => won = $"{table.GetKeyValue("Pairs_Won")!.Value}", static _ => { });
+        play.StepUntil(() => won == "4");
     }
 
     [Fact]
