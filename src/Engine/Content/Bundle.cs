@@ -188,6 +188,7 @@ public sealed class Bundle
         BinaryPrimitives.WriteInt32BigEndian(header.AsSpan(8), Format);
         Encoding.ASCII.GetBytes("1.x.x\0" + "1.0.0\0\0\0", header.AsSpan(12));
         BinaryPrimitives.WriteInt64BigEndian(header.AsSpan(26), HeaderLength + packed.Length);
+        Directory.CreateDirectory(Path.GetDirectoryName(Path.GetFullPath(file))!);
         using var stream = File.Create(file);
         stream.Write(header);
         packed.WriteTo(stream);
