@@ -15,7 +15,7 @@ public static class Spelling
             if (name == written) return "";                 // it is there, and something else is wrong with it
             int begin = BeginOfDifference(written, name), most = Math.Max(1, (written.Length - begin) / 4);
             int slips = name.EndsWith("/" + written, StringComparison.OrdinalIgnoreCase) ? 0 : Slips(written[begin..], name[begin..], most);
-            if (slips <= most && slips < fewest) (nearest, fewest) = (name, slips);
+            if (slips <= most && slips < fewest && !IsNextInRow(written, name)) (nearest, fewest) = (name, slips);
         }
         return nearest is null ? "" : $" (is \"{nearest}\" meant?)";
     }
@@ -32,8 +32,17 @@ public static class Spelling
             if (hint.Length > 0 == isMisspelt) Log.WarnOnce($"{where}: nobody reads \"{name}\"{(isMisspelt ? hint : known)}");
     }
 
-    /// <summary>Behind the folders that both paths name: a long way there makes "Dot" no likelier to mean "Icon".</summary>
-    private static int BeginOfDifference(string written, string name) => written.AsSpan(0, written.AsSpan().CommonPrefixLength(name)).LastIndexOf('/') + 1;
+    /// <summary>Behind the folders and words that both begin with: a long way there makes "Dot" no likelier to mean "Icon", nor "Pairs_Cat" "Pairs_Cow".</summary>
+    private static int BeginOfDifference(string written, string name) => written.AsSpan(0, written.AsSpan().CommonPrefixLength(name)).LastIndexOfAny('/', '_') + 1;
+
+    /// <summary>"Level3" is not "Level2" written wrong.</summary>
+    private static bool IsNextInRow(string written, string name)
+    {
+        string one = NumberIn(written), other = NumberIn(name);
+        return one.Length > 0 && other.Length > 0 && one != other;
+
+        static string NumberIn(string text) => string.Concat(text.Where(char.IsAsciiDigit));
+    }
 
     /// <summary>Letters that are wrong, missing, too many or in each other's place. Capitals count as small ones.</summary>
     private static int Slips(string written, string name, int most)
