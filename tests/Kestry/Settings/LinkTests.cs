@@ -65,16 +65,16 @@ public sealed class LinkTests : IDisposable
     [Theory]
     [InlineData("Facebook", """{"FacebookUrl": "https://blocked.example"}""", "\"https://blocked.example\" is not among the pages that may be shown")]
     [InlineData("Facebook", """{"FacebookUrl": "maker.example"}""", "\"maker.example\" is no address to open")]
-    [InlineData("Facebook", "{}", "leads nowhere: document \"Settings\" has no \"FacebookUrl\"")]
-    [InlineData("MoreFaq", "{}", "leads nowhere: document \"Help\" has no \"HelpAndFaqUrl\"")]
-    [InlineData("None", "{}", "leads nowhere: its OpenUrlButtonEffect has no \"_urlType\"")]
-    public void Whoever_has_answered_for_a_page_that_cannot_be_shown_is_told_so(string page, string settings, string line)
+    [InlineData("Facebook", "{}", "leads nowhere: document \"Settings\" has no \"FacebookUrl\"", "MEADOW")]
+    [InlineData("MoreFaq", "{}", "leads nowhere: document \"Help\" has no \"HelpAndFaqUrl\"", "MEADOW")]
+    [InlineData("None", "{}", "leads nowhere: its OpenUrlButtonEffect has no \"_urlType\"", "MEADOW")]
+    public void Whoever_has_answered_for_a_page_that_cannot_be_shown_is_told_so_and_its_maker_of_one_without_address(string page, string settings, string line, string screen = "DIALOG_PROMPT")
     {
         _stage.Write("Configs/NativeWebView.json", """{"Blacklist": ["blocked.example"]}""");
         Tap($$"""{"type": "OpenUrlButtonEffect", "_urlType": "{{page}}"}""", settings);
         _stage.Do("right");
         _stage.Settle();
-        Assert.Equal(("DIALOG_PROMPT", 0), (GateStage.Screen, _opened.Count));
+        Assert.Equal((screen, 0), (GateStage.Screen, _opened.Count));
         Assert.EndsWith(line, Assert.Single(_stage.Play.Lines, static told => told.Contains("Url") || told.Contains("_urlType") || told.Contains(".example")));
     }
 

@@ -29,7 +29,6 @@ public class OpenUrlButtonEffect : AgeGateButtonEffect
         else NativeWebViewManager.Instance.OpenNativeWebView(url);
     }
 
-    /// <summary>To the maker, and to whoever has answered for the page.</summary>
     private void TellMissing()
     {
         var missing = _urlType switch
@@ -39,7 +38,6 @@ public class OpenUrlButtonEffect : AgeGateButtonEffect
             _ => $"document \"Settings\" has no \"{_urlType}Url\""
         };
         Log.Warning($"\"{Name}\" leads nowhere: {missing}");
-        NativeWebViewManager.Say("NO_BROWSER_POPUP_MSG");
     }
 
     protected virtual string ProcessJavascript(string source) => source;
