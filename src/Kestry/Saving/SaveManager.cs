@@ -88,9 +88,9 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
         return FindNumber(key) is int whole ? whole : defaultValue;
     }
 
-    /// <summary>Also what was saved as an int.</summary>
+    /// <summary>Also what was saved as another number.</summary>
     public long Load(string key, long defaultValue) =>
-        long.TryParse(Load(key, null), CultureInfo.InvariantCulture, out long kept) ? kept : Preferences.Get(key) is int whole ? whole : defaultValue;
+        long.TryParse(Load(key, null), CultureInfo.InvariantCulture, out long kept) ? kept : Preferences.Get(key) switch { int whole => whole, float number => (long)number, _ => defaultValue };
 
     public float Load(string key, float defaultValue)
     {
