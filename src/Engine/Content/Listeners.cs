@@ -115,9 +115,11 @@ public abstract class ListenerList<TAction> : IAuthoredList, ICopied where TActi
     void IAuthoredList.Take(Array items, Action<string> report)
     {
         var brought = typeof(TAction).GetGenericArguments();
-        authored = [.. ((AuthoredCall[])items).Where(call => call.Fault(brought) is null)];
+        var sound = new List<AuthoredCall>();
         foreach (AuthoredCall call in items)
             if (call.Fault(brought) is { } fault) report(fault);
+            else sound.Add(call);
+        authored = [.. sound];
     }
 
     object ICopied.MakeCopy(Func<object?, object?> redirect)

@@ -2,7 +2,7 @@ namespace Engine;
 
 public enum VideoSource { Clip, Url }
 
-/// <summary>Which clock a film keeps: the loudspeaker's, which never stands still, or the game's.</summary>
+/// <summary>Which clock a film keeps: the loudspeaker's, which goes on while the game's stands still, or the game's.</summary>
 public enum VideoTimeSource { Audio, Game }
 
 public enum VideoSoundOutput { AudioSource, Direct }

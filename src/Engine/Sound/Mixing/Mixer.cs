@@ -85,13 +85,13 @@ internal sealed class Mixer
         if (sounds > Most) DropQuietest();
 
         foreach (var filter in Filters) filter.Process(all, 2);
-        float rise = (Volume - volume) / all.Length;
+        float goal = Volume, rise = (goal - volume) / all.Length;
         for (int i = 0; i < all.Length; i++)
         {
             volume += rise;
             all[i] = Soften(all[i] * volume);
         }
-        volume = Volume;                                    // many small steps end beside it
+        volume = goal;                                      // many small steps end beside it
     }
 
     private void DropQuietest()
