@@ -148,6 +148,8 @@ public sealed class VoiceoverTests : IDisposable
     [InlineData("Long 1 Long 0.5", 0.25f)]                  // a child who taps twice
     [InlineData("Long 1 Other 0.5", 0.25f)]
     [InlineData("Long 1 hush 1", 1)]
+    [InlineData("Long 1 pause 1", 1)]
+    [InlineData("Long 1 away 2 back 0.1", 0.25f)]
     [InlineData("Long 4", 1)]
     public void Music_makes_room_as_long_as_somebody_speaks(string story, float left)
     {

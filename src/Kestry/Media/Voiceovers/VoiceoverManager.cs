@@ -121,11 +121,11 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
     {
         double now = AudioClock.Dsp, passed = now - _previousDspTime;
         _previousDspTime = now;
+        if (App.IsFocused) LowerMusic(passed);               // or it would come back too loud
         if (IsPaused) return;
         EndWhatIsOver(passed);
         OpenWindows(passed);
         ServePending(passed);
-        LowerMusic(passed);
     }
 
     private void EndWhatIsOver(double passed)
