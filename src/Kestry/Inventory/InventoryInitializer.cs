@@ -11,11 +11,43 @@ public sealed class InventoryInitializer : ModuleInitializer
 
     protected override void InitializeModule()
     {
-        CoreServices.Set<IInventoryService>(new InventoryService(MakeAll<IItemDefinition>(), new InventoryConfiguration(), MakeAll<IItemCatalogue>().FirstOrDefault()));
+        var catalogue = KnownTypes.FindAll(typeof(IItemCatalogue)).Select(Make<IItemCatalogue>).FirstOrDefault(static made => made is not null);
+        CoreServices.Set<IInventoryService>(new InventoryService(MakeDefinitions(catalogue is not null), new InventoryConfiguration(), catalogue));
         // The first reading takes long. It happens for nothing while other things start, so that nobody has to wait who asks for one.
         foreach (var id in ItemCollection.StoredIds()) FrameLoop.Work(() => ItemCollection.Load(id), static _ => { });
         OnSuccess();
-
-        static IEnumerable<T> MakeAll<T>() => KnownTypes.FindAll(typeof(T)).Select(static type => (T)Activator.CreateInstance(type)!);
     }
+
+    /// <summary>One of each class that says by itself what it defines. All others are for the catalogue to make.</summary>
+    private static IEnumerable<IItemDefinition> MakeDefinitions(bool hasCatalogue)
+    {
+        var made = new Dictionary<string, IItemDefinition>(StringComparer.OrdinalIgnoreCase);
+        foreach (var type in KnownTypes.FindAll(typeof(IItemDefinition)))
+        {
+            if (hasCatalogue && type.GetConstructor([]) is null) continue;
+            var definition = Make<IItemDefinition>(type);
+            if (definition?.ID is { Length: > 0 } id)
+            {
+                if (!made.TryAdd(id, definition)) PassOver(type, $"{made[id].GetType().Name} defines \"{id}\", too");
+            }
+            else if (definition is not null && !hasCatalogue) PassOver(type, "it has no ID");
+        }
+        return made.Values;
+    }
+
+    /// <summary>Null for one that cannot be made: it leaves the others theirs.</summary>
+    private static T? Make<T>(Type type) where T : class
+    {
+        try
+        {
+            return (T)Activator.CreateInstance(type)!;
+        }
+        catch (Exception e)
+        {
+            PassOver(type, e is MissingMethodException ? "it has no public constructor without parameters" : $"{e.InnerException ?? e}");
+            return null;
+        }
+    }
+
+    private static void PassOver(Type type, string reason) => Log.WarnOnce($"{type.FullName} is passed over: {reason}");
 }

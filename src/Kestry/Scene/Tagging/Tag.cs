@@ -98,7 +98,7 @@ public class Tag : ICollection<EngineObject>, IEquatable<Tag>, IComparable<Tag>
         foreach (var assembly in AppDomain.CurrentDomain.GetAssemblies())
             if (assembly == own || assembly.GetReferencedAssemblies().Any(used => used.Name == own.GetName().Name))
                 foreach (var type in assembly.GetTypes())
-                    if (type.IsSubclassOf(typeof(Tag)) && !type.IsAbstract) RuntimeHelpers.RunClassConstructor(type.TypeHandle);
+                    if (type.IsSubclassOf(typeof(Tag)) && !type.IsAbstract) Guard.Run(RuntimeHelpers.RunClassConstructor, type.TypeHandle);
         foreach (var file in Files.At("Tags"))
             if (KestryJson.JSONDecode(file.ReadText()) is not ArrayList names) Log.Error($"{file}: expected a list of names");
             else
