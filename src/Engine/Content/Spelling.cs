@@ -27,7 +27,7 @@ public static class Spelling
         var unread = given.Where(name => !asked.Contains(name)).Select(name => (Name: name, Hint: Hint(name, asked))).ToArray();
         if (unread.Length == 0) return;
         bool isMisspelt = Array.Exists(unread, static one => one.Hint.Length > 0);       // for want of that one, others may not have been asked for
-        var known = asked.Count < 7 ? $"; it knows {string.Join(", ", asked)}" : "";
+        var known = asked.Count is > 0 and < 7 ? $"; it knows {string.Join(", ", asked)}" : "";
         foreach (var (name, hint) in unread)
             if (hint.Length > 0 == isMisspelt) Log.WarnOnce($"{where}: nobody reads \"{name}\"{(isMisspelt ? hint : known)}");
     }

@@ -9,7 +9,10 @@ public interface IInventoryService
     void Add(ItemCollection collection);
     /// <summary>Null when there is no such item. In no collection yet.</summary>
     IItem? CreateItem(string id, int quantity);
-    /// <summary>First gives, then takes. Whether it can be paid, <see cref="IItemExchange.IsSatisfied"/> tells.</summary>
+    /// <summary>
+    /// First gives, then takes, but for what this program does not have: that costs nothing. Whether it can be paid, <see cref="IItemExchange.IsSatisfied"/>
+    /// tells.
+    /// </summary>
     void Exchange(ItemCollection collection, IItemExchange exchange);
     /// <summary>By an id such as "Furniture", whatever its letter case; from its file on first use.</summary>
     ItemCollection GetCollection(string id);

@@ -21,14 +21,40 @@ public sealed class InventoryService : IInventoryService
         _configuration.ItemDefinitionsUpdated += ApplyParameters;
         _configuration.Load();
         ApplyParameters(_configuration);
+        _configuration.Answered += CheckNames;
+        CheckNames();
     }
 
     private void ApplyParameters(InventoryConfiguration configuration)
     {
         foreach (var id in configuration.ItemIds)
-            if (GetDefinition(id) is null && _catalogue?.Define(id) is { } definition) _definitions.Add(definition);
-        foreach (var definition in _definitions)
-            if (configuration.GetDefinitionParameters(definition.ID!) is { } parameters) Guard.Run(definition.SetParameters, parameters);
+            if (GetDefinition(id) is null) Guard.Run(Define, id);
+        foreach (var definition in _definitions) configuration.Tune(definition);
+    }
+
+    private void Define(string id)
+    {
+        if (_catalogue?.Define(id) is not { } definition) return;
+        if (id.Equals(definition.ID, StringComparison.OrdinalIgnoreCase)) _definitions.Add(definition);
+        else Log.WarnOnce($"{_catalogue.GetType().Name} defines \"{id}\" with the ID \"{definition.ID}\": it is passed over");
+    }
+
+    /// <summary>What nobody defines is told as soon as it is read, and not when somebody is to get it.</summary>
+    private void CheckNames()
+    {
+        foreach (var id in _configuration.ItemIds.Except(_definitions.Select(static definition => definition.ID!))) _definitions.TellMissing(id, "document \"ItemDefinitions\"");
+        foreach (var pack in Packs) Check(pack.Items, $"pack \"{pack.ID}\"");
+        foreach (var exchange in _configuration.Exchanges)
+        {
+            Check(exchange.Gain, $"exchange \"{exchange.ID}\"");
+            Check(exchange.Loss, $"exchange \"{exchange.ID}\"");
+        }
+    }
+
+    private void Check(IDictionary<string, int>? items, string where)
+    {
+        foreach (var id in items?.Keys ?? [])
+            if (GetDefinition(id) is null && GetPack(id) is null) _definitions.TellMissing(id, where);
     }
 
     // ---- Items, packs and exchanges ----
@@ -36,7 +62,13 @@ public sealed class InventoryService : IInventoryService
     public IItemDefinition? GetDefinition(string id) => _definitions.TryGetValue(id, out var definition) ? definition : null;
     public IItemPack? GetPack(string id) => _configuration.GetPack(id);
     public IEnumerable<IItemPack> Packs => _configuration.Packs;
-    public IItemExchange? GetExchange(string id) => _configuration.GetExchange(id);
+
+    public IItemExchange? GetExchange(string id)
+    {
+        var exchange = _configuration.GetExchange(id);
+        exchange?.IsOffered = CanGive(exchange);
+        return exchange;
+    }
 
     public IItem? CreateItem(string id, int quantity)
     {
@@ -54,9 +86,16 @@ public sealed class InventoryService : IInventoryService
     {
         ArgumentNullException.ThrowIfNull(collection);
         ArgumentNullException.ThrowIfNull(exchange);
+        if (!CanGive(exchange))
+        {
+            Log.WarnOnce($"exchange \"{exchange.ID}\" gives what is not there, and so takes nothing");
+            return;
+        }
         foreach (var (id, count) in exchange.Gain ?? new Dictionary<string, int>()) Give(collection, id, count);
         foreach (var (id, count) in exchange.Loss ?? new Dictionary<string, int>()) Take(collection, id, count);
     }
+
+    private bool CanGive(IItemExchange exchange) => ItemsOf(new ItemPack { ID = exchange.ID, Items = exchange.Gain }, []).All(item => GetDefinition(item.Key) is not null);
 
     private void Open(ItemCollection collection, IItemPack pack, Action<ItemCollection, string, int> handle)
     {

@@ -34,13 +34,17 @@ public sealed class ItemCollection : ICollection<IItem>
 
     // ---- Giving and taking ----
 
-    /// <summary>One more unit of what is here already, however many the given item has; else the item itself.</summary>
+    /// <summary>
+    /// One more unit of what is here already, however many the given item has; else the item itself. Several come by
+    /// <see cref="IInventoryService.Redeem"/>, or by <see cref="TransferFrom"/>.
+    /// </summary>
     public void Add(IItem item)
     {
         EnsureWritable();
         ArgumentNullException.ThrowIfNull(item);
         if (Held(item) is { } held)
         {
+            if (held != item && item.Quantity > 1) Log.WarnOnce($"\"{_id}\" has a \"{item.ID}\" already, and gets one more of the {item.Quantity} that were added: a pack gives them all");
             held.Quantity++;
             Guard.Tell(ItemUpdated, this, item);
         }

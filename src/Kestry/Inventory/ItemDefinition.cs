@@ -48,3 +48,11 @@ public abstract class ItemDefinition<T> : IItemDefinition where T : IItem, new()
     public virtual void DetachCustomData<TData>() where TData : class, ICustomItemData => _customData.Remove(typeof(TData));
     public virtual TData? GetCustomData<TData>() where TData : class, ICustomItemData => (TData?)_customData.GetValueOrDefault(typeof(TData));
 }
+
+internal static class ItemDefinitions
+{
+    /// <summary>For an id that a document names, and that nobody defines.</summary>
+    /// <param name="where">In which document, or what in it.</param>
+    public static void TellMissing(this IEnumerable<IItemDefinition> known, string id, string where) =>
+        Log.WarnOnce($"{where}: nobody defines an item \"{id}\"{Spelling.Hint(id, known.Select(static definition => definition.ID!))}");
+}

@@ -21,7 +21,7 @@ public interface IItemExchange
     IDictionary<string, int>? Gain { get; }
     IDictionary<string, int>? Loss { get; }
 
-    /// <summary>Whether a collection can pay it.</summary>
+    /// <summary>Whether a collection can pay it, and gets something for that.</summary>
     bool IsSatisfied(ItemCollection collection);
 }
 
@@ -31,10 +31,12 @@ public sealed class ItemExchange : IItemExchange
     public string? ID { get; set; }
     public IDictionary<string, int>? Gain { get; set; }
     public IDictionary<string, int>? Loss { get; set; }
+    /// <summary>False for what this version of the program does not have: the servers may sell something newer.</summary>
+    internal bool IsOffered { get; set; } = true;
 
     public bool IsSatisfied(ItemCollection collection)
     {
         ArgumentNullException.ThrowIfNull(collection);
-        return Loss?.All(cost => collection.GetQuantity(cost.Key) >= cost.Value) ?? true;
+        return IsOffered && (Loss?.All(cost => collection.GetQuantity(cost.Key) >= cost.Value) ?? true);
     }
 }

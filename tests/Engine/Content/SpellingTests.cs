@@ -13,6 +13,7 @@ public sealed class SpellingTests
     [InlineData("Pairs_Name", "Pairs_Home", null)]          // another word behind the same beginning
     [InlineData("Level3", "Level2", null)]                  // the next of a row
     [InlineData("Waterfall1", "Waterfall2 Watrfall1", "Watrfall1")]
+    [InlineData("GO_TO_SHPO", "GO_TO_SHOP GO_TO_HOME", "GO_TO_SHOP")]
     public void Who_has_written_a_name_wrong_is_told_the_nearest_one(string written, string known, string? meant) =>
         Assert.Equal(meant is null ? "" : $" (is \"{meant}\" meant?)", Spelling.Hint(written, known.Split(' ')));
 }

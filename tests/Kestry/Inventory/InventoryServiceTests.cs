@@ -93,6 +93,28 @@ public sealed class InventoryServiceTests : IDisposable
         Assert.True(sale.IsSatisfied(bag));
         inventory.Exchange(bag, sale);
         Assert.Equal("Hat:-1+1 Cap:1", Held);
+        inventory.Exchange(bag, new ItemExchange { ID = "Newer", Gain = new Dictionary<string, int> { ["Cap"] = 1, ["Lantern"] = 1 }, Loss = sale.Loss });
+        Assert.Equal("Hat:-1+1 Cap:1", Held);                // what is not there costs nothing
+    }
+
+    /// <param name="exchange">What the document says beside its ID.</param>
+    [Theory]
+    [InlineData("""  "Gain": {"Cap": 1}, "Loss": {"Hat": 3}  """, "Hat:2 Cap:1", null)]
+    [InlineData("""  "Gain": {"Lantern": 1}, "Loss": {"Hat": 3}  """, "Hat:5", "exchange \"Swap\": nobody defines an item \"Lantern\"")]
+    [InlineData("""  "Gain": {"Jewels": 1, "Outfit": 1}, "Loss": {"Hat": 3}  """, "Hat:5", "pack \"Outfit\": nobody defines an item \"Unknown\"")]
+    [InlineData("""  "Gain": {"Cap": 1}, "Loss": {"Hta": 3}  """, "Hat:5", "exchange \"Swap\": nobody defines an item \"Hta\" (is \"Hat\" meant?)")]
+    [InlineData("""  "Gain": {"Cap": 1}, "Loss": {"Hat": "three"}  """, "Hat:5", "document \"ItemExchanges\": \"Swap\", whose \"Loss\" is not understood, is passed over")]
+    [InlineData("""  "Gain": {"Cap": 1}, "Loss": 3  """, "Hat:5", "document \"ItemExchanges\": \"Swap\", whose \"Loss\" is not understood, is passed over")]
+    [InlineData("""  "Gains": {"Cap": 1}, "Loss": {"Hat": 3}  """, "Hat:5", "document \"ItemExchanges\": Exchanges[0]: nobody reads \"Gains\" (is \"Gain\" meant?)")]
+    [InlineData("""  "Gain": {"Cap": 1}, "Price": {"Hat": 3}  """, "Hat:5", "document \"ItemExchanges\": \"Swap\", whose \"Price\" is not understood, is passed over")]
+    public void Nobody_pays_for_nothing_or_gets_for_nothing_what_has_a_price(string exchange, string held, string? told)
+    {
+        content.Write("a/Configs/ItemExchanges.json", $$"""{"Exchanges": [{"ID": "Swap", {{exchange}}}]}""");
+        var inventory = Begin();
+        if (told is not null) Assert.Single(play.Lines, told);
+        bag.Add(inventory.CreateItem("Hat", 5)!);
+        if (inventory.GetExchange("Swap") is { } swap && swap.IsSatisfied(bag)) inventory.Exchange(bag, swap);
+        Assert.Equal(held, Held);
     }
 
     [Fact]
@@ -131,6 +153,7 @@ public sealed class InventoryServiceTests : IDisposable
         var inventory = Begin();
         int completed = 0;
         inventory.AppendCustomItemDataAsync<Prices, Price>(() => completed++);
+        Assert.Contains("document \"Custom_Price\": nobody defines an item \"Crown\"", play.Lines);
         Assert.Equal((1, 5, null), (completed, inventory.GetDefinition("Hat")!.GetCustomData<Price>()?.Coins, inventory.GetDefinition("Cap")!.GetCustomData<Price>()));
         inventory.DetachCustomItemData<Price>();
         Assert.Null(inventory.GetDefinition("Hat")!.GetCustomData<Price>());

@@ -45,7 +45,8 @@ public class CustomItemDataConfiguration<T> : FilterableConfiguration where T : 
             configuration.Updated -= Finish;
             configuration.ErrorReceived -= Finish;
             foreach (var (id, data) in configuration._data?.CustomData ?? [])
-                if (data is not null && definitions.TryGetValue(id, out var definition)) definition.AppendCustomData(data);
+                if (!definitions.TryGetValue(id, out var definition)) definitions.TellMissing(id, $"document \"{configuration.Key}\"");
+                else if (data is not null) definition.AppendCustomData(data);
             Objects.Destroy(configuration);
             Guard.Tell(completed);
         }

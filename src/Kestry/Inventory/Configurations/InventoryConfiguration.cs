@@ -10,6 +10,8 @@ public sealed class InventoryConfiguration
     private readonly ItemPacksConfiguration _packs = DynamicConfiguration.Create<ItemPacksConfiguration>();
 
     public event Action<InventoryConfiguration>? ItemDefinitionsUpdated;
+    /// <summary>The servers have answered for all three documents, whose names are each other's.</summary>
+    internal event Action? Answered;
 
     public InventoryConfiguration() : this(null) { }
 
@@ -23,20 +25,32 @@ public sealed class InventoryConfiguration
             _packs.SetKey(_packs.Key + configKeySuffix);
         }
         _definitions.Updated += _ => Guard.Tell(ItemDefinitionsUpdated, this);
+        foreach (var document in Documents)
+        {
+            document.ServerResponseReceived += TellIfAnswered;
+            document.ErrorReceived += TellIfAnswered;
+        }
+    }
+
+    private ItemDocument[] Documents => [_definitions, _exchanges, _packs];
+
+    private void TellIfAnswered(DynamicConfiguration _)
+    {
+        if (Array.TrueForAll(Documents, static document => document.DidReceiveDataServerCallback)) Guard.Tell(Answered);
     }
 
     public void Load()
     {
-        _definitions.Load();
-        _exchanges.Load();
-        _packs.Load();
+        foreach (var document in Documents) document.Load();
     }
 
     /// <summary>Of all items that the document knows.</summary>
     public IEnumerable<string> ItemIds => _definitions.Ids;
     public IEnumerable<IItemPack> Packs => _packs.All;
+    internal IEnumerable<ItemExchange> Exchanges => _exchanges.All;
 
     public IDictionary? GetDefinitionParameters(string id) => _definitions.GetParameters(id);
-    public IItemExchange? GetExchange(string id) => _exchanges.GetExchange(id);
+    internal void Tune(IItemDefinition definition) => _definitions.Tune(definition);
+    public ItemExchange? GetExchange(string id) => _exchanges.GetExchange(id);
     public IItemPack? GetPack(string id) => _packs.GetPack(id);
 }

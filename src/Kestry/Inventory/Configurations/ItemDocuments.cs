@@ -46,6 +46,15 @@ public sealed class ItemDefinitionsConfiguration() : ItemDocument("ItemDefinitio
 
     public IEnumerable<string> Ids => _data?.Parameters?.Keys ?? [];
 
+    /// <summary>Hands an item what the document says of it, and tells what that has not asked for.</summary>
+    public void Tune(IItemDefinition definition)
+    {
+        if (GetParameters(definition.ID!) is not Hashtable parameters) return;
+        using var reading = new Reading();
+        Guard.Run(definition.SetParameters, parameters);
+        Spelling.TellUnread($"document \"{Key}\": {definition.ID}", parameters.Keys.Cast<string>(), reading.AskedOf(parameters));
+    }
+
     public IDictionary? GetParameters(string id)
     {
         ArgumentNullException.ThrowIfNull(id);
@@ -67,7 +76,9 @@ public sealed class ItemExchangesConfiguration() : ItemDocument("ItemExchanges")
 {
     private Data? _data;
 
-    public IItemExchange? GetExchange(string id)
+    public IEnumerable<ItemExchange> All => _data?.Exchanges ?? [];
+
+    public ItemExchange? GetExchange(string id)
     {
         ArgumentNullException.ThrowIfNull(id);
         return Array.Find(_data?.Exchanges ?? [], exchange => string.Equals(exchange.ID, id, StringComparison.OrdinalIgnoreCase));
@@ -75,8 +86,24 @@ public sealed class ItemExchangesConfiguration() : ItemDocument("ItemExchanges")
 
     protected override void LoadFromJsonFile(JsonFile document) => _data = new()
     {
-        Exchanges = [.. TablesOf(document, nameof(Data.Exchanges)).Select(table => new ItemExchange { ID = table.GetValue<string>("ID"), Gain = CountsOf(table, "Gain"), Loss = CountsOf(table, "Loss") })]
+        Exchanges = [.. TablesOf(document, nameof(Data.Exchanges)).Select(Read).OfType<ItemExchange>()]
     };
+
+    /// <summary>Null for one that is understood in part only: somebody would pay for nothing, or not at all.</summary>
+    private ItemExchange? Read(Hashtable table)
+    {
+        var exchange = new ItemExchange { ID = table.GetValue<string>("ID"), Gain = CountsOf(table, "Gain"), Loss = CountsOf(table, "Loss") };
+        using var looking = new Reading();                   // what stands there under another name has not been read
+        foreach (DictionaryEntry entry in table)
+        {
+            var counts = entry.Key switch { "Gain" => exchange.Gain, "Loss" => exchange.Loss, _ => null };
+            bool isClear = entry.Value is Hashtable written ? counts?.Count == written.Count : entry.Value is null || entry.Key is not ("Gain" or "Loss");
+            if (isClear) continue;
+            PassOver($"\"{exchange.ID}\", whose \"{entry.Key}\" is not understood,");
+            return null;
+        }
+        return exchange;
+    }
 
     [Known]
     public sealed class Data

@@ -41,7 +41,7 @@ internal sealed class Reading : IDisposable
         foreach (DictionaryEntry entry in table) TellUnread($"{where}: {entry.Key}", entry.Value);
     }
 
-    private HashSet<string> AskedOf(Hashtable table)
+    public HashSet<string> AskedOf(Hashtable table)
     {
         if (!_asked.TryGetValue(table, out var asked)) _asked[table] = asked = [];
         return asked;
