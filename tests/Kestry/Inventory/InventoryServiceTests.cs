@@ -18,6 +18,11 @@ public sealed class InventoryServiceTests : IDisposable
         public override void SetParameters(IDictionary? parameters) => Size = (string?)parameters?["Size"] ?? Size;
     }
 
+    private sealed class Catalogue(Func<string, IItemDefinition?> define) : IItemCatalogue
+    {
+        public IItemDefinition? Define(string id) => define(id);
+    }
+
     private sealed class Price : ICustomItemData
     {
         public int Coins { get; set; }
@@ -144,6 +149,24 @@ public sealed class InventoryServiceTests : IDisposable
         Assert.Equal("tiny", ((Definition)new InventoryService([new Definition("Cap"), new Definition("Hat")], configuration).GetDefinition("Hat")!).Size);
         Assert.Null(Begin().CreateItem("Crown", 1));
         Assert.Equal(0, Begin().CreateItem("Hat", 0)!.Quantity);
+    }
+
+    [Fact]
+    public void A_catalogue_that_fails_for_one_item_has_the_others()
+    {
+        play.ExpectErrors();
+        content.Write("a/Configs/ItemDefinitions.json", """{"Parameters": {"Broken": {}, "Foreign": {}, "Nameless": {}, "Hat": {"Size": "large", "Colour": "red"}, "Newer": {}}}""");
+        var inventory = new InventoryService([], new(), new Catalogue(static id => id switch
+        {
+            "Broken" => throw new InvalidDataException("no picture"),
+            "Foreign" => new Definition("Hat"),
+            "Nameless" => new Definition(null!),
+            "Hat" => new Definition("Hat"),
+            _ => null
+        }));
+        Assert.Equal("large", ((Definition)inventory.GetDefinition("Hat")!).Size);
+        Assert.All((string[])["Broken", "Foreign", "Nameless", "Newer"], id => Assert.Null(inventory.GetDefinition(id)));
+        Assert.Contains("document \"ItemDefinitions\": Hat: nobody reads \"Colour\"; it knows Size", play.Lines);
     }
 
     [Fact]
