@@ -60,7 +60,7 @@ public sealed class RewardsService : IRewardsService
         counter.ThresholdReached += Earn;
     }
 
-    /// <summary>It may be earned again while it still waits to be claimed.</summary>
+    /// <summary>It may be earned again while it still waits to be claimed. Whatever comes again and again needs it: its points begin anew each time.</summary>
     public void AddAllowedRepeatRewardId(string rewardId)
     {
         if (string.IsNullOrEmpty(rewardId)) throw new ArgumentNullException(nameof(rewardId));

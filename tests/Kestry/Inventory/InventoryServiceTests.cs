@@ -123,6 +123,26 @@ public sealed class InventoryServiceTests : IDisposable
     }
 
     [Fact]
+    public void What_the_server_sells_and_this_version_does_not_have_is_told_once_all_documents_are_there()
+    {
+        DataServerClient.IsOffline = false;
+        App.ReachabilitySource = static () => Reachability.LocalNetwork;
+        _ = new DataServer(content)
+        {
+            Documents =
+            {
+                ["ItemExchanges"] = """{"Exchanges": [{"ID": "Bag", "Gain": {"Bag": 1}}, {"ID": "Lantern", "Gain": {"Lantern": 1}}]}""",
+                ["ItemPacks"] = """{"Packs": [{"ID": "Bag", "Items": {"Cap": 3}}]}"""
+            }
+        };
+        DataServerClient.Instance.Initialize(new(), null, DataServerCallbackMode.Additive);
+        var inventory = Begin();
+        play.StepUntil(() => play.Lines.Contains("exchange \"Lantern\": nobody defines an item \"Lantern\""));
+        Assert.DoesNotContain(play.Lines, static line => line.Contains("\"Bag\""));
+        Assert.Equal((true, false), (inventory.GetExchange("Bag")!.IsSatisfied(bag), inventory.GetExchange("Lantern")!.IsSatisfied(bag)));
+    }
+
+    [Fact]
     public void Collections_are_read_once_and_found_by_any_letter_case()
     {
         bag.Add(new Thing { ID = "Hat", Quantity = 1 });
