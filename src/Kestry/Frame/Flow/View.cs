@@ -23,6 +23,8 @@ public class View : SubjectObserver
     internal bool IsYetToOpen { get; set; }
     internal bool IsLeaving { get; set; }
 
+    private Dictionary<string, object?>? _loadedWith;
+
     /// <summary>What it was last told. A new screen has them before its first step.</summary>
     protected internal Dictionary<string, object?>? Parameters { get; internal set; }
     protected List<ViewComponent> ViewComponents { get; } = [];
@@ -34,7 +36,14 @@ public class View : SubjectObserver
 
     public void StartLoading() => IsLoading = true;
     public void StopLoading() => IsLoading = false;
-    public object? GetParameter(string key) => Parameters?.GetValueOrDefault(key);
+    /// <summary>A popup that came and went has not made another page of a screen: what it was not told anew holds as it was loaded.</summary>
+    public object? GetParameter(string key) => TryGetParameter(key, out var value) ? value : null;
+
+    private protected bool TryGetParameter(string key, out object? value)
+    {
+        value = null;
+        return Parameters?.TryGetValue(key, out value) == true || _loadedWith?.TryGetValue(key, out value) == true;
+    }
 
     protected override void OnWake()
     {
@@ -204,6 +213,7 @@ public class View : SubjectObserver
     {
         State = state;
         Parameters = parameters;
+        if (state == ViewStateId.Loaded) _loadedWith = parameters;
         NotifyObservers(parameters);
     }
 

@@ -51,12 +51,19 @@ public sealed class FlowManagerTests
     }
 
     [Fact]
-    public void A_screen_is_told_what_to_show_before_it_does_anything()
+    public void A_screen_is_told_what_to_show_before_it_does_anything_and_knows_it_after_a_popup()
     {
         using var stage = new FlowStage().Launch();
         stage.Flow.TriggerAction("B", new() { ["Page"] = "Meadow" });
         stage.Settle();
-        Assert.Equal("Meadow", Objects.FindFirst<NotingView>()!.Page);
+        var screen = Objects.FindFirst<NotingView>()!;
+        Assert.Equal("Meadow", screen.Page);
+        foreach (var action in (string[])["P", "CLOSE"])
+        {
+            stage.Trigger(action);
+            stage.Settle();
+        }
+        Assert.Equal(("Meadow", "P"), (screen.GetParameter("Page"), screen.GetParameter("FROM")));
     }
 
     /// <summary>What happens when a screen begins the next action from within one of its own hooks.</summary>
