@@ -11,6 +11,8 @@ public sealed class SceneLoad : Operation
     internal event Action? Ready;
     internal bool HasFailed { get; private set; }
 
+    /// <summary>Its objects wake, or have woken.</summary>
+    public bool HasObjects { get; private set; }
     /// <summary>None before it stands, and none when there is no such scene.</summary>
     public Scene? Scene { get; private set; }
     public override float Progress => IsDone ? 1 : blueprint is null ? 0 : 0.9f;
@@ -50,6 +52,7 @@ public sealed class SceneLoad : Operation
     private void Enter()
     {
         if (!mayEnter || blueprint is null || IsDone) return;
+        HasObjects = true;
         var (name, index) = Scenes.Identify(blueprint.File);
         Scene = Engine.Scene.Enter(name, index, blueprint.MakeRoots(), mode);
         Finish();

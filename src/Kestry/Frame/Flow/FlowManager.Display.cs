@@ -71,6 +71,7 @@ public sealed partial class FlowManager
         {
             // The very first screen comes at once: nothing else is there to be seen meanwhile.
             var scene = _viewStack.Count > 0 || action.Loading ? Scene.LoadAsync(node.Name ?? "", loadingMode) : Scene.LoadNow(node.Name ?? "", loadingMode);
+            passage.Screen = scene;
             yield return scene;
             loaded = FindView(node, scene.Scene);
             if (loaded is null)

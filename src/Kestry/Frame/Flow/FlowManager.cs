@@ -23,6 +23,7 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
     {
         public ActionNode Action { get; set; } = Action;
         public bool IsUnderWay { get; set; } = true;
+        public SceneLoad? Screen { get; set; }
     }
 
     /// <summary>An action that came while another one was carried out, and the screen that it is meant for, if it is for that alone.</summary>
@@ -95,7 +96,10 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
 
     // ---- An action begins ----
 
-    /// <summary>True when it has been started. While another one is carried out it waits, if the flow graph lets it, or is dropped.</summary>
+    /// <summary>
+    /// True when it has been started. While another one is carried out it waits, if the flow graph lets it or a screen asks for it that is just waking,
+    /// or is dropped.
+    /// </summary>
     /// <param name="parameters">Win over those of the flow graph.</param>
     /// <param name="onViewDisplayed">Once, when the screen stands to which the action has led.</param>
     public bool TriggerAction(string actionKey, Dictionary<string, object?>? parameters = null, OnViewDisplayed? onViewDisplayed = null, LoadMode loadingMode = LoadMode.Additive)
@@ -258,8 +262,14 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
         if (_passage is { IsUnderWay: true, From: { } from } && from.GetAction(actionKey) is { } own) (action, boundTo) = (own, from);
         else action = FindAction(actionKey);
         if (action is { Queue: true }) _queuedActions.Add(new(actionKey, parameters, onViewDisplayed, loadingMode, boundTo));
+        else if (FindWakingScreen() is { } waking && (waking.GetAction(actionKey) ?? FlowActions.GetValueOrDefault(actionKey)) is not null)
+            _queuedActions.Add(new(actionKey, parameters, onViewDisplayed, loadingMode, waking));
         else if (action is null && MistakeIn(actionKey) is { } mistake) Tell(mistake);
     }
+
+    /// <summary>Its components start before it stands, and may lead on at once.</summary>
+    private ViewNode? FindWakingScreen() =>
+        _passage is { IsUnderWay: true, Screen.HasObjects: true, Action.View: { } target } ? Views.GetValueOrDefault(target) : null;
 
     protected override void Update()
     {

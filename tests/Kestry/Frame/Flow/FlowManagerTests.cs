@@ -79,6 +79,9 @@ public sealed class FlowManagerTests
         { "B.loading", "B loaded", "P", "A close, B loaded, B open, B blur, P loaded, P open", "B.loading P" },
         { "P", "P opened", "CLOSE", "A blur, P loaded, P open, P close, A focus", "P CLOSE" },
         { "P", "P opened", "Q", "A blur, P loaded, P open, P blur, Q loaded, Q open", "P Q" },
+        // Its components wake and start before it stands.
+        { "P", "P woke", "Q", "A blur, P loaded, P open, P blur, Q loaded, Q open", "P Q" },
+        { "B.loading", "B started", "A", "A close, B loaded, B open, B close, A loaded, A open", "B.loading A" },
         // Busy: dropped without "queue", else carried out when the screen stands.
         { "P", "A blur", "Q", "A blur, P loaded, P open", "P" },
         { "P", "P open", "CLOSE", "A blur, P loaded, P open", "P" },

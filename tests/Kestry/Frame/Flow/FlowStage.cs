@@ -12,6 +12,13 @@ public sealed class NotingView : View
     {
         base.OnWake();
         if (FlowStage.Current.LoadingFrames > 0) StartTask(LoadForAWhile());
+        FlowStage.Current.React($"{Name} woke");
+    }
+
+    protected override void OnStart()
+    {
+        base.OnStart();
+        FlowStage.Current.React($"{Name} started");
     }
 
     private IEnumerator LoadForAWhile()
