@@ -287,7 +287,10 @@ public sealed class AnotherAppTests : IDisposable
         "\"layer\": \"UI\", \"rect\": {}, \"components\": [{\"type\": \"Canvas\", \"Mode\": \"ScreenCamera\"}, {\"type\": \"CanvasScaler\"}, {\"type\": \"KUICanvas\", \"_renderModeOnEnable\": \"ScreenCamera\"}]", "Canvas: a Canvas without a CanvasRaycaster feels no finger, nor do its controls")]
     [InlineData("Scenes/Home.scene.json", ", \"_action\": \"NEXT_ACTION\"", "", "Play: a FlowButtonEffect without an \"_action\" leads nowhere")]
     [InlineData("Scenes/Home.scene.json", "{\"type\": \"Mood\",", "{\"type\": \"GameObjectTags\", \"_tags\": [\"Nowhere\"]}, {\"type\": \"Mood\",",
-        "pairs/Scenes/Home.scene.json: Home/Light: GameObjectTags: _tags: no class declares a tag \"Nowhere\"")]
+        "pairs/Scenes/Home.scene.json: Home/Light: GameObjectTags: _tags: no class and no room's \"Tags.json\" declares a tag \"Nowhere\"")]
+    [InlineData("Scenes/Home.scene.json", "{\"type\": \"Mood\",", "{\"type\": \"PointerTrigger\"}, {\"type\": \"Mood\",", "Light: a PointerTrigger without an \"_eventMask\" tells nobody of anything")]
+    [InlineData("Scenes/Home.scene.json", "{\"type\": \"Mood\",", "{\"type\": \"IntersectionTrigger\", \"_eventMask\": [\"Entered\"]}, {\"type\": \"Mood\",",
+        "Light: an IntersectionTrigger tells nobody of anything until content names events in its \"_eventMask\" and layers in its \"_layerMask\"")]
     [InlineData("Configs/Pairs.json", "SecondsToLook", "SecondToLook", "document \"Pairs\": nobody reads \"SecondToLook\" (is \"SecondsToLook\" meant?)")]
     [InlineData("Configs/Localization_GooglePlay.json", null, """{"SuportedLocales": ["en", "de"]}""", "document \"Localization\": nobody reads \"SuportedLocales\" (is \"SupportedLocales\" meant?)\n"
         + "pairs/Configs/Localization/de/strings.json: nobody reads it. Texts lie in \"Configs/Localization/LANGUAGE\", and the document \"Localization\" knows en")]

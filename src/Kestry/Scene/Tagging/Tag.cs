@@ -29,7 +29,7 @@ public class Tag : ICollection<EngineObject>, IEquatable<Tag>, IComparable<Tag>
     {
         Statics.Resetting += s_tagToObjects.Clear;
         Engine.Values.Register<Tag>(static text => text.Length == 0 || TryGetValue(text, out _) ? text
-            : throw new FormatException($"no class declares a tag \"{text}\"{Spelling.Hint(text, s_typeDictionary.Values.SelectMany(static tags => tags).Select(static tag => tag.Value))}"));
+            : throw new FormatException($"no class and no room's \"Tags.json\" declares a tag \"{text}\"{Spelling.Hint(text, s_typeDictionary.Values.SelectMany(static tags => tags).Select(static tag => tag.Value))}"));
     }
 
     public Tag() { }

@@ -36,6 +36,12 @@ public abstract class IntersectionTrigger<TCollider> : Component, IIntersectionT
 
     protected override void OnWake() => _colliders ??= [.. Object.GetAll<TCollider>()];
 
+    protected override void OnStart()
+    {
+        if (_eventMask == IntersectionTriggerEventFlags.None || _layerMask == LayerMask.None)
+            Log.Warning($"{Name}: an {GetType().Name} tells nobody of anything until content names events in its \"_eventMask\" and layers in its \"_layerMask\"");
+    }
+
     protected bool Counts(TCollider other) => Contains(_layerMask, other.Object.Layer);
 
     protected void Enter(TCollider other)

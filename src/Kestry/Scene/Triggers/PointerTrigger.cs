@@ -52,6 +52,11 @@ public sealed class PointerTrigger : Component, IPointerTrigger, IPointerEnterHa
 
     // ---- What happens ----
 
+    protected override void OnStart()
+    {
+        if ((_eventMask | _forwardingEventMask) == PointerTriggerEventFlags.None) Log.Warning($"{Name}: a PointerTrigger without an \"_eventMask\" tells nobody of anything");
+    }
+
     void IPointerEnterHandler.OnPointerEnter(PointerEvent e) => Handle(e, PointerTriggerEventFlags.Entered, EventKind.PointerEnter, _entered);
     void IPointerExitHandler.OnPointerExit(PointerEvent e) => Handle(e, PointerTriggerEventFlags.Exited, EventKind.PointerExit, _exited);
     void IPointerDownHandler.OnPointerDown(PointerEvent e) => Handle(e, PointerTriggerEventFlags.Pressed, EventKind.PointerDown, _pressed);
