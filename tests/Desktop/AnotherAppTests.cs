@@ -266,6 +266,7 @@ public sealed class AnotherAppTests : IDisposable
     [InlineData("XML/Flow.xml", "\"Home\"", "\"Hme\"", "there is no scene \"Hme\" (is \"Home\" meant?); nothing is loaded")]
     [InlineData("Scenes/Home.scene.json", "NEXT_ACTION", "NEXT_ACTOIN", "XML/Flow.xml: no screen has an action \"NEXT_ACTOIN\" (is \"NEXT_ACTION\" meant?)")]
     [InlineData("XML/Flow.xml", "view=\"TABLE\"", "view=\"TABEL\"", "XML/Flow.xml: the action \"NEXT_ACTION\" leads to a view \"TABEL\", which is not there (is \"TABLE\" meant?)")]
+    [InlineData("XML/Flow.xml", "view=\"TABLE\"", "view=\"TABLE\" loading=\"true\"", "XML/Flow.xml: the action \"NEXT_ACTION\" is to load behind a loading screen, but \"Settings/Flow\" names no \"_loadingScreen\"")]
     [InlineData("XML/Flow.xml", "</flow>", "<view key=\"HOME\" name=\"Table\"/></flow>", "pairs/XML/Flow.xml: view HOME: another view has this key, too; the first one counts")]
     [InlineData("XML/Flow.xml", "</flow>", "<view key=\"SHED\" base=\"HOEM\" name=\"Home\" exitsOnBack=\"true\"/></flow>",
         "There are remaining views to be added, however no more views can be qualified. Fix your inheritance hierarchies! pairs/XML/Flow.xml: view SHED has the base \"HOEM\" (is \"HOME\" meant?)")]

@@ -57,7 +57,7 @@ public sealed partial class FlowManager
         var target = action.View;
         var node = string.IsNullOrEmpty(target) ? null : Views.GetValueOrDefault(target);
         if (CurrentViewNode is { } from) LastActiveViewKey = from.Key;
-        if (action.Loading) yield return ShowLoadingScreen(parameters);
+        if (action.Loading) yield return ShowLoadingScreen(action, parameters);
 
         int countBefore = _viewStack.Count;
         if (node is not null || string.IsNullOrEmpty(target)) PopViews(CountStaying(action, target), destroyNow: action.Loading && node is not null);
@@ -236,12 +236,16 @@ public sealed partial class FlowManager
 
     // ---- The loading screen ----
 
-    private IEnumerator ShowLoadingScreen(Dictionary<string, object?>? parameters)
+    private IEnumerator ShowLoadingScreen(ActionNode action, Dictionary<string, object?>? parameters)
     {
         bool isUp = _loadingScreenUsers++ > 0;
         while (_isHidingLoadingScreen) yield return null;
         if (_loadingScreen == null && LoadingScreenTemplate != null) _loadingScreen = Objects.Copy(LoadingScreenTemplate);
-        if (_loadingScreen == null) yield break;
+        if (_loadingScreen == null)
+        {
+            Tell($"the action \"{action.Key}\" is to load behind a loading screen, but \"Settings/Flow\" names no \"_loadingScreen\"");
+            yield break;
+        }
         if (!isUp)
         {
             _loadingScreen.Transform.SetParent(Transform, keepWorld: false);
