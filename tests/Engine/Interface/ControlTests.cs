@@ -68,6 +68,20 @@ public sealed class ControlTests
     }
 
     [Fact]
+    public void Who_fills_a_list_can_say_at_once_where_it_begins()
+    {
+        using var stage = new Stage();
+        var view = View(stage);
+        view.Content!.Object.Add<VerticalLayoutGroup>();
+        view.Content.Object.Add<ContentSizeFitter>().VerticalFit = Fit.PreferredSize;
+        stage.Play.Step();
+        for (int i = 0; i < 10; i++) stage.New<Image>("Row", 0, 0, 300, 0, view.Content).Object.Add<LayoutElement>().PreferredHeight = 100;
+        view.VerticalNormalized = 0.4f;
+        stage.Play.Step(2);
+        Assert.Equal(0.4f, view.VerticalNormalized, 3);
+    }
+
+    [Fact]
     public void A_bar_and_its_view_lead_each_other_and_beyond_the_ends_nothing_is_told()
     {
         using var stage = new Stage();
@@ -181,7 +195,6 @@ public sealed class ControlTests
         stage.New<Text>("Label", 0, 0, 200, 50, item.Transform).ReceivesRays = false;
         template.Object.SetActive(false);
         dropdown.Template = (LayoutRect)template.Transform;
-        dropdown.RefreshShownValue();
         stage.New<Image>("Later sibling", 0, 0, 1280, 350);
         int told = -1;
         dropdown.Changed.Add(value => told = value);

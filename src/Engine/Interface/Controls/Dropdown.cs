@@ -16,7 +16,17 @@ public class Dropdown : Selectable, IPointerClickHandler, ISubmitHandler, ICance
     private int value;
     private SceneObject? list, sheet;
 
-    [Authored] public virtual List<DropdownOption> Options { get; set; } = [];
+    [Authored]
+    public virtual List<DropdownOption> Options
+    {
+        get;
+        set
+        {
+            field = value;
+            if (HasOwner && !Object.IsTemplate) RefreshShownValue();
+        }
+    } = [];
+
     [Authored] public virtual LayoutRect? Template { get; set; }
     [Authored] public virtual Text? CaptionText { get; set; }
     [Authored] public virtual Image? CaptionPicture { get; set; }
@@ -38,7 +48,7 @@ public class Dropdown : Selectable, IPointerClickHandler, ISubmitHandler, ICance
         if (isTold && HasOwner && !Object.IsTemplate) Changed.Invoke(value);
     }
 
-    /// <summary>After the options have changed.</summary>
+    /// <summary>After one of the options has changed.</summary>
     public virtual void RefreshShownValue()
     {
         var option = value >= 0 && value < Options.Count ? Options[value] : null;

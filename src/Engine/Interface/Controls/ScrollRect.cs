@@ -93,6 +93,7 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
     public virtual void SetNormalizedPosition(float value, int axis)
     {
         if (IsMissing(Content) || float.IsNaN(value)) return;
+        Layout.Settle();                                       // the rows may have come just now
         var (content, view) = (Bounds, View.Rect);
         float hidden = content.Size[axis] - view.Size[axis];
         if (hidden <= 0.01f) return;

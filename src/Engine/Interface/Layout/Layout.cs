@@ -84,6 +84,12 @@ public static class Layout
         }
     }
 
+    /// <summary>For whoever needs to know places before the next picture: what has just changed counts.</summary>
+    internal static void Settle()
+    {
+        if (rebuilding is null) RebuildMarked();
+    }
+
     /// <summary>Until nothing is marked any more. What never comes to rest goes on in the next frame.</summary>
     internal static void RebuildMarked()
     {
