@@ -162,8 +162,10 @@ public sealed class PlatformTests : IDisposable
     public void A_picked_photo_takes_the_place_of_the_last_one()
     {
         var pictures = new Queue<string>([Convert.ToBase64String(new Texture(3, 2).EncodePng()), Convert.ToBase64String(new Texture(5, 4).EncodePng()), "", Convert.ToBase64String("no picture"u8)]);
-        Phone.Current.PhotoPicker = done => done(pictures.Dequeue());
         var library = new HardwareService().GetDevice<IPhotoLibrary>()!;
+        library.OpenDeviceLibrary();
+        Assert.Single(play.Lines, static line => line.Contains("no gallery", StringComparison.Ordinal));
+        Phone.Current.PhotoPicker = done => done(pictures.Dequeue());
         var picked = new List<Texture>();
         library.OnImageSelected += picked.Add;
         while (pictures.Count > 0)

@@ -9,7 +9,12 @@ public sealed class AndroidPhotoLibrary : IPhotoLibrary
 
     public event Action<Texture>? OnImageSelected;
 
-    public void OpenDeviceLibrary() => Guard.Tell(Phone.Current.PhotoPicker, OnPhotoSelected);
+    public void OpenDeviceLibrary()
+    {
+        if (Phone.Current.PhotoPicker is { } picker) Guard.Tell(picker, OnPhotoSelected);
+        else Log.WarnOnce("this device has no gallery: nobody can pick a picture");
+    }
+
     public void SetPhotoGalleryImageMaxQuality(PhotoGalleryImageQuality quality) => Phone.Current.PhotoQuality = quality;
     public Texture? GetLastSelectedPhotoFromLibrary() => _photo;
 

@@ -16,7 +16,11 @@ public abstract class KUIButtonEffect : Component
 
     protected override void OnEnabled()
     {
-        if (Button is not { } button) return;
+        if (Button is not { } button)
+        {
+            Log.WarnOnce($"{Name}: a {GetType().Name} without a button on the same object is never pressed");
+            return;
+        }
         button.Deselected += OnButtonDeselected;
         button.Pressed += OnButtonPressed;
         button.Released += OnButtonReleased;
