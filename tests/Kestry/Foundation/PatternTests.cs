@@ -163,6 +163,10 @@ public sealed class PatternTests
         pool.Release(spark);
         Assert.NotSame(pool.Get(), pool.Get());
         Assert.Contains("already released", Assert.Single(play.Errors));
+
+        SceneObject tapped = pool.Get()!, other = pool.Get()!;
+        pool.Release([tapped, other]);
+        Assert.Throws<SystemException>(() => pool.Release(tapped));                // its time is up, too
     }
 
     [Fact]
