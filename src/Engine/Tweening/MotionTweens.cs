@@ -14,6 +14,21 @@ internal sealed class TurnTween(Transform moved, float seconds, bool isLocal, Fu
     }
 }
 
+/// <summary>Two quarter turns that overlap are half a turn.</summary>
+internal sealed class SpinTween(Transform moved, Vector3 euler, float seconds) : Tween(moved, seconds)
+{
+    private Quaternion shown = Quaternion.Identity;
+
+    private protected override void ReadStart() { }
+
+    private protected override void Show(float part)
+    {
+        var turn = Maths.FromEuler(euler * part);
+        moved.LocalRotation = Quaternion.Normalize(moved.LocalRotation * Quaternion.Conjugate(shown) * turn);
+        shown = turn;
+    }
+}
+
 internal sealed class JumpTween : Tween
 {
     private readonly Transform moved;

@@ -48,6 +48,7 @@ public sealed class Sequence : Tween
 
     private Sequence Add(Part part)
     {
+        if (!IsAlive) throw new InvalidOperationException("this sequence is over, and plays nothing more; an empty one is over after a frame");
         int place = parts.Count;
         while (place > 0 && parts[place - 1].At > part.At) place--;
         parts.Insert(place, part);

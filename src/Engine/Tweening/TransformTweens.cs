@@ -48,8 +48,8 @@ public static class TransformTweens
         return new(moved, seconds, isLocal, (from, part) => Quaternion.Slerp(from, to, part));
     }
 
-    /// <summary>About its own axes, also several times round.</summary>
-    public static Tween TurnBy(this Transform moved, Vector3 euler, float seconds) => new TurnTween(moved, seconds, isLocal: true, (from, part) => from * Maths.FromEuler(euler * part));
+    /// <summary>About its own axes, also several times round. Adds to whatever else turns it.</summary>
+    public static Tween TurnBy(this Transform moved, Vector3 euler, float seconds) => new SpinTween(moved, euler, seconds);
 
     /// <summary>Until it looks at the point, without nodding or leaning.</summary>
     public static Tween TurnTowards(this Transform moved, Vector3 point, float seconds) => new TurnTween(moved, seconds, isLocal: false, (from, part) =>
@@ -67,36 +67,20 @@ public static class TransformTweens
     /// <param name="vibrato">Swings a second.</param>
     /// <param name="elasticity">How far it swings to the other side, 0 to 1.</param>
     public static Tween PunchPosition(this Transform moved, Vector3 amount, float seconds, int vibrato = 10, float elasticity = 1) =>
-        Swing(moved, seconds, SwingTween.Punch(amount, seconds, vibrato, elasticity));
+        new SwingTween(moved, Swung.Position, seconds, SwingTween.Punch(amount, seconds, vibrato, elasticity));
     public static Tween PunchScale(this Transform moved, Vector3 amount, float seconds, int vibrato = 10, float elasticity = 1) =>
-        SwingScale(moved, seconds, SwingTween.Punch(amount, seconds, vibrato, elasticity));
+        new SwingTween(moved, Swung.Scale, seconds, SwingTween.Punch(amount, seconds, vibrato, elasticity));
     public static Tween PunchRotation(this Transform moved, Vector3 degrees, float seconds, int vibrato = 10, float elasticity = 1) =>
-        SwingRotation(moved, seconds, SwingTween.Punch(degrees, seconds, vibrato, elasticity));
+        new SwingTween(moved, Swung.Rotation, seconds, SwingTween.Punch(degrees, seconds, vibrato, elasticity));
 
     /// <summary>Shaken less and less.</summary>
     /// <param name="randomness">Degrees by which each swing may miss the way back, 0 to 180.</param>
     public static Tween ShakePosition(this Transform moved, float seconds, Vector3 strength, int vibrato = 10, float randomness = 90) =>
-        Swing(moved, seconds, SwingTween.Shake(strength, seconds, vibrato, randomness));
+        new SwingTween(moved, Swung.Position, seconds, SwingTween.Shake(strength, seconds, vibrato, randomness));
     public static Tween ShakeScale(this Transform moved, float seconds, Vector3 strength, int vibrato = 10, float randomness = 90) =>
-        SwingScale(moved, seconds, SwingTween.Shake(strength, seconds, vibrato, randomness));
+        new SwingTween(moved, Swung.Scale, seconds, SwingTween.Shake(strength, seconds, vibrato, randomness));
     public static Tween ShakeRotation(this Transform moved, float seconds, Vector3 degrees, int vibrato = 10, float randomness = 90) =>
-        SwingRotation(moved, seconds, SwingTween.Shake(degrees, seconds, vibrato, randomness));
-
-    private static SwingTween Swing(Transform moved, float seconds, Vector4[] peaks) =>
-        new(moved, seconds, () => moved.LocalPosition.AsVector4(), v => moved.LocalPosition = v.AsVector3(), peaks);
-    private static SwingTween SwingScale(Transform moved, float seconds, Vector4[] peaks) =>
-        new(moved, seconds, () => moved.LocalScale.AsVector4(), v => moved.LocalScale = v.AsVector3(), peaks);
-
-    /// <summary>The angles swing about nothing, and turn it away from how it stood.</summary>
-    private static SwingTween SwingRotation(Transform moved, float seconds, Vector4[] peaks)
-    {
-        var stood = Quaternion.Identity;
-        return new(moved, seconds, () =>
-        {
-            stood = moved.LocalRotation;
-            return default;
-        }, v => moved.LocalRotation = v == default ? stood : stood * Maths.FromEuler(v.AsVector3()), peaks);
-    }
+        new SwingTween(moved, Swung.Rotation, seconds, SwingTween.Shake(degrees, seconds, vibrato, randomness));
 
     private static Vector3 With(Vector3 v, int axis, float value)
     {

@@ -184,6 +184,8 @@ public abstract class Tween : IWait
 
     /// <summary>Seconds of one loop.</summary>
     internal double Length { get; private protected set; }
+    /// <summary>It has moved something, and not yet to the end.</summary>
+    private protected bool IsUnderWay => hasBegun && !isAtEnd;
     private protected bool IsSpeedBased { get; private set; }
     private protected bool IsRelative { get; private set; }
 

@@ -48,6 +48,14 @@ public static class Tweens
 
     internal static void Add(Tween made) => alive.Add(made);
 
+    /// <summary>Of those that no sequence moves.</summary>
+    internal static T? Find<T>(Predicate<T> isMeant) where T : Tween
+    {
+        foreach (var tween in alive)
+            if (tween is T { IsAlive: true, IsPart: false } found && isMeant(found)) return found;
+        return null;
+    }
+
     /// <summary>In the update phase.</summary>
     internal static void Step()
     {

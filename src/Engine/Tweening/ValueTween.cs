@@ -32,34 +32,46 @@ internal sealed class ShiftTween(object? target, float seconds, Action<Vector4> 
     }
 }
 
+/// <summary>What of a thing swings.</summary>
+/// <param name="Write">How it rests, and how far it is away from that.</param>
+internal sealed record Swung(Func<Transform, Vector4> Read, Action<Transform, Vector4, Vector4> Write)
+{
+    public static readonly Swung Position = new(static moved => moved.LocalPosition.AsVector4(), static (moved, rest, away) => moved.LocalPosition = (rest + away).AsVector3());
+    public static readonly Swung Scale = new(static moved => moved.LocalScale.AsVector4(), static (moved, rest, away) => moved.LocalScale = (rest + away).AsVector3());
+    public static readonly Swung Rotation = new(static moved => moved.LocalRotation.AsVector4(),
+        static (moved, rest, away) => moved.LocalRotation = away == default ? rest.AsQuaternion() : rest.AsQuaternion() * Maths.FromEuler(away.AsVector3()));
+}
+
 /// <summary>Away from where it is and back again, exactly.</summary>
 internal sealed class SwingTween : Tween
 {
-    private readonly Func<Vector4> read;
-    private readonly Action<Vector4> write;
+    private readonly Transform moved;
+    private readonly Swung swung;
     private readonly Vector4[] peaks;
-    private Vector4 from;
+    private Vector4 rest;
 
-    public SwingTween(object? target, float seconds, Func<Vector4> read, Action<Vector4> write, Vector4[] peaks) : base(target, seconds)
+    public SwingTween(Transform moved, Swung swung, float seconds, Vector4[] peaks) : base(moved, seconds)
     {
-        (this.read, this.write, this.peaks) = (read, write, peaks);
+        (this.moved, this.swung, this.peaks) = (moved, swung, peaks);
         Ease(Engine.Ease.Linear);
     }
 
-    private protected override void ReadStart() => from = read();
+    /// <summary>Pushed again while it swings, as by a child who taps twice, it still comes to rest where it did.</summary>
+    private protected override void ReadStart() =>
+        rest = Tweens.Find<SwingTween>(other => other != this && other.IsUnderWay && other.moved == moved && other.swung == swung)?.rest ?? swung.Read(moved);
 
     private protected override void Show(float part)
     {
         if (part is <= 0 or >= 1)
         {
-            write(from);
+            swung.Write(moved, rest, default);
             return;
         }
         float at = part * (peaks.Length + 1);
         int passed = (int)at;
         var last = passed == 0 ? default : peaks[passed - 1];
         var next = passed == peaks.Length ? default : peaks[passed];
-        write(from + last + (next - last) * Engine.Ease.InOutSine.At(at - passed));
+        swung.Write(moved, rest, last + (next - last) * Engine.Ease.InOutSine.At(at - passed));
     }
 
     /// <summary>Swings out and, as far as elasticity goes, to the other side, each time less.</summary>

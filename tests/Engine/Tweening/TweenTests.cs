@@ -211,6 +211,36 @@ public sealed class TweenTests : IDisposable
     }
 
     [Fact]
+    public void What_is_pushed_or_turned_again_before_it_is_done_ends_where_it_should()
+    {
+        ball.LocalScale = new(2);
+        for (int taps = 0; taps < 3; taps++)
+        {
+            ball.PunchPosition(Vector3.One, 0.5f);
+            ball.PunchScale(Vector3.One, 0.5f);
+            play.StepFor(0.15f);
+        }
+        play.StepFor(1);
+        Assert.Equal((Vector3.Zero, new Vector3(2)), (ball.LocalPosition, ball.LocalScale));
+
+        for (int taps = 0; taps < 3; taps++)
+        {
+            ball.TurnBy(new(0, 90, 0), 0.5f);
+            play.StepFor(0.15f);
+        }
+        play.StepFor(1);
+        Assert.Equal(270, ball.LocalEuler.Y, 1);
+    }
+
+    [Fact]
+    public void A_sequence_that_is_over_takes_nothing_more()
+    {
+        var empty = new Sequence();
+        play.Step(2);
+        Assert.Throws<InvalidOperationException>(() => empty.Append(ball.MoveTo(Vector3.One, 1)));
+    }
+
+    [Fact]
     public void A_jump_rises_above_the_line_and_a_path_keeps_its_pace_and_looks_ahead()
     {
         ball.JumpTo(new(4, 0, 0), 0.5f, 2, 1);
