@@ -31,6 +31,8 @@ public sealed class TaskHandle : IWait
             if (step is IDisposable left && !ReferenceEquals(step, running)) Guard.Run(left.Dispose, owner);
     }
 
+    private string Whose => owner is null ? "A task" : $"{owner.GetType().Name} \"{owner.Name}\": a task";
+
     /// <summary>Goes on as far as it can now.</summary>
     internal void GoOn()
     {
@@ -39,8 +41,13 @@ public sealed class TaskHandle : IWait
         {
             if (!WaitsForEndOfFrame && waitsFor is { KeepsWaiting: true }) return;
             waitsFor = null;
-            for (int taken = 0; taken < MostAtOnce; taken++)
+            for (int taken = 0; ; taken++)
             {
+                if (taken == MostAtOnce)
+                {
+                    Log.WarnOnce($"{Whose} took {MostAtOnce} steps in a frame, since nothing holds it up. A {nameof(Wait)}.{nameof(Wait.Seconds)} does so once: a loop needs a new one each time");
+                    break;
+                }
                 if (!steps.TryPeek(out var current))
                 {
                     Stop();
@@ -55,8 +62,13 @@ public sealed class TaskHandle : IWait
                     return;
                 }
                 if (!goesOn) steps.Pop();
+                else if (current.Current is IEnumerable many) steps.Push(many.GetEnumerator());       // as a method may call its steps, too
                 else if (current.Current is IEnumerator nested) steps.Push(nested);
-                else if (current.Current is not IWait wait) break;
+                else if (current.Current is not IWait wait)
+                {
+                    if (current.Current is { } other) Log.WarnOnce($"{Whose} cannot wait for a {other.GetType().Name}, and goes on in the next frame: see {nameof(Wait)} for what it can");
+                    break;
+                }
                 else if (ReferenceEquals(wait, Wait.EndOfFrame) || wait.KeepsWaiting)
                 {
                     waitsFor = wait;

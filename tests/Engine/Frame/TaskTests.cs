@@ -155,6 +155,51 @@ public sealed class TaskTests
         }
     }
 
+    public static TheoryData<object, string> Slips => new()
+    {
+        { 0.5f, "Actor \"Actor\": a task cannot wait for a Single" },
+        { System.Threading.Tasks.Task.CompletedTask, "Actor \"Actor\": a task cannot wait for a Task" },
+        { Wait.Seconds(0), "Actor \"Actor\": a task took 1000 steps in a frame" }
+    };
+
+    [Theory, MemberData(nameof(Slips))]
+    public void What_holds_nobody_up_is_told_once(object what, string told)
+    {
+        using var play = new Play();
+        Objects.New("Actor").Add<Actor>().StartTask(Again());
+        play.Step(5);
+        Assert.StartsWith(told, Assert.Single(play.Lines));
+
+        IEnumerator Again()
+        {
+            while (true) yield return what;
+        }
+    }
+
+    [Fact]
+    public void Steps_may_call_themselves_enumerable()
+    {
+        using var play = new Play();
+        var actor = Objects.New("Actor").Add<Actor>();
+        actor.StartTask(Outer());
+        play.StepFor(0.3f);
+        Assert.Equal(["inner"], actor.Said);
+        play.StepFor(0.3f);
+        Assert.Equal(["inner", "outer"], actor.Said);
+
+        IEnumerator Outer()
+        {
+            yield return Inner();
+            actor.Said.Add("outer");
+        }
+
+        IEnumerable Inner()
+        {
+            actor.Said.Add("inner");
+            yield return Wait.Seconds(0.5f);
+        }
+    }
+
     [Fact]
     public void A_task_whose_wait_or_last_step_fails_ends_and_no_other_one_does()
     {
