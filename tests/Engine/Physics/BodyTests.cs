@@ -292,6 +292,22 @@ public sealed class BodyTests
     }
 
     [Fact]
+    public void A_chain_hangs_straight_though_its_links_lie_in_each_other()
+    {
+        using var play = new Play();
+        var links = new List<Rigidbody>();
+        for (int i = 0; i < 5; i++)
+        {
+            var link = Box("Link", new(0, -i * 0.5f, 0), new(0.2f, 0.6f, 0.2f)).Object.Add<Rigidbody>();
+            var joint = link.Object.Add<Joint>();
+            (joint.Anchor, joint.To) = (new(0, 0.25f, 0), links.LastOrDefault());
+            links.Add(link);
+        }
+        play.StepFor(2);
+        for (int i = 0; i < links.Count; i++) Assert.True(Vector3.Distance(new(0, -i * 0.5f, 0), links[i].Transform.Position) < 0.03f);
+    }
+
+    [Fact]
     public void What_rests_on_a_thing_falls_when_that_is_switched_off_and_rides_when_it_is_moved()
     {
         using var play = new Play();

@@ -36,6 +36,15 @@ internal sealed class Body
 
     public bool IsDynamic => Solver.MotionType == MotionType.Dynamic;
 
+    /// <summary>The links of a chain lie in each other, and would never hang still if they pushed each other away.</summary>
+    public bool IsTiedTo(Body other)
+    {
+        if (Solver.Constraints.Count > 0 && other.Solver.Constraints.Count > 0)
+            foreach (var tie in Solver.Constraints)
+                if (tie.Body1 == other.Solver || tie.Body2 == other.Solver) return true;
+        return false;
+    }
+
     public Body(Transform transform, Rigidbody? rigidbody, RigidBody solver)
     {
         (Transform, Rigidbody, Solver) = (transform, rigidbody, solver);

@@ -182,6 +182,7 @@ internal static class Simulation
         {
             if (a is not IShape { Collider: { IsTrigger: false, Body: { } bodyA } } || b is not IShape { Collider: { IsTrigger: false, Body: { } bodyB } }) return false;
             if (!bodyA.IsDynamic && !bodyB.IsDynamic) return false;
+            if (bodyA.IsTiedTo(bodyB)) return false;
             if (bodyA.IsSqueezed && Spares((IShape)b, bodyA) || bodyB.IsSqueezed && Spares((IShape)a, bodyB)) return false;
             if (a is not Surface && b is not Surface) return true;
             // Ground finds its contacts itself. What sleeps on it keeps those that it has.
