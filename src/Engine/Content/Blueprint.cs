@@ -327,7 +327,8 @@ public sealed class Blueprint
             given[member.Place] = true;
             try
             {
-                member.Set(target, Values.Read(value, member.Type, new Scope(this, owner ?? target, where, name)));
+                var before = value.ValueKind == JsonValueKind.Object ? member.Get(target) : null;
+                member.Set(target, Values.Read(value, member.Type, new Scope(this, owner ?? target, where, name), before));
             }
             catch (Exception e)
             {

@@ -30,9 +30,10 @@ public static class Values
     /// <summary>A type that content writes as a text, with all that derive from it.</summary>
     public static void Register<T>(Func<string, Type, T> read) => familiesFromText[typeof(T)] = (text, type) => read(text, type);
 
-    internal static object? Read(JsonElement value, Type type, Blueprint.Scope scope)
+    /// <param name="before">What was there: a record keeps of it what the text leaves out.</param>
+    internal static object? Read(JsonElement value, Type type, Blueprint.Scope scope, object? before = null)
     {
-        if (Nullable.GetUnderlyingType(type) is { } inner) return value.ValueKind == JsonValueKind.Null ? null : Read(value, inner, scope);
+        if (Nullable.GetUnderlyingType(type) is { } inner) return value.ValueKind == JsonValueKind.Null ? null : Read(value, inner, scope, before);
         if (value.ValueKind == JsonValueKind.Null) return type.IsValueType ? throw new FormatException("cannot be null") : null;
         if (type == typeof(bool)) return value.ValueKind is JsonValueKind.True or JsonValueKind.False ? value.GetBoolean() : throw Expected("true or false");
         if (type == typeof(string)) return value.ValueKind == JsonValueKind.String ? value.GetString() : throw Expected("a text");
@@ -70,7 +71,7 @@ public static class Values
             listeners.Take(List(value, listeners.ItemType, scope), scope.Report);
             return listeners;
         }
-        return Record(value, type, scope);
+        return Record(value, type, scope, before);
     }
 
     /// <summary>None for a type that content doesn't write as a text.</summary>
@@ -195,12 +196,13 @@ public static class Values
         return table;
     }
 
-    private static object Record(JsonElement value, Type type, Blueprint.Scope scope)
+    private static object Record(JsonElement value, Type type, Blueprint.Scope scope, object? before)
     {
         if (value.ValueKind != JsonValueKind.Object) throw Expected($"the fields of a {type.Name} in braces");
         var made = value.TryGetProperty("type", out var name) && Members.Of(type).Find("type") is null
             ? KnownTypes.Create(name.GetString() ?? "", type)
             : type.IsAbstract || type.IsInterface ? throw Expected($"a \"type\" that is a {type.Name}") : KnownTypes.Create(type);
+        if (before?.GetType() == made.GetType()) made = Copier.CopyRecord(before, made);
         scope.FillRecord(made, value);
         (made as IAuthoredForm)?.OnAfterDeserialize();
         return made;

@@ -93,11 +93,17 @@ internal static class Copier
                 return items;
         }
         if (Members.IsPlain(value.GetType())) return value;
-        var record = KnownTypes.Create(value.GetType());
-        (value as IAuthoredForm)?.OnBeforeSerialize();
-        CopyMembers(value, record);
+        var record = CopyRecord(value, KnownTypes.Create(value.GetType()));
         (record as IAuthoredForm)?.OnAfterDeserialize();
         return record;
+    }
+
+    /// <summary>The new one still has to hear that it is complete.</summary>
+    internal static object CopyRecord(object from, object made)
+    {
+        (from as IAuthoredForm)?.OnBeforeSerialize();
+        CopyMembers(from, made);
+        return made;
     }
 
     private static object? Redirect(object? value) => value is EngineObject o ? Redirect(o) : value;

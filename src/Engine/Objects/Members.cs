@@ -43,19 +43,20 @@ internal sealed class Member
     public void Emit(ILGenerator il)
     {
         var declaring = (field as MemberInfo ?? property!).DeclaringType!;
+        var (open, call) = declaring.IsValueType ? (OpCodes.Unbox, OpCodes.Call) : (OpCodes.Castclass, OpCodes.Callvirt);
         il.Emit(OpCodes.Ldarg_1);
-        il.Emit(OpCodes.Castclass, declaring);
+        il.Emit(open, declaring);
         il.Emit(OpCodes.Ldarg_0);
-        il.Emit(OpCodes.Castclass, declaring);
+        il.Emit(open, declaring);
         if (field is not null) il.Emit(OpCodes.Ldfld, field);
-        else il.Emit(OpCodes.Callvirt, property!.GetGetMethod(true)!);
+        else il.Emit(call, property!.GetGetMethod(true)!);
         if (IsReference)
         {
             il.Emit(OpCodes.Call, redirect);
             il.Emit(OpCodes.Castclass, Type);
         }
         if (field is not null) il.Emit(OpCodes.Stfld, field);
-        else il.Emit(OpCodes.Callvirt, property!.GetSetMethod(true)!);
+        else il.Emit(call, property!.GetSetMethod(true)!);
     }
 }
 

@@ -70,7 +70,7 @@ public static class Objects
 
     /// <summary>
     /// A copy of a template, a living object or an asset, named "... (Clone)". A component brings its whole object, and its own copy comes
-    /// back. Wake and enabled of an active copy have run when the call returns.
+    /// back. What is [Authored] is as it is in the original, all else as in a new one. Wake and enabled of an active copy have run when the call returns.
     /// </summary>
     /// <param name="written">Filled in by the compiler, for the message where there is nothing to copy.</param>
     public static T Copy<T>(T original, Transform? parent = null, bool keepWorld = false, [CallerArgumentExpression(nameof(original))] string written = "") where T : EngineObject =>

@@ -14,6 +14,25 @@ public sealed class BlueprintTests : IDisposable
         public void Switch(int times) => Switched += times;
     }
 
+    private sealed class Ticket
+    {
+        [Authored] public string Place = "";
+        [Authored] public int Price = 5;
+    }
+
+    private struct Seat
+    {
+        [Authored] public int Row;
+        [Authored] public string Name;
+        [Authored] public Ticket Ticket;
+    }
+
+    private sealed class Carriage : Component
+    {
+        [Authored] public Seat Seat;
+        [Authored] public Ticket Ticket = new() { Place = "Harbour" };
+    }
+
     /// <summary>The engine has one, too.</summary>
     private sealed class TrailRenderer : Component;
 
@@ -136,6 +155,25 @@ public sealed class BlueprintTests : IDisposable
         Assert.Equal((new Vector2(30, 40), new Vector2(5, 6)), (((LayoutRect)button).SizeDelta, ((LayoutRect)button.Find("Sign")!).SizeDelta));
         Assert.Collection(play.Errors, e => Assert.EndsWith("Panel/Button/Sign: activ: an object has no such part (is \"active\" meant?)", e),
             e => Assert.EndsWith("Panel/Button/Nail: rect: its template is no rectangle", e), e => Assert.EndsWith("Panel/Button: set: there is no \"Hook\" in it", e));
+    }
+
+    [Fact]
+    public void A_record_keeps_what_is_left_out()
+    {
+        using var play = new Play();
+        content.Write("room/Red.template.json", """
+            {"name": "Red", "components": [{"type": "Carriage", "Seat": {"Row": 3, "Name": "Window", "Ticket": {"Place": "Hill"}}, "Ticket": {"Price": 7}}]}
+            """);
+        content.Write("room/Blue.template.json", """{"name": "Blue", "template": "Red", "set": {":Carriage": {"Seat": {"Row": 4, "Ticket": {"Price": 9}}}}}""");
+        Assert.Equal("3 Window Hill 5, Harbour 7", Tell("Red"));
+        Assert.Equal("4 Window Hill 9, Harbour 7", Tell("Blue"));
+        Assert.Equal("3 Window Hill 5, Harbour 7", Tell("Red"));
+
+        static string Tell(string which)
+        {
+            var (seat, ticket) = Objects.Copy(Resources.Load<SceneObject>(which)!).Get<Carriage>() is { } made ? (made.Seat, made.Ticket) : default;
+            return $"{seat.Row} {seat.Name} {seat.Ticket.Place} {seat.Ticket.Price}, {ticket.Place} {ticket.Price}";
+        }
     }
 
     [Theory]
