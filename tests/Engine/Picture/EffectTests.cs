@@ -71,6 +71,23 @@ public sealed class EffectTests : IDisposable
     }
 
     [Fact]
+    public void Each_tap_has_its_puff()
+    {
+        var puff = Make();
+        (puff.Rate, puff.Loops, puff.StartLifetime, puff.Bursts) = (0, false, new(100), [new() { Count = 5 }]);
+        for (int taps = 0; taps < 3; taps++)
+        {
+            puff.Play();
+            play.StepFor(0.2f);
+        }
+        Assert.Equal(15, puff.Count);
+        puff.Pause();
+        puff.Play();
+        play.StepFor(0.2f);
+        Assert.Equal(15, puff.Count);                       // it only went on
+    }
+
+    [Fact]
     public void A_line_ends_in_half_circles()
     {
         var line = Objects.New("Line").Add<LineRenderer>();

@@ -99,9 +99,10 @@ public sealed class ParticleSystem : Renderer
     /// <summary>There is something to be seen, or will be.</summary>
     public bool IsAlive => isEmitting || Count > 0;
 
+    /// <summary>One that does not loop begins anew, with what is in the air beside it: each tap has its puff. A paused one goes on.</summary>
     public void Play(bool withChildren = true)
     {
-        if (!isEmitting) (Time, rest) = (0, 0);
+        if (!isEmitting || !Loops && !IsPaused) (Time, rest) = (0, 0);
         (isEmitting, IsPaused) = (true, false);
         if (withChildren) ForChildren(static child => child.Play(false));
     }
