@@ -50,22 +50,30 @@ public sealed class Animator : Component
     public Parameter[] Parameters => Prepared?.Parameters ?? [];
 
     public void SetFloat(int hash, float value) => Set(hash, value);
-    public void SetFloat(string name, float value) => Set(Hash(name), value);
+    public void SetFloat(string name, float value) => Set(Find(name), value);
     public void SetInt(int hash, int value) => Set(hash, value);
-    public void SetInt(string name, int value) => Set(Hash(name), value);
+    public void SetInt(string name, int value) => Set(Find(name), value);
     public void SetBool(int hash, bool value) => Set(hash, value ? 1 : 0);
-    public void SetBool(string name, bool value) => Set(Hash(name), value ? 1 : 0);
+    public void SetBool(string name, bool value) => Set(Find(name), value ? 1 : 0);
     public float GetFloat(int hash) => Prepared?.Find(hash) is >= 0 and var place ? Values[place] : 0;
-    public float GetFloat(string name) => GetFloat(Hash(name));
+    public float GetFloat(string name) => GetFloat(Find(name));
 
     /// <summary>Stays set until a transition takes it.</summary>
     public void SetTrigger(int hash)
     {
         if (Set(hash, 1)) isStopped = false;
     }
-    public void SetTrigger(string name) => SetTrigger(Hash(name));
+    public void SetTrigger(string name) => SetTrigger(Find(name));
     public void ResetTrigger(int hash) => Set(hash, 0);
-    public void ResetTrigger(string name) => Set(Hash(name), 0);
+    public void ResetTrigger(string name) => Set(Find(name), 0);
+
+    /// <summary>Who writes a name out means one that is there.</summary>
+    private int Find(string name)
+    {
+        int hash = Hash(name);
+        if (Prepared?.Find(hash) < 0 && name.Length > 0) Log.WarnOnce($"\"{Name}\" has no parameter \"{name}\"{Spelling.Hint(name, Parameters.Select(static known => known.Name))}; it goes on as it is");
+        return hash;
+    }
 
     private bool Set(int hash, float value)
     {

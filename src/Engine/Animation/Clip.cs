@@ -91,7 +91,7 @@ public sealed class ClipTrack
     [Authored] public Ease Ease { get; private set; }
 
     /// <summary>Time and value of each key, as a settings file has them: rotations in degrees, sprites by their number in <see cref="Sprites"/>.</summary>
-    [Authored] private float[][] keys { get; set; } = [];
+    [Authored] private float[][] keys { get; set => field = [.. value.OrderBy(static key => key.FirstOrDefault())]; } = [];
 
     /// <summary>What a "sprite" track shows.</summary>
     [Authored] public Sprite[] Sprites { get; private set; } = [];

@@ -76,13 +76,16 @@ public sealed class Director : Component
         {
             var (call, track) = calls[nextCall++];
             if (Target(track) is not { } target || EngineObject.IsMissing(target)) continue;
-            if (target is SceneObject o) NamedCall.Run(o, call.Method, call.Argument);
-            else if (target is Component component && !NamedCall.Run(component, call.Method, call.Argument)) NamedCall.Run(component.Object, call.Method, call.Argument);
+            if (target is Component component && NamedCall.Run(component, call.Method, call.Argument)) continue;
+            if (ObjectOf(target) is { } called && !NamedCall.Run(called, call.Method, call.Argument))
+                Log.WarnOnce($"the sequence \"{now?.Name}\" calls \"{call.Method}\", which \"{called.Name}\" does not have, or not with such an argument");
         }
         if (IsPlaying && played is not null && time >= length) Stop();
     }
 
     private object? Target(SequenceTrack track) => bound.TryGetValue(track, out var target) ? target : bindings.GetValueOrDefault(track.Stream);
+
+    private static SceneObject? ObjectOf(object? target) => target as SceneObject ?? (target as Component)?.Object;
 
     private void Prepare(SequenceAsset asset)
     {
@@ -93,7 +96,8 @@ public sealed class Director : Component
         {
             foreach (var call in track.Calls) calls.Add((call, track));
             var target = Target(track);
-            if (!IsMissing(target) && (target as SceneObject ?? (target as Component)?.Object) is { } moved) parts.Add(new(moved, track, asset.Length));
+            if (!bound.ContainsKey(track) && !bindings.ContainsKey(track.Stream)) Log.WarnOnce($"\"{Name}\" names nobody who plays \"{track.Stream}\" in \"{asset.Name}\"{Spelling.Hint(track.Stream, bindings.Keys)}");
+            if (!IsMissing(target) && ObjectOf(target) is { } moved) parts.Add(new(moved, track, asset.Length));
         }
         var ordered = calls.OrderBy(static entry => entry.Call.Time).ToArray();
         calls.Clear();

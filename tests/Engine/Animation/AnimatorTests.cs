@@ -382,6 +382,8 @@ public sealed class AnimatorTests : IDisposable
         poor.CrossFade("", 1);
         Assert.Equal(2, play.Errors.Count);
         Assert.Single(play.Lines, line => line.Contains("\"C\" to play"));
+        for (int i = 0; i < 2; i++) MakeChest().Animator.SetTrigger("Opne");
+        Assert.Single(play.Lines, "\"Chest\" has no parameter \"Opne\" (is \"Open\" meant?); it goes on as it is");
         Assert.Empty(Objects.New("Bare").Add<Animator>().Parameters);
     }
 }

@@ -53,6 +53,15 @@ public sealed class ClipPlayerTests : IDisposable
     }
 
     [Fact]
+    public void Keys_may_be_written_in_any_order()
+    {
+        using var content = new ContentFolder();
+        content.Write("room/Rise.asset.json", """{"type": "Clip", "Tracks": [{"keys": [[1, 0, 4, 0], [0, 0, 0, 0], [0.5, 0, 1, 0]]}]}""");
+        var rise = Resources.Load<Clip>("Rise")!;
+        Assert.Equal((1, 0.5f, 2.5f), (rise.Length, rise.Tracks[0].At(0.25f).Y, rise.Tracks[0].At(0.75f).Y));
+    }
+
+    [Fact]
     public void Switched_off_it_stands_still_and_goes_on_from_there()
     {
         player.Play("In");

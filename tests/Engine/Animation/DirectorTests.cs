@@ -84,6 +84,17 @@ public sealed class DirectorTests : IDisposable
     }
 
     [Fact]
+    public void What_it_cannot_call_and_whom_nobody_plays_is_told()
+    {
+        content.Write("room/Outro.asset.json", """{"type": "SequenceAsset", "Tracks": [{"Stream": "Narrator", "Calls": [{"Method": "Sya", "Argument": "bye"}]}, {"Stream": "Whale"}]}""");
+        director.Asset = Resources.Load<SequenceAsset>("Outro");
+        director.Bind(director.Outputs.First().Source, speaker);
+        director.Play();
+        play.Step(2);
+        Assert.Collection(play.Lines, line => Assert.Contains("\"Whale\"", line), line => Assert.Contains("\"Sya\"", line));
+    }
+
+    [Fact]
     public void Who_hears_it_may_destroy_it_and_who_is_gone_is_passed_over()
     {
         director.Play();
