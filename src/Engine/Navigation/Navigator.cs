@@ -84,7 +84,8 @@ public sealed class Navigator : Component
         get => HasPath ? path.Goal : position;
         set
         {
-            if (ComputePath(value, sought)) SetPath(sought);
+            if (!IsActiveAndEnabled) Log.WarnOnce($"{Name}: it was sent on its way while it is switched off, and stays");
+            else if (ComputePath(value, sought)) SetPath(sought);
         }
     }
 
@@ -132,6 +133,8 @@ public sealed class Navigator : Component
         isStranded = false;
         into.Status = mesh.FindPath(position, to, AreaMask, PathReach, into.CornerList, out bool isBlocked);
         (into.Goal, into.IsBlocked) = (to, isBlocked);
+        if (into.Status == PathStatus.Invalid && Navigation.MeshAt(to, PathReach) is { } other && other != mesh)
+            Log.WarnOnce($"{Name}: there is no way from one {nameof(NavigationMesh)} to another, as from \"{mesh.Name}\" to \"{other.Name}\"");
         return into.Status != PathStatus.Invalid;
     }
 

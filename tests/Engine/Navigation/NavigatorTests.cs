@@ -235,6 +235,23 @@ public sealed class NavigatorTests
         Assert.Equal(["Trotling: it cannot walk anywhere, there is no NavigationMesh where it stands"], play.Lines);
     }
 
+    [Fact]
+    public void Whoever_is_sent_to_another_ground_or_while_it_is_switched_off_tells_it_once()
+    {
+        using var play = new Play();
+        foreach (float x in (float[])[0, 10])
+        {
+            var ground = Objects.New($"Room{x}").Add<NavigationMesh>();
+            ground.Transform.Position = new(x, 0, 0);
+            ground.Outline = [new(-5, -5), new(5, -5), new(5, 5), new(-5, 5)];
+        }
+        var walker = Walker(Vector3.Zero);
+        for (int i = 0; i < 2; i++) walker.Destination = new(10, 0, 0);
+        walker.Object.SetActive(false);
+        for (int i = 0; i < 2; i++) walker.Destination = new(3, 0, 0);
+        Assert.Equal(["Trotling: there is no way from one NavigationMesh to another, as from \"Room0\" to \"Room10\"", "Trotling: it was sent on its way while it is switched off, and stays"], play.Lines);
+    }
+
     /// <summary>A friend who lingers there seems not to have heard the child who sent her.</summary>
     [Theory, InlineData(0.7f, 30), InlineData(1, 0)]
     public void Sent_past_somebody_who_stands_there_it_sets_off_at_once(float behind, float heading)
