@@ -60,6 +60,7 @@ public sealed class CharactersService : ICharactersService, IDisposable
         if (_pending.ContainsKey(id)) return;
         if (GetDescriptor(id)?.TemplateReference is not { } template)
         {
+            Log.WarnOnce($"nobody with a template is called \"{id}\"{Spelling.Hint(id, _descriptors.Keys)}; nobody comes");
             Guard.Tell(CharacterLoadFailed, this, id);
             return;
         }
@@ -82,6 +83,7 @@ public sealed class CharactersService : ICharactersService, IDisposable
             Guard.Tell(CharacterLoadFailed, this, id);
             return;
         }
+        if (!string.Equals(character.ID, id, StringComparison.OrdinalIgnoreCase)) Log.WarnOnce($"the template of \"{id}\" has another _id, \"{character.ID}\": she is not found again, and each time one more comes");
         if (character.ID.Length > 0) _characters[character.ID] = character;
         Guard.Tell(CharacterLoaded, this, character);
     }
