@@ -48,7 +48,8 @@ public sealed partial class CloudSaving
     /// <summary>Null for a value of another kind than is declared, which another device would miss, or read as another one.</summary>
     private static string? TextHere(KeyValue key)
     {
-        if (key.Type != KeyValue.String && Preferences.Get(key.KeyName) is string) return null;
+        var kept = Preferences.Get(key.KeyName);
+        if (kept is string && key.Type != KeyValue.String || kept is float && key.Type == KeyValue.Int) return null;
         var text = Read(otherwise: 0);
         if (text != Read(otherwise: 1)) return null;
         // A secure value becomes what is asked for: "0815" would be 815.

@@ -85,7 +85,7 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
     {
         if (TryOverride<int>(key, out int given)) return given;
         if (_secureKeys.Contains(key)) return SecureValues.Load(key, defaultValue);
-        return FindNumber(key) is int whole ? whole : defaultValue;
+        return FindNumber(key) switch { int whole => whole, float number => (int)number, _ => defaultValue };
     }
 
     /// <summary>Also what was saved as another number.</summary>

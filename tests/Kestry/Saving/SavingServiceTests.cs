@@ -181,6 +181,8 @@ public sealed class SavingServiceTests
         Assert.Equal(1, Read<Wardrobe>("{}").Hats);
         Assert.Equivalent(new Trip("Home", "", [], [], [], [], new Dictionary<int, Seat>(), null), Read<Trip>("""{"Name": "Home", "Days": null}"""), strict: true);
         Assert.Null(Read<Holder<string?>>("""{"Held": null}""")!.Held);               // whoever holds anything may hold nothing
+        // Another version has one colour more.
+        Assert.Equal(new Dictionary<Colour, Box<int>> { [Colour.Blue] = new() { Content = 2 } }.Keys, Read<Dictionary<Colour, Box<int>>>("""{"Purple": {"Content": 1}, "Blue": {"Content": 2}}""").Keys);
         // Numbers and days did not say what they are.
         var any = Read<List<object>>("""{"$id": "1", "$values": [5, "2026-03-04T05:06:07Z", "a text"]}""");
         Assert.Equal([5L, new DateTime(2026, 3, 4, 5, 6, 7, DateTimeKind.Utc), "a text"], any);
@@ -208,6 +210,8 @@ public sealed class SavingServiceTests
         }
         SaveManager.Instance.Save(key, 7);
         Assert.Equal(7f, SaveManager.Instance.Load(key, 0f));
+        SaveManager.Instance.Save(key, 7.5f);
+        Assert.Equal(7, SaveManager.Instance.Load(key, 0));
     }
 
     [Fact]

@@ -112,7 +112,7 @@ public sealed class JsonSerializer : ISerializer
     }
 
     /// <summary>A member that is worked out may fail, as the best score of nobody. Whether it is missed is seen when it is read back.</summary>
-    private static bool HasNoAnswer(Exception e) => e is JsonSerializationException { InnerException: not null };
+    private static bool HasNoAnswer(ErrorContext mistake) => mistake.Error is JsonSerializationException { InnerException: not null };
 
     /// <summary>Writes nothing that lies too deep to be read.</summary>
     private sealed class ShallowWriter(TextWriter to) : JsonTextWriter(to)
@@ -141,7 +141,7 @@ public sealed class JsonSerializer : ISerializer
         using var reader = Open(text);
         var mapper = MapperFor(trusted);
         mapper.ReferenceResolver = new SharedRecords(() => Open(text), mapper);
-        var mistakes = new Mistakes(mapper);
+        var mistakes = new Mistakes(mapper, except: IsOfAnotherVersion);
         object? read;
         if (type != typeof(object)) read = mapper.Deserialize(reader, type);
         else
@@ -152,6 +152,10 @@ public sealed class JsonSerializer : ISerializer
         mistakes.Tell();
         return read;
     }
+
+    /// <summary>A table may tell of something that only a newer or an older program has a name for: as with a member, the rest of it counts.</summary>
+    private static bool IsOfAnotherVersion(ErrorContext mistake) =>
+        mistake is { OriginalObject: IDictionary table, Member: string } && RecordContracts.Instance.ResolveContract(table.GetType()) is JsonDictionaryContract { DictionaryKeyType.IsEnum: true };
 
     private JsonTextReader Open(byte[] text) =>
         new(new StreamReader(new MemoryStream(text), Encoding.UTF8)) { DateParseHandling = _settings.DateParseHandling, MaxDepth = _settings.MaxDepth };
@@ -173,9 +177,9 @@ public sealed class JsonSerializer : ISerializer
     {
         private Exception? first;
 
-        public Mistakes(Newtonsoft.Json.JsonSerializer mapper, Predicate<Exception>? except = null) => mapper.Error += (_, failure) =>
+        public Mistakes(Newtonsoft.Json.JsonSerializer mapper, Predicate<ErrorContext> except) => mapper.Error += (_, failure) =>
         {
-            if (except?.Invoke(failure.ErrorContext.Error) != true) first ??= failure.ErrorContext.Error;
+            if (!except(failure.ErrorContext)) first ??= failure.ErrorContext.Error;
             failure.ErrorContext.Handled = true;
         };
 
