@@ -19,12 +19,13 @@ public static class Layers
 
     public static string NameOf(int layer) => layer is >= 0 and < 32 ? Names[layer] ?? "" : "";
 
-    /// <summary>Unknown names give no bit.</summary>
+    /// <summary>Unknown names give no bit, and are told.</summary>
     public static int Mask(params ReadOnlySpan<string> of)
     {
         int mask = 0;
         foreach (var name in of)
             if (Find(name) is >= 0 and var layer) mask |= 1 << layer;
+            else Log.WarnOnce(Explain(name));
         return mask;
     }
 

@@ -13,7 +13,11 @@ public sealed class SceneObject : EngineObject
     public bool ActiveSelf { get; private set; } = true;
     public bool ActiveInHierarchy { get; private set; }
     public bool IsStatic { get; set; }
-    public int Layer { get; set; }
+    public int Layer
+    {
+        get;
+        set => field = value is >= 0 and < 32 ? value : throw new ArgumentOutOfRangeException(nameof(value), $"there is no layer {value}, but 0 to 31; a name that {nameof(Layers)} does not know has -1");
+    }
 
     /// <summary>The scene it stands in, which for what is kept across scenes is one of its own; none for a template.</summary>
     public Scene? Scene => scene;

@@ -43,6 +43,8 @@ public sealed class ValuesTests : IDisposable
         [Authored] public List<TextAsset> Stories = [];
         [Authored] private string m_Secret = "";
         [Authored] public Guid Key { get; set; }
+        [Authored] public DateTime Eaten;
+        [Authored] public TimeSpan Baking;
         public string Secret => m_Secret;
     }
 
@@ -71,7 +73,8 @@ public sealed class ValuesTests : IDisposable
             "Turn": [0, 90, 0], "Area": [1, 2, 3, 4], "Room": [0, 1, 0, 2, 2, 2], "Color": "FF000080", "Paint": "102030", "Mask": ["Default", "Cakes"],
             "Rise": [[0, 1], [1, 3, 0]], "Glaze": [["FF0000", 0], ["0000FF00", 1]], "Numbers": [1, 2, 3], "Places": {"here": [1, 2]},
             "Toppings": {"Sour": {"_name": "lemon", "Grams": [5, 6], "From": "#Top"}}, "Shape": {"type": "Ball", "Size": 2, "Bounces": true},
-            "Shapes": [{"type": "Cube"}, {"type": "Ball"}], "Plate": "Texts/Story", "Story": "Texts/Story", "m_Secret": "cherry", "Key": "0123456789abcdef0123456789abcdef"
+            "Shapes": [{"type": "Cube"}, {"type": "Ball"}], "Plate": "Texts/Story", "Story": "Texts/Story", "m_Secret": "cherry", "Key": "0123456789abcdef0123456789abcdef",
+            "Eaten": "2031-12-24", "Baking": "00:20:00"
             """);
         var copy = Objects.Copy(template);
         foreach (var cake in (Cupcake[])[template, copy])
@@ -90,6 +93,7 @@ public sealed class ValuesTests : IDisposable
             Assert.Equal("once", cake.Story!.Text);
             Assert.Equal("once", cake.Plate!.Load<TextAsset>().WaitForCompletion()!.Text);
             Assert.Equal(("cherry", Guid.Parse("0123456789abcdef0123456789abcdef")), (cake.Secret, cake.Key));
+            Assert.Equal((new DateTime(2031, 12, 24), TimeSpan.FromMinutes(20)), (cake.Eaten, cake.Baking));
         }
         copy.Toppings[Taste.Sour].Grams.Add(7);
         copy.Numbers[0] = 9;
@@ -125,6 +129,7 @@ public sealed class ValuesTests : IDisposable
     [InlineData("\"Story\": \"../secret\"", "Story: there is no TextAsset")]
     [InlineData("\"Story\": {\"Text\": \"x\"}", "Story: expected")]
     [InlineData("\"Key\": \"me\"", "Key: ")]
+    [InlineData("\"Eaten\": \"soon\"", "Eaten: \"soon\" is no DateTime such as \"2031-12-24 17:30\"")]
     [InlineData("\"Whole\": null", "Whole: cannot be null")]
     public void What_does_not_fit_is_told_with_its_place(string field, string message)
     {
@@ -151,6 +156,8 @@ public sealed class ValuesTests : IDisposable
         content.Write("b/Layers.json", """{"Pies": 8, "Tarts": 9, "Buns": 40}""");
         Assert.Equal((8, 9, -1, "Cakes"), (Layers.Find("Cakes"), Layers.Find("Tarts"), Layers.Find("Pies"), Layers.NameOf(8)));
         Assert.Equal(1 << 9, Layers.Mask("Tarts", "Pies"));
+        Assert.Equal("there is no layer \"Pies\"", play.Lines[^1]);
+        Assert.Throws<ArgumentOutOfRangeException>(() => Objects.New("Pie").Layer = Layers.Find("Pies"));
         Assert.Contains(play.Errors, error => error.Contains("b/Layers.json") && error.Contains("a/Layers.json") && error.Contains("Pies"));
         Assert.Equal(2, play.Errors.Count);
     }
