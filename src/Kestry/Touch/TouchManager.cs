@@ -83,6 +83,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         if (_touchHandlers.Contains(touchHandler) || !_sceneObjectTouchHandlerMap.TryAdd(owner, touchHandler))
         {
             Tracewell.LogWarning(TracewellTag, $"Didn't add touch handler on gameobject {owner.Name} since it was already registered!");
+            if (!_touchHandlers.Contains(touchHandler)) Log.WarnOnce($"{owner.Name}: two of its components want its fingers, and only the first one feels them");
             return;
         }
         _touchHandlers.Add(touchHandler);

@@ -306,6 +306,17 @@ public sealed class TouchTests : IDisposable
     }
 
     [Fact]
+    public void The_second_component_that_wants_the_fingers_of_a_thing_is_told()
+    {
+        var toy = Toy("Toy");
+        var first = new TouchableComponent(toy, swallowsTouches: true);
+        for (int i = 0; i < 2; i++) first.RegisterTouchComponent();         // it wants them still
+        Assert.Empty(_play.Lines);
+        new TouchableComponent(toy, swallowsTouches: true).RegisterTouchComponent();
+        Assert.Equal(["Toy: two of its components want its fingers, and only the first one feels them"], _play.Lines);
+    }
+
+    [Fact]
     public void Content_can_have_a_finger_call_somebody()
     {
         using var folder = new ContentFolder();
