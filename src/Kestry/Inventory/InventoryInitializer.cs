@@ -1,3 +1,4 @@
+using System.Reflection;
 using Kestry.Core;
 using Kestry.Initialization;
 using Kestry.Inventory.Configurations;
@@ -42,11 +43,15 @@ public sealed class InventoryInitializer : ModuleInitializer
         {
             return (T)Activator.CreateInstance(type)!;
         }
-        catch (Exception e)
+        catch (MissingMethodException)
         {
-            PassOver(type, e is MissingMethodException ? "it has no public constructor without parameters" : $"{e.InnerException ?? e}");
-            return null;
+            PassOver(type, "it has no public constructor without parameters");
         }
+        catch (TargetInvocationException e)
+        {
+            PassOver(type, $"{e.InnerException!.GetType().Name}: {e.InnerException.Message}");
+        }
+        return null;
     }
 
     private static void PassOver(Type type, string reason) => Log.WarnOnce($"{type.FullName} is passed over: {reason}");
