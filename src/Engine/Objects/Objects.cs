@@ -26,7 +26,7 @@ public static class Objects
         if (parent is null)
         {
             made.MoveTo(Scene.Active);
-            made.Follow(true);
+            made.Follow(Scene.Active.WakesNewOnes);
         }
         else made.Transform.SetParent(parent, keepWorld);
     }

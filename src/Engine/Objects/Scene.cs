@@ -17,6 +17,8 @@ public sealed class Scene
     /// <summary>Its place in the list of scenes that the program is built with; -1 for any other.</summary>
     public int BuildIndex { get; }
     public bool IsLoaded { get; internal set; }
+    /// <summary>But not while the last ones go.</summary>
+    internal bool WakesNewOnes { get; private set; } = true;
     /// <summary>When it came, on the unscaled clock.</summary>
     internal double Began { get; } = Clock.UnscaledTime;
     public IReadOnlyList<SceneObject> Roots => RootList;
@@ -125,7 +127,7 @@ public sealed class Scene
 
     private void Clear()
     {
-        while (RootList.Count > 0) Objects.DestroyNow(RootList[^1]);
+        EndRoots();
         all.Remove(this);
         if (Active == this) Active = all.LastOrDefault(scene => scene.IsLoaded && scene != Kept) ?? Create("Untitled");
     }
@@ -136,9 +138,19 @@ public sealed class Scene
         foreach (var scene in Loaded.ToArray())
         {
             scene.IsLoaded = false;
-            while (scene.RootList.Count > 0) Objects.DestroyNow(scene.RootList[^1]);
+            scene.EndRoots();
         }
-        while (Kept.RootList.Count > 0) Objects.DestroyNow(Kept.RootList[^1]);
+        Kept.EndRoots();
+    }
+
+    /// <summary>A balloon may leave the next one behind in its last step. That one goes, too, and has no further one wake: they would never let the scene end.</summary>
+    private void EndRoots()
+    {
+        SceneObject[] there = [.. RootList];
+        for (int i = there.Length - 1; i >= 0; i--) Objects.DestroyNow(there[i]);
+        WakesNewOnes = false;
+        while (RootList.Count > 0) Objects.DestroyNow(RootList[^1]);
+        WakesNewOnes = true;
     }
 
     internal static void Reset()

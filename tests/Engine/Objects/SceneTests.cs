@@ -22,6 +22,32 @@ public sealed class SceneTests : IDisposable
 
     public void Dispose() => content.Dispose();
 
+    /// <summary>Popped, it comes anew.</summary>
+    private sealed class Balloon : Component
+    {
+        public static int Popped;
+        protected override void OnDestroyed()
+        {
+            if (++Popped < 100) Objects.New("Balloon").Add<Balloon>();
+        }
+    }
+
+    [Theory, InlineData(true), InlineData(false)]
+    public void What_comes_anew_when_it_goes_lets_the_scene_end(bool isQuit)
+    {
+        using var play = new Play();
+        Balloon.Popped = 0;
+        Objects.New("Balloon").Add<Balloon>();
+        play.Step();
+        Objects.DestroyNow(Objects.Find("Balloon"));
+        Assert.NotNull(Objects.Find("Balloon"));
+        if (isQuit) play.Restart();
+        else Scene.Unload(Scene.Active);
+        play.Step(2);
+        Assert.InRange(Balloon.Popped, 2, 3);
+        Assert.Null(Objects.Find("Balloon"));
+    }
+
     [Fact]
     public void A_scene_alone_takes_the_place_of_all_others()
     {
