@@ -40,14 +40,20 @@ internal sealed class JumpTween : Tween
 
     public JumpTween(Transform moved, Vector3 to, float height, int jumps, float seconds, bool isLocal) : base(moved, seconds)
     {
-        (this.moved, this.to, this.height, this.jumps, this.isLocal) = (moved, to, height, Math.Max(1, jumps), isLocal);
+        (this.moved, this.height, this.jumps, this.isLocal) = (moved, height, Math.Max(1, jumps), isLocal);
+        this.to = to == Place ? Ground : to;
         Ease(Engine.Ease.Linear);
     }
 
+    private Vector3 Place => isLocal ? moved.LocalPosition : moved.Position;
+
+    /// <summary>Who hops on the spot once more before it has landed does not mean to stay in the air.</summary>
+    private Vector3 Ground => Tweens.Find<JumpTween>(other => other != this && other.IsUnderWay && other.moved == moved && other.isLocal == isLocal)?.end ?? Place;
+
     private protected override void ReadStart()
     {
-        from = isLocal ? moved.LocalPosition : moved.Position;
-        end = IsRelative ? from + to : to;
+        from = Place;
+        end = IsRelative ? Ground + to : to;
     }
 
     private protected override void Show(float part)

@@ -230,6 +230,15 @@ public sealed class TweenTests : IDisposable
         }
         play.StepFor(1);
         Assert.Equal(270, ball.LocalEuler.Y, 1);
+
+        for (int taps = 0; taps < 3; taps++)
+        {
+            ball.JumpTo(ball.Position, 1, 1, 0.5f);
+            play.StepFor(0.15f);
+        }
+        Assert.InRange(ball.Position.Y, 0.5f, 2);
+        play.StepFor(1);
+        Assert.Equal(Vector3.Zero, ball.Position);
     }
 
     [Fact]
