@@ -19,6 +19,11 @@ public sealed class Joint : Component
 
     protected internal override void OnEnabled() => Simulation.Add(this);
 
+    protected internal override void OnStart()
+    {
+        if (Get<Rigidbody>() is null) Log.Warning($"{Name}: a {nameof(Joint)} ties the {nameof(Rigidbody)} beside it, and there is none", this);
+    }
+
     protected internal override void OnDisabled()
     {
         Simulation.Remove(this);

@@ -292,6 +292,15 @@ public sealed class BodyTests
     }
 
     [Fact]
+    public void A_joint_without_a_body_is_told()
+    {
+        using var play = new Play();
+        Objects.New("Lantern").Add<Joint>();
+        play.Step(2);
+        Assert.Equal(["Lantern: a Joint ties the Rigidbody beside it, and there is none"], play.Lines);
+    }
+
+    [Fact]
     public void A_chain_hangs_straight_though_its_links_lie_in_each_other()
     {
         using var play = new Play();
