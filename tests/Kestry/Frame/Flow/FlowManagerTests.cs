@@ -66,6 +66,23 @@ public sealed class FlowManagerTests
         Assert.Equal(("Meadow", "P"), (screen.GetParameter("Page"), screen.GetParameter("FROM")));
     }
 
+    [Fact]
+    public void What_is_made_on_a_screen_outlives_its_popups_and_goes_with_it()
+    {
+        using var stage = new FlowStage().Launch();
+        string[] toys = ["Ball", "Kite"];
+        Objects.New(toys[0]);
+        stage.Trigger("P");
+        stage.Settle();
+        Objects.New(toys[1]);
+        stage.Trigger("CLOSE");
+        stage.Settle();
+        Assert.All(toys, static toy => Assert.NotNull(Objects.Find(toy)));
+        stage.Trigger("B");
+        stage.Settle();
+        Assert.All(toys, static toy => Assert.Null(Objects.Find(toy)));
+    }
+
     /// <summary>What happens when a screen begins the next action from within one of its own hooks.</summary>
     public static TheoryData<string, string, string, string, string> Turns => new()
     {
