@@ -213,6 +213,47 @@ public sealed class AnotherAppTests : IDisposable
     [Fact]
     public void What_lies_over_a_page_lies_over_its_shelf_too()
     {
+        StartWithShelf();
+        Assert.True(IsInReach());
+        OpenParents();
+        play.StepFor(5);
+        Assert.Equal((false, CrossPromoController.eState.HIDE_WITH_TRAY_BUTTON), (IsInReach(), CrossPromoDrawer.Instance.CurrentState));
+        play.Tap("Close");
+        play.AwaitScreen("HOME");
+        Assert.True(IsInReach());
+        play.StepUntil(IsShelfOpen);
+
+        static bool IsInReach() => EventSystem.FindFirst(Play.PointOf(Objects.Find("Tab")!))?.Name == "Tab";
+    }
+
+    [Fact]
+    public void The_back_button_closes_what_lies_over_the_shelf_then_the_shelf_and_only_then_asks_whether_to_leave()
+    {
+        StartWithShelf();
+        play.StepUntil(IsShelfOpen);
+        OpenParents();
+        play.Hand.Strike(Key.Escape);
+        play.AwaitScreen("HOME");
+        Assert.True(IsShelfOpen());
+        play.StepFor(0.1f);
+        play.Hand.Strike(Key.Escape);
+        play.StepFor(1);
+        Assert.Equal(("HOME", false), (FlowManager.Instance.CurrentView!.Key, IsShelfOpen()));
+        play.Hand.Strike(Key.Escape);
+        play.AwaitScreen("DIALOG_PROMPT");
+    }
+
+    private static bool IsShelfOpen() => CrossPromoDrawer.Instance.CurrentState == CrossPromoController.eState.SHOW;
+
+    private void OpenParents()
+    {
+        FlowManager.Instance.TriggerAction("GO_TO_PARENTS");
+        play.AwaitScreen("PARENTS");
+    }
+
+    /// <summary>It opens by itself when nobody has done anything for three seconds.</summary>
+    private void StartWithShelf()
+    {
         var own = Directory.CreateDirectory(Path.Combine(App.UserFolder, "own", "Documents")).FullName;
         var usually = File.ReadAllText(Path.Combine(usual, "../tests/Servers/Documents/KestryNetworkDrawer.json"));
         File.WriteAllText(Path.Combine(own, "KestryNetworkDrawer.json"), usually.Replace("\"AutoOpenTime\": 0", "\"AutoOpenTime\": 3"));
@@ -223,17 +264,6 @@ public sealed class AnotherAppTests : IDisposable
         Join(Path.GetDirectoryName(own)!);
         Start();
         play.StepUntil(static () => Objects.Find("Tab") is not null, seconds: 30);
-        Assert.True(IsInReach());
-        FlowManager.Instance.TriggerAction("GO_TO_PARENTS");
-        play.AwaitScreen("PARENTS");
-        play.StepFor(5);
-        Assert.Equal((false, CrossPromoController.eState.HIDE_WITH_TRAY_BUTTON), (IsInReach(), CrossPromoDrawer.Instance.CurrentState));
-        play.Tap("Close");
-        play.AwaitScreen("HOME");
-        Assert.True(IsInReach());
-        play.StepUntil(static () => CrossPromoDrawer.Instance.CurrentState == CrossPromoController.eState.SHOW);
-
-        static bool IsInReach() => EventSystem.FindFirst(Play.PointOf(Objects.Find("Tab")!))?.Name == "Tab";
     }
 
     /// <summary>It asks long before anybody knows which toys there are.</summary>

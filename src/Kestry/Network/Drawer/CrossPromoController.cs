@@ -38,7 +38,7 @@ public sealed class CrossPromoController : Component
     private eTelemetryOpenReason _openReason;
     private DateTime _openedAt;
     private float _idle, _scrollIdle = IdleBeforePush, _pushed;
-    private bool _isAutoOpenPaused = true, _hasContent;
+    private bool _isAutoOpenPaused = true, _hasContent, _hasBackButton;
 
     /// <summary>With the codes of the toys that were tapped since the last time.</summary>
     public event Action<IReadOnlyList<string>>? OnCrossPromoControllerCloseAction;
@@ -79,6 +79,7 @@ public sealed class CrossPromoController : Component
     protected override void OnDestroyed()
     {
         KestryInternetReachability.ReachabilityChanged -= OnReachabilityChanged;
+        HoldBackButton(false);
         _pictures.Destroy();
     }
 
@@ -202,8 +203,18 @@ public sealed class CrossPromoController : Component
     /// <summary>A popup lies over its page.</summary>
     private static bool IsCovered => !FlowManager.IsInstanceNull && FlowManager.Instance.OverlayStack.Count > 1;
 
+    /// <summary>While it is open the button closes it, and does not ask whether to leave the page.</summary>
+    private void HoldBackButton(bool isWanted)
+    {
+        if (isWanted == _hasBackButton || FlowManager.IsInstanceNull) return;
+        _hasBackButton = isWanted;
+        if (isWanted) FlowManager.Instance.TakeBackButton(this, OnCloseButton);
+        else FlowManager.Instance.LetGoOfBackButton(this);
+    }
+
     protected override void Update()
     {
+        HoldBackButton(View is { IsTrayOpen: true, IsVisible: true, CanBeClosed: true } && !IsCovered);
         if (!PauseScrolling && View is { IsVisible: true } && CanScroll) ScrollByItself();
         if (_configuration is not { AutoOpenTime: > 0 } || _isAutoOpenPaused || CurrentState == eState.SHOW || IsCovered) return;
         _idle += Clock.Delta;

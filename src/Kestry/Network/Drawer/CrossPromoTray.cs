@@ -25,7 +25,7 @@ public abstract class CrossPromoTray : Component
     public eTrayOrientation CurrentPosition { get; private set; }
     protected CrossPromoController? Controller { get; private set; }
 
-    protected bool CanBeClosed => Controller?.CurrentLocation?.AllowTrayToClose == true;
+    internal bool CanBeClosed => Controller?.CurrentLocation?.AllowTrayToClose == true;
     /// <summary>There is something to pull.</summary>
     protected bool HasTab => Controller is { IsActive: true, CurrentState: not (CrossPromoController.eState.HIDE_WITHOUT_TRAY_BUTTON or CrossPromoController.eState.HIDE_IMMEDIATE_WITHOUT_TRAY_BUTTON) };
 
