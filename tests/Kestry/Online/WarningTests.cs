@@ -32,6 +32,8 @@ public sealed class WarningTests : IDisposable
             }
         },
         { "document \"Price\": nobody reads \"Coffe\" (is \"Coffee\" meant?)", static () => Read<PriceList>("""{"Coffe": 3, "Tea": {"Cup": 2}}""") },
+        { "document \"Price\": \"Coffee\" is 2.5 and should be a whole number; it is rounded", static () => Read<PriceList>("""{"Coffee": 2.5}""") },
+        { "document \"Price\": \"Cakes\" is [2, 3.5] and should be a list, each a whole number; it is rounded", static () => Read<PriceList>("""{"Cakes": [2, 3.5]}""") },
         { "document \"Price\": nobody reads \"Filters\"", static () => Read<PriceList>("""{"Coffee": 3, "Filters": {}}""") },
         { "document \"Price\": Tea: nobody reads \"Cap\" (is \"Cup\" meant?)", static () => Read<PriceList>("""{"Tea": {"Cap": 2}}""") },
         { "document \"Lamp\": Filters: DateTimeFilter: Content[0]: nobody reads \"StartDate\"", static () => ReadWithDate("StartDate") },
@@ -102,6 +104,7 @@ public sealed class WarningTests : IDisposable
         protected override void LoadFromJsonFile(JsonFile document)
         {
             document.Read("Coffee", 0);
+            document.Read<List<int>>("Cakes", []);
             document.Read<Hashtable>("Tea", null)?.GetValue("Cup", 0);
         }
     }

@@ -17,9 +17,16 @@ public static class JsonFileExtensions
     public static T? Read<T>(this JsonFile document, string key, T? defaultValue)
     {
         if (!document.ContainsKey(key)) return defaultValue;
-        if (IDictionaryExtensions.TryConvert(document.Values[key], out T? value)) return value;
-        Log.WarnOnce($"document \"{document.FileKey}\": \"{key}\" {Misfit(document.Values[key], defaultValue)}");
+        var given = document.Values[key];
+        if (IDictionaryExtensions.TryConvert(given, out T? value))
+        {
+            if (IsRounded(given, typeof(T))) Tell($"{Mistake<T>(given)}; it is rounded");
+            return value;
+        }
+        Tell(Misfit(given, defaultValue));
         return defaultValue;
+
+        void Tell(string mistake) => Log.WarnOnce($"document \"{document.FileKey}\": \"{key}\" {mistake}");
     }
 
     /// <summary>By value, at every depth but for the hashes that the server adds.</summary>
@@ -50,7 +57,9 @@ public static class JsonFileExtensions
 
     /// <summary>For a message, behind the name of a value that does not fit.</summary>
     internal static string Misfit<T>(object? value, T? kept) =>
-        $"is {KestryJson.JSONEncode(value)} and should be {KindOf(typeof(T))}; it stays {(kept is null or ICollection ? "as it was" : KestryJson.JSONEncode(kept) ?? kept.ToString())}";
+        $"{Mistake<T>(value)}; it stays {(kept is null or ICollection ? "as it was" : KestryJson.JSONEncode(kept) ?? kept.ToString())}";
+
+    private static string Mistake<T>(object? value) => $"is {KestryJson.JSONEncode(value)} and should be {KindOf(typeof(T))}";
 
     private static string KindOf(Type type) => Type.GetTypeCode(Nullable.GetUnderlyingType(type) ?? type) switch
     {
@@ -60,7 +69,17 @@ public static class JsonFileExtensions
         >= TypeCode.SByte and <= TypeCode.UInt64 => "a whole number",
         TypeCode.String => "a text",
         _ when !type.IsAssignableTo(typeof(IEnumerable)) => type.Name,
-        _ => (type.IsAssignableTo(typeof(IDictionary)) ? "a table" : "a list") + ((type.GetElementType() ?? type.GetGenericArguments().LastOrDefault()) is { } each ? $", each {KindOf(each)}" : "")
+        _ => (type.IsAssignableTo(typeof(IDictionary)) ? "a table" : "a list") + (ElementOf(type) is { } each ? $", each {KindOf(each)}" : "")
+    };
+
+    private static Type? ElementOf(Type type) => type.GetElementType() ?? type.GetGenericArguments().LastOrDefault();
+
+    /// <summary>It has digits behind the point where a whole number is wanted.</summary>
+    private static bool IsRounded(object? value, Type type) => value switch
+    {
+        double number => number % 1 != 0 && Type.GetTypeCode(Nullable.GetUnderlyingType(type) ?? type) is >= TypeCode.SByte and <= TypeCode.UInt64,
+        ArrayList list => ElementOf(type) is { } each && list.Cast<object?>().Any(one => IsRounded(one, each)),
+        _ => false
     };
 
     private static bool AreEqual(object? a, object? b) => (a, b) switch
