@@ -46,7 +46,9 @@ public sealed class DesktopApp
     private void Tell(string text, string trace, LogKind kind)
     {
         if (kind == LogKind.Detail || kind == LogKind.Exception && GoesOn(trace)) return;
-        Console.Error.WriteLine($"{kind}: {(kind == LogKind.Exception ? trace : text)}");
+        // The text names whose step failed, which the trace's own first line does not know.
+        int place = kind == LogKind.Exception ? trace.IndexOf('\n') : -1;
+        Console.Error.WriteLine($"{kind}: {text}{(place < 0 ? "" : trace[place..])}");
     }
 
     /// <summary>What fails in each frame is told when it begins: its lines would hide the one that says why.</summary>
