@@ -11,7 +11,7 @@ public sealed class TextAsset : Asset
 }
 
 /// <summary>
-/// Loads content by its path. The same path gives the same shared instance; what isn't there is null, quietly but for pictures.
+/// Loads content by its path. The same path gives the same shared instance; what isn't there is null, quietly but for what is nearly called so.
 /// </summary>
 public static class Resources
 {
@@ -27,6 +27,8 @@ public static class Resources
     /// <summary>What is being made, as soon as others may refer to it.</summary>
     private static readonly Dictionary<ContentFile, EngineObject?> making = [];
     private static readonly Dictionary<ContentFile, Operation> underWay = [];
+    /// <summary>Some are asked for again and again: what else may be meant is looked for once.</summary>
+    private static readonly HashSet<string> missed = [];
     private static SceneAhead? ahead;
     /// <summary>Stands for the data of a file that could not be read: the log has it already.</summary>
     internal static readonly object Unreadable = new();
@@ -74,11 +76,13 @@ public static class Resources
     public static T? Load<T>(string path, Bundle? beside = null) where T : class
     {
         var found = Load(path, typeof(T), beside) as T;
-        bool isPicture = typeof(T) == typeof(Sprite) || typeof(T) == typeof(Texture);              // nobody would see that it is missing
-        if (found is null && isPicture && Files.Hint(path) is { Length: > 0 } hint) Log.WarnOnce($"there is no {typeof(T).Name} \"{path}\"{hint}");
+        if (found is null && IsMissedInSilence(typeof(T)) && missed.Add(path) && Files.Hint(path) is { Length: > 0 } hint) Log.WarnOnce($"there is no {typeof(T).Name} \"{path}\"{hint}");
         if (found is null) TellMisnamed(Files.At(path), typeof(T));
         return found;
     }
+
+    /// <summary>Whoever has no picture to show, or no line to say, goes on without it, and nobody would know why.</summary>
+    private static bool IsMissedInSilence(Type type) => type == typeof(Sprite) || type == typeof(Texture) || type.IsSubclassOf(typeof(SettingsAsset));
 
     public static object? Load(string path, Type type, Bundle? beside = null)
     {
@@ -199,6 +203,7 @@ public static class Resources
     internal static void Forget()
     {
         ahead = null;
+        missed.Clear();
         loaded.Clear();
         readings.Clear();
         underWay.Clear();

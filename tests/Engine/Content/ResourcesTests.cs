@@ -171,6 +171,16 @@ public sealed class ResourcesTests : IDisposable
     }
 
     [Fact]
+    public void Settings_whose_path_code_has_misspelt_are_told()
+    {
+        using var play = new Play();
+        content.Write("a/Recipes/Pie.asset.json", """{"type": "Recipe"}""");
+        Assert.Null(Resources.Load<Recipe>("Recipes/Pia"));
+        Assert.Null(Resources.Load<Recipe>("Recipes/Bread"));              // who asks may go without
+        Assert.Equal(["there is no Recipe \"Recipes/Pia\" (is \"Recipes/Pie\" meant?)"], play.Lines);
+    }
+
+    [Fact]
     public void A_sweep_lets_go_what_nobody_uses_but_settings_stay()
     {
         using var play = new Play();
