@@ -369,6 +369,15 @@ public sealed class AnotherAppTests : IDisposable
     }
 
     [Fact]
+    public void What_only_one_place_is_asked_for_is_told_where_it_lies_elsewhere()
+    {
+        using var content = ContentWith("CloudSaving/CloudKeys.asset.json", null, """{"type": "CloudKeys"}""");
+        File.Delete(Path.Combine(content.Path, "pairs/CloudSaving/CloudSaveKeys.asset.json"));
+        AppPlay.Begin(play);
+        Assert.Contains("pairs/CloudSaving/CloudKeys.asset.json: nobody reads it (is \"CloudSaving/CloudSaveKeys\" meant?)", play.Lines);
+    }
+
+    [Fact]
     public void Grown_ups_get_into_the_settings_of_any_app_and_back_into_its_world()
     {
         Start();
