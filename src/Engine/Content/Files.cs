@@ -126,6 +126,7 @@ public static class Files
     {
         [{ Kind: ".json" } text, ..] => $" ({text} is there, but no \".template\", \".asset\" or \".scene\" stands before its \".json\")",
         [var other, ..] => $" ({other} is there, but cannot be used)",
+        _ when At(Split(path).Path) is [var whole, ..] => $" (is \"{whole.Path}\" meant?)",             // it was written with its ending
         _ => Spelling.Hint(Clean(path), (folder.Length == 0 ? All : Below(folder)).Select(static file => file.Path))
     };
 

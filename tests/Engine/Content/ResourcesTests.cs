@@ -176,8 +176,9 @@ public sealed class ResourcesTests : IDisposable
         using var play = new Play();
         content.Write("a/Recipes/Pie.asset.json", """{"type": "Recipe"}""");
         Assert.Null(Resources.Load<Recipe>("Recipes/Pia"));
+        Assert.Null(Resources.Load<Recipe>("Recipes/Pie.asset.json"));
         Assert.Null(Resources.Load<Recipe>("Recipes/Bread"));              // who asks may go without
-        Assert.Equal(["there is no Recipe \"Recipes/Pia\" (is \"Recipes/Pie\" meant?)"], play.Lines);
+        Assert.Equal(["there is no Recipe \"Recipes/Pia\" (is \"Recipes/Pie\" meant?)", "there is no Recipe \"Recipes/Pie.asset.json\" (is \"Recipes/Pie\" meant?)"], play.Lines);
     }
 
     [Fact]
