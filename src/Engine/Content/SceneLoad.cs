@@ -13,6 +13,8 @@ public sealed class SceneLoad : Operation
 
     /// <summary>Its objects wake, or have woken.</summary>
     public bool HasObjects { get; private set; }
+    /// <summary>New objects join it, also those that its own ones make as they wake. One that comes alone does so anyway.</summary>
+    public bool BecomesActive { get; set; }
     /// <summary>None before it stands, and none when there is no such scene.</summary>
     public Scene? Scene { get; private set; }
     public override float Progress => IsDone ? 1 : blueprint is null ? 0 : 0.9f;
@@ -21,6 +23,7 @@ public sealed class SceneLoad : Operation
     internal SceneLoad(string nameOrIndex, LoadMode mode, bool activate, int priority = 0, bool isReadNow = false)
     {
         this.mode = mode;
+        BecomesActive = mode == LoadMode.Single;
         mayEnter = activate;
         if (Scenes.Find(nameOrIndex) is not { } file) FrameLoop.Post(() => Fail($"there is no scene \"{nameOrIndex}\"{Scenes.Hint(nameOrIndex)}"));
         else if (isReadNow)
@@ -54,7 +57,7 @@ public sealed class SceneLoad : Operation
         if (!mayEnter || blueprint is null || IsDone) return;
         HasObjects = true;
         var (name, index) = Scenes.Identify(blueprint.File);
-        Scene = Engine.Scene.Enter(name, index, blueprint.MakeRoots(), mode);
+        Scene = Engine.Scene.Enter(name, index, blueprint.MakeRoots(), mode, BecomesActive);
         Finish();
     }
 

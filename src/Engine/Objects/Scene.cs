@@ -81,7 +81,7 @@ public sealed class Scene
         return operation;
     }
 
-    internal static Scene Enter(string name, int buildIndex, IReadOnlyList<SceneObject> roots, LoadMode mode)
+    internal static Scene Enter(string name, int buildIndex, IReadOnlyList<SceneObject> roots, LoadMode mode, bool becomesActive)
     {
         var scene = new Scene(name, buildIndex) { IsLoaded = true };
         var old = mode == LoadMode.Single ? Loaded.ToArray() : [];
@@ -91,7 +91,7 @@ public sealed class Scene
             gone.IsLoaded = false;
             gone.Clear();
         }
-        if (mode == LoadMode.Single) Active = scene;
+        if (becomesActive) Active = scene;
         foreach (var root in roots)
         {
             root.BeTemplate(false);

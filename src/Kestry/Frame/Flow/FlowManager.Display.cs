@@ -72,8 +72,8 @@ public sealed partial class FlowManager
             // The very first screen comes at once: nothing else is there to be seen meanwhile.
             var scene = _viewStack.Count > 0 || action.Loading ? Scene.LoadAsync(node.Name ?? "", loadingMode) : Scene.LoadNow(node.Name ?? "", loadingMode);
             passage.Screen = scene;
-            // What its components make from now on without a parent goes with it. Popups come and go meanwhile.
-            if (_viewStack.Count == 0) scene.Completed += () => Scene.Active = scene.Scene ?? Scene.Active;
+            // What is made there without a parent goes with it. Popups come and go meanwhile.
+            if (_viewStack.Count == 0) scene.BecomesActive = true;
             yield return scene;
             loaded = FindView(node, scene.Scene);
             if (loaded is null)

@@ -83,6 +83,24 @@ public sealed class FlowManagerTests
         Assert.All(toys, static toy => Assert.Null(Objects.Find(toy)));
     }
 
+    /// <summary>Has a toy as soon as it wakes.</summary>
+    public sealed class ToyBox : Component
+    {
+        protected override void OnWake() => Objects.New("Hoop");
+    }
+
+    [Fact]
+    public void What_a_screen_makes_as_it_wakes_does_not_go_with_the_one_before()
+    {
+        using var stage = new FlowStage(files: new() { ["Scenes/B.scene"] = """{"objects": [{"name": "B", "components": [{"type": "NotingView"}, {"type": "ToyBox"}]}]}""" }).Launch();
+        foreach (var (action, isThere) in (ReadOnlySpan<(string, bool)>)[("B", true), ("P", true), ("CLOSE", true), ("A", false)])
+        {
+            stage.Trigger(action);
+            stage.Settle();
+            Assert.Equal(isThere, Objects.Find("Hoop") is not null);
+        }
+    }
+
     /// <summary>What happens when a screen begins the next action from within one of its own hooks.</summary>
     public static TheoryData<string, string, string, string, string> Turns => new()
     {
