@@ -147,7 +147,8 @@ public sealed class Scene
     private void EndRoots()
     {
         SceneObject[] there = [.. RootList];
-        for (int i = there.Length - 1; i >= 0; i--) Objects.DestroyNow(there[i]);
+        for (int i = there.Length - 1; i >= 0; i--)
+            if (there[i].Scene == this) Objects.DestroyNow(there[i]);          // another one's last step may have it kept
         WakesNewOnes = false;
         while (RootList.Count > 0) Objects.DestroyNow(RootList[^1]);
         WakesNewOnes = true;

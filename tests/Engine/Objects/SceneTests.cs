@@ -48,6 +48,25 @@ public sealed class SceneTests : IDisposable
         Assert.Null(Objects.Find("Balloon"));
     }
 
+    private sealed class Ferryman : Component
+    {
+        public SceneObject Passenger { private get; set; } = null!;
+        protected override void OnDestroyed() => Passenger.KeepAcrossScenes();
+    }
+
+    [Fact]
+    public void Who_is_kept_in_the_last_step_of_another_stays()
+    {
+        using var play = new Play();
+        var passenger = Objects.New("Passenger");
+        Objects.New("Ferryman").Add<Ferryman>().Passenger = passenger;
+        play.Step();
+        Scene.Unload(Scene.Active);
+        play.Step(2);
+        Assert.Null(Objects.Find("Ferryman"));
+        Assert.NotNull(Objects.Find("Passenger"));
+    }
+
     [Fact]
     public void A_scene_alone_takes_the_place_of_all_others()
     {
