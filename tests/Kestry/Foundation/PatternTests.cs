@@ -4,6 +4,7 @@ using Kestry.Debugging;
 using Kestry.Events;
 using Kestry.Patterns.Observer;
 using Kestry.Patterns.Pooling;
+using Kestry.Patterns.Pooling.Generic;
 using Kestry.Patterns.Singleton;
 using Kestry.Pausing;
 using Kestry.Utilities;
@@ -151,6 +152,16 @@ public sealed class PatternTests
     public sealed class Spark : Component
     {
         protected override void OnDisabled() => Get<GameObjectPoolTag>()?.Release();
+    }
+
+    private sealed record Card(int Pips);
+
+    [Fact]
+    public void Two_that_look_the_same_both_come_back()
+    {
+        var pool = new Pool<Card>(static () => new(1));
+        pool.Release(pool.Get(2));
+        Assert.Equal(2, pool.CountInactive);
     }
 
     [Fact]
