@@ -3,7 +3,7 @@ namespace Kestry.Characters;
 /// <summary>Makes an object a character, and knows the parts of it that others ask for.</summary>
 public sealed class CharacterBehaviour : Component, ICharacter
 {
-    /// <summary>Only what is listed here is found; of one that lists nothing, all that it carries.</summary>
+    /// <summary>Only what is listed here is found.</summary>
     [Authored] private List<Component> _components = [];
     [Authored] private string _id = "";
 
@@ -12,7 +12,6 @@ public sealed class CharacterBehaviour : Component, ICharacter
 
     public T? GetCachedComponent<T>() where T : class
     {
-        if (_components.Count == 0) return SceneObject?.InChildren<T>(inactive: true);
         foreach (var component in _components)
             if (component is T found && !IsMissing(component)) return found;
         return null;

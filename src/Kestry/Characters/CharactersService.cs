@@ -84,6 +84,7 @@ public sealed class CharactersService : ICharactersService, IDisposable
             return;
         }
         if (!string.Equals(character.ID, id, StringComparison.OrdinalIgnoreCase)) Log.WarnOnce($"the template of \"{id}\" has another _id, \"{character.ID}\": she is not found again, and each time one more comes");
+        if (character.GetCachedComponent<Component>() is null) Log.WarnOnce($"the template of \"{id}\" lists none of her components in \"_components\", such as \"#:CharacterNavigator\": nobody finds them");
         if (character.ID.Length > 0) _characters[character.ID] = character;
         Guard.Tell(CharacterLoaded, this, character);
     }

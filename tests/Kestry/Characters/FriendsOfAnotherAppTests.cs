@@ -15,10 +15,10 @@ public sealed class FriendsOfAnotherAppTests : IDisposable
         _content.Dispose();
     }
 
-    private CharactersService Invite(string id, string idInTemplate)
+    private CharactersService Invite(string id, string idInTemplate, string parts = "\"#:CharacterNavigator\"")
     {
         _content.Write("farm/Friend.template.json", $$"""
-            {"name": "Friend", "components": [{"type": "CharacterBehaviour", "_id": "{{idInTemplate}}"}, {"type": "CharacterNavigator"}, {"type": "Navigator"}]}
+            {"name": "Friend", "components": [{"type": "CharacterBehaviour", "_id": "{{idInTemplate}}", "_components": [{{parts}}]}, {"type": "CharacterNavigator"}, {"type": "Navigator"}]}
             """);
         _content.Write("farm/Card.asset.json", $$"""{"type": "CharacterDescriptorAsset", "_data": {"_id": "{{id}}", "_template": "Friend"} }""");
         var friends = new CharactersService([Resources.Load<CharacterDescriptorAsset>("Card")]);
@@ -27,7 +27,7 @@ public sealed class FriendsOfAnotherAppTests : IDisposable
     }
 
     [Fact]
-    public void Who_lists_none_of_her_parts_walks_where_she_is_sent()
+    public void Who_has_no_more_than_she_needs_walks_where_she_is_sent()
     {
         Objects.New("Yard").Add<NavigationMesh>().Outline = [new(-5, -5), new(5, -5), new(5, 5), new(-5, 5)];
         var friends = Invite("Duck", "Duck");
@@ -38,6 +38,14 @@ public sealed class FriendsOfAnotherAppTests : IDisposable
         duck.SetTarget(target);
         target.SetPosition(new(3, 0, 0));
         _play.StepUntil(() => Vector3.Distance(duck.SceneObject!.Transform.Position, target.Position) < 0.1f);
+    }
+
+    [Fact]
+    public void Who_lists_none_of_her_components_is_told()
+    {
+        Invite("Duck", "Duck", parts: "").Load("Duck");
+        _play.StepFor(0.1f);
+        Assert.Contains("lists none of her components", Assert.Single(_play.Lines));
     }
 
     [Theory]
