@@ -105,6 +105,7 @@ public sealed class InventoryServiceTests : IDisposable
     /// <param name="exchange">What the document says beside its ID.</param>
     [Theory]
     [InlineData("""  "Gain": {"Cap": 1}, "Loss": {"Hat": 3}  """, "Hat:2 Cap:1", null)]
+    [InlineData("""  "Gain": {"Cap": 1}, "Loss": {"Hat": 3}, "Names": {"en": "A new cap"}  """, "Hat:2 Cap:1", null)]
     [InlineData("""  "Gain": {"Lantern": 1}, "Loss": {"Hat": 3}  """, "Hat:5", "exchange \"Swap\": nobody defines an item \"Lantern\"")]
     [InlineData("""  "Gain": {"Jewels": 1, "Outfit": 1}, "Loss": {"Hat": 3}  """, "Hat:5", "pack \"Outfit\": nobody defines an item \"Unknown\"")]
     [InlineData("""  "Gain": {"Cap": 1}, "Loss": {"Hta": 3}  """, "Hat:5", "exchange \"Swap\": nobody defines an item \"Hta\" (is \"Hat\" meant?)")]

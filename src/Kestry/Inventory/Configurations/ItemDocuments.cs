@@ -93,16 +93,23 @@ public sealed class ItemExchangesConfiguration() : ItemDocument("ItemExchanges")
     private ItemExchange? Read(Hashtable table)
     {
         var exchange = new ItemExchange { ID = table.GetValue<string>("ID"), Gain = CountsOf(table, "Gain"), Loss = CountsOf(table, "Loss") };
+        bool hasBoth = exchange is { Gain: not null, Loss: not null };                // another table beside them is not one of them written wrong
         using var looking = new Reading();                   // what stands there under another name has not been read
         foreach (DictionaryEntry entry in table)
         {
-            var counts = entry.Key switch { "Gain" => exchange.Gain, "Loss" => exchange.Loss, _ => null };
-            bool isClear = entry.Value is Hashtable written ? counts?.Count == written.Count : entry.Value is null || entry.Key is not ("Gain" or "Loss");
+            bool isClear = entry.Key switch
+            {
+                "Gain" => IsWhole(exchange.Gain, entry.Value),
+                "Loss" => IsWhole(exchange.Loss, entry.Value),
+                _ => hasBoth || entry.Value is not Hashtable
+            };
             if (isClear) continue;
             PassOver($"\"{exchange.ID}\", whose \"{entry.Key}\" is not understood,");
             return null;
         }
         return exchange;
+
+        static bool IsWhole(IDictionary<string, int>? read, object? written) => written is null || written is Hashtable table && read?.Count == table.Count;
     }
 
     [Known]
