@@ -76,10 +76,11 @@ public sealed class CrossPromoController : Component
         DownloadTextures(configuration);
     }
 
+    protected override void OnDisabled() => HoldBackButton(false);
+
     protected override void OnDestroyed()
     {
         KestryInternetReachability.ReachabilityChanged -= OnReachabilityChanged;
-        HoldBackButton(false);
         _pictures.Destroy();
     }
 
