@@ -203,11 +203,14 @@ public static class Values
         var made = value.TryGetProperty("type", out var name) && Members.Of(type).Find("type") is null
             ? KnownTypes.Create(name.GetString() ?? "", type)
             : type.IsAbstract || type.IsInterface ? throw Expected($"a \"type\" that is a {type.Name}") : KnownTypes.Create(type);
-        if (before?.GetType() == made.GetType()) made = Copier.CopyRecord(before, made);
+        if (before?.GetType() == made.GetType() && !IsBlank(before)) made = Copier.CopyRecord(before, made);
         scope.FillRecord(made, value);
         (made as IAuthoredForm)?.OnAfterDeserialize();
         return made;
     }
+
+    /// <summary>A structure that nobody has given any values has none to keep: it would be without those of a new one.</summary>
+    private static bool IsBlank(object record) => record is ValueType && record.Equals(RuntimeHelpers.GetUninitializedObject(record.GetType()));
 
     private static Type ItemType(Type list) => Generic(list, typeof(IList<>))[0];
 

@@ -31,6 +31,7 @@ public sealed class BlueprintTests : IDisposable
     {
         [Authored] public Seat Seat;
         [Authored] public Ticket Ticket = new() { Place = "Harbour" };
+        [Authored] public ColorBlock Lamps;
     }
 
     /// <summary>The engine has one, too.</summary>
@@ -174,6 +175,15 @@ public sealed class BlueprintTests : IDisposable
             var (seat, ticket) = Objects.Copy(Resources.Load<SceneObject>(which)!).Get<Carriage>() is { } made ? (made.Seat, made.Ticket) : default;
             return $"{seat.Row} {seat.Name} {seat.Ticket.Place} {seat.Ticket.Price}, {ticket.Place} {ticket.Price}";
         }
+    }
+
+    [Fact]
+    public void What_is_left_out_of_a_structure_without_values_is_as_in_a_new_one()
+    {
+        using var play = new Play();
+        content.Write("room/Red.template.json", """{"name": "Red", "components": [{"type": "Carriage", "Lamps": {"Normal": "39324A"}}]}""");
+        var lamps = Resources.Load<SceneObject>("Red")!.Get<Carriage>()!.Lamps;
+        Assert.Equal(ColorBlock.Default, lamps with { Normal = Color.White });
     }
 
     [Theory]
