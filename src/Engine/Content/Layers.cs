@@ -25,7 +25,7 @@ public static class Layers
         int mask = 0;
         foreach (var name in of)
             if (Find(name) is >= 0 and var layer) mask |= 1 << layer;
-            else Log.WarnOnce(Explain(name));
+            else if (name.Length > 0) Log.WarnOnce(Explain(name));
         return mask;
     }
 

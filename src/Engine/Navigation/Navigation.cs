@@ -125,12 +125,15 @@ public static class Navigation
         return on.WithY(near.Y);
     }
 
+    /// <summary>No bit in an app without such a layer.</summary>
+    private static int Terrain => terrain ??= Layers.Find("Terrain") is >= 0 and var layer ? 1 << layer : 0;
+
     /// <summary>Puts a point of the plan onto the terrain, or to the height of its mesh where there is none.</summary>
     internal static Vector3 Lift(Vector2 at, NavigationMesh mesh, out Vector3 normal)
     {
         normal = Vector3.UnitY;
         float height = mesh.Transform.Position.Y;
-        if (!Physics.Raycast(new Ray(new Vector3(at.X, height + Sky, at.Y), -Vector3.UnitY), out var hit, Sky * 2, terrain ??= Layers.Mask("Terrain"), TriggerMode.Ignore)) return new Vector3(at.X, height, at.Y);
+        if (!Physics.Raycast(new Ray(new Vector3(at.X, height + Sky, at.Y), -Vector3.UnitY), out var hit, Sky * 2, Terrain, TriggerMode.Ignore)) return new Vector3(at.X, height, at.Y);
         normal = hit.Normal;
         return new Vector3(at.X, hit.Point.Y, at.Y);
     }

@@ -38,6 +38,7 @@ public sealed class FriendsOfAnotherAppTests : IDisposable
         duck.SetTarget(target);
         target.SetPosition(new(3, 0, 0));
         _play.StepUntil(() => Vector3.Distance(duck.SceneObject!.Transform.Position, target.Position) < 0.1f);
+        Assert.Empty(_play.Lines);
     }
 
     [Fact]
