@@ -244,6 +244,7 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
         toy.PlayAnimationClip(clips[1], new() { [AnimationParameters.WrapMode] = WrapMode.Loop });
         play.StepFor(2);
         Assert.True(toy.IsPlaying("New1"));
+        Assert.DoesNotContain(play.Lines, static line => line.Contains("has no parameter"));
     }
 
     [Fact]

@@ -70,9 +70,10 @@ public partial class KestryAnimator
         return null;
     }
 
+    /// <summary>By their numbers: a clip that took a free place has no trigger of its name, and that is no mistake.</summary>
     private void ResetTriggers()
     {
-        foreach (var clip in _animator!.Controller?.Clips ?? []) _animator.ResetTrigger(clip.Name);
+        foreach (var clip in _animator!.Controller?.Clips ?? []) _animator.ResetTrigger(Animator.Hash(clip.Name));
     }
 
     // ---- Defaults and controller ----
