@@ -156,10 +156,5 @@ public sealed class GiftsProvider : IRewardsProvider
     private IEnumerable<(string PackId, List<ItemCollection> Collections)> PacksWithCollections() =>
         _packToItemCollections.Where(static entry => Inventory.GetPack(entry.Key) is not null).Select(static entry => (entry.Key, entry.Value.Select(Inventory.GetCollection).ToList()));
 
-    private static VelloxItemDefinition<OrderedItem>? DefinitionOf(string id)
-    {
-        if (Inventory.GetDefinition(id) is VelloxItemDefinition<OrderedItem> definition) return definition;
-        if (Inventory.GetPack(id) is null) Log.WarnOnce($"a pack names \"{id}\", which is no item");
-        return null;
-    }
+    private static VelloxItemDefinition<OrderedItem>? DefinitionOf(string id) => Inventory.GetDefinition(id) as VelloxItemDefinition<OrderedItem>;
 }
