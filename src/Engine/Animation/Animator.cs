@@ -71,7 +71,7 @@ public sealed class Animator : Component
     private int Find(string name)
     {
         int hash = Hash(name);
-        if (Prepared?.Find(hash) < 0 && name.Length > 0) Log.WarnOnce($"\"{Name}\" has no parameter \"{name}\"{Spelling.Hint(name, Parameters.Select(static known => known.Name))}; it goes on as it is");
+        if (name.Length > 0 && Prepared?.IsNewlyMissed(hash) == true) Log.WarnOnce($"\"{Name}\" has no parameter \"{name}\"{Spelling.Hint(name, Parameters.Select(static known => known.Name))}; it goes on as it is");
         return hash;
     }
 

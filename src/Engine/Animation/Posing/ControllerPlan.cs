@@ -9,6 +9,7 @@ internal sealed class ControllerPlan
 
     private readonly Controller controller;
     private readonly Dictionary<int, int> places = [];
+    private readonly HashSet<int> missed = [];
 
     public Clip[] Clips { get; }
     /// <summary>Those of the controller's model, in whose place a body plays its own.</summary>
@@ -46,6 +47,9 @@ internal sealed class ControllerPlan
 
     /// <summary>-1 if there is none.</summary>
     public int Find(int hash) => places.GetValueOrDefault(hash, -1);
+
+    /// <summary>Asked for in vain for the first time: some ask in each frame.</summary>
+    public bool IsNewlyMissed(int hash) => !places.ContainsKey(hash) && missed.Add(hash);
 
     public int Find(string name, string user)
     {
