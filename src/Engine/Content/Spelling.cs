@@ -10,11 +10,14 @@ public static class Spelling
     {
         string? nearest = null;
         int fewest = int.MaxValue;
+        var end = "/" + written;
         foreach (var name in known)
         {
             if (name == written) return "";                 // it is there, and something else is wrong with it
             int begin = BeginOfDifference(written, name), most = Math.Max(1, (written.Length - begin) / 4);
-            int slips = name.EndsWith("/" + written, StringComparison.OrdinalIgnoreCase) ? 0 : Slips(written[begin..], name[begin..], most);
+            bool isEnd = name.EndsWith(end, StringComparison.OrdinalIgnoreCase);
+            if (!isEnd && Math.Abs(written.Length - name.Length) > most) continue;       // as most are, of thousands
+            int slips = isEnd ? 0 : Slips(written[begin..], name[begin..], most);
             if (slips <= most && slips < fewest && !IsNextInRow(written, name)) (nearest, fewest) = (name, slips);
         }
         return nearest is null ? "" : $" (is \"{nearest}\" meant?)";
