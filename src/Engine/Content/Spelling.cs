@@ -16,7 +16,6 @@ public static class Spelling
             if (name == written) return "";                 // it is there, and something else is wrong with it
             int begin = BeginOfDifference(written, name), most = Math.Max(1, (written.Length - begin) / 4);
             bool isEnd = name.EndsWith(end, StringComparison.OrdinalIgnoreCase);
-            if (!isEnd && Math.Abs(written.Length - name.Length) > most) continue;       // as most are, of thousands
             int slips = isEnd ? 0 : Slips(written[begin..], name[begin..], most);
             if (slips <= most && slips < fewest && !IsNextInRow(written, name)) (nearest, fewest) = (name, slips);
         }
@@ -52,17 +51,19 @@ public static class Spelling
     {
         if (Math.Abs(written.Length - name.Length) > most) return int.MaxValue;
         var slips = new int[written.Length + 1, name.Length + 1];
+        int fewestBefore = 0;
         for (int i = 0; i <= written.Length; i++)
+        {
+            int fewest = int.MaxValue;
             for (int j = 0; j <= name.Length; j++)
             {
-                if (i == 0 || j == 0)
-                {
-                    slips[i, j] = i + j;
-                    continue;
-                }
-                slips[i, j] = Math.Min(Math.Min(slips[i - 1, j], slips[i, j - 1]) + 1, slips[i - 1, j - 1] + (IsSame(i, j) ? 0 : 1));
+                slips[i, j] = i == 0 || j == 0 ? i + j : Math.Min(Math.Min(slips[i - 1, j], slips[i, j - 1]) + 1, slips[i - 1, j - 1] + (IsSame(i, j) ? 0 : 1));
                 if (i > 1 && j > 1 && IsSame(i, j - 1) && IsSame(i - 1, j)) slips[i, j] = Math.Min(slips[i, j], slips[i - 2, j - 2] + 1);
+                fewest = Math.Min(fewest, slips[i, j]);
             }
+            if (fewest > most && fewestBefore > most) return int.MaxValue;     // as with nearly all, of thousands: it gets no better
+            fewestBefore = fewest;
+        }
         return slips[written.Length, name.Length];
 
         bool IsSame(int i, int j) => char.ToUpperInvariant(written[i - 1]) == char.ToUpperInvariant(name[j - 1]);
