@@ -50,21 +50,24 @@ public static class Spelling
     private static int Slips(string written, string name, int most)
     {
         if (Math.Abs(written.Length - name.Length) > most) return int.MaxValue;
-        var slips = new int[written.Length + 1, name.Length + 1];
-        int fewestBefore = 0;
-        for (int i = 0; i <= written.Length; i++)
+        Span<int> row = new int[name.Length + 1], last = new int[name.Length + 1], lastButOne = new int[name.Length + 1];
+        for (int i = 0, fewestBefore = 0; i <= written.Length; i++)
         {
             int fewest = int.MaxValue;
             for (int j = 0; j <= name.Length; j++)
             {
-                slips[i, j] = i == 0 || j == 0 ? i + j : Math.Min(Math.Min(slips[i - 1, j], slips[i, j - 1]) + 1, slips[i - 1, j - 1] + (IsSame(i, j) ? 0 : 1));
-                if (i > 1 && j > 1 && IsSame(i, j - 1) && IsSame(i - 1, j)) slips[i, j] = Math.Min(slips[i, j], slips[i - 2, j - 2] + 1);
-                fewest = Math.Min(fewest, slips[i, j]);
+                row[j] = i == 0 || j == 0 ? i + j : Math.Min(Math.Min(last[j], row[j - 1]) + 1, last[j - 1] + (IsSame(i, j) ? 0 : 1));
+                if (i > 1 && j > 1 && IsSame(i, j - 1) && IsSame(i - 1, j)) row[j] = Math.Min(row[j], lastButOne[j - 2] + 1);
+                fewest = Math.Min(fewest, row[j]);
             }
             if (fewest > most && fewestBefore > most) return int.MaxValue;     // as with nearly all, of thousands: it gets no better
             fewestBefore = fewest;
+            var spare = lastButOne;
+            lastButOne = last;
+            last = row;
+            row = spare;
         }
-        return slips[written.Length, name.Length];
+        return last[name.Length];
 
         bool IsSame(int i, int j) => char.ToUpperInvariant(written[i - 1]) == char.ToUpperInvariant(name[j - 1]);
     }
