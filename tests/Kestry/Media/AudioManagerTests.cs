@@ -329,6 +329,7 @@ public sealed class AudioManagerTests : IDisposable
     [InlineData("fade 2 out 0.5 hum 0.1", "loop")]
     [InlineData("fade 2 out 0.5 remove fade 2 out 2", "")]
     [InlineData("fade 2 out 0.5 hum 1 out 2", "")]
+    [InlineData("faint 0.5 out 0.5 hum 0.1", "loop")]
     [InlineData("fade 0.5 mute 1", "")]
     [InlineData("fade 2 hush hold go 1", "")]
     [InlineData("fade 2 hush hold 1 unhush 1", "")]
@@ -343,6 +344,7 @@ public sealed class AudioManagerTests : IDisposable
         {
             ["hum"] = () => Audio.PlayLoopingSFX("Mill", begin, loop, end, 1, fadeIn: false),
             ["fade"] = () => Audio.PlayLoopingSFX("Mill", begin, loop, end, 1, fadeIn: true),
+            ["faint"] = () => Audio.PlayLoopingSFX("Mill", loop, 0.3f, fadeIn: false),
             ["other"] = () => Audio.PlayLoopingSFX("Mill", other, 1),
             ["end"] = () => Audio.StopLoopingSFX("Mill", fadeOut: false),
             ["out"] = () => Audio.StopLoopingSFX("Mill", fadeOut: true),
@@ -613,10 +615,20 @@ public sealed class AudioManagerTests : IDisposable
         _hall.Wait(0.3f);
         Assert.Equal(2, ended);
 
+        // Who waits for its end gets it, too, when nobody can hear it.
+        Audio.PauseVOSFX();
+        Audio.PlayVOSFX(_hall.Clip("other", 1));
+        _hall.Wait(2);
+        Assert.Equal((3, ""), (ended, _hall.Heard));
+        Audio.ResumeVOSFX();
+        _hall.Wait(0.5f);
+        Assert.Equal("other", _hall.Heard);
         Audio.EnableVO(false);
-        Audio.PlayVOSFX(_hall.Clip("other"));
+        ended = 0;
+        Audio.PlayVOSFX(_hall.Clip("third"));
+        Assert.Equal(1, ended);
         _hall.Wait(0.1f);
-        Assert.Equal("", _hall.Heard);
+        Assert.Equal((2, ""), (ended, _hall.Heard));
     }
 
     [Fact]

@@ -33,7 +33,8 @@ public sealed partial class AudioManager
         if (known is { IsLeaving: true } && known.LoopAudioSource?.Clip != loopClip) RemoveLoopingSFX(sfxTag);
         else if (known is not null)
         {
-            if (!known.IsLeaving) Log.Warning($"Can't play the looping SFX, \"{sfxTag}\" already exists in the AudioManager.");
+            if (known.IsLeaving) known.Volume = volume;
+            else Log.Warning($"Can't play the looping SFX, \"{sfxTag}\" already exists in the AudioManager.");
             known.Kill();
             Begin(known, volume, fadeIn);
             return;

@@ -22,23 +22,15 @@ public sealed partial class AudioManager
 
     public void PlayVOSFX(string path)
     {
-        if (IsVOSFXPaused || !IsVOEnabled) return;
-        if (UseAddressableVO && FindAddressableVO(path, UseLocalizedVO) is { Audio: not null } held) PlayVOSFX(held);
+        if (!IsVOEnabled) Speak(null, 0, null);              // and nothing is loaded
+        else if (UseAddressableVO && FindAddressableVO(path, UseLocalizedVO) is { Audio: not null } held) PlayVOSFX(held);
         else PlayVOSFX(FindVO(path, UseLocalizedVO));        // the same in all languages; what is nowhere is told
     }
 
     /// <summary>Gives the clip back as soon as it has been heard.</summary>
-    public void PlayVOSFX(AddressableAudioClip? audioClip)
-    {
-        if (audioClip?.Audio is { } clip) Speak(clip, _vosfxVolume, audioClip);
-    }
-
+    public void PlayVOSFX(AddressableAudioClip? audioClip) => Speak(audioClip?.Audio, _vosfxVolume, audioClip);
     public void PlayVOSFX(AudioClip? audioClip) => PlayVOSFX(audioClip, 1);
-
-    public void PlayVOSFX(AudioClip? audioClip, float aPercentVolumeAdjustment)
-    {
-        if (audioClip is not null) Speak(audioClip, _vosfxVolume * aPercentVolumeAdjustment, null);
-    }
+    public void PlayVOSFX(AudioClip? audioClip, float aPercentVolumeAdjustment) => Speak(audioClip, _vosfxVolume * aPercentVolumeAdjustment, null);
 
     public void StopVOSFX() => StopVOSFX(false);
 
@@ -64,13 +56,14 @@ public sealed partial class AudioManager
     public void PauseVOSFX() => Silence.Take(this, Sounds.Voices);
     public void ResumeVOSFX() => Silence.LetGo(this, Sounds.Voices);
 
-    private void Speak(AudioClip clip, float volume, AddressableAudioClip? held)
+    /// <summary>What nobody can hear is over in the next frame, and told to be: somebody may wait for it. During a pause it waits.</summary>
+    private void Speak(AudioClip? clip, float volume, AddressableAudioClip? held)
     {
-        if (IsVOSFXPaused || !IsVOEnabled) return;
+        if (clip is null && _vosfxAudioSource!.IsUnderWay) return;               // the end of another one will be told
         StopVOSFX(false);
         FallSilent();                                        // whoever heard of it may have begun something else
         (_vosfxAudioSource!.Clip, _vosfxAudioSource.Volume) = (clip, volume);
-        _vosfxAudioSource.Play();
+        if (IsVOEnabled) _vosfxAudioSource.Play();
         _addressableVOSFX = held;
         _vosfxUpdate = this.StartStoppableCoroutine(AwaitEnd(held), isPausable: true);
     }
