@@ -82,6 +82,15 @@ public sealed class TracingTests : IDisposable
         Assert.Equal((0, true), (tracing.FailureCount, tracing.IsTracingCompleted));
     }
 
+    [Fact]
+    public void A_letter_may_be_given_by_its_corners_alone()
+    {
+        tracing.PrepareForTracing([new(0, 20, 0), new(0, -20, 0), new(20, -20, 0)], new LineRendererTracingVisual(line), camera);
+        play.Hand.Drag(new(640, 560), new(640, 160), frames: 30);
+        play.Hand.Drag(new(640, 160), new(850, 160), frames: 30);
+        Assert.Equal((0, true), (tracing.FailureCount, tracing.IsTracingCompleted));
+    }
+
     [Theory, InlineData(0), InlineData(30)]
     public void An_i_is_done_when_its_dot_is_touched_also_by_who_looks_at_it_from_above(float degrees)
     {

@@ -42,10 +42,19 @@ public sealed class TracingHandler : Component, ITouchable
         (_tracingVisual, _camera) = (tracingVisual, tracingCamera);
         FailureCount = 0;
         _pointsToTrace.Clear();
-        foreach (var point in path)
-            if (_pointsToTrace.Count == 0 || Vector3.Distance(point, _pointsToTrace[^1]) >= Apart) _pointsToTrace.Add(point);
+        foreach (var point in path) AddWayTo(point);
         ResetPointsReached();
         _cursor?.Object.SetActive(true);
+    }
+
+    /// <summary>A finger only goes on to what is near: whoever gives the corners alone means the lines between them.</summary>
+    private void AddWayTo(Vector3 point)
+    {
+        var from = _pointsToTrace.Count > 0 ? _pointsToTrace[^1] : point;
+        float way = Vector3.Distance(from, point);
+        if (_pointsToTrace.Count > 0 && way < Apart) return;
+        int steps = _traceFailureRange > 0 ? (int)(way * 2 / _traceFailureRange) + 1 : 1;
+        for (int i = 1; i <= steps; i++) _pointsToTrace.Add(Vector3.Lerp(from, point, i / (float)steps));
     }
 
     public void ResetTracing()
