@@ -322,6 +322,7 @@ public sealed class KestryNetworkVideoPlayer : Component
             return;
         }
         _content?.SetActive(true);
+        player.AudioSource?.Group = null;                    // its picture would wait for it while all else is silent
         player.Play(film);
     }
 

@@ -1,4 +1,6 @@
+using Kestry.Advertisements;
 using Kestry.Core;
+using Kestry.KestryNetwork;
 using Kestry.Localization;
 using Kestry.Video;
 
@@ -92,6 +94,27 @@ public sealed class VideoResourceTests : IDisposable
         Assert.Equal((1, true), (Preferences.GetInt("Geese_ViewCount"), film.IsSkippable));
         film.Name = "Swans";
         Assert.Equal(("Swans", "Swans", false), (film.Clip.Name, film.Name, film.IsSkippable));
+    }
+
+    [Fact]
+    public void The_film_of_an_advertisement_goes_on_while_all_else_stands_still()
+    {
+        using var content = new ContentFolder();
+        content.Write("a/Screen.template.json", """
+            {"name": "Screen", "components": [{"type": "VideoPlayer"}, {"type": "AudioSource"}, {"type": "AudioSourceTarget", "_audioSource": "#"},
+             {"type": "KestryVideoPlayer", "_player": "#", "_audioTarget": "#"}, {"type": "UIScreen", "_videoPlayer": "#"}, {"type": "PlayerScreenLoader", "_screen": "#"},
+             {"type": "KestryNetworkVideoPlayer", "_loader": "#"}]}
+            """);
+        var film = Resources.Create<VideoResource>();
+        film.Clip = new VideoClip(_films.Make(30, 30, [Tone("eng", 1000)]));
+        var screen = Objects.Copy(Resources.Load<SceneObject>("Screen")!);
+        var ad = Objects.New("Ad").Add<AdHandler>();
+        ad.ManageAd([new() { Type = "Video" }], null, false);
+        _play.Step();
+        screen.Get<KestryNetworkVideoPlayer>()!.ShowVideoAd(new CachedAd(default, new("Toys")) { Video = film });
+        ad.PauseAudio();
+        _play.StepFor(0.5f);
+        Assert.InRange(screen.Get<VideoPlayer>()!.Frame, 5, 30);
     }
 
     [Theory]
