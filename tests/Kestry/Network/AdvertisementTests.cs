@@ -376,4 +376,14 @@ public sealed class AdvertisementTests : IDisposable
             Assert.Equal(isOn, TouchManager.Instance.IsHandlingTouches);
         }
     }
+
+    [Fact]
+    public void The_list_for_developers_can_be_put_away()
+    {
+        _stage = new();
+        AdvertisementConsole.ToggleGUIConsole(true);
+        _stage.Play.Step();
+        for (int x = 160; x < 1120; x += 12) _stage.Play.Hand.Tap(new(x, Display.Main.RenderingSize.Y - 140));         // along its buttons
+        Assert.False(AdvertisementConsole.ShowGUIConsole);
+    }
 }

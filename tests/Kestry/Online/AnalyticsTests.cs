@@ -108,6 +108,7 @@ public sealed class AnalyticsTests : IDisposable
     {
         var log = new List<string>();
         KestryTelemetry.AddEventHandler(new Listener(log));
+        Advertisements.AdvertisementConsole.ToggleGUIConsole(true);                // both are windows of their own
         Objects.New("Panel").Add<GuiTelemetryTest>();
         play.Step(2);
         for (int round = 0; round < 2; round++)              // how high a button is hangs on the machine's letters: an odd number of taps switches the first one off

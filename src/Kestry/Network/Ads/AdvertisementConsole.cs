@@ -106,6 +106,7 @@ public sealed class AdvertisementConsole : GUIWindow
         foreach (var level in Enum.GetValues<eLevel>())
             if (Gui.Button(level.ToString(), Buttons)) s_filter = level;
         if (Gui.Button("Clear", Buttons)) ClearConsole();
+        if (Gui.Button("Close", Buttons)) ToggleGUIConsole(false);             // other windows and the game lie under it
         Gui.EndHorizontal();
         s_scroll = Gui.BeginScroll(s_scroll, Gui.Skin.Box);
         foreach (var (level, text) in s_rows)

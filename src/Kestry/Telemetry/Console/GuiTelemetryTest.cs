@@ -11,7 +11,7 @@ public sealed class GuiTelemetryTest : Component
     protected override void OnEnabled() => Gui.Drawing += Draw;
     protected override void OnDisabled() => Gui.Drawing -= Draw;
 
-    private void Draw() => Gui.Window(1, new Rect(20, 20, 260, 260), DrawContent, "Telemetry test");
+    private void Draw() => Gui.Window(2, new Rect(20, 20, 260, 260), DrawContent, "Telemetry test");
 
     private void DrawContent(int id)
     {
