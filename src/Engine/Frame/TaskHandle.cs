@@ -62,7 +62,7 @@ public sealed class TaskHandle : IWait
                     return;
                 }
                 if (!goesOn) steps.Pop();
-                else if (current.Current is IEnumerable many) steps.Push(many.GetEnumerator());       // as a method may call its steps, too
+                else if (current.Current is IEnumerable many and not (IWait or string)) steps.Push(many.GetEnumerator());       // as a method may call its steps, too
                 else if (current.Current is IEnumerator nested) steps.Push(nested);
                 else if (current.Current is not IWait wait)
                 {

@@ -159,6 +159,7 @@ public sealed class TaskTests
     {
         { 0.5f, "Actor \"Actor\": a task cannot wait for a Single" },
         { System.Threading.Tasks.Task.CompletedTask, "Actor \"Actor\": a task cannot wait for a Task" },
+        { "a text", "Actor \"Actor\": a task cannot wait for a String" },
         { Wait.Seconds(0), "Actor \"Actor\": a task took 1000 steps in a frame" }
     };
 

@@ -277,6 +277,25 @@ public sealed class DownloaderTests : IDisposable
     }
 
     [Fact]
+    public void A_task_waits_for_all_of_them()
+    {
+        Hold("b.txt");
+        var bulk = AskForAll(true, "a.txt", "b.txt");
+        bool wentOn = false;
+        TaskRunner.Start(Await());
+        Play.StepFor(1);
+        Assert.False(wentOn);
+        downloader.AbortRequest(downloader.GetRequest("b.txt")!);
+        Play.StepUntil(() => wentOn);
+
+        System.Collections.IEnumerator Await()
+        {
+            yield return bulk;
+            wentOn = true;
+        }
+    }
+
+    [Fact]
     public void None_at_all_is_done_at_once()
     {
         AskForAll(true, "", "");
