@@ -71,6 +71,19 @@ public sealed class EffectTests : IDisposable
     }
 
     [Fact]
+    public void What_is_told_to_play_in_each_frame_plays()
+    {
+        var sparkles = Make();
+        (sparkles.Rate, sparkles.Loops, sparkles.StartLifetime) = (20, false, new(100));
+        for (int i = 0; i < 60; i++)
+        {
+            sparkles.Play();
+            play.Step();
+        }
+        Assert.InRange(sparkles.Count, 18, 21);
+    }
+
+    [Fact]
     public void Each_tap_has_its_puff()
     {
         var puff = Make();

@@ -31,6 +31,7 @@ public sealed class ParticleSystem : Renderer
     private float rest;                                      // of a particle that is due
     private bool isEmitting;
     private int builtIn = -1;
+    private int toldIn;                                     // the frame in which it was last told to play
     private uint seed;
     private Vector3 lastPlace;
 
@@ -99,10 +100,14 @@ public sealed class ParticleSystem : Renderer
     /// <summary>There is something to be seen, or will be.</summary>
     public bool IsAlive => isEmitting || Count > 0;
 
-    /// <summary>One that does not loop begins anew, with what is in the air beside it: each tap has its puff. A paused one goes on.</summary>
+    /// <summary>
+    /// One that does not loop begins anew, with what is in the air beside it: each tap has its puff. A paused one goes on, and so does one that is
+    /// told so in each frame.
+    /// </summary>
     public void Play(bool withChildren = true)
     {
-        if (!isEmitting || !Loops && !IsPaused) (Time, rest) = (0, 0);
+        if (!isEmitting || !Loops && !IsPaused && FrameLoop.FrameCount > toldIn + 1) (Time, rest) = (0, 0);
+        toldIn = FrameLoop.FrameCount;
         (isEmitting, IsPaused) = (true, false);
         if (withChildren) ForChildren(static child => child.Play(false));
     }
