@@ -69,6 +69,18 @@ public sealed class InterpolationTests : IDisposable
     }
 
     [Fact]
+    public void Hidden_on_its_way_it_arrives_afterwards()
+    {
+        Move(new(1, 0, 0)).StartAnimation();
+        play.StepFor(0.5f);
+        toy.SetActive(false);
+        play.StepFor(1);
+        toy.SetActive(true);
+        play.StepFor(0.6f);
+        Assert.Equal((1, 1), (toy.Transform.LocalPosition.X, arrived));
+    }
+
+    [Fact]
     public void Without_a_way_or_time_it_arrives_at_once()
     {
         Move(new(1, 0, 0), seconds: 0).StartAnimation();

@@ -27,6 +27,7 @@ public sealed class InterpolationAnimation : Component
     private SceneObject? _animatedObject;
     private Camera? _animatedCamera;
     private bool _canPause, _useUnscaledTime;
+    private IEnumerator? _way;
 
     private float Delta => _useUnscaledTime ? Clock.UnscaledDelta : Clock.Delta;
 
@@ -71,9 +72,14 @@ public sealed class InterpolationAnimation : Component
     {
         if (_isStarted) return;
         _isStarted = true;
-        if (_animatedObject != null && Object.ActiveInHierarchy) StartTask(MoveObject(_animatedObject));
-        else if (_animatedCamera != null) StartTask(MoveCamera(_animatedCamera));
+        if (!Object.ActiveInHierarchy) return;
+        if (_animatedObject != null) _way = MoveObject(_animatedObject);
+        else if (_animatedCamera != null) _way = MoveCamera(_animatedCamera);
+        _way?.MoveNext();
     }
+
+    /// <summary>No task: what is hidden on its way goes on from there when it is seen again.</summary>
+    protected override void Update() => _way?.MoveNext();
 
     /// <summary>What it moves stays where it is now.</summary>
     public void StopAnimation(bool callCompleteDelegate)
@@ -88,7 +94,6 @@ public sealed class InterpolationAnimation : Component
     private void End(bool isTold)
     {
         var (told, animated) = (InterpolationCompleted, _animatedObject ?? _animatedCamera?.Object);
-        StopAllTasks();
         Forget();
         Objects.Destroy(Object);
         if (isTold && animated is not null) Guard.TellEach(told, listener => listener(animated));
@@ -97,7 +102,7 @@ public sealed class InterpolationAnimation : Component
     private void Forget()
     {
         InterpolationCompleted = null;
-        (_animatedObject, _animatedCamera) = (null, null);
+        (_animatedObject, _animatedCamera, _way) = (null, null, null);
     }
 
     // ---- The way; it begins a frame later, so that its maker can still change where it leads ----
