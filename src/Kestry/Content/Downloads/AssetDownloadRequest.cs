@@ -216,7 +216,7 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
         }
         using var question = Prepare(WebRequest.Head(address));
         question.Send();
-        for (double end = Clock.Time + TimeoutDuration; !question.IsDone && Clock.Time < end;) yield return null;
+        for (double end = Clock.UnscaledTime + TimeoutDuration; !question.IsDone && Clock.UnscaledTime < end;) yield return null;
         answered(question);
     }
 
@@ -343,7 +343,7 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
 
         var routine = Routine;
         ulong received = 0;
-        double lastProgress = Clock.Time, poorSeconds = 0;
+        double lastProgress = Clock.UnscaledTime, poorSeconds = 0;
         while (!request.IsDone)
         {
             if (!Utilities.Reachability.IsInternetReachable)
@@ -356,8 +356,8 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
             yield return new WaitIfPaused(waitForEndOfFrame: true);
 
             if (handler.EstimatedSpeed < PoorConnectivityThresholdKbps) poorSeconds += Clock.Delta;
-            if (request.Downloaded > received) (received, lastProgress) = (request.Downloaded, Clock.Time);
-            if (Clock.Time - lastProgress > TimeoutDuration || poorSeconds > TimeoutDuration)
+            if (request.Downloaded > received) (received, lastProgress) = (request.Downloaded, Clock.UnscaledTime);
+            if (Clock.UnscaledTime - lastProgress > TimeoutDuration || poorSeconds > TimeoutDuration)
             {
                 failed(FailReason.TimeOut);
                 yield break;

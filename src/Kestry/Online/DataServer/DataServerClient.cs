@@ -257,7 +257,7 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
             yield break;
         }
         _waitingForRequests++;
-        _timeoutTime = Clock.Time + RequestTimeout;
+        _timeoutTime = Clock.UnscaledTime + RequestTimeout;
         using var exchange = WebRequest.Get(uri);
         yield return exchange.Send();
         _waitingForRequests = Math.Max(0, _waitingForRequests - 1);
@@ -268,7 +268,7 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
     // The answer may still come, and counts then.
     protected override void Update()
     {
-        if (_waitingForRequests > 0 && Clock.Time > _timeoutTime) HandleSendingError(DataServerRequestError.Unknown, $"{LogTag}: Request timeout:{RequestTimeout}");
+        if (_waitingForRequests > 0 && Clock.UnscaledTime > _timeoutTime) HandleSendingError(DataServerRequestError.Unknown, $"{LogTag}: Request timeout:{RequestTimeout}");
     }
 
     // ---- The answer ----

@@ -122,6 +122,7 @@ public sealed class DownloadTests : IDisposable
             _ => answer
         };
 
+        Clock.TimeScale = 0;                                 // also while an app's world stands still
         var request = content.Fetch("drum.txt", delta: 0.5f);
         Assert.Equal([$"drum.txt {reason}", "drum.txt completed"], content.Told);
         Assert.True(request is { Failed: true, IsComplete: false });

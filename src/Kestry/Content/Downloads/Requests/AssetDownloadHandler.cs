@@ -44,7 +44,7 @@ public sealed class AssetDownloadHandler : DownloadHandler
     public string Hash => Tag is { Length: 32 } tag && tag.All(char.IsAsciiHexDigitLower) ? tag : "";
 
     /// <summary>In kilobytes a second.</summary>
-    public double EstimatedSpeed => _bytesReceived / ((Clock.Time - _startTime) * 1024);
+    public double EstimatedSpeed => _bytesReceived / ((Clock.UnscaledTime - _startTime) * 1024);
 
     protected override float? Progress => _isComplete ? 1 : _contentLength == 0 ? 0 : (float)((double)(_bytesReceived + _previousBytesReceived) / (_contentLength + _previousBytesReceived));
 
@@ -88,7 +88,7 @@ public sealed class AssetDownloadHandler : DownloadHandler
 
     protected override void ReceiveContentLength(ulong length)
     {
-        (_contentLength, _startTime) = ((long)length, Clock.Time);
+        (_contentLength, _startTime) = ((long)length, Clock.UnscaledTime);
         if (_request!.Status == 200) (HasResumed, _previousBytesReceived) = (false, 0);          // it is another version by now, and comes whole
     }
 
