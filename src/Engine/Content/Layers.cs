@@ -7,9 +7,14 @@ namespace Engine;
 /// </summary>
 public static class Layers
 {
+    private const int UI = 5;
+
     private static string?[]? names;
 
-    static Layers() => Statics.Resetting += () => names = null;
+    static Layers() => Statics.Resetting += static () => (names, OfScreens) = (null, 1 << UI);
+
+    /// <summary>What lies there is shown with the screens, in front of the world. Whoever has a camera for them says which it sees.</summary>
+    public static LayerMask OfScreens { get; set; } = 1 << UI;
 
     /// <summary>-1 for an unknown name.</summary>
     public static int Find(string name) => Array.IndexOf(Names, name);
@@ -37,7 +42,7 @@ public static class Layers
         read[0] = "Default";
         read[1] = "TransparentFX";
         read[2] = "Ignore Raycast";
-        read[5] = "UI";
+        read[UI] = "UI";
         var from = new ContentFile?[32];
         foreach (var file in Files.At("Layers"))
             try

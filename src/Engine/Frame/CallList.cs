@@ -27,7 +27,11 @@ internal sealed class CallList<T>(Action<T> call) where T : Component
             try
             {
                 for (; i < members.Count; i++)
-                    if (members[i] is { } member) call(member);
+                    if (members[i] is { } member)
+                    {
+                        using var turn = new Clock.Turn(member);
+                        call(member);
+                    }
             }
             catch (Exception e)
             {

@@ -2,18 +2,25 @@ using System.Diagnostics;
 
 namespace Engine;
 
-/// <summary>The time of the game. It moves only when a frame does, but for the real time.</summary>
+/// <summary>
+/// The time of the program. It moves only when a frame does, but for the real time. The world's may be slow or stand still, as under a menu; what lies on
+/// a screen, what is heard, and what <see cref="LeadsOnAttribute">leads on</see> does not follow that.
+/// </summary>
 public static class Clock
 {
     private static readonly long begin = Stopwatch.GetTimestamp();
+    private static float worldDelta;
 
-    /// <summary>Seconds since the last frame and since the start, at the speed of <see cref="TimeScale"/>.</summary>
-    public static float Delta { get; private set; }
+    /// <summary>Seconds since the last frame for whoever is at work: the world's in a step of one of its things, and <see cref="UnscaledDelta"/> in one of a screen's.</summary>
+    public static float Delta => IsReal ? UnscaledDelta : worldDelta;
+
+    /// <summary>Seconds of the world since the start. Moments are handed about, so this is the same for all; a screen notes <see cref="UnscaledTime"/>.</summary>
     public static double Time { get; private set; }
 
     public static float UnscaledDelta { get; private set; }
     public static double UnscaledTime { get; private set; }
 
+    /// <summary>How fast the world's time goes by.</summary>
     public static float TimeScale { get; set => field = Math.Max(0, value); } = 1;
 
     /// <summary>The physics' own time and step.</summary>
@@ -27,17 +34,43 @@ public static class Clock
     public static double RealTime => RealTimeSource();
     public static DateTime UtcNow => CalendarSource();
 
+    // ---- Whose time it is ----
+
+    /// <summary>For somebody who is not at work himself, such as the owner of a timer. Who is no part of any scene is taken for one of the world.</summary>
+    public static float DeltaOf(object? whose) => IsRealFor(whose, otherwise: false) ? UnscaledDelta : worldDelta;
+
+    internal static bool IsRealFor(object? whose, bool otherwise) => whose switch
+    {
+        AudioSource => true,
+        Component part => !part.Object.IsOfWorld,
+        SceneObject thing => !thing.IsOfWorld,
+        _ => otherwise
+    };
+
+    /// <summary>Whoever is at work lives on real time.</summary>
+    internal static bool IsReal { get; private set; }
+
+    /// <summary>Somebody is at work until this ends.</summary>
+    internal readonly ref struct Turn : IDisposable
+    {
+        private readonly bool before = IsReal;
+
+        public Turn(bool isReal) => IsReal = isReal;
+        public Turn(Component whose) : this(!whose.Object.IsOfWorld) { }
+        public void Dispose() => IsReal = before;
+    }
+
     internal static void Advance(float seconds)
     {
         UnscaledDelta = seconds;
         UnscaledTime += seconds;
-        Delta = seconds * TimeScale;
-        Time += Delta;
+        worldDelta = seconds * TimeScale;
+        Time += worldDelta;
     }
 
     internal static void Reset()
     {
-        Delta = UnscaledDelta = 0;
+        worldDelta = UnscaledDelta = 0;
         Time = UnscaledTime = FixedTime = 0;
         TimeScale = 1;
         FixedDelta = 1 / 60f;
@@ -51,3 +84,20 @@ public static class Clock
     private static DateTime SystemTime() => DateTime.UtcNow;
 #pragma warning restore RS0030
 }
+
+/// <summary>A moment to come, on the time of whoever waits for it.</summary>
+internal readonly record struct Moment(double At, bool IsReal)
+{
+    public static Moment In(double seconds, bool isReal) => new(Now(isReal) + seconds, isReal);
+
+    public bool HasCome => Now(IsReal) >= At;
+
+    private static double Now(bool isReal) => isReal ? Clock.UnscaledTime : Clock.Time;
+}
+
+/// <summary>
+/// The flow, a screen's root, a service: they go on while the world stands still, wherever they stand, and with them all components of the same object.
+/// What hangs below it goes by itself: it may be a whole place.
+/// </summary>
+[AttributeUsage(AttributeTargets.Class)]
+public sealed class LeadsOnAttribute : Attribute;

@@ -37,6 +37,7 @@ public sealed class TaskHandle : IWait
     internal void GoOn()
     {
         if (IsDone || FrameLoop.FrameCount < notBefore) return;
+        using var turn = new Clock.Turn(owner is null || !owner.Object.IsOfWorld);
         try
         {
             if (!WaitsForEndOfFrame && waitsFor is { KeepsWaiting: true }) return;
@@ -86,15 +87,16 @@ public sealed class TaskHandle : IWait
 }
 
 /// <summary>A call that comes again and again.</summary>
-internal sealed class Repeating(Action call, double next, float interval, Component owner)
+internal sealed class Repeating(Action call, Moment next, float interval, Component owner)
 {
     public bool IsOver { get; set; }
 
     public void CallIfDue()
     {
-        while (!IsOver && !owner.IsGone && Clock.Time >= next)
+        while (!IsOver && !owner.IsGone && next.HasCome)
         {
-            next += Math.Max(interval, 1e-3f);
+            using var turn = new Clock.Turn(next.IsReal);
+            next = next with { At = next.At + Math.Max(interval, 1e-3f) };
             Guard.Run(call, owner);
         }
     }
@@ -106,7 +108,7 @@ public static class TaskRunner
     private static readonly List<TaskHandle> running = [];
     private static readonly List<Repeating> repeating = [];
 
-    /// <summary>A task that belongs to nobody and ends only with its last step.</summary>
+    /// <summary>A task that belongs to nobody and ends only with its last step, also while the world stands still.</summary>
     public static TaskHandle Start(IEnumerator steps)
     {
         var task = new TaskHandle(steps, null);
@@ -122,7 +124,7 @@ public static class TaskRunner
 
     internal static Repeating Repeat(Action call, float first, float interval, Component owner)
     {
-        var made = new Repeating(call, Clock.Time + first, interval, owner);
+        var made = new Repeating(call, Moment.In(first, !owner.Object.IsOfWorld), interval, owner);
         repeating.Add(made);
         return made;
     }

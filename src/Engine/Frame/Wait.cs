@@ -15,6 +15,7 @@ public static class Wait
 {
     public static readonly IWait EndOfFrame = new Until(static () => false);
 
+    /// <summary>On the time of whose task it is.</summary>
     public static IWait Seconds(float seconds) => new Pause(seconds, isReal: false);
     public static IWait RealSeconds(float seconds) => new Pause(seconds, isReal: true);
     public static IWait While(Func<bool> isSo) => new Until(isSo);
@@ -27,10 +28,8 @@ public static class Wait
 
     private sealed class Pause(float seconds, bool isReal) : IWait
     {
-        private double? end;
+        private Moment? end;
 
-        private double Now => isReal ? Clock.UnscaledTime : Clock.Time;
-
-        public bool KeepsWaiting => Now < (end ??= Now + seconds);
+        public bool KeepsWaiting => !(end ??= Moment.In(seconds, isReal || Clock.IsReal)).HasCome;
     }
 }

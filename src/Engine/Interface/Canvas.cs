@@ -41,6 +41,7 @@ public class Canvas : Renderer
         {
             field = value;
             fittedTo = default;
+            if (HasOwner) Object.OnPlaceChanged();
             FitToScreen();
         }
     }
@@ -92,6 +93,7 @@ public class Canvas : Renderer
     {
         base.OnEnabled();
         canvases.Add(this);
+        Object.OnPlaceChanged();
         FitToScreen();
         Reorder(Transform);
     }

@@ -34,7 +34,9 @@ public static class Guard
 
     internal static void Run(bool isNeeded, Component component, Action<Component> step)
     {
-        if (isNeeded) Run(step, component, component);
+        if (!isNeeded) return;
+        using var turn = new Clock.Turn(component);
+        Run(step, component, component);
     }
 
     /// <summary>Each listener hears it, in their order, whatever befalls the others.</summary>

@@ -5,7 +5,7 @@ namespace Engine;
 /// <summary>Makes, finds, copies and ends what stands in the scenes.</summary>
 public static class Objects
 {
-    private static readonly List<(EngineObject Object, double At)> ending = [];
+    private static readonly List<(EngineObject Object, Moment End)> ending = [];
 
     // ---- Make ----
 
@@ -91,7 +91,7 @@ public static class Objects
     {
         if (EngineObject.IsMissing(o)) return;
         if (o is Transform) throw new ArgumentException($"\"{o.Name}\": destroy the object, not its transform");
-        ending.Add((o, Clock.Time + Math.Max(0, delay)));
+        ending.Add((o, Moment.In(Math.Max(0, delay), Clock.IsRealFor(o, otherwise: true))));
     }
 
     public static void DestroyNow(EngineObject? o)
@@ -108,7 +108,7 @@ public static class Objects
         // What a destroyed step destroys in turn goes in the same sweep.
         int kept = 0;
         for (int i = 0; i < ending.Count; i++)
-            if (ending[i].At > Clock.Time) ending[kept++] = ending[i];
+            if (!ending[i].End.HasCome) ending[kept++] = ending[i];
             else DestroyNow(ending[i].Object);
         ending.RemoveRange(kept, ending.Count - kept);
     }

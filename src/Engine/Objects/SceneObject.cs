@@ -7,7 +7,8 @@ public sealed class SceneObject : EngineObject
 {
     private readonly List<Component> components = new(2);
     private Scene? scene;
-    private bool isEnding;
+    private bool isEnding, leadsOn;
+    private bool? isOnScreen;                               // unknown until somebody asks
 
     public Transform Transform { get; }
     public bool ActiveSelf { get; private set; } = true;
@@ -16,7 +17,11 @@ public sealed class SceneObject : EngineObject
     public int Layer
     {
         get;
-        set => field = value is >= 0 and < 32 ? value : throw new ArgumentOutOfRangeException(nameof(value), $"there is no layer {value}, but 0 to 31; a name that {nameof(Layers)} does not know has -1");
+        set
+        {
+            field = value is >= 0 and < 32 ? value : throw new ArgumentOutOfRangeException(nameof(value), $"there is no layer {value}, but 0 to 31; a name that {nameof(Layers)} does not know has -1");
+            OnPlaceChanged();
+        }
     }
 
     /// <summary>The scene it stands in, which for what is kept across scenes is one of its own; none for a template.</summary>
@@ -35,6 +40,28 @@ public sealed class SceneObject : EngineObject
         Transform = transform;
         transform.Join(this);
         components.Add(transform);
+    }
+
+    // ---- Whose time it lives on ----
+
+    /// <summary>It stands still with the world's time.</summary>
+    internal bool IsOfWorld => !leadsOn && !IsOnScreen;
+
+    private bool IsOnScreen => isOnScreen ??= Transform.Parent is { Object.IsOnScreen: true } || LiesOnScreen();
+
+    /// <summary>A rectangle lies where its canvas does, and that may stand in the world. Anything else is shown with the screens, or is not.</summary>
+    private bool LiesOnScreen()
+    {
+        if (Transform is not LayoutRect) return Layers.OfScreens.Has(Layer);
+        return InParents<Canvas>()?.Root is not { Mode: RenderMode.World } sheet || Layers.OfScreens.Has(sheet.Object.Layer);
+    }
+
+    /// <summary>It has come to lie elsewhere, and all below it.</summary>
+    internal void OnPlaceChanged()
+    {
+        if (isOnScreen is null) return;                     // then nobody has asked those below it, either
+        isOnScreen = null;
+        for (int i = 0; i < Transform.ChildCount; i++) Transform.Child(i).Object.OnPlaceChanged();
     }
 
     // ---- Components ----
@@ -61,6 +88,7 @@ public sealed class SceneObject : EngineObject
         component.Join(this);
         components.Add(component);
         HearsMeetings |= component.Kind.HasMeetings;
+        leadsOn |= component.Kind.LeadsOn;
     }
 
     /// <summary>For what cannot go on without it.</summary>

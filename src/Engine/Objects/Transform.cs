@@ -198,6 +198,7 @@ public class Transform : Component
         Touch();
         parent?.OnChildrenChanged();
         OnParentChanged();
+        Object.OnPlaceChanged();
         Object.Follow(parent?.Object.ActiveInHierarchy ?? !Object.IsTemplate);
 
         static float Part(float whole, float of) => of == 0 ? whole : whole / of;

@@ -129,6 +129,8 @@ public sealed class Sequence : Tween
         for (int i = parts.Count - 1; i >= 0; i--) parts[i].Tween?.BeginAgain();
     }
 
+    internal override object? Moved => Aimed ?? parts.Find(static part => part.Tween is not null).Tween?.Moved;
+
     /// <summary>One that rests goes with the last thing that it could move; a running one still has its calls to make.</summary>
     internal override bool HasLostTarget => base.HasLostTarget || !IsPlaying && !IsPart && HasNobodyLeft();
 

@@ -21,7 +21,8 @@ public abstract class Tween : IWait
     private int loops = 1;
     private int? lastLoop;                                  // an endless one that was told to complete ends with this loop
     private LoopKind loopKind;
-    private bool isKept, hasStart, hasBegun, isAtEnd;
+    private bool isKept, hasStart, hasBegun, isAtEnd, isUnscaled;
+    private readonly bool madeOnReal = Clock.IsReal;
 
     private protected Tween(object? target, float seconds)
     {
@@ -65,10 +66,10 @@ public abstract class Tween : IWait
         return this;
     }
 
-    /// <summary>Goes on while the game's time stands still.</summary>
+    /// <summary>Goes on while the world's time stands still, whatever it moves.</summary>
     public Tween Unscaled()
     {
-        IsUnscaled = true;
+        isUnscaled = true;
         return this;
     }
 
@@ -212,7 +213,9 @@ public abstract class Tween : IWait
 
     internal object? GivenId { get; private set; }
     internal object? Aimed { get; private set; }
-    internal bool IsUnscaled { get; private set; }
+    /// <summary>It lives on the time of what it moves, or else of who has made it.</summary>
+    internal bool IsReal => isUnscaled || Clock.IsRealFor(Moved, madeOnReal);
+    internal virtual object? Moved => Aimed;
     internal bool IsLate { get; private set; }
     /// <summary>Part of a sequence, which moves it.</summary>
     internal bool IsPart { get; private set; }

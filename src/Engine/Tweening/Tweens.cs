@@ -70,6 +70,10 @@ public static class Tweens
     {
         // Those that begin meanwhile have their first step in the next frame.
         for (int i = 0, count = alive.Count; i < count; i++)
-            if (alive[i] is { IsAlive: true, IsPart: false } tween && tween.IsLate == isLate) tween.Advance(tween.IsUnscaled ? Clock.UnscaledDelta : Clock.Delta);
+            if (alive[i] is { IsAlive: true, IsPart: false } tween && tween.IsLate == isLate)
+            {
+                using var turn = new Clock.Turn(tween.IsReal);
+                tween.Advance(Clock.Delta);
+            }
     }
 }

@@ -283,7 +283,7 @@ public sealed class VideoPlayer : Component
         double now = AudioClock.Dsp, passed = TimeSource == VideoTimeSource.Audio ? now - lastDsp : Clock.Delta;
         lastDsp = now;
         time += passed * Speed;
-        sound.Attune(TimeSource == VideoTimeSource.Audio ? Speed : Speed * Clock.TimeScale);
+        sound.Attune(TimeSource == VideoTimeSource.Audio || Clock.IsReal ? Speed : Speed * Clock.TimeScale);
         if (!sound.IsSounding) return;
         if (TimeSource == VideoTimeSource.Audio) time = sound.Time;
         else if (Math.Abs(sound.Time - time) > Drift)

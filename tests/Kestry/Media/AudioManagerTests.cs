@@ -68,6 +68,9 @@ public sealed class AudioManagerTests : IDisposable
     [InlineData("A 2 B 0.3 mute 2 sound 0.1", "B")]
     [InlineData("mute A 1 sound 0.1", "A")]
     [InlineData("A 2 mute B 1 sound 0.1", "B")]
+    // An app may stop its world, and has a menu with music of its own.
+    [InlineData("A 2 still B 2", "B")]
+    [InlineData("A 2 still stop 2", "")]
     // By its name, and after an introduction of three seconds.
     [InlineData("name 2 stop 0.5 name 2", "A")]
     [InlineData("name 2 B 0.5 name 2", "A")]
@@ -101,6 +104,7 @@ public sealed class AudioManagerTests : IDisposable
             ["hears"] = () => Audio.ShouldHandleFocusChange = true,
             ["mute"] = () => Audio.MuteMusic(),
             ["sound"] = () => Audio.MuteMusic(false),
+            ["still"] = static () => Clock.TimeScale = 0,
             ["duck"] = () => Audio.DuckMusic(duckedVolume: 0.2f, duckingInterval: 3, volumeChangePerSecond: 2)
         });
         Assert.Equal(heard, _hall.Heard);

@@ -74,6 +74,7 @@ public sealed class DrawerTests : IDisposable
     [InlineData("tab offline", "HIDE_WITHOUT_TRAY_BUTTON", "open player, close automatic"), InlineData("tab offline online", "HIDE_WITH_TRAY_BUTTON", "open player, close automatic")]
     [InlineData("tab leave", "HIDE_IMMEDIATE_WITHOUT_TRAY_BUTTON", "open player, close automatic"), InlineData("leave wait", "HIDE_IMMEDIATE_WITHOUT_TRAY_BUTTON", "")]
     [InlineData("tab unseen seen", "SHOW", "open player"), InlineData("tab elsewhere", "SHOW", "open player, close automatic, open startOpen")]
+    [InlineData("pause tab", "SHOW", "open player"), InlineData("pause tab tab", "HIDE_WITH_TRAY_BUTTON", "open player, close player")]
     public void It_opens_and_closes(string steps, string state, string told)
     {
         Begin(1, """ "TrayHiddenUntilCount": 0, "TrayClosedUntilCount": 9, "AllowTrayToClose": true """, more: """, "AutoOpenTime": 4""");
@@ -89,6 +90,7 @@ public sealed class DrawerTests : IDisposable
                     KestryInternetReachability.LookAgain();
                     break;
                 case "leave": Drawer.Disable(); break;
+                case "pause": Clock.TimeScale = 0; break;
                 case "unseen" or "seen": Drawer.SetVisible(step == "seen", instant: false); break;
                 case "elsewhere": Drawer.Enable("Other"); break;
             }
@@ -96,6 +98,7 @@ public sealed class DrawerTests : IDisposable
         }
         Assert.Equal(state, Drawer.CurrentState.ToString());
         Assert.Equal((state is "SHOW" or "HIDE_WITH_TRAY_BUTTON", state == "SHOW"), (IsSeen("Tab"), Drawer.Controller!.View!.IsTrayOpen));
+        Assert.Null(Drawer.Controller.View.Panel!.CurrentAnimation);              // it has arrived
         Assert.Equal(told, string.Join(", ", _diary.Events.Select(static line => line.Split(' ')).Where(static line => line[0].EndsWith("CrossPromoDrawer"))
             .Select(static line => line[0].StartsWith("Display") ? "open " + line[2].Split('=')[1] : "close " + line[4].Split('=')[1])));
     }

@@ -60,6 +60,7 @@ public sealed class CarouselTests : IDisposable
         var panel = _stage.New<KUIPanel>("Panel", 0, 0, 200, 100);
         var rect = (LayoutRect)panel.Transform;
         rect.Pivot = new(0.5f, 0);
+        Clock.TimeScale = 0;                                 // as under a pause menu
         panel.Show(() => _notes.Add("is there already"), snap: false);
         Assert.Equal("is there already", Notes());
 

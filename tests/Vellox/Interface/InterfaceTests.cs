@@ -51,16 +51,17 @@ public sealed class InterfaceTests
         play.StepUntil(static () => Objects.Find("MapButton")!.Transform.LocalScale.X < 0.97f, seconds: 17);
     }
 
-    [Theory, InlineData("_introStateID"), InlineData("_outroStateID")]
-    public void Nobody_stays_behind_a_loading_screen_that_waits_for_a_misspelt_state(string misspelt)
+    [Theory, InlineData("_introStateID", 25), InlineData("_outroStateID", 15)]
+    public void Nobody_stays_behind_a_loading_screen_that_waits_for_a_misspelt_state(string misspelt, float seconds)
     {
         using var content = new ContentFolder().WithGame();
         content.Write("test/Waves.template.json", $$$$"""{"name": "Waves", "template": "Interface/LoadingSea", "set": {":AnimationLoadingScreen": {"{{{{misspelt}}}}": "Inn"}}}""");
         using var play = new Play();
         var screen = Objects.Copy(Resources.Load<SceneObject>("Waves")!).Need<LoadingScreen>();
+        Clock.TimeScale = 0;                                 // as under a pause menu
         bool isGone = false;
         screen.Show(() => screen.Hide(() => isGone = true));
-        play.StepUntil(() => isGone, seconds: 25);
+        play.StepUntil(() => isGone, seconds);
         Assert.Contains(play.Lines, static line => line.Contains("Inn"));
     }
 

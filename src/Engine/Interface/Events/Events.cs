@@ -45,6 +45,7 @@ public static class Events
         {
             if (!handler.IsActiveAndEnabled) continue;
             isHeard = true;
+            using var turn = new Clock.Turn(handler);
             try
             {
                 Call(handler, kind, data);

@@ -2,6 +2,7 @@ using Kestry.Patterns.Observer;
 
 namespace Kestry.Patterns.Singleton;
 
+[LeadsOn]
 public abstract class SingletonComponent : SubjectObserver
 {
     protected override void OnDestroyed()

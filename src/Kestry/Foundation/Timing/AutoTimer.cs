@@ -19,7 +19,7 @@ public class AutoTimer : BaseTimer
     public override void UpdateTime()
     {
         if (EngineObject.IsMissing(_owner)) Dispose(true);
-        else if (IsStarted && !IsPaused && !IsHeld) UpdateTime(Clock.Delta);
+        else if (IsStarted && !IsPaused && !IsHeld) UpdateTime(Clock.DeltaOf(_owner));
     }
 
     protected override void Dispose(bool disposing)

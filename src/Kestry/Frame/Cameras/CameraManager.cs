@@ -126,7 +126,7 @@ public sealed class CameraManager : Component
         _cameraResizer.CalculateAspect();
         Guard.Tell(PreAwake);
         MainCamera = Create(MainCameraName);
-        Create(GUICameraName);
+        if (Create(GUICameraName) is { } gui) Layers.OfScreens = gui.CullingMask & ~(MainCamera?.CullingMask ?? LayerMask.None);
         Guard.Tell(PostAwake);
         RecalculateAspect();
         App.DisplaysChanged += FollowScreen;

@@ -16,7 +16,7 @@ public class SpringingPanel : ViewComponent
         AudioManager.Instance.PlayUISFX(_openingSound);
         var size = Transform.LocalScale;
         Transform.LocalScale = size * SmallAtFirst;
-        Transform.ScaleTo(size, Seconds).Ease(Ease.OutBack).Unscaled();
+        Transform.ScaleTo(size, Seconds).Ease(Ease.OutBack);
     }
 
     public override void CloseView(Dictionary<string, object?>? parameters)

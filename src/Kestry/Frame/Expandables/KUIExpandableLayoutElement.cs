@@ -101,7 +101,7 @@ public class KUIExpandableLayoutElement : KUILayoutElement
     private void Animate(float from, float to, float duration, Ease ease, Action whenDone)
     {
         _animation?.Kill();
-        _animation = Tweens.Value(from, to, duration, Apply).Ease(ease).Unscaled().Target(this).OnComplete(whenDone);
+        _animation = Tweens.Value(from, to, duration, Apply).Ease(ease).Target(this).OnComplete(whenDone);
     }
 
     private void Apply(float part)

@@ -9,6 +9,7 @@ public enum ViewStateId { Loaded, Opening, Opened, Closing, Closed, FocusLosing,
 /// A screen of the flow: the root component of a scene that is named like its object. The flow takes it through its life; whoever plays a
 /// transition overrides the step that starts it and calls the step that ends it when it is over.
 /// </summary>
+[LeadsOn]
 public class View : SubjectObserver
 {
     public string? Key { get; set; }

@@ -16,7 +16,7 @@ public class GraphicFader : Component
     public void CrossFadeAlpha(float targetAlpha, float duration, Ease easeType, Action? onComplete)
     {
         _fade?.Kill();
-        _fade = Tweens.Value(GetAlpha(), targetAlpha, duration, SetAlpha).Ease(easeType).Unscaled().Target(this);
+        _fade = Tweens.Value(GetAlpha(), targetAlpha, duration, SetAlpha).Ease(easeType).Target(this);
         if (onComplete is not null) _fade.OnComplete(onComplete);
     }
 

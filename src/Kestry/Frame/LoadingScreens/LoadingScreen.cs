@@ -4,6 +4,7 @@ namespace Kestry.LoadingScreens;
 /// Covers the display while something else takes its place. However early it is sent away, it comes first. This one shows and hides within the call;
 /// others fill the steps that start a sequence, and call <see cref="OnShown"/> and <see cref="OnHidden"/> when it has ended.
 /// </summary>
+[LeadsOn]
 public class LoadingScreen : Component
 {
     [Authored] private bool _destroyOnHidden = false;

@@ -28,9 +28,9 @@ internal sealed class Fling
     {
         float pixels = Display.Main.RenderingSize.Y / ScreenHeight, way = (finger - _finger) / pixels;
         if (!IsDragging && Math.Abs(way) <= KMouvementTrigger) return 0;
-        float gone = IsDragging ? way : 0, time = (float)(Clock.Time - _moved);
+        float gone = IsDragging ? way : 0, time = (float)(Clock.UnscaledTime - _moved);
         if (time > 0) _speed = Math.Clamp(gone / time, -KMaxSpeed, KMaxSpeed);
-        (_finger, _moved, _unit, IsDragging) = (finger, Clock.Time, pixels * LengthOfPixel(dragged), true);
+        (_finger, _moved, _unit, IsDragging) = (finger, Clock.UnscaledTime, pixels * LengthOfPixel(dragged), true);
         return gone * _unit;
     }
 
@@ -39,7 +39,7 @@ internal sealed class Fling
 
     public void End()
     {
-        IsGliding = Math.Abs(_speed) > KAutoMoveSpeedTrigger && Clock.Time - _moved < LongestStop;
+        IsGliding = Math.Abs(_speed) > KAutoMoveSpeedTrigger && Clock.UnscaledTime - _moved < LongestStop;
         IsDragging = false;
     }
 

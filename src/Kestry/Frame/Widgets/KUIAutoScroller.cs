@@ -44,7 +44,7 @@ public class KUIAutoScroller : Component
     {
         if (_scroller == null) return;
         _animation?.Kill();
-        _animation = Tweens.Value(_scroller.VerticalNormalized, GetVerticalNormalizedPosition(target), _animationDuration, to => _scroller.VerticalNormalized = to).Ease(_easeType).Unscaled().Target(_scroller);
+        _animation = Tweens.Value(_scroller.VerticalNormalized, GetVerticalNormalizedPosition(target), _animationDuration, to => _scroller.VerticalNormalized = to).Ease(_easeType).Target(_scroller);
     }
 
     /// <summary>0 is the lower end. What lies in the upper quarter brings the top into view.</summary>

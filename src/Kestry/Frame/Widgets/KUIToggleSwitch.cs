@@ -69,7 +69,7 @@ public class KUIToggleSwitch : KUIToggle
     {
         if (_stateIndicator == null) return;
         _animation?.Kill();
-        _animation = Tweens.Value(Value ? 0 : 1, Value ? 1 : 0, _animationDuration, Show).Ease(_easeType).Unscaled().Target(this);
+        _animation = Tweens.Value(Value ? 0 : 1, Value ? 1 : 0, _animationDuration, Show).Ease(_easeType).Target(this);
     }
 
     private void PlaceAtOnce()

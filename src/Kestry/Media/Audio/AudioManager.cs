@@ -6,6 +6,7 @@ namespace Kestry.Audio;
 /// All sound that comes from no place in the world: music, effects, voices and films. There is one for the whole program, made on first use and
 /// kept across scenes; once it is destroyed there is none any more, so that last steps of other things don't bring it back.
 /// </summary>
+[LeadsOn]
 public sealed partial class AudioManager : Component
 {
     public const string DefaultSFXPath = "Audio/SFX/", DefaultVOPath = "Audio/VO/", DefaultMusicPath = "Audio/Music/";

@@ -168,7 +168,7 @@ public sealed class UIImageAlpha : Component
 
     private IEnumerator Fade(KUIImage target)
     {
-        for (float alpha = _startAlpha; alpha < _endAlpha - 0.005f; alpha += (_endAlpha - alpha) * Math.Clamp(MathF.Sin(Clock.UnscaledDelta / _speed), 0, 1))
+        for (float alpha = _startAlpha; alpha < _endAlpha - 0.005f; alpha += (_endAlpha - alpha) * Math.Clamp(MathF.Sin(Clock.Delta / _speed), 0, 1))
         {
             target.Alpha = alpha;
             yield return null;

@@ -39,6 +39,7 @@ public sealed class AgeGatesTests
     public void The_tick_turns_green_when_the_age_is_complete_and_clearing_begins_anew()
     {
         using var stage = New("""{"AgeEnteredDelay": 2}""");
+        Clock.TimeScale = 0;                                  // the game stands still below the question
         stage.Ask(set: static builder => builder.FlowAction = "GO_TO_MIXED_AUDIENCE_AGE_GATE");
         var plain = Tick;
         stage.Type("4");

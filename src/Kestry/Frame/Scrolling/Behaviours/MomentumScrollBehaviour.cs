@@ -40,7 +40,7 @@ public class MomentumScrollBehaviour(ScrollItemController controller) : ScrollBe
     protected virtual void StartScrollMomentum(ScrollTouchController touch)
     {
         float way = Axis.Along(touch.DragPositionOffSet - ScrollStartPosition) * Axis.Sign;
-        double time = Clock.Time - ScrollStartTime;
+        double time = Clock.UnscaledTime - ScrollStartTime;
         if (way != 0 && time > 0) ScrollAtMomemtumVelocity((float)(way / time));
     }
 

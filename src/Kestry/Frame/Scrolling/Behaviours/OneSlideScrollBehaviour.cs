@@ -36,7 +36,7 @@ public class OneSlideScrollBehaviour(ScrollItemController controller) : ScrollBe
 
     private int ItemsToGo(ScrollTouchController touch)
     {
-        double time = Clock.Time - ScrollStartTime;
+        double time = Clock.UnscaledTime - ScrollStartTime;
         float way = Axis.Along(touch.DragPositionOffSet - ScrollStartPosition);
         if (time > 0 && Math.Abs(way) / time >= VelocityThreshold) return Math.Sign(way);
         way = Axis.Along(touch.DragPositionOffSet - _beginPosition);

@@ -82,7 +82,7 @@ public class ScrollBehaviour(ScrollItemController controller)
         ResetScrollState();
         ScrollStartPosition = PreviousPosition = touch.DragPositionOffSet;
         ScrollItemController.Rebase(PreviousPosition);
-        PreviousTime = ScrollStartTime = Clock.Time;
+        PreviousTime = ScrollStartTime = Clock.UnscaledTime;
         ScrollItemController.NotifyObservers(touch);
         return IsScrollable;
     }
@@ -102,7 +102,7 @@ public class ScrollBehaviour(ScrollItemController controller)
             }
         }
         (ScrollStartPosition, ScrollStartTime) = (PreviousPosition, PreviousTime);
-        (PreviousPosition, PreviousTime) = (place, Clock.Time);
+        (PreviousPosition, PreviousTime) = (place, Clock.UnscaledTime);
         ScrollItemController.FindSelectedComponent();
         if (IsScrollControllerMoved) ScrollItemController.NotifyObservers(touch);
     }

@@ -176,7 +176,7 @@ public sealed class AgeGateViewUi : Component, IAgeGateViewUi
     public void DoFailFeedback()
     {
         _failFeedback?.Kill(complete: true);
-        _failFeedback = Transform.PunchPosition(s_failPunch, 0.7f, vibrato: 10, elasticity: 0.3f).Unscaled();
+        _failFeedback = Transform.PunchPosition(s_failPunch, 0.7f, vibrato: 10, elasticity: 0.3f);
         AudioManager.Instance.PlaySFX(_exitGateFailSound);
     }
 
