@@ -26,7 +26,7 @@ public class BaseItemController : SubjectObserver
     public int SelectedIndex { get; protected set; } = -1;
     public List<SceneObject> ItemContainers { get; } = [];
     public bool IsInitialized { get; private set; }
-    /// <summary>So many at the most.</summary>
+    /// <summary>So many at the most, unless more are seen at once.</summary>
     [Authored] public int NbItemContainer { get; set; } = 10;
     /// <summary>The list begins with its first item at the begin clipping point, not at the centre.</summary>
     [Authored] public bool FirstItemAtBegin { get; set; } = true;
@@ -252,7 +252,7 @@ public class BaseItemController : SubjectObserver
     {
         if (_scrollData == null) return;
         _scrollData.ComponentList.RemoveAll(static item => item == null);      // those that have gone meanwhile
-        int items = _scrollData.ComponentList.Count, wanted = Math.Min(items, NbItemContainer);
+        int items = _scrollData.ComponentList.Count, wanted = Math.Min(items, Math.Max(NbItemContainer, CountSeenAtOnce()));
         if (items < ItemContainers.Count) ReduceContainerSize(items);
         else if (ItemContainers.Count < wanted) IncreaseContainerSize(wanted);
         else if (count >= 0)
@@ -261,6 +261,9 @@ public class BaseItemController : SubjectObserver
             NbItemContainer = count;
         }
     }
+
+    /// <summary>Of the items; the most that have room in the view.</summary>
+    protected virtual int CountSeenAtOnce() => 0;
 
     protected virtual void AdjustContainerSize(int count)
     {

@@ -14,9 +14,12 @@ public enum ScrollItemNotifyState { ItemSelected, ItemSnapped, ScrollFinished, S
 /// </summary>
 public class ScrollItemController : BaseItemController
 {
+    private const float Dust = 1e-4f;                        // part of the view's length
+
     private static readonly object[] s_news = [.. Enum.GetValues<ScrollItemNotifyState>().Cast<object>()];             // boxed once
 
     private ScrollBehaviour? _behaviour;
+    private float _laidOutFor;                               // the length of the view, whose ends may hang on the edges of the screen
 
     [Authored] public float MaxScrollableAngleInDegrees { get; set; } = 30;
     public float MaxScrollableAngleRatio { get; private set; }
@@ -148,7 +151,11 @@ public class ScrollItemController : BaseItemController
         }
     }
 
-    protected override void Update() => _behaviour?.Update();
+    protected override void Update()
+    {
+        if (HasItems && !IsScrolling && !IsItemControllerMoved && Math.Abs(ClippingDistance - _laidOutFor) > _laidOutFor * Dust) LayOut(ItemInPlace());
+        _behaviour?.Update();
+    }
 
     protected override void OnDestroyed()
     {
@@ -166,10 +173,14 @@ public class ScrollItemController : BaseItemController
     public virtual void ResetScrollController()
     {
         Initialize(false);
-        if (ScrollData == null) return;
+        if (ScrollData != null) LayOut(0);
+    }
+
+    private void LayOut(int item)
+    {
         ClearScrollController();
         AdjustNbItemContainer(-1);
-        InitContainers(0, false);
+        InitContainers(item, true);
     }
 
     protected override void ReduceContainerSize(int count)
@@ -249,6 +260,12 @@ public class ScrollItemController : BaseItemController
         return (Axis.LengthOf(bounds.Size) + shift + PaddingPerItem / 2) * 2;
     }
 
+    /// <summary>The one by which the list is laid out: at the beginning of the view, or at the centre.</summary>
+    private int ItemInPlace() => FirstItemAtBegin ? ScrollItemReferenceIndex[Enumerable.Range(0, ItemContainers.Count).MinBy(DistanceToBegin)] : GetSelectedComponentIndex();
+
+    private float DistanceToBegin(int container) =>
+        Math.Abs(Axis.Along(BeginClippingPoint!.Position) - PaddingPerItem - Axis.LengthOf(BoundsOf(container).Extents) - Axis.Along(BoundsOf(container).Center));
+
     /// <summary>0 if none shows it.</summary>
     public virtual int GetItemContainerIndex(int dataIndex) => Math.Max(0, Array.IndexOf(ScrollItemReferenceIndex, dataIndex));
 
@@ -307,9 +324,7 @@ public class ScrollItemController : BaseItemController
     public override void SnapToItem(int index)
     {
         Initialize(false);
-        if (!HasItems || index < 0 || index >= ScrollData!.ComponentList.Count) return;
-        ClearScrollController();
-        InitContainers(index, true);
+        if (HasItems && index >= 0 && index < ScrollData!.ComponentList.Count) LayOut(index);
     }
 
     public override void SnapToItem(string name)
@@ -334,6 +349,7 @@ public class ScrollItemController : BaseItemController
 
     protected override void InitContainers(int startItemIndex, bool isSnapping)
     {
+        _laidOutFor = ClippingDistance;
         EnableItemContainers(true);
         if (!HasItems) return;
         SelectedIndex = -1;
@@ -363,14 +379,33 @@ public class ScrollItemController : BaseItemController
     {
         if (!HasItems) return 0;
         if (!UseFixedSpacing) return GetTotalColliderSpace() + PaddingPerItem * (ShownCount - 1);
-        float distance = 0, scale = ItemContainers.Count == 0 ? 1 : Axis.LengthOf(ItemContainers[0].Transform.WorldScale);     // as they will stand in it
-        foreach (var item in ScrollData!.ComponentList)
-        {
-            Vector3 size = default, center = default;
-            GetScrollDataItemColliderInfo(item, item.ToBeDisplayed, ref size, ref center);
-            distance += Axis.LengthOf(size) * scale + PaddingPerItem;
-        }
+        float distance = 0;
+        foreach (var item in ScrollData!.ComponentList) distance += LengthOf(item) + PaddingPerItem;
         return distance;
+    }
+
+    /// <summary>As it will stand in a container.</summary>
+    private float LengthOf(ScrollDataItem item)
+    {
+        Vector3 size = default, center = default;
+        GetScrollDataItemColliderInfo(item, item.ToBeDisplayed, ref size, ref center);
+        return Axis.LengthOf(size) * (ItemContainers.Count == 0 ? 1 : Axis.LengthOf(ItemContainers[0].Transform.WorldScale));
+    }
+
+    /// <summary>Wherever the list stands: of the first and the last one only an edge need be seen.</summary>
+    protected override int CountSeenAtOnce()
+    {
+        var items = ScrollData!.ComponentList;
+        if (!UseFixedSpacing) return items.Count;            // they share the view
+        var lengths = items.ConvertAll(item => LengthOf(item) + FixedPadding);
+        int most = 0;
+        for (int first = 0; first < items.Count; first++)
+        {
+            int count = 1, end = IsLoopable ? items.Count : items.Count - first;
+            for (float between = FixedPadding; between < ClippingDistance && count < end; count++) between += lengths[(first + count) % items.Count];
+            most = Math.Max(most, count);
+        }
+        return most;
     }
 
     protected virtual float GetTotalColliderSpace()

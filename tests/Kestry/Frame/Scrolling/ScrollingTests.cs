@@ -281,6 +281,26 @@ public sealed class ScrollingTests
         Assert.Equal(3, tray.List.ItemContainers.Count);
     }
 
+    [Theory, InlineData(12, true), InlineData(12, false), InlineData(40, true)]
+    public void What_has_room_in_the_view_is_seen_however_many_there_are(int items, bool areGapsFixed)
+    {
+        using var play = new Play();
+        var tray = new Tray<ScrollItemController>(play, items, setUp: list => (list.FixedColliderSize, list.UseFixedSpacing) = (new(20), areGapsFixed));
+        Assert.StartsWith("0 1 2 3 4 5 6 7 8 9 10 11", tray.View());
+    }
+
+    /// <summary>Its ends go with the edges of the screen.</summary>
+    [Fact]
+    public void A_list_that_does_not_fit_any_more_scrolls()
+    {
+        using var play = new Play();
+        var tray = new Tray<ScrollItemController>(play, 4);
+        (tray.List.BeginClippingPoint!.Position, tray.List.EndClippingPoint!.Position) = (tray.Way(-150), tray.Way(150));
+        play.Step();
+        tray.Swipe(100, -100);
+        Assert.Equal(95, tray.PlaceOf(3));
+    }
+
     /// <summary>Another list may show them next, or already does.</summary>
     [Theory]
     [InlineData("list"), InlineData("page"), InlineData("list, once another shows them")]

@@ -321,7 +321,7 @@ public class ScrollBehaviour(ScrollItemController controller)
         var list = ScrollItemController;
         int way = upwards ? 1 : -1;
         float edge = Axis.Along((upwards ? list.BeginClippingPoint! : list.EndClippingPoint!).Position);
-        for (int pass = 0; pass < list.ItemContainers.Count; pass++)
+        for (int pass = 0; pass < ItemCount; pass++)         // after a wide pull each may have to come in more than once
         {
             int leaving = upwards ? TopIndex : BottomIndex, last = upwards ? BottomIndex : TopIndex;
             // What stands just outside is missing at the other end of a short list without ends.
