@@ -68,6 +68,24 @@ public sealed class DrawerTests : IDisposable
         Assert.Equal(state == "SHOW", _diary.Events.Exists(static line => line.StartsWith("DisplayCrossPromoDrawer location=Page open_reason=startOpen")));
     }
 
+    [Theory, InlineData(false), InlineData(true)]
+    public void In_a_window_that_gets_another_shape_it_is_as_large_as_if_it_had_begun_there(bool isOpen)
+    {
+        foreach (var name in (string[])["MainCamera", "GUICamera"]) _toys.Write($"Prefabs/Cameras/{name}.template", $$"""{"name": "{{name}}", "components": [{"type": "Camera"}]}""");
+        Kestry.Cameras.CameraManager.Init();
+        Begin(isOpen ? 2 : 1, "");
+        var board = (LayoutRect)Objects.Find("Board")!.Transform;
+        _toys.Play.StepFor(1);
+        foreach (var (width, scale) in ((float, float)[])[(1280, 4 / 3f), (960, 1), (1680, 1.75f)])
+        {
+            Display.Main.RenderingSize = new(width, 720);
+            App.ChangeDisplays();
+            _toys.Play.Step();
+            Assert.Equal(scale, board.LocalScale.X, 0.001f);
+            Assert.Equal(isOpen ? 0 : -100 * scale, board.AnchoredPosition.Y, 0.1f);
+        }
+    }
+
     [Theory]
     [InlineData("tab", "SHOW", "open player"), InlineData("tab tab", "HIDE_WITH_TRAY_BUTTON", "open player, close player"), InlineData("tab close", "HIDE_WITH_TRAY_BUTTON", "open player, close player")]
     [InlineData("close", "HIDE_WITH_TRAY_BUTTON", "close player"), InlineData("wait", "SHOW", "open automatic"), InlineData("offline wait", "HIDE_WITHOUT_TRAY_BUTTON", "")]

@@ -246,6 +246,20 @@ public sealed class OtherToysTests : IDisposable, IEventHandler
     }
 
     [Fact]
+    public void The_shelf_can_be_closed_in_a_window_that_is_higher_than_wide()
+    {
+        Display.Main.RenderingSize = new(960, 1040);
+        Begin();
+        play.Tap("Play");
+        play.Arrive("SaltmereBay");
+        play.OpenMap();
+        OpenShelf();
+        play.StepFor(1);
+        TapOn("Shelf", "Close");
+        play.StepUntil(() => Shelf is null);
+    }
+
+    [Fact]
     public void A_game_that_makes_room_for_the_shelf_goes_on_also_when_that_does_not_come()
     {
         Begin();

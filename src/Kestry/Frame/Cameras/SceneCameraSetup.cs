@@ -30,11 +30,8 @@ public sealed class SceneCameraSetup : SettingsAsset
     }
 
     /// <summary>On a screen of exactly the smallest ratio the cameras are right as they are.</summary>
-    public bool ShouldApplyCameraChanges()
-    {
-        var screen = Display.Main.RenderingSize;
-        return _respectSafeAreas && Math.Abs(screen.X / screen.Y - _minSupportAspectRatio) > float.Epsilon;
-    }
+    public bool ShouldApplyCameraChanges() =>
+        _respectSafeAreas && CameraManager.Instance.GUICamera is { } camera && Math.Abs(camera.Aspect - _minSupportAspectRatio) > float.Epsilon;
 
     public bool ContainsKeyForScene(string? sceneKey) => sceneKey is not null && _sceneKeys.Contains(sceneKey);
     public void ReloadDefaults() => CameraManager.Instance.ChangeOrthographicSize(_defaultCameraOrthographicSize);

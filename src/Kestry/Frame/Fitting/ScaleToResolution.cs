@@ -17,8 +17,7 @@ public sealed class ScaleToResolution : Component
 
     protected override void OnWake()
     {
-        var ratio = _defaultSize / Display.Main.RenderingSize;
-        float scale = Math.Max(ratio.X, ratio.Y) / Math.Min(ratio.X, ratio.Y);
+        float wider = ScreenUtility.Aspect * _defaultSize.Y / _defaultSize.X, scale = Math.Max(wider, 1 / wider);
         if (_anchor != ScaleToResolutionAnchor.None)
         {
             if (_cameraToUse == null) _cameraToUse = CameraManager.Instance.GUICamera;

@@ -17,6 +17,7 @@ public class AspectRatioTransform : Component
 
     protected override void OnWake()
     {
+        CameraManager.Init();                                // or nobody would tell
         CameraManager.OnOrthograpicCameraSizeChanged += FollowWindow;
         if (_rescaleOnAwake) Rescale();
     }
@@ -25,15 +26,15 @@ public class AspectRatioTransform : Component
 
     public void Rescale()
     {
-        if (_transformers.Count == 0 || CameraManager.Instance.GUICamera is not { } camera) return;
-        _previousAspectRatio = ToCode(camera.Aspect);
+        if (_transformers.Count == 0) return;
+        _previousAspectRatio = ToCode(ScreenUtility.Aspect);
         foreach (var transformer in _transformers) transformer.Apply(_previousAspectRatio);
     }
 
     /// <summary>Unless somebody else says when.</summary>
     private void FollowWindow()
     {
-        if (_previousAspectRatio != 0 && CameraManager.Instance.GUICamera is { } camera && ToCode(camera.Aspect) != _previousAspectRatio) Rescale();
+        if (_previousAspectRatio != 0 && ToCode(ScreenUtility.Aspect) != _previousAspectRatio) Rescale();
     }
 
     /// <summary>A ratio as a number that can be compared.</summary>

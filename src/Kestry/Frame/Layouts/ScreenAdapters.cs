@@ -15,11 +15,7 @@ public class OrientationSpecificScaler : Component
     }
 
     /// <summary>A square screen is neither.</summary>
-    public static bool IsEqualToScreenOrientation(Orientation orientation)
-    {
-        var screen = Display.Main.RenderingSize;
-        return orientation == Orientation.Portrait ? screen.X < screen.Y : screen.X > screen.Y;
-    }
+    public static bool IsEqualToScreenOrientation(Orientation orientation) => orientation == Orientation.Portrait ? ScreenUtility.Aspect < 1 : ScreenUtility.Aspect > 1;
 }
 
 /// <summary>Makes the cells of a grid with a fixed number of columns as wide as its container allows.</summary>

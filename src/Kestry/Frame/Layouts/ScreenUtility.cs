@@ -2,7 +2,10 @@ using Kestry.Cameras;
 
 namespace Kestry.UI;
 
-/// <summary>The screen as the camera of the interface sees it, in units of the world.</summary>
+/// <summary>
+/// The picture that shows the screens, in units of the world: a window of another shape has bars beside it, which are no part of it. Who keeps what
+/// follows from its size asks again on <see cref="CameraManager.OnOrthograpicCameraSizeChanged"/>.
+/// </summary>
 public static class ScreenUtility
 {
     private static float s_screenHeight, s_screenWidth;
@@ -24,6 +27,9 @@ public static class ScreenUtility
             return s_screenWidth;
         }
     }
+
+    /// <summary>Width to height. Before there is such a picture, the whole window counts.</summary>
+    public static float Aspect => (CameraManager.IsInstanceNull ? null : CameraManager.Instance.GUICamera)?.Aspect ?? Display.Main.RenderingSize.X / Display.Main.RenderingSize.Y;
 
     public static float HalfScreenHeight => ScreenHeight / 2;
     public static float HalfScreenWidth => ScreenWidth / 2;

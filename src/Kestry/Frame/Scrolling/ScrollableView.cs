@@ -49,6 +49,7 @@ public class ScrollableView : Subject, ITouchable
         TouchableComponent = new TouchableComponent(this, swallowsTouches: false);
         TouchableComponent.TouchHandler.HandleMultipleTouch = HandleMultiTouches;
         TouchableComponent.RegisterTouchComponent(TouchPriority);
+        CameraManager.OnOrthograpicCameraSizeChanged += Refit;
         _boxCollider = Get<BoxCollider>();
         Refresh();
         SnapTopOrLeft();
@@ -57,6 +58,7 @@ public class ScrollableView : Subject, ITouchable
     protected override void OnDestroyed()
     {
         base.OnDestroyed();
+        CameraManager.OnOrthograpicCameraSizeChanged -= Refit;
         TouchableComponent?.UnregisterTouchComponent();
         TouchableComponent = null;
     }
@@ -67,10 +69,15 @@ public class ScrollableView : Subject, ITouchable
         var (content, position, size, center) = (_content, _lastPosition, _scrollingObjectHalfSize, _scrollingObjectBoundCenter);
         Measure();
         if (content == _content && IsSame(Transform.Position, position) && IsSame(size, _scrollingObjectHalfSize) && IsSame(center, _scrollingObjectBoundCenter)) return;
-        Refresh();
-        MoveWithDelta(0);
+        Refit();
 
         static bool IsSame(Vector3 before, Vector3 now) => Vector3.DistanceSquared(before, now) < Dust;
+    }
+
+    private void Refit()
+    {
+        Refresh();
+        MoveWithDelta(0);
     }
 
     public virtual void Refresh()
@@ -101,9 +108,10 @@ public class ScrollableView : Subject, ITouchable
     /// <summary>Cuts off what sticks out of the screen, each time from the whole window.</summary>
     protected virtual void ClipBoxToScreen()
     {
-        if (_boxCollider == null || CameraManager.Instance.GUICamera is not { } camera) return;
+        float edge = IsVertical ? ScreenUtility.HalfScreenHeight : ScreenUtility.HalfScreenWidth;
+        if (_boxCollider == null || edge == 0) return;
         var axis = Axis;
-        float edge = camera.OrthographicSize * (IsVertical ? 1 : camera.Aspect), half = axis.LengthOf(_boxCollider.Size) / 2;
+        float half = axis.LengthOf(_boxCollider.Size) / 2;
         float place = axis.Along(Transform.Position - (ParentRoot == null ? Vector3.Zero : ParentRoot.Position)), middle = place + axis.Along(_boxCollider.Center);
         float end = middle - half - _cutAfter, beginning = middle + half + _cutBefore;
         float seenEnd = Math.Clamp(-edge, end, beginning), seenBeginning = Math.Clamp(edge, end, beginning);

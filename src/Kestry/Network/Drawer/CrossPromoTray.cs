@@ -1,5 +1,7 @@
 using System.Globalization;
 using Kestry.Audio;
+using Kestry.Cameras;
+using Kestry.KestryNetwork;
 using Kestry.UI.Components;
 using Kestry.Utilities;
 
@@ -15,6 +17,7 @@ public abstract class CrossPromoTray : Component
 
     private readonly Timer _second = new(1);
     private int _secondsInView;
+    private float _fittedTo;
 
     public event Action? TrayOpened, TrayClosed, TrayButtonFired, HideButtonFired;
     public event Action<bool>? Visible, Invisible;
@@ -40,7 +43,10 @@ public abstract class CrossPromoTray : Component
         UpdateTrayButton();
         SetCloseButtonVisible(false);
         SetToAnchor(CurrentPosition);                        // out of the picture, until a screen asks for it
+        CameraManager.OnOrthograpicCameraSizeChanged += FollowWindow;
     }
+
+    protected override void OnDestroyed() => CameraManager.OnOrthograpicCameraSizeChanged -= FollowWindow;
 
     protected void FireTrayButton() => Guard.Tell(TrayButtonFired);
     protected void FireHideButton() => Guard.Tell(HideButtonFired);
@@ -54,17 +60,33 @@ public abstract class CrossPromoTray : Component
         else SetToBottomAnchor();
     }
 
-    public void SetToTopAnchor() => PutAtEdge(isTop: true);
-    public void SetToBottomAnchor() => PutAtEdge(isTop: false);
+    public void SetToTopAnchor() => HideAtEdge(isTop: true);
+    public void SetToBottomAnchor() => HideAtEdge(isTop: false);
+
+    private void HideAtEdge(bool isTop)
+    {
+        PutAtEdge(isTop);
+        Panel?.HideImmediate(true);
+    }
+
+    /// <summary>Where it is seen, and where it hides from there.</summary>
     protected abstract void PutAtEdge(bool isTop);
+
+    private void FollowWindow()
+    {
+        if (_fittedTo == KestryNetworkHardwareSettings.LongerByShorter || CrossPromoDrawer.Instance.Configuration is not { } configuration) return;
+        UpdateTrayScale(configuration);
+        if (Panel is { IsHidden: false }) PutAtEdge(CurrentPosition == eTrayOrientation.TOP);
+        else SetToAnchor(CurrentPosition);
+    }
 
     /// <summary>A longer screen has more room.</summary>
     public void UpdateTrayScale(CrossPromoConfiguration configuration)
     {
         ArgumentNullException.ThrowIfNull(configuration);
-        var size = Display.Main.RenderingSize;
-        if (configuration.TrayScaler == 0 || configuration.TrayTargetAspectRatio == 0 || size.X < 1 || size.Y < 1) return;
-        float scale = configuration.TrayScaler * (Math.Max(size.X, size.Y) / Math.Min(size.X, size.Y)) / configuration.TrayTargetAspectRatio;
+        _fittedTo = KestryNetworkHardwareSettings.LongerByShorter;
+        if (configuration.TrayScaler == 0 || configuration.TrayTargetAspectRatio == 0) return;
+        float scale = configuration.TrayScaler * _fittedTo / configuration.TrayTargetAspectRatio;
         ScaleTo(scale);
         Guard.Tell(TrayScaleChange, scale);
     }

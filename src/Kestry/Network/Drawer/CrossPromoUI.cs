@@ -79,7 +79,6 @@ public sealed class CrossPromoUI : CrossPromoTray
     {
         if (Panel == null) return;
         (Panel.DisplayedPosition, Panel.HiddenPositionDiff) = (Vector3.Zero, new(0, isTop ? HiddenOffset : -HiddenOffset, 0));
-        Panel.HideImmediate(true);
         if (Root != null && (isTop ? TopScreenAnchor : BottomScreenAnchor) is { } anchor) Root.SetParent(anchor, keepWorld: false);
     }
 

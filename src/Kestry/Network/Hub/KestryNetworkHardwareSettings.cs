@@ -1,3 +1,5 @@
+using Kestry.UI;
+
 namespace Kestry.KestryNetwork;
 
 /// <summary>Shapes of screens. Templates lie in folders of these names.</summary>
@@ -9,7 +11,7 @@ public static class KestryNetworkHardwareSettings
     // In hundredths.
     private static readonly Dictionary<int, string> s_names = new() { [211] = "19:9", [200] = "2:1", [177] = "16:9", [172] = "160:93", [160] = "16:10", [133] = "4:3", [56] = "75:133" };
 
-    public static bool IsPortrait() => Display.Main.RenderingSize is var size && size.X < size.Y;
+    public static bool IsPortrait() => ScreenUtility.Aspect < 1;
 
     public static ePlayerAspect PlayerAspect
     {
@@ -27,5 +29,5 @@ public static class KestryNetworkHardwareSettings
 
     public static string GetAspectRatio() => s_names.GetValueOrDefault((int)(LongerByShorter * 100), "Others");
 
-    private static float LongerByShorter => Display.Main.RenderingSize is var size && size.X > 0 && size.Y > 0 ? Math.Max(size.X, size.Y) / Math.Min(size.X, size.Y) : 1;
+    public static float LongerByShorter => Math.Max(ScreenUtility.Aspect, 1 / ScreenUtility.Aspect);
 }

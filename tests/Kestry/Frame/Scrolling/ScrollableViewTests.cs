@@ -92,6 +92,20 @@ public sealed class ScrollableViewTests : IDisposable
         Assert.Equal(0, Gone(view));
     }
 
+    [Theory, InlineData(1024), InlineData(1366)]
+    public void Its_end_can_be_seen_also_when_the_screen_has_got_another_shape(float width)
+    {
+        var (view, content) = Open(isVertical: false, length: 6000);
+        view.Get<BoxCollider>()!.Size = new(4000, 200, 1);
+        view.IsClipBoxToScreen = true;
+        view.Refresh();
+        var screen = Kestry.Cameras.CameraManager.Instance.GUICamera!;
+        Display.Main.RenderingSize = new(width, 768);
+        App.ChangeDisplays();
+        view.SnapBottomOrRight();
+        Assert.Equal(screen.PixelRect.XMax, screen.WorldToScreen(content.Bounds.Max).X, 2f);
+    }
+
     [Fact]
     public void A_second_finger_does_not_make_it_leap()
     {

@@ -10,8 +10,7 @@ public sealed class AspectRatioHeightScaler : Component
 {
     protected override void OnWake()
     {
-        var screen = Display.Main.RenderingSize;
-        if (Transform is LayoutRect rect && OrientationSpecificScaler.IsEqualToScreenOrientation(Orientation.Portrait)) rect.SizeDelta = new(0, rect.SizeDelta.Y * screen.Y / screen.X);
+        if (Transform is LayoutRect rect && OrientationSpecificScaler.IsEqualToScreenOrientation(Orientation.Portrait)) rect.SizeDelta = new(0, rect.SizeDelta.Y / ScreenUtility.Aspect);
     }
 }
 
