@@ -30,7 +30,6 @@ public sealed class ResetHandler(params Action[] actions) : SettingsFunctionHand
         {
             IsLocalized = true, MessageText = "RESET_ALL_CONFIRM_MSG", ConfirmButtonText = "CONFIRM_BUTTON_MSG", CancelButtonText = "CANCEL_BUTTON_MSG"
         };
-        question.Cancelled += DialogPromptView.CloseView;
         question.Confirmed += () =>
         {
             DialogPromptView.CloseView();

@@ -14,7 +14,6 @@ public sealed class AppQuitConfirmationDialog : IConfirmationDialog
             IsLocalized = true, MessageText = "QUIT_CONFIRMATION_MESSAGE", ConfirmButtonText = "CONFIRM_BUTTON_MSG", CancelButtonText = "CANCEL_BUTTON_MSG"
         };
         dialog.Confirmed += SuspendProcessAfterDelay;
-        dialog.Cancelled += TriggerCloseAction;
         dialog.ShowDialog();
     }
 

@@ -2,7 +2,7 @@ using Kestry.Flow;
 
 namespace Kestry.UI;
 
-/// <summary>Describes a dialog and shows it. Its buttons do not close it: whoever hears of them does that.</summary>
+/// <summary>Describes a dialog and shows it. Whatever is pressed closes it.</summary>
 /// <example><code>
 /// var question = new DialogBuilder { MessageText = "Tidy up?", ConfirmButtonText = "Yes" };
 /// question.Confirmed += TidyUp;
@@ -30,6 +30,8 @@ public sealed class DialogBuilder
     /// <summary>Its texts are keys of the string tables.</summary>
     public bool IsLocalized { get; set; }
     public bool IsCloseButtonActive { get; set; } = true;
+    /// <summary>Only the cross closes it, and whoever hears of its other buttons.</summary>
+    public bool StaysOpen { get; set; }
     /// <summary>Says when the internet is gone, and lets nobody confirm until it is back.</summary>
     public bool IsInternetEnabled { get; set; }
     public string? CancelButtonText { get; set; }
@@ -68,6 +70,7 @@ public sealed class DialogBuilder
             [DialogPromptView.FlowParameterKeys.IsOverlayEnabled] = IsOverlayEnabled,
             [DialogPromptView.FlowParameterKeys.IsLocalized] = IsLocalized,
             [DialogPromptView.FlowParameterKeys.IsCloseButtonActive] = IsCloseButtonActive,
+            [DialogPromptView.FlowParameterKeys.StaysOpen] = StaysOpen,
             [DialogPromptView.FlowParameterKeys.IsInternetEnabled] = IsInternetEnabled,
             [DialogPromptView.FlowParameterKeys.IsConfirmButtonEnabled] = Confirmed is not null || !string.IsNullOrEmpty(ConfirmButtonText),
             [DialogPromptView.FlowParameterKeys.IsCancelButtonEnabled] = Cancelled is not null || !string.IsNullOrEmpty(CancelButtonText),

@@ -10,6 +10,7 @@ public class DialogPromptView : KUIView
 {
     private const int PhoneTextSize = 50;
     private const float LargestPhone = 6;                   // inches from corner to corner
+    private const float Air = 32;                           // above and below the sheet: the cross sticks out
     private const float UnreachableCloseButtonScale = 1.25f; // all that is left to do
     private const string NoInternetPopupMsgKey = "NO_INTERNET_POPUP_MSG";
 
@@ -18,6 +19,7 @@ public class DialogPromptView : KUIView
         public const string DynamicButtons = "DYNAMIC_BUTTONS", DynamicContent = "DYNAMIC_CONTENT";
         public const string IsBackgroundButtonEnabled = "IS_BACKGROUND_BUTTON_ENABLED", IsOverlayEnabled = "IS_OVERLAY_ENABLED";
         public const string IsLocalized = "IS_LOCALIZED", IsCloseButtonActive = "IS_CLOSE_BUTTON_ACTIVE", IsInternetEnabled = "IS_INTERNET_ENABLED";
+        public const string StaysOpen = "STAYS_OPEN";
         public const string IsConfirmButtonEnabled = "IS_CONFIRM_BUTTON_ENABLED", IsCancelButtonEnabled = "IS_CANCEL_BUTTON_ENABLED";
 
         public static class Actions
@@ -161,21 +163,12 @@ public class DialogPromptView : KUIView
         if (text.Length == 0 || action is null || _confirmButton == null) return;
         var button = Objects.Copy(_confirmButton, _confirmButton.Transform.Parent);
         button.Object.Name = $"{text}Button";
-        button.Released += _ => action();
+        button.Released += pressed => Answer(action, pressed);
         SetText(button.Text, text, _isLocalized);
     }
 
     private void SetupContent(Dictionary<string, object?>? parameters)
     {
-        var message = GetFlowParameterText(parameters, FlowParameterKeys.Text.Message);
-        ShowMessagePart(message);
-        SetText(_message, message, _isLocalized && message.Length > 0);
-        if (message.Length > 0) LimitSize(_message);
-
-        var longMessage = GetFlowParameterText(parameters, FlowParameterKeys.Text.ScrollableMessage);
-        SetActive(_scrollableMessageContainer, longMessage.Length > 0);
-        if (_scrollableMessage != null) _scrollableMessage.SetContent(_isLocalized && longMessage.Length > 0 ? KUIText.GetLocalizedText(longMessage, null) : longMessage);
-
         var title = GetFlowParameterText(parameters, FlowParameterKeys.Text.Title);
         if (title.Length == 0) SetActive(_titleContainer, false);
         else
@@ -186,13 +179,34 @@ public class DialogPromptView : KUIView
 
         foreach (var item in GetParameterValue<List<LayoutRect>>(FlowParameterKeys.DynamicContent) ?? []) TakeIn(item);
         if (_overlay != null) _overlay.SetActive(GetParameterValue<bool>(FlowParameterKeys.IsOverlayEnabled));
+        ShowMessage(GetFlowParameterText(parameters, FlowParameterKeys.Text.Message), _isLocalized);
     }
 
-    /// <summary>What a builder adds lies there, too. Alone it has no empty line above it.</summary>
-    private void ShowMessagePart(string message)
+    /// <summary>Last of all: one that would push the buttons off the screen scrolls.</summary>
+    private void ShowMessage(string message, bool isLocalized)
     {
+        var longMessage = GetFlowParameterText(_description, FlowParameterKeys.Text.ScrollableMessage);
+        ShowMessages(message, isLocalized, Read(longMessage, _isLocalized));
+        if (longMessage.Length == 0 && _scrollableMessage != null && IsTooHigh()) ShowMessages("", isLocalized, Read(message, isLocalized));
+    }
+
+    private void ShowMessages(string message, bool isLocalized, string longMessage)
+    {
+        // What a builder adds lies there, too. Alone it has no empty line above it.
         SetActive(_messageContainer, message.Length > 0 || _description?.GetValueOrDefault(FlowParameterKeys.DynamicContent) is List<LayoutRect> { Count: > 0 });
         if (_message != null) _message.Object.SetActive(message.Length > 0);
+        SetText(_message, isLocalized ? message : "", isLocalized: true);          // or the next change of the language would bring the first text back
+        if (!isLocalized) SetText(_message, message, isLocalized: false);
+        if (message.Length > 0) LimitSize(_message);
+        SetActive(_scrollableMessageContainer, longMessage.Length > 0);
+        if (_scrollableMessage != null) _scrollableMessage.SetContent(longMessage);
+    }
+
+    private bool IsTooHigh()
+    {
+        if (_messageContainer?.ParentRect is not { } sheet || sheet.Object.InParents<Canvas>()?.Transform is not LayoutRect screen) return false;
+        Layout.RebuildNow(sheet);
+        return sheet.Size.Y > screen.Size.Y - 2 * Air;
     }
 
     private void TakeIn(LayoutRect item)
@@ -204,20 +218,23 @@ public class DialogPromptView : KUIView
 
     // ---- Buttons ----
 
-    private void OnCancelButtonReleased(IKUIButton button) => Guard.Tell(_cancelled);
-    private void OnConfirmButtonReleased(IKUIButton button) => Guard.Tell(_confirmed);
+    private void OnCancelButtonReleased(IKUIButton button) => Answer(_cancelled, button);
+    private void OnConfirmButtonReleased(IKUIButton button) => Answer(_confirmed, button);
     protected virtual void OnCloseButtonReleased(IKUIButton button) => CloseView();
+
+    /// <summary>Who hears of it may close the dialog, or lead on from it: a second "close" would take the screen below with it.</summary>
+    private void Answer(Action? heard, IKUIButton button)
+    {
+        Guard.Tell(heard);
+        if (State == ViewStateId.Opened && !GetParameterValue<bool>(FlowParameterKeys.StaysOpen)) OnCloseButtonReleased(button);
+    }
 
     // ---- The internet comes and goes ----
 
     private void OnReachabilityChanged(bool isReachable)
     {
-        var message = GetFlowParameterText(_description, FlowParameterKeys.Text.Message);
-        if (_isLocalized && message.Length > 0) message = KUIText.GetLocalizedText(message, "") ?? "";
-        if (!isReachable) message = $"{KUIText.GetLocalizedText(NoInternetPopupMsgKey, "")}\n\n{message}";
-        ShowMessagePart(message);
-        SetText(_message, "", isLocalized: true);            // or the next change of the language would bring the first text back
-        SetText(_message, message, isLocalized: false);
+        var message = Read(GetFlowParameterText(_description, FlowParameterKeys.Text.Message), _isLocalized);
+        ShowMessage(isReachable ? message : $"{KUIText.GetLocalizedText(NoInternetPopupMsgKey, "")}\n\n{message}", isLocalized: false);
         if (_confirmButton != null && GetFlowParameterText(_description, FlowParameterKeys.Text.YesButton).Length > 0) _confirmButton.Interactable = isReachable;
         if (_closeButton != null) _closeButton.Transform.LocalScale = isReachable ? Vector3.One : new(UnreachableCloseButtonScale, UnreachableCloseButtonScale, 1);
     }
@@ -227,6 +244,8 @@ public class DialogPromptView : KUIView
     /// <summary>Texts that come from afar write a new line as a backslash and an n.</summary>
     private static string GetFlowParameterText(Dictionary<string, object?>? parameters, string key) =>
         parameters?.GetValueOrDefault(key) is string text ? text.Replace("\\n", "\n") : "";
+
+    private static string Read(string text, bool isLocalized) => isLocalized && text.Length > 0 ? KUIText.GetLocalizedText(text, "")! : text;
 
     private static void SetText(KUIText? label, string text, bool isLocalized)
     {

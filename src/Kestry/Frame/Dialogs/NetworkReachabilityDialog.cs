@@ -33,7 +33,6 @@ public static class NetworkReachabilityDialog
             IsLocalized = true, TitleText = LocalizationKeys.NetworkUnreachableDialogTitle, MessageText = LocalizationKeys.NetworkUnreachableDialogMessage,
             ConfirmButtonText = LocalizationKeys.DialogConfirmButton
         };
-        dialog.Confirmed += DialogPromptView.CloseView;
         dialog.Closed += onClosed;
         dialog.ShowDialog();
     }

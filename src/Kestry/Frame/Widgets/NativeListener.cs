@@ -13,12 +13,8 @@ public abstract class NativeListener : Component
 
     public static void RegisterListener<T>() where T : NativeListener, new() => Objects.New(typeof(T).Name).Add<T>();
 
-    protected void BuildDialogBox(string confirmationButtonText, string message)
-    {
-        var dialog = new DialogBuilder { IsLocalized = true, ConfirmButtonText = confirmationButtonText, MessageText = message };
-        dialog.Confirmed += static () => TriggerFlowAction(FlowActions.Close, null);
-        dialog.ShowDialog();
-    }
+    protected void BuildDialogBox(string confirmationButtonText, string message) =>
+        new DialogBuilder { IsLocalized = true, ConfirmButtonText = confirmationButtonText, MessageText = message }.ShowDialog();
 
     protected static void TriggerFlowAction(string action, Dictionary<string, object?>? parameters)
     {

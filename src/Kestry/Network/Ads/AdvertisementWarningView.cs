@@ -43,7 +43,6 @@ public class AdvertisementWarningView : View
     protected virtual void ShowAdvertisementMessageBox(eWarningViewAction action)
     {
         var dialog = new DialogBuilder { IsLocalized = true, MessageText = _dialogMessageKey, ConfirmButtonText = "CONFIRM_BUTTON_MSG", TextSizeOverride = 32 };
-        dialog.Confirmed += static () => FlowManager.Instance.TriggerAction(DialogBuilder.FlowActionKeys.Close);
         dialog.Closed += () =>
         {
             if (action == eWarningViewAction.MESSAGE_BOX_AGE_GATE && !AdvertisementHelper.HasBirthYear) ShowAdvertisementAgeGate();

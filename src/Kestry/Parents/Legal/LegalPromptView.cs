@@ -7,8 +7,6 @@ public sealed class LegalPromptView : DialogPromptView
 {
     public const string LegalConfig = "LEGAL_CONFIG", CloseAction = "CLOSE_LEGAL_PROMPT";
 
-    private const int LongestMessage = 280;                  // letters that a small screen has room for, besides everything else
-
     /// <summary>Hidden where there are no links.</summary>
     [Authored] private SceneObject? _linksParent = null;
     [Authored] private Transform? _linksAnchor = null;
@@ -17,17 +15,14 @@ public sealed class LegalPromptView : DialogPromptView
 
     private bool _multiTouch;
 
-    /// <summary>Then it has to scroll.</summary>
-    public static bool IsLong(string messageKey) => KUIText.GetLocalizedText(messageKey, "") is { Length: > LongestMessage };
-
     public override void OnViewLoaded(Dictionary<string, object?>? parameters)
     {
-        base.OnViewLoaded(parameters);
         if (parameters?.GetValueOrDefault(LegalConfig) is LegalPopupConfiguration popup)
         {
             SetupElements(popup.Links, _linksParent, _linksAnchor, _linkTemplate);
             if (_esrbLogo != null) _esrbLogo.SetActive(popup.ESRB.Show);
         }
+        base.OnViewLoaded(parameters);                       // it measures how much room the links leave for the message
         _multiTouch = Input.MultiTouch;
     }
 

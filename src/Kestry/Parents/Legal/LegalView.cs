@@ -32,21 +32,13 @@ public sealed class LegalView : View
     {
         var dialog = new DialogBuilder
         {
-            FlowAction = "GO_TO_LEGAL_PROMPT", IsLocalized = true, TitleText = popup.TitleKey, ConfirmButtonText = "CONFIRM_BUTTON_MSG",
+            FlowAction = "GO_TO_LEGAL_PROMPT", IsLocalized = true, TitleText = popup.TitleKey, MessageText = popup.MessageKey, ConfirmButtonText = "CONFIRM_BUTTON_MSG",
             IsCloseButtonActive = popup.ShowCloseButton,
             FlowParameters = { [LegalPromptView.LegalConfig] = popup }
         };
-        if (LegalPromptView.IsLong(popup.MessageKey)) dialog.ScrollMessageText = popup.MessageKey;
-        else dialog.MessageText = popup.MessageKey;
-        dialog.Confirmed += OnConfirmed;
+        dialog.Confirmed += LegalRequirementsManager.SaveLastShown;
         LegalPopupTelemetry.LogEvent("LegalPopup.PopupShown");
         dialog.ShowDialog();
-    }
-
-    private static void OnConfirmed()
-    {
-        LegalRequirementsManager.SaveLastShown();
-        FlowManager.Instance.TriggerAction(LegalPromptView.CloseAction);
     }
 
     private void OnClose()

@@ -91,12 +91,8 @@ public sealed class NativeWebViewManager : SingletonComponent<NativeWebViewManag
         CallbackHandler.User.Invoke(NativeWebViewOptionType.TimeoutCallback);
     }
 
-    internal static void Say(string textKey)
-    {
-        var dialog = new DialogBuilder { IsLocalized = true, MessageText = textKey, ConfirmButtonText = "CONFIRM_BUTTON_MSG", IsCloseButtonActive = false };
-        dialog.Confirmed += static () => FlowManager.Instance.TriggerAction(DialogBuilder.FlowActionKeys.Close);
-        dialog.ShowDialog();
-    }
+    internal static void Say(string textKey) =>
+        new DialogBuilder { IsLocalized = true, MessageText = textKey, ConfirmButtonText = "CONFIRM_BUTTON_MSG", IsCloseButtonActive = false }.ShowDialog();
 
     private void OnPageLoad() => CallbackHandler.User.Invoke(NativeWebViewOptionType.PageLoadedCallback);
 

@@ -21,13 +21,11 @@ public abstract class UrlAltPopupButtonEffect : OpenUrlButtonEffect
 
     public void OpenAlternatePopup()
     {
-        var dialog = new DialogBuilder
+        new DialogBuilder
         {
             TitleText = Title, MessageText = IsMessageTextScrollable ? "" : Text, ScrollMessageText = IsMessageTextScrollable ? Text : "",
-            ConfirmButtonText = KUIText.GetLocalizedText("CONFIRM_BUTTON_MSG", "")
-        };
-        dialog.Confirmed += static () => TriggerFlowAction(DialogBuilder.FlowActionKeys.Close, null);
-        dialog.ShowDialog();
+            ConfirmButtonText = KUIText.GetLocalizedText("CONFIRM_BUTTON_MSG", "OK")
+        }.ShowDialog();
     }
 }
 

@@ -37,9 +37,7 @@ public sealed class DialogTests : IDisposable
         builder.Closed += () => _told.Add("closed");
         if (!hears) return builder;
         builder.Confirmed += () => _told.Add("confirmed");
-        builder.Confirmed += DialogPromptView.CloseView;
         builder.Cancelled += () => _told.Add("cancelled");
-        builder.Cancelled += DialogPromptView.CloseView;
         return builder;
     }
 
@@ -51,9 +49,11 @@ public sealed class DialogTests : IDisposable
     [InlineData("Yes", "opened confirmed closed")]
     [InlineData("No", "opened cancelled closed")]
     [InlineData("Close", "opened closed")]
-    public void A_dialog_tells_what_was_pressed_and_that_it_is_closed(string button, string expected)
+    [InlineData("Yes", "opened closed", false)]
+    [InlineData("No", "opened closed", false)]
+    public void A_dialog_tells_what_was_pressed_and_that_it_is_closed(string button, string expected, bool isHeard = true)
     {
-        Builder().ShowDialog();
+        Builder(isHeard).ShowDialog();
         Settle();
         Assert.Equal(("DIALOG_PROMPT", "Shall we go in?\nIt is wet."), (Screen, Objects.Find("Message")!.Get<KUIText>()!.Value));
         _play.Tap(button);
@@ -103,6 +103,19 @@ public sealed class DialogTests : IDisposable
         Assert.Equal("DIALOG_PROMPT", Screen);
     }
 
+    [Theory, InlineData(40, true), InlineData(50, true), InlineData(60, false), InlineData(400, false)]
+    public void However_long_the_message_is_the_buttons_are_seen(int words, bool fits)
+    {
+        new DialogBuilder { TitleText = "Rain", MessageText = string.Join(' ', Enumerable.Repeat("puddle", words)), ConfirmButtonText = "Yes" }.ShowDialog();
+        Settle();
+        Assert.Equal((fits, !fits), (IsShown("Message"), IsShown("Content")));
+        Assert.All((string[])["Yes", "Close"], static button =>
+        {
+            var (middle, size) = Sight.Of(Objects.Find(button)!)!.Value;
+            Assert.InRange(middle.Y, size / 2, Display.Main.RenderingSize.Y - size / 2);
+        });
+    }
+
     [Fact]
     public void What_a_builder_adds_is_seen_without_a_message()
     {
@@ -123,10 +136,29 @@ public sealed class DialogTests : IDisposable
         Assert.Equal(("Rain", 50), (Objects.Find("Title")!.Get<KUIText>()!.Value, Objects.Find("Title")!.Get<KUIText>()!.MaxSize));
     }
 
+    /// <summary>The shop's note lies below it, or comes over it.</summary>
+    [Theory, InlineData("does nothing", "SHOP"), InlineData("closes it", "SHOP"), InlineData("leads on", "SHOP"), InlineData("keeps it", "DIALOG_PROMPT")]
+    public void Who_hears_of_a_press_may_see_to_the_dialog(string what, string screen)
+    {
+        if (what != "leads on") FlowManager.Instance.TriggerAction("NOTE");
+        Settle();
+        var builder = Builder();
+        builder.StaysOpen = what == "keeps it";
+        if (what == "closes it") builder.Confirmed += DialogPromptView.CloseView;
+        if (what == "leads on") builder.Confirmed += static () => FlowManager.Instance.TriggerAction("NOTE");
+        builder.ShowDialog();
+        Settle();
+        _play.Tap("Yes");
+        Settle();
+        Assert.Equal(screen, Screen);
+    }
+
     [Fact]
     public void More_buttons_are_copies_of_the_one_that_confirms()
     {
         var builder = Builder();
+        builder.StaysOpen = true;
+        builder.Confirmed += DialogPromptView.CloseView;
         builder.AddButton("Maybe", () => _told.Add("maybe"));
         builder.AddButton("Maybe", () => _told.Add("twice"));
         builder.ShowDialog();
