@@ -306,6 +306,17 @@ public sealed class DrawerTests : IDisposable
     }
 
     [Fact]
+    public void A_toy_that_is_in_no_store_has_a_page_of_its_own()
+    {
+        OtherToys.Read<KestryNetworkCreativesConfiguration>("""{"Creatives": {"CCO": {"IconURI": [{"URI": "CCO_icon.png"}], "Url": "https://cobbler.example/"}}}""");
+        Begin(2, "");
+        var pages = new List<string>();
+        App.UrlOpener = address => pages.Add(address.AbsoluteUri);
+        Objects.FindFirst<CrossPromoItem>()!.OpenProductPage(eStoreLoading.OPEN_STORE);
+        Assert.Equal(["https://cobbler.example/"], pages);
+    }
+
+    [Fact]
     public void In_the_world_they_lie_in_the_order_of_their_document()
     {
         _toys.Write("Configs/KestryNetworkDrawer", """{"AppDetails": ["MGA", "CCO", "LLO"]}""");

@@ -126,15 +126,13 @@ public sealed class CrossPromoItem : Component
         var token = string.Join('_', KestryNetworkConfiguration.CampaignTokenPrefix, KestryNetworkUser.PlayerTierByLocale, KestryNetworkUser.PlayerSpendingTier, "Ico_Dra", location);
         _storeParameters.Clear();
         (_storeParameters["utm_campaign"], _storeParameters["utm_medium"], _storeParameters["utm_source"]) = (token, "Ico", "Drawer");
-        if (_storeKey is not { Length: > 0 } key || KestryNetworkService.Distributer is not { } store) return;
-        if (loadType == eStoreLoading.PRELOAD_STORE)
+        var link = KestryNetworkCreativesConfiguration.GetAppMetadata(_code)?.Url;
+        if (string.IsNullOrEmpty(_storeKey) && string.IsNullOrEmpty(link)) return;
+        if (loadType != eStoreLoading.PRELOAD_STORE)
         {
-            store.PreloadProductPage(key, _storeParameters);
-            return;
+            DrawerUserActivity.PromptStore(token);
+            DrawerUserActivity.OpenKQPromptDrawer();
         }
-        DrawerUserActivity.PromptStore(token);
-        DrawerUserActivity.OpenKQPromptDrawer();
-        if (loadType == eStoreLoading.OPEN_STORE) store.OpenProductPage(key, _storeParameters);
-        else store.OpenPreloadedProductPage(key, _storeParameters);
+        KestryNetworkHubAdService.OpenPage(link, _storeKey, loadType, _storeParameters);
     }
 }

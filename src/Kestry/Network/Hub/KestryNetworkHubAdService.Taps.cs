@@ -102,13 +102,19 @@ public sealed partial class KestryNetworkHubAdService
         s_storeParameters["utm_medium"] = kind;
         s_storeParameters["utm_source"] = cachedAd.IsPopup ? "HubInterstitial" : "Hub";
         if (loadType != eStoreLoading.PRELOAD_STORE) UserActivity.PromptStore(token);
-        if (!string.IsNullOrEmpty(link)) OpenExternalURL(link);
-        else if (cachedAd.TappedIcon?.StoreKey is { Length: > 0 } key && KestryNetworkService.Distributer is { } store)
+        OpenPage(link, cachedAd.TappedIcon?.StoreKey, loadType, s_storeParameters);
+    }
+
+    /// <param name="link">Of a toy that is in no store.</param>
+    internal static void OpenPage(string? link, string? key, eStoreLoading loadType, Dictionary<string, object> parameters)
+    {
+        if (!string.IsNullOrEmpty(link) && loadType != eStoreLoading.PRELOAD_STORE) OpenExternalURL(link);
+        else if (!string.IsNullOrEmpty(key) && KestryNetworkService.Distributer is { } store)
             switch (loadType)
             {
-                case eStoreLoading.PRELOAD_STORE: store.PreloadProductPage(key, s_storeParameters); break;
-                case eStoreLoading.OPEN_PRELOADED_STORE: store.OpenPreloadedProductPage(key, s_storeParameters); break;
-                default: store.OpenProductPage(key, s_storeParameters); break;
+                case eStoreLoading.PRELOAD_STORE: store.PreloadProductPage(key, parameters); break;
+                case eStoreLoading.OPEN_PRELOADED_STORE: store.OpenPreloadedProductPage(key, parameters); break;
+                default: store.OpenProductPage(key, parameters); break;
             }
     }
 }
