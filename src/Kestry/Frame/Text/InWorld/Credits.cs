@@ -84,7 +84,7 @@ public class Credits : Component, ITouchable
         FlushCredits();
         _lines ??= Read();
         _next = 0;
-        while (_next < Math.Min(MaxShown, _lines.Count)) AddLine(isFirstLayout: true);
+        while (_next < _lines.Count && (_next < MaxShown || !IsAutoScroll)) AddLine(isFirstLayout: true);      // only a roll that rises has room for more later
         if (_shown.Count == 0) Guard.TellEach(creditsOverCallBack, static listener => listener());
         else (OnCreditsOver, _isRolling) = (creditsOverCallBack, IsAutoScroll);
     }

@@ -148,4 +148,16 @@ public sealed class LetteringTests : IDisposable
         _play.StepUntil(() => ends > 0);
         Assert.Equal((1, names), (ends, Shown()));           // it loops
     }
+
+    [Theory, InlineData(true), InlineData(false)]
+    public void Everybody_is_named_however_many_they_are(bool rises)
+    {
+        using var folder = new ContentFolder();
+        folder.Write("test/XML/Credits/EN/Makers.xml", $"<credits>{string.Concat(Enumerable.Repeat("<text>Ann</text>", 130))}<text>Zoe</text></credits>");
+        var roll = Objects.New("Roll").Add<Credits>();
+        (roll.FileName, roll.CreditsTextLineObj, roll.IsAutoScroll, roll.ScrollSpeed) = ("Makers", Word("Line"), rises, 1000);
+        (roll.TopLimitTransform, roll.BottomLimitTransform) = (Objects.New("Top").Transform, Objects.New("Bottom").Transform);
+        roll.StartCredits(null);
+        _play.StepUntil(() => roll.Object.AllInChildren<TextMesh>().Any(static line => line.Value == "Zoe"), seconds: 30);
+    }
 }
