@@ -1,3 +1,6 @@
+using Kestry.Core;
+using Kestry.Localization;
+
 namespace Kestry.UI.Components.Text;
 
 /// <summary>Keeps a label within the box collider beside it: breaks it into lines, and makes its letters smaller until it fits.</summary>
@@ -104,6 +107,18 @@ public class LocalizedText : BoundedText
     {
         Initialize();
         RefreshText();
+        if (CoreServices.Get<ILocalizationService>() is { } service) service.LocaleUpdated += OnLocaleUpdated;
+    }
+
+    protected override void OnDestroyed()
+    {
+        base.OnDestroyed();
+        if (CoreServices.Get<ILocalizationService>() is { } service) service.LocaleUpdated -= OnLocaleUpdated;
+    }
+
+    private void OnLocaleUpdated(Locale locale)
+    {
+        if (LocalizedKey.Length > 0) RefreshText();          // what was written to it by hand stays
     }
 
     public virtual void SetKey(string key)

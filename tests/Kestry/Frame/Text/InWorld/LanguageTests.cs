@@ -31,4 +31,18 @@ public sealed class LanguageTests
         service.Locale = Locale.Parse("en");
         Assert.Equal((usual, 10f), (label.Font, label.CharacterSize));
     }
+
+    [Fact]
+    public void A_sign_speaks_another_language_as_soon_as_it_is_chosen()
+    {
+        using var play = new Play();
+        var service = new LocalizationService([]) { Locale = Locale.Parse("en") };
+        CoreServices.Set<ILocalizationService>(service);
+        var label = Objects.New("Sign").Add<TextMesh>();
+        label.Object.Add<LocalizedText>().LocalizedKey = "SETTINGS_CREDITS_LABEL";
+        play.Step(2);
+        Assert.Equal("Credits", label.Value);
+        service.Locale = Locale.Parse("de");
+        Assert.Equal("Mitwirkende", label.Value);
+    }
 }
