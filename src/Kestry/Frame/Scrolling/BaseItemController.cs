@@ -262,7 +262,7 @@ public class BaseItemController : SubjectObserver
         }
     }
 
-    /// <summary>Of the items; the most that have room in the view.</summary>
+    /// <summary>The most items that have room in the view.</summary>
     protected virtual int CountSeenAtOnce() => 0;
 
     protected virtual void AdjustContainerSize(int count)

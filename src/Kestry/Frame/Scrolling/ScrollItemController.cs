@@ -19,7 +19,7 @@ public class ScrollItemController : BaseItemController
     private static readonly object[] s_news = [.. Enum.GetValues<ScrollItemNotifyState>().Cast<object>()];             // boxed once
 
     private ScrollBehaviour? _behaviour;
-    private float _laidOutFor;                               // the length of the view, whose ends may hang on the edges of the screen
+    private float _viewLength, _laidOutFor;                  // its ends may hang on the edges of the screen
 
     [Authored] public float MaxScrollableAngleInDegrees { get; set; } = 30;
     public float MaxScrollableAngleRatio { get; private set; }
@@ -153,7 +153,10 @@ public class ScrollItemController : BaseItemController
 
     protected override void Update()
     {
-        if (HasItems && !IsScrolling && !IsItemControllerMoved && Math.Abs(ClippingDistance - _laidOutFor) > _laidOutFor * Dust) LayOut(ItemInPlace());
+        float length = ClippingDistance;
+        bool isSteady = length == _viewLength && !IsScrolling && !IsItemControllerMoved;       // its page may still be springing up
+        if (isSteady && HasItems && Math.Abs(length - _laidOutFor) > length * Dust) LayOut(ItemInPlace());
+        _viewLength = length;
         _behaviour?.Update();
     }
 
@@ -392,20 +395,11 @@ public class ScrollItemController : BaseItemController
         return Axis.LengthOf(size) * (ItemContainers.Count == 0 ? 1 : Axis.LengthOf(ItemContainers[0].Transform.WorldScale));
     }
 
-    /// <summary>Wherever the list stands: of the first and the last one only an edge need be seen.</summary>
+    /// <summary>Of the first and the last one only an edge need be seen. Without a spacing of their own all share the view.</summary>
     protected override int CountSeenAtOnce()
     {
         var items = ScrollData!.ComponentList;
-        if (!UseFixedSpacing) return items.Count;            // they share the view
-        var lengths = items.ConvertAll(item => LengthOf(item) + FixedPadding);
-        int most = 0;
-        for (int first = 0; first < items.Count; first++)
-        {
-            int count = 1, end = IsLoopable ? items.Count : items.Count - first;
-            for (float between = FixedPadding; between < ClippingDistance && count < end; count++) between += lengths[(first + count) % items.Count];
-            most = Math.Max(most, count);
-        }
-        return most;
+        return !UseFixedSpacing || items.Count == 0 ? items.Count : 2 + (int)Math.Min(items.Count, ClippingDistance / (items.Min(LengthOf) + FixedPadding));
     }
 
     protected virtual float GetTotalColliderSpace()

@@ -296,7 +296,7 @@ public sealed class ScrollingTests
         using var play = new Play();
         var tray = new Tray<ScrollItemController>(play, 4);
         (tray.List.BeginClippingPoint!.Position, tray.List.EndClippingPoint!.Position) = (tray.Way(-150), tray.Way(150));
-        play.Step();
+        play.Step(2);
         tray.Swipe(100, -100);
         Assert.Equal(95, tray.PlaceOf(3));
     }
