@@ -38,6 +38,7 @@ public sealed class CrossPromoCanvas : CrossPromoTray
         (board.AnchorMin, board.AnchorMax, board.Pivot, board.AnchoredPosition) = (edge, edge, edge, Vector2.Zero);
         Panel.HiddenPositionDiff = new(0, board.Rect.Height * board.LocalScale.Y * (isTop ? 1 : -1), 0);
         Panel.DisplayedPosition = board.AnchoredPosition3;
+        if (Panel.IsHidden) Panel.HideImmediate(true);
     }
 
     /// <summary>All that lies on it changes from top to bottom; the tab's parts do, as well.</summary>

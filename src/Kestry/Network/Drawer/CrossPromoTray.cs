@@ -37,7 +37,7 @@ public abstract class CrossPromoTray : Component
         ArgumentNullException.ThrowIfNull(configuration);
         Controller = controller;
         _second.OnDone = CountSecond;
-        if (Panel != null) Panel.AnimationDuration = configuration.TrayPopUpTime;
+        if (Panel != null) (Panel.AnimationDuration, Panel.IsHidden) = (configuration.TrayPopUpTime, true);
         UpdateTrayScale(configuration);
         UpdateAdvertisementText(configuration);
         UpdateTrayButton();
@@ -60,24 +60,16 @@ public abstract class CrossPromoTray : Component
         else SetToBottomAnchor();
     }
 
-    public void SetToTopAnchor() => HideAtEdge(isTop: true);
-    public void SetToBottomAnchor() => HideAtEdge(isTop: false);
-
-    private void HideAtEdge(bool isTop)
-    {
-        PutAtEdge(isTop);
-        Panel?.HideImmediate(true);
-    }
-
-    /// <summary>Where it is seen, and where it hides from there.</summary>
+    public void SetToTopAnchor() => PutAtEdge(isTop: true);
+    public void SetToBottomAnchor() => PutAtEdge(isTop: false);
+    /// <summary>There it is seen, or hides.</summary>
     protected abstract void PutAtEdge(bool isTop);
 
     private void FollowWindow()
     {
         if (_fittedTo == KestryNetworkHardwareSettings.LongerByShorter || CrossPromoDrawer.Instance.Configuration is not { } configuration) return;
         UpdateTrayScale(configuration);
-        if (Panel is { IsHidden: false }) PutAtEdge(CurrentPosition == eTrayOrientation.TOP);
-        else SetToAnchor(CurrentPosition);
+        SetToAnchor(CurrentPosition);
     }
 
     /// <summary>A longer screen has more room.</summary>

@@ -79,6 +79,7 @@ public sealed class CrossPromoUI : CrossPromoTray
     {
         if (Panel == null) return;
         (Panel.DisplayedPosition, Panel.HiddenPositionDiff) = (Vector3.Zero, new(0, isTop ? HiddenOffset : -HiddenOffset, 0));
+        if (Panel.IsHidden) Panel.HideImmediate(true);
         if (Root != null && (isTop ? TopScreenAnchor : BottomScreenAnchor) is { } anchor) Root.SetParent(anchor, keepWorld: false);
     }
 
