@@ -49,7 +49,7 @@ internal sealed class ReadBack
     /// <summary>The way to the first part that differs, and how.</summary>
     private string? FindLoss(object? saved, object? read)
     {
-        if (saved == read) return null;
+        if (saved == read || saved is null && read is IEnumerable all && !all.Cast<object?>().Any()) return null;            // what cannot be nothing comes back empty
         if (saved is null || read is null || !IsOfItsKind(read, saved.GetType())) return Tell(saved, read);
         if (IsPlain(saved)) return IsEqual(saved, read) ? null : Tell(saved, read);
         if (met.TryGetValue(saved, out var before) && before.Read == read) return before.Loss;

@@ -1,6 +1,7 @@
 using System.Collections.Concurrent;
 using System.ComponentModel;
 using System.Reflection;
+using System.Runtime.CompilerServices;
 using Newtonsoft.Json;
 using Newtonsoft.Json.Serialization;
 
@@ -68,9 +69,7 @@ internal sealed class RecordContracts : DefaultContractResolver
     protected override JsonObjectContract CreateObjectContract(Type objectType)
     {
         var contract = base.CreateObjectContract(objectType);
-        // One that is kept by its fields would else begin with nothing in those that an update has added.
-        if (contract.MemberSerialization == MemberSerialization.Fields
-            && objectType.GetConstructor(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic, []) is { } begin) contract.DefaultCreator = () => begin.Invoke(null);
+        if (contract is { MemberSerialization: MemberSerialization.Fields, DefaultCreator: { } bare }) contract.DefaultCreator = BeginningOf(objectType) ?? bare;
         if (constructors.TryGetValue(objectType, out var constructor)) BeginAsItSays(contract, constructor);
         return contract;
     }
@@ -94,6 +93,25 @@ internal sealed class RecordContracts : DefaultContractResolver
         contract.OverrideCreator = read => constructor.Invoke([.. read.Select(OrBeginning)]);
 
         object? OrBeginning(object? value, int place) => NothingConverter.IsNothing(value) ? null : value ?? beginnings[place]?.Invoke();
+    }
+
+    /// <summary>One that is kept by its fields would else begin with nothing in those that an update has added.</summary>
+    private Func<object>? BeginningOf(Type record)
+    {
+        var constructor = record.GetConstructor(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic, []) ?? (record.GetConstructors() is [var only] ? only : null);
+        if (constructor is null) return null;
+        var beginnings = Array.ConvertAll(constructor.GetParameters(), BeginningOf);
+        return () =>
+        {
+            try
+            {
+                return constructor.Invoke([.. beginnings.Select(static one => one?.Invoke())]);
+            }
+            catch (TargetInvocationException)                // it wants to know more
+            {
+                return RuntimeHelpers.GetUninitializedObject(record);
+            }
+        };
     }
 
     private Func<object?>? BeginningOf(ParameterInfo parameter)
