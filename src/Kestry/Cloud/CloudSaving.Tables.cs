@@ -64,7 +64,6 @@ public sealed partial class CloudSaving
         };
     }
 
-    /// <summary>Also a key that the save file has already: a new run does not know that it is a secure one.</summary>
     private static void Secure(KeyValue key)
     {
         if (key.IsEncrypted) Saved.AddEncryptedKey(key.KeyName);

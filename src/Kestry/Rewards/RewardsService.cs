@@ -1,6 +1,7 @@
 using System.Text;
 using Kestry.Inventory;
 using Kestry.Saving;
+using Kestry.Saving.Experimental;
 using Kestry.Serialization.Json;
 
 namespace Kestry.Rewards;
@@ -263,19 +264,8 @@ public sealed class RewardsService : IRewardsService
 
     private string Write<T>(T record) where T : notnull => Convert.ToBase64String(Serializer.ToBytes(record));
 
-    private static T? Restore<T>(string key, Func<byte[], T?> read) where T : class
-    {
-        if (SaveManager.Instance.Load(key, "") is not { Length: > 0 } stored) return null;
-        try
-        {
-            return read(Convert.FromBase64String(stored));
-        }
-        catch (Exception e)                                 // whatever it is that a reader stumbles over in there
-        {
-            Log.Warning($"\"{key}\" cannot be read: {e.Message}; it begins anew");
-            return null;
-        }
-    }
+    private static T? Restore<T>(string key, Func<byte[], T?> read) where T : class =>
+        SaveManager.Instance.Load(key, "") is { Length: > 0 } stored ? SavingHelper.ReadIfPossible(key, () => read(Convert.FromBase64String(stored)), null) : null;
 
     /// <summary>Only the ids: read as rewards, they would write their old marks into the save store.</summary>
     private static List<string> ReadQueue(byte[] stored)

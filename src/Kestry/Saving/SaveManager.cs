@@ -2,9 +2,11 @@ using System.Collections.Concurrent;
 using System.Globalization;
 using Kestry.Core;
 using Kestry.Debugging;
+using Kestry.Extensions;
 using Kestry.Patterns.Singleton;
 using Kestry.Saving.Analytics;
 using Kestry.Saving.Cloud;
+using Kestry.Saving.Experimental.Security;
 using Kestry.Saving.FileStorage;
 
 namespace Kestry.Saving;
@@ -18,11 +20,9 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
     public const string SaveFileDirectoryName = "SaveManager", EncryptedSaveFileName = "appSaveFile", EncryptedSaveFileExtension = EncryptedSaveFile.FileExtension,
         SignedSaveFileExtension = ".ssf", SignedSaveFileBackupExtension = ".ssfbackup";
 
-    private readonly HashSet<string> _secureKeys = new(StringComparer.Ordinal);
     private readonly Dictionary<string, object?> _overrides = [];
     private readonly ConcurrentQueue<(string? Key, object? Value)> _saveQueue = new();
-    private readonly HiddenPreferences _hiddenPreferences = new();
-    private SignedSaveFile? _secureSaveFile;
+    private SecureStorage _secure = new();
     private bool _isLoading, _isSaving;
     private Action? _onLoad;
 
@@ -44,7 +44,6 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
     public Dictionary<string, object?> Overrides => _overrides;
     public bool IsFirstLaunch => Load("FirstLaunch", 1) > 0;
     public bool IsCloudEnabled => SaveManagerTelemetry.CloudEnabled;
-    private ISaveFile SecureValues => (ISaveFile?)_secureSaveFile ?? _hiddenPreferences;
 
     // ---- Saving and loading values ----
 
@@ -84,7 +83,7 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
     public int Load(string key, int defaultValue)
     {
         if (TryOverride<int>(key, out int given)) return given;
-        if (_secureKeys.Contains(key)) return SecureValues.Load(key, defaultValue);
+        if (IsSecure(key)) return _secure.SaveFile.Load(key, defaultValue);
         return FindNumber(key) switch { int whole => whole, float number => (int)number, _ => defaultValue };
     }
 
@@ -95,7 +94,7 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
     public float Load(string key, float defaultValue)
     {
         if (TryOverride<float>(key, out float given)) return given;
-        if (_secureKeys.Contains(key)) return SecureValues.Load(key, defaultValue);
+        if (IsSecure(key)) return _secure.SaveFile.Load(key, defaultValue);
         return FindNumber(key) switch { float number => number, int whole => whole, _ => defaultValue };     // who saves 1 may save 1.5 later
     }
 
@@ -105,7 +104,7 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
     public string? Load(string key, string? defaultValue)
     {
         if (TryOverride<string>(key, out string? given)) return given;
-        return _secureKeys.Contains(key) ? SecureValues.Load(key, defaultValue) : Preferences.GetText(key, defaultValue!);
+        return IsSecure(key) ? _secure.SaveFile.Load(key, defaultValue) : Preferences.GetText(key, defaultValue!);
     }
 
     /// <summary>From any thread; one pair is written each frame.</summary>
@@ -122,8 +121,8 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
     /// <summary>Whether the key is secure.</summary>
     private bool Keep(string key, object val)
     {
-        bool isEncrypted = _secureKeys.Contains(key);
-        if (isEncrypted) SecureValues.Save(key, val);
+        bool isEncrypted = IsSecure(key);
+        if (isEncrypted) _secure.SaveFile.Save(key, val);
         else Preferences.Set(key, val);
         return isEncrypted;
     }
@@ -132,16 +131,9 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
     {
         value = default;
         if (string.IsNullOrEmpty(key) || !_overrides.TryGetValue(key, out var given)) return false;
-        try
-        {
-            value = (T?)Convert.ChangeType(given, typeof(T), CultureInfo.InvariantCulture);
-            return true;
-        }
-        catch (Exception e) when (e is FormatException or InvalidCastException or OverflowException or NullReferenceException)
-        {
-            Tracewell.LogWarningFormat("SaveManager", "Override {0} is invalid!", key);
-            return false;
-        }
+        if (IDictionaryExtensions.TryConvert(given, out value)) return true;
+        Tracewell.LogWarningFormat("SaveManager", "Override {0} is invalid!", key);
+        return false;
     }
 
     // ---- Keys ----
@@ -149,8 +141,10 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
     /// <summary>From now on the key is secure; a value that it has already moves into the save file.</summary>
     public void AddEncryptedKey(string key)
     {
-        _secureKeys.Add(key);
-        MoveIntoSecurity(key);
+        _secure.AddKey(key);
+        if (Preferences.Get(key) is not { } value) return;
+        Keep(key, value);
+        Preferences.Delete(key);
     }
 
     /// <summary>The maker's own cloud save hears of all keys: this only decides whether it is secure.</summary>
@@ -160,23 +154,18 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
     }
 
     /// <summary>Also true for a secure key without a value.</summary>
-    public bool ContainsKey(string keyName) => _secureKeys.Contains(keyName) || Preferences.Has(keyName);
-    public bool ContainsEncryptedKey(string key) => _secureSaveFile?.ContainsKey(key) == true;
+    public bool ContainsKey(string keyName) => IsSecure(keyName) || Preferences.Has(keyName);
+    public bool ContainsEncryptedKey(string key) => _secure.SaveFile is SignedSaveFile file && file.ContainsKey(key);
 
     /// <summary>The key is no longer secure afterwards, until somebody registers it again.</summary>
     public void Remove(string key)
     {
-        if (_secureKeys.Remove(key)) SecureValues.Remove(key);
-        else Preferences.Delete(key);
-    }
-
-    private void MoveIntoSecurity(string key)
-    {
-        if (_secureSaveFile is not null) HiddenPreferences.MoveInto(_secureSaveFile, key);
-        if (Preferences.Get(key) is not { } value) return;
-        Keep(key, value);
+        _secure.Remove(key);
         Preferences.Delete(key);
     }
+
+    /// <summary>What somebody has saved in the open since then is newer.</summary>
+    private bool IsSecure(string key) => _secure.IsRegistered(key) || !Preferences.Has(key) && _secure.HasValue(key);
 
     // ---- The whole ----
 
@@ -190,8 +179,7 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
     {
         Save();                                             // what others saved in their last steps
         base.Clear();
-        _secureKeys.Clear();
-        _secureSaveFile = null;
+        _secure = new();
     }
 
     public void Load()
@@ -201,7 +189,7 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
         try
         {
             SaveManagerTelemetry.CloudEnabled = false;
-            OpenFile();
+            _secure.Load();
             Guard.Tell(LoadImpl);
             Loaded = true;
             Guard.Tell(_onLoad);
@@ -219,9 +207,9 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
         _isSaving = true;
         try
         {
-            OpenFile();
+            _secure.Load();
             Guard.Tell(SaveImpl);
-            SharedSaveFile.Write(_secureSaveFile, withBackup: true);
+            SharedSaveFile.Write(_secure.SaveFile as SignedSaveFile);
         }
         finally
         {
@@ -259,12 +247,6 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
     {
         while (!_saveQueue.IsEmpty) WaitForSaves();         // there may be no further frame
         Save();
-    }
-
-    private void OpenFile()
-    {
-        if (_secureSaveFile is not null || (_secureSaveFile = SharedSaveFile.Open()) is null) return;
-        foreach (var key in _secureKeys) MoveIntoSecurity(key);
     }
 
     private void WaitForSaves()

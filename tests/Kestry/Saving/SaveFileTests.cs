@@ -76,6 +76,20 @@ public sealed class SaveFileTests
     }
 
     [Fact]
+    public void What_is_asked_for_before_anybody_says_that_it_is_secure_is_there_and_not_wiped_out()
+    {
+        using var play = new Play();
+        PlayOnce();
+        play.Restart();
+        int shimmers = SaveManager.Instance.Load("Shimmers", 0);
+        SaveManager.Instance.Save("Shimmers", shimmers + 1);
+        Assert.Equal((8, 0.1f, false), Progress());
+        play.Restart();
+        SaveManager.Instance.Remove("Shimmers");
+        Assert.Equal(0, Progress().Item1);
+    }
+
+    [Fact]
     public void What_things_save_in_their_last_steps_is_saved()
     {
         using var play = new Play();
@@ -445,6 +459,17 @@ public sealed class SaveFileTests
             service.Save("Later", 1);
             Assert.Equal(1, service.Load("Later", 0));
         }
+    }
+
+    [Fact]
+    public void Whichever_store_takes_all_still_does_after_a_new_beginning()
+    {
+        using var play = new Play();
+        var service = new SavingService();
+        service.AddStorage(Saving.Experimental.Initialization.SavingInitializer.CreateSecureStorage([SavingService.Wildcard]));
+        service.DeleteAll();
+        service.Save("Later", 1);
+        Assert.Equal(1, service.Load("Later", 0));
     }
 
     [Theory]

@@ -37,6 +37,7 @@ public sealed class SavingServiceTests
     [Serializable] public sealed class Marked(int number)
     {
         private readonly int number = number;
+        public readonly List<string> Hats = ["cap"];
         public int Doubled => number * 2;
     }
     [Serializable] public sealed class Wardrobe
@@ -179,8 +180,10 @@ public sealed class SavingServiceTests
 
         Assert.Equal(new Player("Ann"), Read<Player>("""{"Name": "Ann"}"""));          // an update asks for more
         Assert.Equal(1, Read<Wardrobe>("{}").Hats);
+        Assert.Equal((42, "cap"), Read<Marked>("""{"number": 21}""") is var marked ? (marked.Doubled, marked.Hats[0]) : default);
         Assert.Equivalent(new Trip("Home", "", [], [], [], [], new Dictionary<int, Seat>(), null), Read<Trip>("""{"Name": "Home", "Days": null}"""), strict: true);
         Assert.Null(Read<Holder<string?>>("""{"Held": null}""")!.Held);               // whoever holds anything may hold nothing
+        Assert.Equal("", Read<Trip>(Encoding.UTF8.GetString(new JsonSerializer().ToBytes(new Trip(null!, "Bay", null!, [], [], [], new Dictionary<int, Seat>(), null)))).Name);
         // Another version has one colour more.
         Assert.Equal(new Dictionary<Colour, Box<int>> { [Colour.Blue] = new() { Content = 2 } }.Keys, Read<Dictionary<Colour, Box<int>>>("""{"Purple": {"Content": 1}, "Blue": {"Content": 2}}""").Keys);
         // Numbers and days did not say what they are.
@@ -208,10 +211,11 @@ public sealed class SavingServiceTests
             Assert.Equal((7, 7L, 7f), (service.Load(key, 0), service.Load(key, 0L), service.Load(key, 0f)));
             Assert.Equal((7.0, 7m, true, "7"), (service.Load(key, 0.0), service.Load(key, 0m), service.Load(key, false), service.Load(key, "")));
         }
-        SaveManager.Instance.Save(key, 7);
-        Assert.Equal(7f, SaveManager.Instance.Load(key, 0f));
-        SaveManager.Instance.Save(key, 7.5f);
-        Assert.Equal(7, SaveManager.Instance.Load(key, 0));
+        var own = "Own" + key;
+        SaveManager.Instance.Save(own, 7);
+        Assert.Equal(7f, SaveManager.Instance.Load(own, 0f));
+        SaveManager.Instance.Save(own, 7.5f);
+        Assert.Equal(7, SaveManager.Instance.Load(own, 0));
     }
 
     [Fact]
@@ -255,6 +259,21 @@ public sealed class SavingServiceTests
         App.Quit();
         play.Step();
         Assert.NotEqual(0, saved);
+    }
+
+    [Theory, InlineData("Hidden"), InlineData("Open")]
+    public void What_an_update_can_no_longer_read_keeps_no_app_from_starting(string key)
+    {
+        using var play = new Play();
+        var service = new SavingService();
+        service.AddStorage(SavingInitializer.CreateSecureStorage(["Hidden"]));
+        service.AddStorage(SavingInitializer.CreatePlayerPrefsStorage());
+        service.Save(key, "Purple");                         // a colour that there is no more
+        Assert.Equal(Colour.Blue, service.Load(key, Colour.Blue));
+        Assert.Equal([1, 2], service.Load(key, new List<int> { 1, 2 })!);
+        Assert.Equal(3, service.Load(key, 3));
+        Assert.Equal("Purple", service.Load(key, ""));
+        Assert.Equal(3, play.Lines.Count(line => line.Contains($"saved as \"{key}\" cannot be read")));
     }
 
     private static void Save<T>(SavingService into, string key, T value) => into.Save(key, value);

@@ -35,6 +35,6 @@ public sealed class SaveManagerFilter : AnyAllFilter
             EValueTypes.String => saved.Load(key, "") == pair.GetValue<string>(_keys.ExpectedValue),
             _ => saved.Load(key, 0) == pair.GetValue(_keys.ExpectedValue, 0)
         };
-        return isExpected && (saved.ContainsKey(key) || saved.ContainsEncryptedKey(key));
+        return isExpected && saved.ContainsKey(key);
     }
 }

@@ -24,8 +24,7 @@ public static class LegacyDataConverter
     {
         var saves = SaveManager.Instance;
         if (!saves.ContainsEncryptedKey(KestryUserData.PrivateIdKey)) return "";
-        saves.AddEncryptedKey(KestryUserData.PrivateIdKey);     // only so can it be read; an id that lies open wins
-        var id = saves.Load(KestryUserData.PrivateIdKey, "") ?? "";
+        var id = saves.Load(KestryUserData.PrivateIdKey, "") ?? "";          // one that lies open wins
         saves.Remove(KestryUserData.PrivateIdKey);
         return Move(id, "the encrypted save file");
     }

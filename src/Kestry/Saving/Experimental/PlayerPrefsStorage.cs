@@ -1,4 +1,4 @@
-using Kestry.Extensions;
+using System.Globalization;
 
 namespace Kestry.Saving.Experimental;
 
@@ -30,16 +30,8 @@ public sealed class PlayerPrefsStorage : IKeyValueStorage
     public T? Get<T>(string key)
     {
         SavingService.CheckKey(key);
-        var (kind, stored) = (SavingHelper.KindOf<T>(), Preferences.Get(key));
-        if (kind == typeof(bool)) return (T)(object)(As<double>(stored) != 0);
-        if (kind == typeof(int)) return (T)(object)As<int>(As<double>(stored));
-        if (kind == typeof(float)) return (T)(object)As<float>(stored);
-        var text = As<string>(stored) ?? "";
-        return kind == typeof(string) ? (T)(object)text : SavingHelper.FromText<T>(text);
+        return SavingHelper.FromText<T>(string.Create(CultureInfo.InvariantCulture, $"{Preferences.Get(key)}"));
     }
-
-    /// <summary>An earlier version of the app may have kept it as another kind of number.</summary>
-    private static T? As<T>(object? stored) => IDictionaryExtensions.TryConvert(stored, out T? value) ? value : default;
 
     public void Set<T>(string key, T value)
     {

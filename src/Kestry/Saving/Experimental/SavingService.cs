@@ -69,8 +69,9 @@ public class SavingService : ISavingService
         var result = defaultValue;
         foreach (var store in Stores)
             // A secure key may be registered and have no value yet.
-            if (store is Security.SecureStorage secure ? secure.HasValue(key) : store?.ContainsKey(key) == true) result = store.Get<T>(key);
-        return result is null ? defaultValue : result;
+            if (store is Security.SecureStorage secure ? secure.HasValue(key) : store?.ContainsKey(key) == true)
+                result = SavingHelper.ReadIfPossible(key, () => store.Get<T>(key), result);
+        return result;
     }
 
     public void DeleteKey(string key)
@@ -134,7 +135,7 @@ public class SavingService : ISavingService
                 : SavingHelper.Deserialize<T>($"{given}");
             return true;
         }
-        catch (Exception e) when (e is FormatException or InvalidCastException or OverflowException)
+        catch (Exception)                                   // a record may be anything
         {
             Tracewell.LogWarning("SavingService", $"Override {key} is invalid!");
             return false;

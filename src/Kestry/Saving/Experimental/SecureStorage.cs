@@ -2,13 +2,16 @@ using Kestry.Saving.FileStorage;
 
 namespace Kestry.Saving.Experimental.Security;
 
-/// <summary>Keeps the values of registered keys in the signed save file.</summary>
+/// <summary>
+/// Keeps the values of registered keys in the signed save file, or hidden among the preferences while that cannot be used. Also those that an earlier start
+/// has left there: who asks before a key is registered, or after an update that no longer does so, would else begin anew.
+/// </summary>
 public sealed class SecureStorage : IKeyValueStorage
 {
     private readonly HashSet<string> _secureKeys = new(StringComparer.Ordinal);
     private ISaveFile? _secureSaveFile;
 
-    private ISaveFile SaveFile
+    internal ISaveFile SaveFile
     {
         get
         {
@@ -25,10 +28,11 @@ public sealed class SecureStorage : IKeyValueStorage
     public bool ContainsKey(string key)
     {
         SavingService.CheckKey(key);
-        return _secureKeys.Contains(key);
+        return IsRegistered(key) || HasValue(key);
     }
 
-    public bool HasValue(string key) => ContainsKey(key) && SaveFile.ContainsKey(key);
+    internal bool IsRegistered(string key) => _secureKeys.Contains(key);
+    public bool HasValue(string key) => SaveFile.ContainsKey(key);
 
     /// <summary>Each time tries anew to get at a file that could not be used.</summary>
     public void Load()
@@ -43,12 +47,7 @@ public sealed class SecureStorage : IKeyValueStorage
     public T? Get<T>(string key)
     {
         SavingService.CheckKey(key);
-        var kind = SavingHelper.KindOf<T>();
-        if (kind == typeof(bool)) return (T)(object)(SaveFile.Load(key, 0) != 0);
-        if (kind == typeof(int)) return (T)(object)SaveFile.Load(key, 0);
-        if (kind == typeof(float)) return (T)(object)SaveFile.Load(key, 0f);
-        var text = SaveFile.Load(key, "") ?? "";
-        return kind == typeof(string) ? (T)(object)text : SavingHelper.FromText<T>(text);
+        return SavingHelper.FromText<T>(SaveFile.Load(key, "") ?? "");
     }
 
     public void Set<T>(string key, T value)
@@ -75,10 +74,11 @@ public sealed class SecureStorage : IKeyValueStorage
         SaveFile.Remove(key);
     }
 
+    /// <summary>Its keys stay secure.</summary>
     public void Clear()
     {
+        if (IsRegistered(SavingService.Wildcard) && SaveFile is SignedSaveFile all) all.Clear();
         foreach (var key in _secureKeys) SaveFile.Remove(key);
-        _secureKeys.Clear();
     }
 
     public void Save()

@@ -15,7 +15,7 @@ public sealed class SnapshotSavingService : SavingService
     public SnapshotSavingService(ISavingService of) => Stores = of.Stores;
 
     public override T? Load<T>(string key, T? defaultValue) where T : default =>
-        _snapshotValueStore.IsLoaded && _snapshotValueStore.ContainsKey(key) ? _snapshotValueStore.Get<T>(key) ?? defaultValue : base.Load(key, defaultValue);
+        _snapshotValueStore.IsLoaded && _snapshotValueStore.ContainsKey(key) ? SavingHelper.ReadIfPossible(key, () => _snapshotValueStore.Get<T>(key), defaultValue) : base.Load(key, defaultValue);
 
     public override void Save<T>(string key, T value)
     {

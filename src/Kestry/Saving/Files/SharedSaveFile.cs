@@ -40,7 +40,7 @@ internal static class SharedSaveFile
             Log.WarnOnce($"{Location} cannot be used, and it has no good backup: it stays as it is, and what is saved meanwhile lies among the preferences");
             return null;
         }
-        Action save = () => Write(file, withBackup: true);
+        Action save = () => Write(file);
         file.ValueSet += (_, _) => Scribe.SaveSoon(save);
         file.KeyRemoved += (_, _) => Scribe.SaveSoon(save);
         return open[file.FilePath] = file;
@@ -51,16 +51,16 @@ internal static class SharedSaveFile
     {
         if (!open.TryGetValue(path, out var file)) return;
         file.SetSignedData(data);
-        Write(file, withBackup: true);
+        Write(file);
     }
 
-    /// <summary>What goes wrong is told to the telemetry, and tried again.</summary>
-    public static void Write(SignedSaveFile? file, bool withBackup = false)
+    /// <summary>With its backup. What goes wrong is told to the telemetry, and tried again.</summary>
+    public static void Write(SignedSaveFile? file)
     {
         try
         {
             if (file is null) throw new IOException("there is no save file that could be written");
-            Scribe.Write(file.FilePath, file.Sign(), withBackup ? WriteWithBackup : Write);
+            Scribe.Write(file.FilePath, file.Sign(), WriteTwice);
         }
         catch (IOException e)
         {
@@ -68,19 +68,14 @@ internal static class SharedSaveFile
         }
     }
 
-    private static void WriteWithBackup(string path, ReadOnlySpan<byte> bytes)
-    {
-        Write(path, bytes);
-        SafeFile.Write(BackupOf(path), bytes);
-    }
-
-    private static void Write(string path, ReadOnlySpan<byte> bytes)
+    private static void WriteTwice(string path, ReadOnlySpan<byte> bytes)
     {
         try
         {
             App.KeepDeviceId();                              // signed with a lost one, it would be refused for ever
             SafeFile.Write(path, bytes);
             isRefused = false;
+            SafeFile.Write(BackupOf(path), bytes);
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
         {
