@@ -10,7 +10,7 @@ namespace Kestry.Tests;
 public sealed class SmallDocumentsTests
 {
     [Theory]
-    [InlineData("""{"GOOGLEPLAY": "play", "DEFAULT": "any"}""", "play"), InlineData("""{"GOOGLEPLAY": "", "DEFAULT": "any"}""", "any"), InlineData("""{"IOS": "apple"}""", "")]
+    [InlineData("""{"GOOGLEPLAY": "play", "DEFAULT": "any"}""", "play"), InlineData("""{"GOOGLEPLAY": "", "DEFAULT": "any"}""", "any"), InlineData("""{"IOS": "apple"}""", ""), InlineData("""{"Default": "any"}""", "any")]
     public void A_link_for_this_shop_or_the_usual_one(string table, string url) => Assert.Equal(url, new PlatformSpecificUrl(table.HashtableFromJson()).Url);
 
     [Fact]

@@ -5,7 +5,8 @@ public abstract class UrlMap
 {
     public const string DefaultKey = "DEFAULT", DefaultURL = "";
 
-    public Dictionary<string, string> Map { get; } = [];
+    /// <summary>In any letter case: "pt-br" is "pt-BR", too.</summary>
+    public Dictionary<string, string> Map { get; } = new(StringComparer.OrdinalIgnoreCase);
 
     protected UrlMap() { }
     protected UrlMap(Hashtable? table) => Load(table);
