@@ -4,6 +4,7 @@ using Kestry.Core;
 using Kestry.Downloads;
 using Kestry.Extensions;
 using Kestry.Localization;
+using Kestry.Proxies.Configurations;
 using Kestry.Saving.Cloud;
 using Kestry.Serialization.Json;
 using Kestry.UI;
@@ -36,6 +37,9 @@ public sealed class WarningTests : IDisposable
         { "document \"Price\": \"Cakes\" is [2, 3.5] and should be a list, each a whole number; it is rounded", static () => Read<PriceList>("""{"Cakes": [2, 3.5]}""") },
         { "document \"Price\": nobody reads \"Filters\"", static () => Read<PriceList>("""{"Coffee": 3, "Filters": {}}""") },
         { "document \"Price\": Tea: nobody reads \"Cap\" (is \"Cup\" meant?)", static () => Read<PriceList>("""{"Tea": {"Cap": 2}}""") },
+        { "document \"ProxyResetRequests\": Requests[0]: nobody reads \"ProxyGuid\" (is \"ProxyGuids\" meant?)", static () =>
+            Read<ProxyResetConfiguration>("""{"Requests": [{"ID": "spring", "ProxyGuid": ["Beach/Bucket"]}]}""")
+        },
         { "document \"Lamp\": Filters: DateTimeFilter: Content[0]: nobody reads \"StartDate\"", static () => ReadWithDate("StartDate") },
         { "document \"Lamp\": Filters: DateTimeFilter: Content[0]: Overrides: nobody reads \"Pwer\" (is \"Power\" meant?)", static () =>
             Read<LampConfiguration>("""{"Filters": {"DateTimeFilter": {"Content": [{"EndTime": "12/01/2020 00:00:00", "Overrides": {"Pwer": 5}}]}}}""")

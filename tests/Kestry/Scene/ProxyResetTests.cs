@@ -27,13 +27,28 @@ public class ProxyResetTests
         Reset($$"""{"Requests": [{"ID": "spring", "ProxyGuids": ["{{id}}"]}, {"ID": "autumn"}]}""");
         Assert.True(File.Exists(file));
         Assert.Equal(";spring;summer;autumn", SaveManager.Instance.Load("ProxyResetProcessedRequestIds", ""));
+    }
 
-        static void Reset(string json)
+    [Fact]
+    public void A_request_that_comes_while_the_child_is_there_is_carried_out_at_the_next_start()
+    {
+        using var bay = new SmallBay();
+        bay.Enter(BayTags.Dunes);
+        bay.Instance("Bucket").Transform.Position = new(97, 0, 0);
+        for (int start = 0; start < 2; start++)
         {
-            var resets = DynamicConfiguration.Create<ProxyResetConfiguration>();
-            resets.Updated += _ => resets.Apply();
-            resets.LoadFromJsonString(json);
-            Scribe.Finish();
+            Reset($$"""{"Requests": [{"ID": "spring", "ProxyGuids": ["{{bay.BucketId}}"]}]}""");
+            if (start == 0) bay.Play.Restart();
         }
+        bay.Enter(BayTags.Dunes);
+        Assert.Equal(new(98, 0, 0), bay.Instance("Bucket").Transform.Position);
+    }
+
+    private static void Reset(string json)
+    {
+        var resets = DynamicConfiguration.Create<ProxyResetConfiguration>();
+        resets.Updated += _ => resets.Apply();
+        resets.LoadFromJsonString(json);
+        Scribe.Finish();
     }
 }

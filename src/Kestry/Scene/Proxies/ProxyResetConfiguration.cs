@@ -1,5 +1,5 @@
-using System.Text;
 using Kestry.Configurations;
+using Kestry.Extensions;
 using Kestry.Saving;
 using Kestry.Serialization.Json;
 
@@ -10,23 +10,25 @@ public sealed class ProxyResetConfiguration : FilterableConfiguration
 {
     private const string ProcessedKey = "ProxyResetProcessedRequestIds";
 
-    private readonly JsonSerializer _serializer = new();
-
     public override string Key => "ProxyResetRequests";
     public Data? ResetData { get; set; }
 
     protected override void LoadFromJsonFile(JsonFile document) =>
-        ResetData = _serializer.FromBytes<Data>(Encoding.UTF8.GetBytes(document.ToJson())) is { Requests: not null } data ? data : null;
+        ResetData = document.Read<Hashtable[]>("Requests", null) is { } requests ? new() { Requests = [.. requests.OfType<Hashtable>().Select(Read)] } : null;
 
-    /// <summary>Carries out those that are new to this device.</summary>
+    private static Request Read(Hashtable request) => new() { ID = request.GetValue<string>("ID"), ProxyGuids = request.GetValue<string[]>("ProxyGuids") };
+
+    /// <summary>
+    /// Carries out those that are new to this device. While the child is in a place they wait for the next start: what stands there would be stored again as it stands.
+    /// </summary>
     public void Apply()
     {
-        if (ResetData?.Requests is not { } requests) return;
+        if (ResetData?.Requests is not { } requests || Objects.FindActive<ObjectProxy>().Length > 0) return;
         var processed = SaveManager.Instance.Load(ProcessedKey, "")!.Split(';').ToList();
         int known = processed.Count;
         foreach (var request in requests)
         {
-            if (request?.ID is not { } id || processed.Contains(id)) continue;
+            if (request.ID is not { } id || processed.Contains(id)) continue;
             foreach (var proxy in request.ProxyGuids ?? [])
                 if (!string.IsNullOrEmpty(proxy)) Scribe.Delete(ObjectProxyData.GetFilePath(SerializableGuid.FromContent(proxy)));  // whatever the text says, no other file is meant
             processed.Add(id);
