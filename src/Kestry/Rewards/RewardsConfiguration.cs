@@ -24,8 +24,11 @@ public sealed class RewardsConfiguration : FilterableConfiguration
         return _tables.GetValueOrDefault(id);
     }
 
-    protected override void LoadFromJsonFile(JsonFile document) =>
+    protected override void LoadFromJsonFile(JsonFile document)
+    {
+        if (document.IsEqualByValue(Configuration)) return;  // somebody may have added to its tables
         _tables = document.Values.GetValue<Hashtable>(nameof(Data.Tables))?.ToDictionary<string, RewardTable>(ToTable) ?? [];
+    }
 
     // A reward that takes no points would be earned again and again, for ever.
     private RewardTable ToTable(object? written)

@@ -9,6 +9,9 @@ internal sealed class DataServer
 {
     public const string Address = "http://data.example/";
 
+    // Making one takes longer than most tests.
+    private static readonly RSA key = RSA.Create(2048);
+
     private readonly ConfigurationServer server;
 
     /// <summary>By key, as JSON text.</summary>
@@ -23,7 +26,6 @@ internal sealed class DataServer
 
     public DataServer(ContentFolder content)
     {
-        var key = RSA.Create(2048);
         server = new ConfigurationServer(key, name => Documents.GetValueOrDefault(name)) { Region = "Ontario" };
         content.Write("a/Online/Services.asset.json", new Hashtable { ["type"] = "OnlineServices", ["ProductionURL"] = Address, ["PublicKey"] = key.ToXmlString(false) }.ToJson()!);
         Reopen();

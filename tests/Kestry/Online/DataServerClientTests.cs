@@ -108,6 +108,23 @@ public sealed class DataServerClientTests : IDisposable
     }
 
     [Fact]
+    public void What_the_server_sent_is_there_without_a_net_also_where_the_program_has_no_document_of_its_own()
+    {
+        server.Documents["Bell"] = """{"Tone": "low"}""";
+        for (int start = 0; start < 2; start++)
+        {
+            Begin();
+            StartClient();
+            var bell = DynamicConfiguration.Create<BellConfiguration>();
+            bell.Load();
+            play.StepFor(2);
+            Assert.Equal(220, bell.Tone);
+            Restart();
+            server.SpoilAnswer = static _ => WebAnswer.Unreachable;
+        }
+    }
+
+    [Fact]
     public void A_listener_that_fails_keeps_no_other_from_the_answer()
     {
         play.ExpectErrors();
@@ -304,16 +321,36 @@ public sealed class DataServerClientTests : IDisposable
     [Fact]
     public void In_another_country_where_the_server_has_nothing_new_the_next_start_still_has_what_it_sent()
     {
-        foreach (var country in (string[])["FR", "CH"])
+        int before = 1;
+        foreach (var (country, power) in ((string, int)[])[("FR", 2), ("CH", 2), ("CH", 3), ("FR", 3)])
         {
             server.Country = country;
+            server.Documents["Lamp"] = $$"""{"Power":{{power}}}""";
             Begin();
+            Assert.Equal(before, lamp.Power);
             StartClient();
             play.StepFor(2);
+            before = power;
             Restart();
         }
         Begin();
-        Assert.Equal(("CH", 2), (DataServerClient.ClientCountryCode, lamp.Power));
+        Assert.Equal(("FR", 3), (DataServerClient.ClientCountryCode, lamp.Power));
+    }
+
+    [Fact]
+    public void What_holds_for_a_place_does_so_as_soon_as_somebody_knows_where_this_is()
+    {
+        content.Write("a/Configs/Bell.json", """{"Tone": "low", "Filters": {"RegionFilter": {"Content": [{"Countries": ["FR"], "Overrides": {"Tone": "high"}}]}}}""");
+        Begin();
+        var bell = DynamicConfiguration.Create<BellConfiguration>();
+        int heard = 0;
+        bell.Updated += _ => heard = bell.Tone;
+        bell.Load();
+        StartClient();
+        Assert.Equal((220, 220), (bell.Tone, heard));
+        play.StepFor(4);
+        Assert.Equal((880, 880), (bell.Tone, heard));
+        Assert.Equal(1, server.Questions.Count(static entries => entries.Contains("Bell")));
     }
 
     [Fact]

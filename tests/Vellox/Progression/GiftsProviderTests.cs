@@ -103,6 +103,7 @@ public sealed class GiftsProviderTests : IDisposable
         Restart();
         for (int i = 1; i <= 57; i++) new ShimmerReward($"ShimmerReward{i}").IsClaimed = true;
         var rewards = ShimmerReward.CreateService();
+        DataServerClient.Instance.Initialize(new(), null, DataServerCallbackMode.Additive);              // it reads the same document again
         var counter = rewards.GetCounter("Shimmer")!;
         for (int gift = 0; gift < 4; gift++)
         {

@@ -97,7 +97,7 @@ public sealed class CrossPromoConfiguration : FilterableConfiguration
     protected override void LoadFromJsonFile(JsonFile document)
     {
         if (document is null || document.Values.Count == 0) return;
-        // Filters have it read twice, and who asks for it again gets the same: that is no new turn.
+        // Who asks for it again gets the same: that is no new turn.
         bool isNew = !document.IsEqualByValue(Configuration) || _order.Count == 0;
         Enabled = document.Read("Enabled", true);
         SkipLandingPage = document.Read("SkipLandingPage", false);

@@ -100,11 +100,6 @@ public sealed class KestryNetworkHubButtonConfiguration : FilterableConfiguratio
         if (document.GetObjectValue("ComplexAnimations", null) is ArrayList complex) ComplexAnimations = [.. complex.OfType<string>().Select(static name => new ButtonType(name))];
         Locations = document.GetObjectValue("Locations", null) as Hashtable ?? UsualLocations;
         TextureUris = GetRemoteTextureUris(Apps, Mask, Outline);
-    }
-
-    protected override void ApplyOverrides(JsonFile document, Hashtable overrides)
-    {
-        base.ApplyOverrides(document, overrides);
         if (Locations.Count == 0 && !KestryNetworkHubButtonManager.IsInstanceNull) KestryNetworkHubButtonManager.Instance.RemoveKestryNetworkHubButton(true);
     }
 

@@ -131,18 +131,16 @@ public abstract class DynamicConfiguration : SettingsAsset
     public virtual bool Reload(JsonFile? document)
     {
         if (document is null || document.Values.Count == 0) return true;
-        var last = Configuration;
         var reading = new Reading(document.Values, Blocks);
         try
         {
             Preprocess(document);
-            if (!document.IsEqualByValue(last)) LoadFromJsonFile(Configuration = document);
+            LoadFromJsonFile(document);                      // also one that says the same: what it speaks of may have changed
         }
         catch (Exception e)
         {
             Log.WarnOnce($"document \"{Key}\" cannot be applied, and does not count: {e}");
-            Configuration = last;
-            if (last is not null) LoadFromJsonFile(last);
+            if (Configuration is { } last) LoadFromJsonFile(last);
             return false;
         }
         finally
@@ -150,7 +148,8 @@ public abstract class DynamicConfiguration : SettingsAsset
             reading.Dispose();
         }
         TellSource();
-        if (Configuration == last) return true;
+        if (document.IsEqualByValue(Configuration)) return true;
+        Configuration = document;
         TellUnread(document, reading);
         _metadata.Load(document.Values);
         Tracewell.LogFormat(LogTag, "Updated configuration: \"{0}\".", Key);
@@ -171,7 +170,7 @@ public abstract class DynamicConfiguration : SettingsAsset
 
     protected abstract void LoadFromJsonFile(JsonFile document);
 
-    /// <summary>Before the document is compared with the last one.</summary>
+    /// <summary>Before the document is read and compared with the last one, which <see cref="Configuration"/> still is.</summary>
     protected virtual void Preprocess(JsonFile document) { }
 
     protected virtual void OnVersionChanged(Version previous, Version current) { }

@@ -155,7 +155,7 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
     /// <summary>What this device has of a document; the server is asked for a newer one.</summary>
     public static JsonFile GetJsonFileForKey(string key, string? defaultPath, Action<DataServerRequest>? callback)
     {
-        if (!IsOffline) return Ask(key, callback) is { } kept && !string.IsNullOrEmpty(defaultPath) ? kept : JsonFileExtensions.ReadFile(defaultPath);
+        if (!IsOffline) return Ask(key, callback) ?? JsonFileExtensions.ReadFile(defaultPath);
         var document = JsonFileExtensions.ReadFile(defaultPath);
         Guard.Tell(callback, new DataServerRequest(key) { Data = document.ToJson() });
         return document;
@@ -164,11 +164,8 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
     public static string? GetFilePathForKey(string key, Action<DataServerRequest>? callback) => GetFilePathForKey(key, GetResourcesFilePath(key), callback);
     public static string? GetFilePathForKey(string key, string? defaultPath) => GetFilePathForKey(key, defaultPath, null);
 
-    public static string? GetFilePathForKey(string key, string? defaultPath, Action<DataServerRequest>? callback)
-    {
-        if (IsOffline) return defaultPath;
-        return Ask(key, callback) is not null && !string.IsNullOrEmpty(defaultPath) ? Cache.GetFilePath(key) : defaultPath;
-    }
+    public static string? GetFilePathForKey(string key, string? defaultPath, Action<DataServerRequest>? callback) =>
+        IsOffline || Ask(key, callback) is null ? defaultPath : Cache.GetFilePath(key);
 
     /// <summary>Gives what the server sent last, of which it need not send the same again.</summary>
     private static JsonFile? Ask(string key, Action<DataServerRequest>? callback)
@@ -283,10 +280,10 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
                 HandleSendingError(DataServerRequestError.ServerError, $"{LogTag}: Invalid data received from server");
                 return;
             }
-            TakeLocale(answer);
-            if ((answer["query"] as Hashtable)?["s"] is not ArrayList entries) return;
-            foreach (var entry in entries)
+            bool hasMoved = TakeLocale(answer);
+            foreach (var entry in (answer["query"] as Hashtable)?["s"] as ArrayList ?? [])
                 if (entry is string named && Pending(named) is { } request) Answer(request, answer[request.Key]);
+            if (hasMoved) FilterStatusHandler.UpdateFilterStatuses();
         }
         finally
         {
@@ -298,13 +295,14 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
     private DataServerRequest? Pending(string entry) =>
         _requests.TryGetValue(entry, out var request) || entry.LastIndexOf(':') is > 0 and var colon && _requests.TryGetValue(entry[..colon], out request) ? request : null;
 
-    private static void TakeLocale(Hashtable answer)
+    /// <summary>Whether the device is somewhere else than it was.</summary>
+    private static bool TakeLocale(Hashtable answer)
     {
         var place = answer["IPLocationInfo"] as Hashtable;
-        if ((place is not null ? place["country_iso_code"] : answer["ClientCountryCode"]) is not string { Length: > 0 } country) return;
-        s_clientLocale.CountryCode = country;
-        s_clientLocale.RegionCode = place?["subdivision_1_name"] as string ?? "";
+        if ((place is not null ? place["country_iso_code"] : answer["ClientCountryCode"]) is not string { Length: > 0 } country) return false;
+        bool hasMoved = Cache.Move(country, place?["subdivision_1_name"] is string { Length: > 0 } region ? region : CountryCodes.Unknown);
         Guard.Tell(LocaleUpdated, s_clientLocale);
+        return hasMoved;
     }
 
     private void Answer(DataServerRequest request, object? given)

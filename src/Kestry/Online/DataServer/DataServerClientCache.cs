@@ -52,12 +52,22 @@ public sealed class DataServerClientCache
     /// <summary>A disk that is full or refuses costs nothing but the copy: this run has it in memory.</summary>
     public void Write(string key, string content)
     {
-        if (_cachedConfigurations.GetValueOrDefault(key) == content && SafeFile.Exists(GetFilePath(key))) return;          // each country has a file of its own
         _cachedConfigurations[key] = content;
         var bytes = Encoding.UTF8.GetBytes(content);
         if (bytes.Length >= GetAvailableFreeSpace(CoreServices.Get<IHardwareService>())) return;
         Scribe.Delete(GetLegacyFilePath(key));
         Scribe.Write(GetFilePath(key), bytes, SafeFile.Write);
+    }
+
+    /// <summary>Each place has files of its own: what was sent elsewhere goes along, until the server sends something else. False when it is the same place.</summary>
+    public bool Move(string country, string region)
+    {
+        if ((country, region) == (_locale.CountryCode, _locale.RegionCode)) return false;
+        if (Directory.Exists(Folder))
+            foreach (var key in Directory.GetDirectories(Folder)) Read(Path.GetFileName(key));
+        (_locale.CountryCode, _locale.RegionCode) = (country, region);
+        foreach (var (key, content) in _cachedConfigurations.ToArray()) Write(key, content);
+        return true;
     }
 
     /// <summary>What this run has read of it stays in memory.</summary>
@@ -98,7 +108,8 @@ public sealed class DataServerClientCache
     /// <summary>In bytes; -1 when nobody knows.</summary>
     public static long GetAvailableFreeSpace(IHardwareService? service) => service?.GetDevice<IStorage>(0)?.AvailableFreeSpace ?? -1;
 
-    private string FolderOf(string key) => Path.Combine(_path, App.Version, NameOf(key));
+    private string Folder => Path.Combine(_path, App.Version);
+    private string FolderOf(string key) => Path.Combine(Folder, NameOf(key));
 
     // Country and region come from the net, and nobody signs them: whatever they say, they name one folder.
     private static string NameOf(string element)

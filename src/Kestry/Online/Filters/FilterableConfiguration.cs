@@ -24,6 +24,8 @@ public abstract class FilterableConfiguration : DynamicConfiguration
     };
 
     private readonly Hashtable _overrides = [];
+    /// <summary>Its document as it came; none when that knows no conditions.</summary>
+    private JsonFile? _given;
 
     protected override void OnEnabled()
     {
@@ -46,16 +48,21 @@ public abstract class FilterableConfiguration : DynamicConfiguration
         ApplyOverrides(document, _overrides);
     }
 
-    /// <summary>Asks the conditions again. What held before and no longer does stays until the next document.</summary>
-    public virtual void ReloadOverrides()
+    public override bool Reload(JsonFile? document)
     {
-        if (Configuration is not null) Preprocess(Configuration);
+        if (document is not { Values.Count: > 0 }) return true;
+        var given = document.ContainsKey(RootJsonKey) ? document.Clone() : null;
+        if (!base.Reload(document)) return false;
+        _given = given;
+        return true;
     }
+
+    /// <summary>Asks the conditions again.</summary>
+    public virtual void ReloadOverrides() => Reload(_given?.Clone());
 
     protected virtual void ApplyOverrides(JsonFile document, Hashtable overrides)
     {
         foreach (DictionaryEntry entry in overrides) document.Values[entry.Key] = entry.Value;
-        LoadFromJsonFile(document);
     }
 
     public void SetOverrides(Hashtable overrides)
