@@ -67,6 +67,8 @@ public sealed class InventoryService : IInventoryService
     {
         var exchange = _configuration.GetExchange(id);
         exchange?.IsOffered = CanGive(exchange);
+        // There may be none: only one that is nearly there is missed.
+        if (exchange is null && Spelling.Hint(id, _configuration.Exchanges.Select(static known => known.ID!)) is { Length: > 0 } hint) Log.WarnOnce($"there is no exchange \"{id}\"{hint}");
         return exchange;
     }
 

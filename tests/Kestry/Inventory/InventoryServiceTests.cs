@@ -100,6 +100,9 @@ public sealed class InventoryServiceTests : IDisposable
         Assert.Equal("Hat:-1+1 Cap:1", Held);
         inventory.Exchange(bag, new ItemExchange { ID = "Newer", Gain = new Dictionary<string, int> { ["Cap"] = 1, ["Lantern"] = 1 }, Loss = sale.Loss });
         Assert.Equal("Hat:-1+1 Cap:1", Held);                // what is not there costs nothing
+
+        Assert.Null(inventory.GetExchange("Presnet"));
+        Assert.Contains("there is no exchange \"Presnet\" (is \"Present\" meant?)", play.Lines);
     }
 
     /// <param name="exchange">What the document says beside its ID.</param>
