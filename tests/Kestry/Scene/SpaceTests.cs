@@ -85,6 +85,7 @@ public sealed class SpaceTests : IDisposable
     public void Whoever_is_hidden_behind_two_things_hears_it_and_so_do_they()
     {
         using var service = new OcclusionsService("Default");
+        new OcclusionsService("Default").Dispose();          // somebody else's, who has left
         CoreServices.Set<IOcclusionsService>(service);
         var child = Objects.New("Child");
         child.Add<CapsuleCollider>();

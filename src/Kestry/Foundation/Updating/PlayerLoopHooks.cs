@@ -16,10 +16,11 @@ public static class PlayerLoopHooks
         Change<T>(entries => [.. entries[..index], new LoopEntry(type, updateDelegate), .. entries[index..]]);
     }
 
-    public static void RemoveSubsystem<T>(Type type)
+    /// <param name="updateDelegate">Where several have joined by that type: which of them leaves.</param>
+    public static void RemoveSubsystem<T>(Type type, Action? updateDelegate = null)
     {
         ArgumentNullException.ThrowIfNull(type);
-        Change<T>(entries => Array.FindIndex(entries, entry => entry.Key == type) is >= 0 and var index ? [.. entries[..index], .. entries[(index + 1)..]] : entries);
+        Change<T>(entries => Array.FindIndex(entries, entry => entry.Key == type && (updateDelegate ?? entry.Call) == entry.Call) is >= 0 and var index ? [.. entries[..index], .. entries[(index + 1)..]] : entries);
     }
 
     public static int GetSubsystemIndex<T>(LoopTree system) => Array.FindIndex(system.Phases, phase => phase.Key == typeof(T));

@@ -48,7 +48,7 @@ public sealed class OcclusionsService : IOcclusionsService, IDisposable
     /// <summary>Nobody is told: all stay as they are.</summary>
     public void Dispose()
     {
-        PlayerLoopHooks.RemoveSubsystem<Phase.Update>(typeof(OcclusionsService));
+        PlayerLoopHooks.RemoveSubsystem<Phase.Update>(typeof(OcclusionsService), Update);
         Observer = null;
         _activeOccluders.Clear();
         _cachedOccluders.Clear();
