@@ -395,6 +395,16 @@ public sealed class AnotherAppTests : IDisposable
     }
 
     [Fact]
+    public void A_slow_machine_gets_the_plain_look_in_any_app()
+    {
+        AppPlay.Open<Table>();
+        Kestry.StartHooks.Add();
+        Scene.LoadAsync("0");
+        play.StepUntil(static () => Objects.Find("Lawn") is not null, seconds: 30, delta: 0.1f);
+        Assert.Equal("Low", Quality.Name);
+    }
+
+    [Fact]
     public void The_makers_network_knows_an_app_by_what_its_content_says()
     {
         Start();

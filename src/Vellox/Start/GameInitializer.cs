@@ -1,4 +1,3 @@
-using Kestry.Benchmarking;
 using Kestry.Characters;
 using Kestry.Configurations;
 using Kestry.Core;
@@ -23,7 +22,7 @@ namespace Kestry.Vellox.Initialization;
 /// </summary>
 public sealed class GameInitializer : Kestry.Initialization.GameInitializer
 {
-    private const string LaunchCountKey = "LaunchCount", BenchmarkID = "VertexCount.300VertexMesh";
+    private const string LaunchCountKey = "LaunchCount";
 
     /// <summary>For a journey without a screen of its own.</summary>
     [Authored] private LoadingScreenDescriptorAsset? _defaultLoadingScreen = null;
@@ -48,7 +47,6 @@ public sealed class GameInitializer : Kestry.Initialization.GameInitializer
         Guard.Run(static () => CoreServices.Set<IAudioService>(new AudioService()));
         Guard.Run(static () => CoreServices.Set<IFtuxService>(new FtuxService()));
         Guard.Run(static () => FlowManager.Instance.AppQuitConfirmationDialog = new LeavingQuestion());
-        Guard.Run(SetQualityLevel);
     }
 
     /// <summary>Tokens lie where the child's character can fetch them, and a little above the ground.</summary>
@@ -71,11 +69,5 @@ public sealed class GameInitializer : Kestry.Initialization.GameInitializer
         var screens = new LoadingScreenService(_defaultLoadingScreen!);
         Guard.TellEach(_loadingScreens ?? [], screens.AddScreen);            // a copy may still have the other one's id
         CoreServices.Set<ILoadingScreensService>(screens);
-    }
-
-    private static void SetQualityLevel()
-    {
-        if (CoreServices.Get<IBenchmarkingService>()?.Get<VertexCountBenchmarkAsset>(BenchmarkID) is not { PerformanceLevel: not PerformanceLevel.None and var level }) return;
-        if (Quality.Find(level.ToString()) is >= 0 and var quality) Quality.Suggest(quality);
     }
 }

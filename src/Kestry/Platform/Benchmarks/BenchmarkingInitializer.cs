@@ -17,7 +17,7 @@ public sealed class BenchmarkingSettings : ModuleSettings
     public BenchmarkingSplashScreen? SplashScreen => _splashScreen;
 }
 
-/// <summary>Measures the machine at the first start. The module has started when all is measured.</summary>
+/// <summary>Measures the machine at the first start, and has every app draw as richly as suits it. The module has started when all is measured.</summary>
 public sealed class BenchmarkingInitializer : ModuleInitializer<BenchmarkingSettings>
 {
     public override bool IsModuleInitialized => CoreServices.Get<IBenchmarkingService>() is not null;
@@ -34,6 +34,8 @@ public sealed class BenchmarkingInitializer : ModuleInitializer<BenchmarkingSett
     private void OnRunAllCompleted(IBenchmarkingService service)
     {
         service.RunAllCompleted -= OnRunAllCompleted;
+        foreach (var drawing in service.Benchmarks.OfType<VertexCountBenchmarkAsset>())
+            if (Quality.Find($"{drawing.PerformanceLevel}") is >= 0 and var quality) Quality.Suggest(quality);
         if (Settings?.IsSummaryEnabled == true) BenchmarksSummary.Load(OnSuccess);
         else OnSuccess();
     }
