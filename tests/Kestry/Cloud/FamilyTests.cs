@@ -12,7 +12,7 @@ namespace Kestry.Tests.Online;
 
 /// <summary>
 /// A family plays on three devices by turns, while the net and the account service fail as chance has it. Once all is well again, what somebody
-/// changed last must be there, also on a new device. A failure tells the shortest story that shows it.
+/// changed last must be there, also on a new device.
 /// </summary>
 public sealed class FamilyTests
 {
@@ -31,14 +31,16 @@ public sealed class FamilyTests
         {"KeyName": "Stage*", "IsWildcard": true}, {"KeyName": "Later", "CancelRead": false}]}, {"TableName": "Room", "SaveKeys": [{"KeyName": "Chair", "CancelRead": false}]}]}
         """;
 
-    private sealed record Step(string Text, Action<Family> Do);
+    private sealed record Step(string Text, Action<Family> Do)
+    {
+        public override string ToString() => Text;
+    }
 
     [Theory, InlineData(1), InlineData(2), InlineData(6), InlineData(12), InlineData(16)]
     public void What_was_changed_last_is_there_in_the_end(int chance)
     {
         var dice = new Random(chance);
-        for (int i = 0; i < 4; i++)
-            if (Invent(dice) is var story && FaultOf(story) is not null) Assert.Fail(Shorten(story));
+        Stories.Play(Enumerable.Range(0, 4).Select(_ => Invent(dice)), FaultOf);
     }
 
     private static List<Step> Invent(Random dice) => [.. Enumerable.Range(1, dice.Next(4, 30)).Select(number =>
@@ -57,20 +59,13 @@ public sealed class FamilyTests
         };
     })];
 
-    private static string? FaultOf(IEnumerable<Step> story)
+    private static string? FaultOf(List<Step> story)
     {
         using var content = new ContentFolder();
         using var play = new Play().ExpectErrors();
         var family = new Family(play, content);
         foreach (var step in story) step.Do(family);
         return family.FindFault();
-    }
-
-    private static string Shorten(List<Step> story)
-    {
-        for (int i = story.Count - 1; i >= 0; i--)
-            if (story.Where((_, place) => place != i).ToList() is var shorter && FaultOf(shorter) is not null) (story, i) = (shorter, shorter.Count);
-        return $"{FaultOf(story)}: {string.Join("; ", story.Select(static step => step.Text))}";
     }
 
     private sealed class Device

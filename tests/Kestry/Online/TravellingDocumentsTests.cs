@@ -9,8 +9,8 @@ using Kestry.Serialization.Json;
 namespace Kestry.Tests;
 
 /// <summary>
-/// Documents change on the server while a device travels, loses the net and is started again, as chance has it: the latest that was sent is what holds, at once and at the next start.
-/// A failure tells the shortest story that shows it.
+/// Documents change on the server while a device travels, loses the net and is started again, as chance has it: the latest that was sent is what holds, at once
+/// and at the next start.
 /// </summary>
 public sealed class TravellingDocumentsTests
 {
@@ -34,7 +34,10 @@ public sealed class TravellingDocumentsTests
         public override string ToString() => $$$"""{"Power": {{{Usual}}}, "Filters": {"RegionFilter": {"Content": [{"Countries": ["{{{Country}}}"], "Overrides": {"Power": {{{There}}} } }] } } }""";
     }
 
-    private sealed record Step(string Text, Action<Journey> Do);
+    private sealed record Step(string Text, Action<Journey> Do)
+    {
+        public override string ToString() => Text;
+    }
 
     private static readonly string[] keys = ["Drum", "Horn", "Flute"], countries = ["FR", "CH", "US"];
 
@@ -151,7 +154,7 @@ public sealed class TravellingDocumentsTests
         }
     }
 
-    private static string? FaultOf(IEnumerable<Step> story)
+    private static string? FaultOf(List<Step> story)
     {
         using var journey = new Journey();
         foreach (var step in story)
@@ -163,26 +166,9 @@ public sealed class TravellingDocumentsTests
         return journey.Fault;
     }
 
-    private static List<Step> Shorten(List<Step> story)
-    {
-        for (int i = story.Count - 1; i >= 0; i--)
-        {
-            List<Step> shorter = [.. story[..i], .. story[(i + 1)..]];
-            if (FaultOf(shorter) is not null) story = shorter;
-        }
-        return story;
-    }
-
-    private static void Try(int first, int count)
-    {
-        var faults = Enumerable.Range(first, count).Select(Invent).Where(static story => FaultOf(story) is not null).Select(Shorten)
-            .Select(static story => $"{string.Join(" | ", story.Select(static step => step.Text))} -> {FaultOf(story)}").ToArray();
-        if (faults.Length > 0) Assert.Fail($"{faults.Length} of {count}:\n{string.Join('\n', faults)}");
-    }
-
     [Theory, InlineData(1), InlineData(21)]
-    public void The_latest_that_was_sent_holds(int chance) => Try(chance, 10);
+    public void The_latest_that_was_sent_holds(int chance) => Stories.Play(Enumerable.Range(chance, 10).Select(Invent), FaultOf);
 
     [Fact, Trait("Length", "Trial")]
-    public void The_latest_that_was_sent_holds_on_many_journeys() => Try(1, 300);
+    public void The_latest_that_was_sent_holds_on_many_journeys() => Stories.Play(Enumerable.Range(1, 300).Select(Invent), FaultOf);
 }

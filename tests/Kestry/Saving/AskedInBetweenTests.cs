@@ -7,15 +7,21 @@ using Kestry.Saving.Experimental.Initialization;
 namespace Kestry.Tests;
 
 /// <summary>
-/// An app saves all kinds of things, asks for them as this and as that, is updated, killed and started again, as chance has it: what was saved is there, whoever asked for it in between.
-/// A failure tells the shortest story that shows it.
+/// An app saves all kinds of things, asks for them as this and as that, is updated, killed and started again, as chance has it: what was saved is there, whoever
+/// asked for it in between.
 /// </summary>
 public sealed class AskedInBetweenTests
 {
-    private sealed record Step(string Text, Action<Life> Do);
+    private sealed record Step(string Text, Action<Life> Do)
+    {
+        public override string ToString() => Text;
+    }
 
     private static readonly string[] plain = ["Coins", "Stars", "Name"], things = ["Hat", "Boat", "Map"];
-    private static readonly Type[] kinds = [typeof(int), typeof(float), typeof(string), typeof(bool), typeof(long), typeof(double), typeof(DayOfWeek), typeof(DateTime), typeof(List<int>), typeof(AnyRecord.Plain<int>)];
+    private static readonly Type[] kinds =
+    [
+        typeof(int), typeof(float), typeof(string), typeof(bool), typeof(long), typeof(double), typeof(DayOfWeek), typeof(DateTime), typeof(List<int>), typeof(AnyRecord.Plain<int>)
+    ];
 
     private static List<Step> Invent(int seed)
     {
@@ -38,9 +44,8 @@ public sealed class AskedInBetweenTests
             16 => new($"without {key}", life => life.Remove(key)),
             17 => new($"without {thing}", life => life.RemoveRecord(thing)),
             18 => new("without any things", life => life.RemoveRecords()),
-            19 or 20 => new($"restart with {string.Join('+', list)} secure", life => life.Restart(list)),
-            21 => new($"update, {string.Join('+', list)} secure", life => life.Restart(list)),
-            22 => new($"a second, killed, {string.Join('+', list)} secure", life => life.Kill(list)),
+            < 22 => new($"an update has {string.Join('+', list)} secure", life => life.Restart(list)),
+            22 => new($"killed after a second, an update has {string.Join('+', list)} secure", life => life.Kill(list)),
             23 => new("the save file is damaged for a start", life => life.StartWithoutFile()),
             24 => new("the disk refuses for a while", life => life.RefuseForAWhile()),
             _ => new($"{thing} is secure, too", _ => SaveManager.Instance.AddEncryptedKey(thing))
@@ -174,7 +179,7 @@ public sealed class AskedInBetweenTests
             typeof(Life).GetMethod(name, BindingFlags.NonPublic | BindingFlags.Static)!.MakeGenericMethod(kind).Invoke(null, given);
     }
 
-    private static string? FaultOf(IEnumerable<Step> story)
+    private static string? FaultOf(List<Step> story)
     {
         var play = new Play().ExpectErrors();
         try
@@ -198,26 +203,9 @@ public sealed class AskedInBetweenTests
         }
     }
 
-    private static List<Step> Shorten(List<Step> story)
-    {
-        for (int i = story.Count - 1; i >= 0; i--)
-        {
-            List<Step> shorter = [.. story[..i], .. story[(i + 1)..]];
-            if (FaultOf(shorter) is not null) story = shorter;
-        }
-        return story;
-    }
-
-    private static void Try(int first, int count)
-    {
-        var faults = Enumerable.Range(first, count).Select(Invent).Where(static story => FaultOf(story) is not null).Select(Shorten)
-            .Select(static story => $"{string.Join(" | ", story.Select(static step => step.Text))} -> {FaultOf(story)}").ToArray();
-        if (faults.Length > 0) Assert.Fail($"{faults.Length} of {count}:\n{string.Join('\n', faults)}");
-    }
-
     [Theory, InlineData(1), InlineData(21)]
-    public void What_was_saved_is_there(int chance) => Try(chance, 10);
+    public void What_was_saved_is_there(int chance) => Stories.Play(Enumerable.Range(chance, 10).Select(Invent), FaultOf);
 
     [Fact, Trait("Length", "Trial")]
-    public void What_was_saved_is_there_after_many_lives() => Try(1, 600);
+    public void What_was_saved_is_there_after_many_lives() => Stories.Play(Enumerable.Range(1, 600).Select(Invent), FaultOf);
 }
