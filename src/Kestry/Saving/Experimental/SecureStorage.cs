@@ -98,7 +98,6 @@ public static class ISavingServiceExtensions
         ArgumentNullException.ThrowIfNull(self);
         ArgumentNullException.ThrowIfNull(key);
         if (self.GetStorage<SecureStorage>() is not { } secure) return;
-        secure.AddKey(key);                                  // or a value from an earlier start would not be found
         var value = self.Load(key, defaultValue);
         self.DeleteKey(key);
         secure.Set(key, value);
