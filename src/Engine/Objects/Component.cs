@@ -21,6 +21,9 @@ public abstract class Component : EngineObject
     /// <summary>False while the loader or a copy makes it, which set fields before and after it belongs to somebody.</summary>
     internal bool HasOwner => owner is not null;
 
+    /// <summary>No template, and not still being made: a value that is set now is a change.</summary>
+    internal bool IsInUse => owner is { IsTemplate: false };
+
     public SceneObject Object => owner ?? throw new InvalidOperationException($"{GetType().Name} belongs to no object yet");
     public Transform Transform
     {

@@ -1,7 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// Copies object trees and assets by what content may set. References within the tree lead to the copies; all others stay.
+/// Copies object trees and assets by what content may set. References within the tree lead to the copies; all others stay. What is kept out of
+/// copies counts as not being there.
 /// </summary>
 internal static class Copier
 {
@@ -18,6 +19,7 @@ internal static class Copier
         CopyFields(root);
         EngineObject result = original is SceneObject ? copy : original.Twin!;
         ForgetTwins(root);
+        copy.BeTemplate(false);
         Restore(copy);
         enter(copy);
         return (T)result;
@@ -26,17 +28,18 @@ internal static class Copier
     /// <summary>A copy that belongs into a tree under construction: its fields may still change, and no step has run.</summary>
     public static SceneObject CopyAsTemplate(SceneObject template)
     {
-        var copy = CopyTree(template, null, isTemplate: true);
+        var copy = CopyTree(template, null);
         CopyFields(template);
         ForgetTwins(template);
         return copy;
     }
 
-    private static SceneObject CopyTree(SceneObject from, Transform? parent, bool isTemplate = false)
+    /// <remarks>It counts as a template while it is filled: a value may come before what limits it.</remarks>
+    private static SceneObject CopyTree(SceneObject from, Transform? parent)
     {
         var transform = (Transform)from.Transform.Kind.Make();
         transform.TakeOver(from.Transform);
-        var copy = new SceneObject(from.Name, transform, isTemplate) { Layer = from.Layer, IsStatic = from.IsStatic };
+        var copy = new SceneObject(from.Name, transform, isTemplate: true) { Layer = from.Layer, IsStatic = from.IsStatic };
         if (!from.ActiveSelf) copy.SetActiveFlag(false);
         from.Twin = copy;
         from.Transform.Twin = transform;
@@ -51,12 +54,23 @@ internal static class Copier
             if (!component.Enabled) twin.Enabled = false;
             component.Twin = twin;
         }
-        for (int i = 0; i < from.Transform.ChildCount; i++) CopyTree(from.Transform.Child(i).Object, transform, isTemplate);
+        for (int i = 0; i < from.Transform.ChildCount; i++)
+            if (from.Transform.Child(i).Object is var child && child.IsKeptOutOfCopies) LeaveOut(child);
+            else CopyTree(child, transform);
         return copy;
+    }
+
+    /// <summary>Each is its own twin, so that references to it are told from those that lead out of the tree.</summary>
+    private static void LeaveOut(SceneObject o)
+    {
+        o.Twin = o;
+        foreach (var component in o.Components) component.Twin = component;
+        for (int i = 0; i < o.Transform.ChildCount; i++) LeaveOut(o.Transform.Child(i).Object);
     }
 
     private static void CopyFields(SceneObject from)
     {
+        if (ReferenceEquals(from.Twin, from)) return;
         for (int i = 1; i < from.Components.Count; i++)
             if (from.Components[i] is { Twin: { } twin } component) CopyMembers(component.Kind.Members, component, twin);
         for (int i = 0; i < from.Transform.ChildCount; i++) CopyFields(from.Transform.Child(i).Object);
@@ -108,8 +122,8 @@ internal static class Copier
 
     private static object? Redirect(object? value) => value is EngineObject o ? Redirect(o) : value;
 
-    /// <summary>An object of the copied tree becomes its copy.</summary>
-    internal static EngineObject? Redirect(EngineObject? o) => o?.Twin ?? o;
+    /// <summary>An object of the copied tree becomes its copy, or nothing where that was left out.</summary>
+    internal static EngineObject? Redirect(EngineObject? o) => o?.Twin is not { } twin ? o : ReferenceEquals(twin, o) ? null : twin;
 
     private static void ForgetTwins(SceneObject from)
     {

@@ -30,6 +30,7 @@ public sealed class SceneObject : EngineObject
     public bool IsTemplate { get; private set; }
 
     internal IReadOnlyList<Component> Components => components;
+    internal bool IsKeptOutOfCopies { get; private set; }
     /// <summary>Some component has a step that tells of contacts or triggers. The physics spares itself the search for all others.</summary>
     internal bool HearsMeetings { get; private set; }
 
@@ -207,6 +208,16 @@ public sealed class SceneObject : EngineObject
     {
         Transform.SetParent(null, true);
         MoveTo(Scene.Kept);
+    }
+
+    /// <summary>
+    /// For what a component makes for itself, such as a mark or a container. A copy of what it hangs on comes without it: there the copied component
+    /// makes its own.
+    /// </summary>
+    public SceneObject KeepOutOfCopies()
+    {
+        IsKeptOutOfCopies = true;
+        return this;
     }
 
     internal void MoveTo(Scene? to)

@@ -68,7 +68,7 @@ public sealed class AudioSource3DHandler : Component
         }
     }
 
-    private SceneObject NewContainer(string name) => Objects.New(name, Transform);
+    private SceneObject NewContainer(string name) => Objects.New(name, Transform).KeepOutOfCopies();
 
     private AudioSource NewSource(SceneObject container, bool loops, float volume, Sounds kind)
     {

@@ -63,6 +63,25 @@ public sealed class LifeTests
     }
 
     [Fact]
+    public void A_copy_leaves_out_what_a_component_has_made_for_itself()
+    {
+        using var play = new Play();
+        var desk = Objects.New("Desk").Add<Diary>();
+        var mark = Objects.New("Mark", desk.Transform).KeepOutOfCopies();
+        var page = Objects.New("Page", mark.Transform).Add<Diary>();
+        var added = Objects.New("Added", desk.Transform).Add<Diary>();
+        (desk.Friend, added.Friend) = (page, desk);
+
+        var copy = Objects.Copy(desk);
+        Assert.Null(copy.Friend);
+        Assert.Same(copy, Assert.Single(copy.Transform.Children).Object.Get<Diary>()!.Friend);
+        Assert.Single(Objects.Copy(mark).Transform.Children);          // whoever wants it gets it
+
+        added.Friend = page;
+        Assert.Same(page, Objects.Copy(added).Friend);
+    }
+
+    [Fact]
     public void Steps_may_deactivate_and_destroy_their_own_object()
     {
         using var play = new Play();

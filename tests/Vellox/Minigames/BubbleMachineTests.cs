@@ -241,6 +241,11 @@ public sealed class BubbleMachineTests : IDisposable
         Activities.StartMission(quest);
         Activities.EndMission(quest);
         Assert.True(IsOpen);
+
+        var second = Objects.Copy(Machine);
+        play.Step();
+        Activities.StartMission(quest);
+        Assert.False(second.Transform.FindBelow("Ring")!.Object.ActiveInHierarchy);
     }
 
     [Fact]

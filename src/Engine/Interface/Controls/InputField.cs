@@ -32,7 +32,7 @@ public class InputField : Selectable, IPointerClickHandler, IUpdateSelectedHandl
         value = to;
         caret = Math.Min(caret, to.Length);
         ShowText();
-        if (isTold && HasOwner && !Object.IsTemplate) Changed.Invoke(value);
+        if (isTold && IsInUse) Changed.Invoke(value);
     }
 
     // ---- Editing ----
@@ -181,7 +181,7 @@ public class InputField : Selectable, IPointerClickHandler, IUpdateSelectedHandl
         }
         if (IsMissing(caretMark))
         {
-            caretMark = Objects.New("Caret", text.Transform, layoutRectangle: true).Add<Image>();
+            caretMark = Objects.New("Caret", text.Transform, layoutRectangle: true).KeepOutOfCopies().Add<Image>();
             caretMark.ReceivesRays = false;
         }
         caretMark.Object.SetActive(true);

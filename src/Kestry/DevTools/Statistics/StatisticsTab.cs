@@ -75,7 +75,7 @@ public sealed class StatisticsTabLayout : Component
         foreach (var recorder in KestryProfilerRecorder.All)
         {
             var button = Objects.Copy(_recorderButton!, _bottomViewContent);
-            button.Name = recorder.Key;
+            button.Object.KeepOutOfCopies().Name = recorder.Key;
             if (button.Object.InChildren<Text>() is { } label) label.Value = recorder.Label;
             button.Changed.Add(on =>
             {

@@ -52,7 +52,7 @@ public sealed class InterpolationAnimation : Component
 
     private static InterpolationAnimation New(Transform animated, Vector3 position, Vector3 angle, float duration, InterpolationEaseInOutType ease, InterpolationCompleteDelegate? completed, bool canPause)
     {
-        var made = Objects.New(animated.Name + "_interpolation", animated).Add<InterpolationAnimation>();
+        var made = Objects.New(animated.Name + "_interpolation", animated).KeepOutOfCopies().Add<InterpolationAnimation>();
         (made.NewPosition, made.NewAngle, made.Duration, made.EaseInOutType) = (position, angle, duration, ease);
         (made.InterpolationCompleted, made._canPause) = (completed, canPause);
         return made;

@@ -52,7 +52,7 @@ public abstract class Marker : Component, IMarker, IInviter
 
     private void OnVisualsLoaded(SceneObject visual)
     {
-        InstantiatedVisual = visual;
+        InstantiatedVisual = visual.KeepOutOfCopies();
         visual.Transform.LocalPosition = Vector3.Zero;
         if (visual.ActiveSelf) Log.Warning($"\"{visual.Name}\" is the picture of a marker and should start inactive");
         if (visual.Get<MarkerVisuals>() is not { } visuals) return;

@@ -51,7 +51,7 @@ public sealed class MarkerTarget : Component, IMarkerTarget
     private Handle<SceneObject>? Load<T>(AssetReference? template, Action<T> take) where T : Marker =>
         template is not { KeyIsValid: true } ? null : template.Instantiate(Transform).WhenLoaded(made =>
         {
-            var marker = made.Get<T>() ?? throw new MissingComponentException(made, typeof(T));
+            var marker = made.KeepOutOfCopies().Get<T>() ?? throw new MissingComponentException(made, typeof(T));
             marker.MarkerTarget = this;
             take(marker);
         });

@@ -50,7 +50,7 @@ public sealed class BubbleMakerProximityHotspot : Hotspot
         _stoodAt = isOpen ? FriendInside?.Position : null;
     }
 
-    private SceneObject? PrepareMark() => _hotspotObject ??= _hotspot == null ? null : Objects.Copy(_hotspot, Transform);
+    private SceneObject? PrepareMark() => _hotspotObject ??= _hotspot == null ? null : Objects.Copy(_hotspot, Transform).KeepOutOfCopies();
 
     // ---- Somebody comes ----
 

@@ -13,7 +13,7 @@ public class FingerController : Component
 
     protected override void OnWake()
     {
-        for (int i = 0; i < MaxFingerCount; i++) _inactive.Enqueue(Objects.New("Finger" + i, Transform).Add<FingerComponent>());
+        for (int i = 0; i < MaxFingerCount; i++) _inactive.Enqueue(Objects.New("Finger" + i, Transform).KeepOutOfCopies().Add<FingerComponent>());
     }
 
     protected override void Update() => UpdateFingers();

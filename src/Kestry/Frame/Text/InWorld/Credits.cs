@@ -157,7 +157,7 @@ public class Credits : Component, ITouchable
         bool isPicture = info.TextType == CreditsTextType.Image;
         var template = !isPicture ? CreditsTextLineObj : info.ImageIndex >= 0 && info.ImageIndex < ImageObjects.Length ? ImageObjects[info.ImageIndex] : null;
         if (template == null) return null;
-        var line = Objects.Copy(template, Transform);
+        var line = Objects.Copy(template, Transform).KeepOutOfCopies();
         line.Transform.LocalPosition = Vector3.Zero;
         line.Layer = Object.Layer;
         if (line.Get<TextMesh>() is { } label && !isPicture) (label.Value, label.CharacterSize) = (info.Text, SizeOf(info.TextType));
