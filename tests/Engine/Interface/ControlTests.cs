@@ -208,6 +208,12 @@ public sealed class ControlTests
         stage.Hand.Tap(new(150, 420));
         stage.Hand.Tap(new(900, 600));
         Assert.Equal((1, false), (dropdown.Value, dropdown.IsOpen));
+
+        dropdown.Value = 2;
+        Assert.Equal(2, Objects.Copy(dropdown).Value);
+        dropdown.Options = [];
+        dropdown.Options = [new() { Text = "English" }, new() { Text = "Deutsch" }];
+        Assert.Equal((1, "Deutsch"), (dropdown.Value, dropdown.CaptionText.Value));
     }
 
     [Fact]

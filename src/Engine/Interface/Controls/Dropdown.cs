@@ -23,7 +23,9 @@ public class Dropdown : Selectable, IPointerClickHandler, ISubmitHandler, ICance
         set
         {
             field = value;
-            if (HasOwner && !Object.IsTemplate) RefreshShownValue();
+            if (!IsInUse) return;
+            SetWithoutNotice(Value);                         // there may be fewer now
+            RefreshShownValue();
         }
     } = [];
 
@@ -41,11 +43,11 @@ public class Dropdown : Selectable, IPointerClickHandler, ISubmitHandler, ICance
 
     private void Set(int to, bool isTold)
     {
-        if (HasOwner && !Object.IsTemplate) to = Math.Clamp(to, 0, Math.Max(0, Options.Count - 1));
+        if (IsInUse && Options.Count > 0) to = Math.Clamp(to, 0, Options.Count - 1);         // they may come later
         if (to == value) return;
         value = to;
         RefreshShownValue();
-        if (isTold && HasOwner && !Object.IsTemplate) Changed.Invoke(value);
+        if (isTold && IsInUse) Changed.Invoke(value);
     }
 
     /// <summary>After one of the options has changed.</summary>
@@ -89,7 +91,7 @@ public class Dropdown : Selectable, IPointerClickHandler, ISubmitHandler, ICance
     {
         if (IsOpen || !IsActiveAndEnabled || !IsInteractable() || IsMissing(Template) || TargetCanvas is not { } canvas) return;
         var copy = Objects.Copy(Template, Template.Parent);
-        list = copy.Object;
+        list = copy.Object.KeepOutOfCopies();
         list.Name = "Options";
         list.SetActive(true);
         Fill(copy);
@@ -139,7 +141,7 @@ public class Dropdown : Selectable, IPointerClickHandler, ISubmitHandler, ICance
 
     private SceneObject MakeSheet(LayoutRect canvas)
     {
-        var made = Objects.New("Closes the options", canvas, layoutRectangle: true);
+        var made = Objects.New("Closes the options", canvas, layoutRectangle: true).KeepOutOfCopies();
         ((LayoutRect)made.Transform).Set(Vector2.Zero, Vector2.One, Vector2.Zero, Vector2.Zero);
         made.Add<Image>().Color = Color.Clear;
         var button = made.Add<Button>();
