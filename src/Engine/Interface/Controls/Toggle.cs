@@ -33,9 +33,13 @@ public class Toggle : Selectable, IPointerClickHandler, ISubmitHandler
         bool isHere = HasOwner && IsActiveAndEnabled;
         if (!on && isHere && !IsMissing(Group) && !Group.MaySwitchOff(this)) return;
         value = on;
-        if (on && isHere && !IsMissing(Group)) Group.SwitchOffOthers(this, isTold);
+        if (on && !IsMissing(Group))
+        {
+            Group.Chosen = this;
+            if (isHere) Group.SwitchOffOthers(this, isTold);
+        }
         if (HasOwner) ShowValue(instant: !isHere || !isTold);
-        if (isTold && HasOwner && !Object.IsTemplate) Changed.Invoke(value);
+        if (isTold && IsInUse) Changed.Invoke(value);
     }
 
     /// <summary>At once, unless somebody may see it change.</summary>
@@ -81,9 +85,13 @@ public class ToggleGroup : Component
     public bool AnyOn => toggles.Exists(static toggle => toggle.Value);
     public IEnumerable<Toggle> ActiveToggles => toggles.Where(static toggle => toggle.Value);
 
+    /// <summary>The last one that was switched on. A screen may do so as it wakes, before any is seen: then what is on in its content gives way.</summary>
+    internal Toggle? Chosen { private get; set; }
+
     public virtual void Register(Toggle toggle)
     {
         if (toggles.Contains(toggle)) return;
+        if (Chosen is { Value: true, IsActiveAndEnabled: true } chosen && chosen != toggle && chosen.Group == this) toggle.Value = false;
         toggles.Add(toggle);
         if (toggle.Value) SwitchOffOthers(toggle, isTold: true);
     }

@@ -3,8 +3,6 @@ namespace Kestry.UI;
 /// <summary>Tells which of its toggles is on, once for each change.</summary>
 public class KUIToggleGroup : ToggleGroup
 {
-    private Toggle? _selectedToggle;
-
     public event Action<Toggle?>? ActiveToggleChanged;
 
     public void AddToggle(Toggle? toggle)
@@ -22,7 +20,6 @@ public class KUIToggleGroup : ToggleGroup
         if (Toggles.Contains(toggle)) return;
         base.Register(toggle);
         toggle.Changed.Add(OnToggleChanged);
-        _selectedToggle = GetActiveToggle();
     }
 
     public override void Unregister(Toggle toggle)
@@ -33,11 +30,10 @@ public class KUIToggleGroup : ToggleGroup
 
     public Toggle? GetActiveToggle() => ActiveToggles.FirstOrDefault();
 
+    /// <summary>Of one that makes room for another, only that other one tells.</summary>
     private void OnToggleChanged(bool value)
     {
         var active = GetActiveToggle();
-        if (active == _selectedToggle) return;
-        _selectedToggle = active;
-        Guard.Tell(ActiveToggleChanged, active);
+        if (value || active is null) Guard.Tell(ActiveToggleChanged, active);
     }
 }

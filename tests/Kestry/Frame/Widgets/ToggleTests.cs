@@ -113,6 +113,31 @@ public sealed class ToggleTests
         protected override void OnWake() => Waking?.Invoke();
     }
 
+    /// <summary>Content says that "Middle" is on.</summary>
+    [Theory, InlineData("Small", true), InlineData("Large", true), InlineData("Small", false), InlineData("Large", false)]
+    public void A_screen_may_bring_back_an_earlier_choice_and_hears_of_the_next_one(string earlier, bool isWaking)
+    {
+        using var stage = new Stage();
+        var page = Objects.New("Page", stage.Canvas.Transform, layoutRectangle: true);
+        page.SetActive(false);
+        var group = page.Add<KUIToggleGroup>();
+        var sizes = new Dictionary<string, KUIToggle>();
+        foreach (var name in (string[])["Small", "Middle", "Large"])
+        {
+            sizes[name] = stage.New<KUIToggle>(name, 100 * sizes.Count, 0, 80, 80, page.Transform);
+            (sizes[name].Group, sizes[name].Value) = (group, name == "Middle");
+        }
+        var told = new List<string?>();
+        group.ActiveToggleChanged += size => told.Add(size?.Name);
+        if (isWaking) page.Add<Page>().Waking = () => sizes[earlier].Value = true;
+        page.SetActive(true);
+        if (!isWaking) sizes[earlier].SetWithoutNotice(true);
+        stage.Play.Step();
+        Assert.Equal([sizes[earlier]], group.ActiveToggles);
+        stage.Tap(sizes["Middle"]);
+        Assert.Equal(["Middle"], told);
+    }
+
     [Theory]
     [InlineData("ToggleButton", nameof(Toggle.Value))]
     [InlineData("ToggleButton", nameof(Toggle.Interactable))]
