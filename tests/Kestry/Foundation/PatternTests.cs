@@ -102,6 +102,15 @@ public sealed class PatternTests
     }
 
     [Fact]
+    public void The_singleton_of_a_scene_that_goes_gives_way_to_the_one_before_it()
+    {
+        using var play = new Play();
+        var first = Objects.New("Tower").Add<Bell>();
+        Objects.DestroyNow(Objects.New("Chapel").Add<Bell>().Object);
+        Assert.Same(first, Bell.Instance);
+    }
+
+    [Fact]
     public void A_pool_gives_again_what_came_back_but_nothing_that_was_destroyed()
     {
         using var play = new Play();
@@ -118,6 +127,18 @@ public sealed class PatternTests
         pool.TemporalFill(5, 0.2f);
         play.StepFor(2);
         Assert.Equal(5, pool.CountAll);
+    }
+
+    [Fact]
+    public void A_pool_may_be_filled_before_its_screen_is_seen()
+    {
+        using var play = new Play();
+        var screen = Objects.New("Screen");
+        screen.SetActive(false);
+        var pool = Objects.New("Pool", screen.Transform).Add<GameObjectPool>();
+        pool.Fill(3);
+        screen.SetActive(true);
+        Assert.Equal((true, 3), (pool.Get()!.ActiveInHierarchy, pool.CountAll));
     }
 
     [Fact]

@@ -1,3 +1,4 @@
+using Kestry.Extensions;
 using Kestry.Patterns.Pooling.Generic;
 
 namespace Kestry.Patterns.Pooling;
@@ -7,7 +8,8 @@ public class GameObjectPool : Component
 {
     [Authored] private SceneObject? _prefab;
     private SceneObject? _container;
-    private Pool<SceneObject> _pool = null!;
+    private string _containerName = "GameObjectPool";
+    private readonly Pool<SceneObject> _pool;
     private float _temporalFillInterval, _temporalFillTimer;
     private int _temporalFillTargetCount;
 
@@ -26,7 +28,8 @@ public class GameObjectPool : Component
         get => _container != null ? _container.Name : null;
         set
         {
-            if (_container != null && value is not null) _container.Name = value;
+            _containerName = value ?? _containerName;
+            if (_container != null) _container.Name = _containerName;
         }
     }
 
@@ -34,11 +37,10 @@ public class GameObjectPool : Component
     public event Action<SceneObject?> ActionOnGet { add => _pool.ActionOnGet += value; remove => _pool.ActionOnGet -= value; }
     public event Action<SceneObject?> ActionOnRelease { add => _pool.ActionOnRelease += value; remove => _pool.ActionOnRelease -= value; }
 
-    protected override void OnWake()
-    {
-        _pool = new(Make, OnCreated, OnGot, OnReleased);
-        _container = Objects.New("GameObjectPool", Transform, Transform is LayoutRect);
-    }
+    /// <summary>It may be named and filled before its screen is seen.</summary>
+    public GameObjectPool() => _pool = new(Make, OnCreated, OnGot, OnReleased);
+
+    protected override void OnWake() => _container = Objects.New(_containerName, Transform, Transform is LayoutRect).KeepOutOfCopies();
 
     public void Create() => _pool.Create();
     public void Fill(int count) => _pool.Fill(count);
@@ -81,7 +83,7 @@ public class GameObjectPool : Component
     private void OnCreated(SceneObject? made)
     {
         if (made == null) return;
-        made.Add<GameObjectPoolTag>().Pool = this;
+        made.GetOrAddComponent<GameObjectPoolTag>().Pool = this;
         OnReleased(made);
     }
 
@@ -103,7 +105,7 @@ public class GameObjectPool : Component
 /// <summary>Tells a pooled object where it belongs.</summary>
 public sealed class GameObjectPoolTag : Component
 {
-    public GameObjectPool? Pool { get; set; }
+    [Authored] public GameObjectPool? Pool { get; set; }     // a copy of what is out belongs there, too
 
     public void Release()
     {

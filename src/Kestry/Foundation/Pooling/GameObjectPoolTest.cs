@@ -1,3 +1,5 @@
+using Kestry.Extensions;
+
 namespace Kestry.Patterns.Pooling.Tests;
 
 /// <summary>For authors: shows a pool at work. Buttons call its methods.</summary>
@@ -13,7 +15,7 @@ public sealed class GameObjectPoolTest : Component
 
     protected override void OnWake()
     {
-        _gameObjectPool = Object.Add<GameObjectPool>();
+        _gameObjectPool = Object.GetOrAddComponent<GameObjectPool>();
         _gameObjectPool.ActionOnGet += static got =>
         {
             got!.Transform.LocalPosition = new(Dice.Range(0f, 1000f), Dice.Range(0f, 1000f), Dice.Range(0f, 1000f));

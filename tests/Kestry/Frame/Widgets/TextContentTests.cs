@@ -44,6 +44,7 @@ public sealed class TextContentTests
         {
             lines.Value = text;
             Assert.Equal(text, string.Join("\n", lines.Object.AllInChildren<KUIText>().Select(static line => line.Value)));
+            lines = Objects.Copy(lines, stage.Canvas.Transform);               // a copy can say something else
         }
     }
 
