@@ -24,7 +24,7 @@ public class BaseItemController : SubjectObserver
 
     /// <summary>The container that is chosen; -1 as long as nobody has looked for it.</summary>
     public int SelectedIndex { get; protected set; } = -1;
-    public List<SceneObject> ItemContainers { get; } = [];
+    [Authored] public List<SceneObject> ItemContainers { get; private set; } = [];         // a copy gives back what they show, and makes its own
     public bool IsInitialized { get; private set; }
     /// <summary>So many at the most, unless more are seen at once.</summary>
     [Authored] public int NbItemContainer { get; set; } = 10;

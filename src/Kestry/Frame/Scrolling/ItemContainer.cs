@@ -14,7 +14,7 @@ public class ItemContainer : SubjectObserver, ITouchable
 {
     private readonly List<UIButton> _buttons = [];
     private Vector2 _touchBeginPosition;
-    private ScrollDataItem? _scrollDataItem;
+    [Authored] private ScrollDataItem? _scrollDataItem;
     private BaseItemController? _scrollController;
 
     public AudioClip? SfxTouchBegin { get; set; }
@@ -36,7 +36,7 @@ public class ItemContainer : SubjectObserver, ITouchable
     /// <summary>While it is set, no finger counts.</summary>
     public bool IsAnimating { get; set; }
     /// <summary>What is shown of the item.</summary>
-    public SceneObject? Item { get; set; }
+    [Authored] public SceneObject? Item { get; set; }
     /// <summary>The part of the screen that a finger has to travel before it does more than rest; 0 lets it rest for ever.</summary>
     [Authored] public float MoveThreshold { get; set; }
 

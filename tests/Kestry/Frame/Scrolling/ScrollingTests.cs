@@ -328,6 +328,23 @@ public sealed class ScrollingTests
         }
     }
 
+    [Fact]
+    public void A_copied_list_feels_the_finger_like_the_first_one()
+    {
+        using var play = new Play();
+        var tray = new Tray<ScrollItemController>(play, 8);
+        var page = Objects.New("Page");
+        foreach (var part in (Component[])[tray.List, tray.List.ScrollData!]) part.Transform.SetParent(page.Transform);
+        var copy = Objects.Copy(page);
+        page.SetActive(false);
+        var list = copy.InChildren<ScrollItemController>()!;
+        list.ScrollData = copy.InChildren<ScrollData>();
+        list.RegisterObserver(tray.Notes);
+        play.Step(2);
+        for (int item = 0; item < 4; item++) play.Hand.Tap(tray.Point(item * 100 - 195));
+        Assert.Equal("tap0 tap1 tap2 tap3", tray.Notes.TakeNotes());
+    }
+
     [Theory, InlineData("leaves"), InlineData("ends"), InlineData("changes")]
     public void Whatever_leaves_the_list_leaves_no_picture_there(string how)
     {
