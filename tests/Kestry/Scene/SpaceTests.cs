@@ -157,6 +157,10 @@ public sealed class SpaceTests : IDisposable
         found.RemoveAttachment(balloon);
         Assert.Equal("LeftHand+Balloon LeftHand-Balloon", Heard());
         Assert.Same(hand.Transform, balloon.Transform.Parent);
+
+        found.AddAttachment(balloon);
+        Objects.New("Friend").Add<Anchor>().AddAttachment(balloon);
+        Assert.Null(hand.GetAttachment("Balloon"));          // who undresses the one must not take it from the other
     }
 
     [Fact]

@@ -20,13 +20,14 @@ public sealed class Anchor : Component, IAnchor
 
     /// <summary>The object's name, unless content gives another one.</summary>
     public string ID => _id ?? Name;
-    public List<IAttachment> Attachments { get; } = [];
+    [Authored] public List<IAttachment> Attachments { get; private set; } = [];       // a copy has its own of them
 
     /// <summary>Hangs its pivot here, which keeps the place that it had in its parent.</summary>
     public void AddAttachment(IAttachment attachment)
     {
         ArgumentNullException.ThrowIfNull(attachment);
         if (Attachments.Contains(attachment)) return;
+        attachment.Pivot?.Parent?.Get<Anchor>()?.RemoveAttachment(attachment);               // it hangs in one place only
         Attachments.Add(attachment);
         if (attachment.Pivot is { } pivot && pivot != null) pivot.SetParent(Transform, keepWorld: false);
         attachment.OnAttached();

@@ -5,6 +5,8 @@ namespace Kestry.Proxies.GameObjects;
 /// <summary>Stands for a template, whose copy hangs below it. The template's root is inactive, so that the copy wakes when it is shown.</summary>
 public abstract class GameObjectProxy<T> : ObjectProxy<T> where T : ObjectProxyData, new()
 {
+    [Authored] private SceneObject? _shown;                  // a copy has that of the original, until its own comes
+
     private SceneObject? Instance => AssetInstance is SceneObject instance && instance != null ? instance : null;
 
     public override bool IsLoaded => !IsMissing(AssetInstance);
@@ -13,6 +15,13 @@ public abstract class GameObjectProxy<T> : ObjectProxy<T> where T : ObjectProxyD
     {
         base.OnDestroyed();
         Content.ReleaseInstance(Instance);
+    }
+
+    protected override void OnInstanceCreated(object instance)
+    {
+        base.OnInstanceCreated(instance);
+        if (_shown is { } before && before != null && before != Instance && before.Transform.Parent == Transform) Objects.Destroy(before);
+        _shown = Instance;
     }
 
     protected override ActivatingState CreateActivatingState(string name) => new GameObjectActivatingState(name) { Proxy = this };
