@@ -106,10 +106,17 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
 
     // ---- Idling ----
 
-    [Fact]
-    public void Idle_animations_take_turns_and_make_way()
+    [Theory, InlineData(false), InlineData(true)]
+    public void Idle_animations_take_turns_and_make_way(bool byName)
     {
-        Begin("A", "Unknown", "B");
+        if (byName)
+        {
+            toy.SetIdleAnimations(["A", "Unknown", "B"]);
+            toy.PlayAutomatically = true;
+            toy.Object.SetActive(true);
+            play.Step();
+        }
+        else Begin("A", "Unknown", "B");
         play.StepFor(1.1f);
         Expect("begins A", "ends A", "begins B", "ends B", "begins A");
 

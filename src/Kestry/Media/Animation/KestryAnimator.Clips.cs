@@ -81,7 +81,7 @@ public partial class KestryAnimator
     public void SetIdleAnimations(List<Clip?> clips)
     {
         _defaultAnimations = clips;
-        _defaultNames = [.. clips.Where(static clip => clip != null).Select(static clip => clip!.Name)];
+        _defaultNames = null;
     }
 
     public void SetIdleAnimations(List<string> names) => _defaultNames = names;

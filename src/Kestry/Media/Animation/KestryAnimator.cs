@@ -29,7 +29,7 @@ public partial class KestryAnimator : Subject
     private readonly Queue<(string Name, Dictionary<AnimationParameters, object?>? Parameters)> _queue = new();
     private readonly Dictionary<string, Action<string>?> _clipEndedCallbacks = [];
     private readonly Dictionary<AnimationParameters, object?> _defaultParameters = new() { [AnimationParameters.Queue] = true };
-    private List<string> _defaultNames = [];
+    [Authored] private List<string>? _defaultNames;          // as the clips say, unless others were named
     private int _defaultIndex;
     private Animator? _animator;
     private Dictionary<AnimationParameters, object?>? _lastParameters;
@@ -40,6 +40,7 @@ public partial class KestryAnimator : Subject
     /// <summary>It plays a default animation when it is enabled, and whenever nothing waits.</summary>
     [Authored] public bool PlayAutomatically { get; set; } = true;
 
+    private List<string> DefaultNames => _defaultNames ??= [.. _defaultAnimations.Where(static clip => clip != null).Select(static clip => clip!.Name)];
     public List<Clip?> DefaultAnimations { get => _defaultAnimations; set => SetIdleAnimations(value); }
     /// <summary>Comes before the default ones, each time that the object is activated.</summary>
     public Clip? OnEnabledAnimation { get => _onEnableAnimation; set => _onEnableAnimation = value; }
@@ -94,7 +95,6 @@ public partial class KestryAnimator : Subject
         _animator = Object.InChildren<Animator>(inactive: true);
         if (IsRuntimeControllerNull) Log.Warning($"There are no AnimationControllers on {Name}", this);
         else if (_animator!.Controller is not OverrideController) _animator.Controller = _overrideController = new() { Name = _animator.Controller!.Name, Base = _animator.Controller };
-        SetIdleAnimations(_defaultAnimations);
         CurrentWrapMode = _wrapMode;
         PlayAt(_speed);
         if (FindRoot(Transform) is not { } root) Log.WarnOnce("Could not find root. KestryAnimators expecting root transform named Root");
@@ -111,7 +111,7 @@ public partial class KestryAnimator : Subject
         if (Option(parameters, AnimationParameters.Queue, false))
         {
             _queue.Enqueue((animationName, parameters));
-            if (!_isPlaying || PlayAutomatically && (_defaultNames.Count == 0 || _defaultNames.Contains(_lastAnimationName))) PlayNext();
+            if (!_isPlaying || PlayAutomatically && (DefaultNames.Count == 0 || DefaultNames.Contains(_lastAnimationName))) PlayNext();
             return;
         }
         if (Option(parameters, AnimationParameters.ClearQueue, true)) _queue.Clear();
@@ -177,10 +177,10 @@ public partial class KestryAnimator : Subject
     public void PlayDefaultAnimation()
     {
         Initialize();
-        int count = _defaultNames.Count, first = count == 0 ? 0 : _playDefaultAtRandom ? Dice.Range(0, count) : _defaultIndex % count;
+        int count = DefaultNames.Count, first = count == 0 ? 0 : _playDefaultAtRandom ? Dice.Range(0, count) : _defaultIndex % count;
         for (int i = 0; i < count; i++)
         {
-            var name = _defaultNames[(first + i) % count];
+            var name = DefaultNames[(first + i) % count];
             if (!FindsToPlay(name)) continue;
             if (!_playDefaultAtRandom) _defaultIndex = (first + i + 1) % count;
             Play(name, _defaultParameters);
