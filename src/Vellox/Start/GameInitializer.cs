@@ -36,7 +36,7 @@ public sealed class GameInitializer : Kestry.Initialization.GameInitializer
     {
         ConfigurationManager.Instance.Initialize();
         Guard.Run(IncrementLaunchCount);                    // first: all services may ask which start this is
-        Guard.Run(() => CoreServices.Set<ICharactersService>(new CharactersService(_characters ?? [])));
+        Guard.Run(SetupCharactersService);
         Guard.Run(static () => CoreServices.Set(new TelemetryService()));
         Guard.Run(SetupTokensService);
         Guard.Run(static () => CoreServices.Set<IRewardsService>(ShimmerReward.CreateService()));
@@ -47,6 +47,15 @@ public sealed class GameInitializer : Kestry.Initialization.GameInitializer
         Guard.Run(static () => CoreServices.Set<IAudioService>(new AudioService()));
         Guard.Run(static () => CoreServices.Set<IFtuxService>(new FtuxService()));
         Guard.Run(static () => FlowManager.Instance.AppQuitConfirmationDialog = new LeavingQuestion());
+    }
+
+    /// <summary>A copy may still have the other one's id, and then takes nobody else away.</summary>
+    private void SetupCharactersService()
+    {
+        var friends = (_characters ?? []).Where(static friend => friend != null).ToLookup(static friend => friend!.ID, StringComparer.OrdinalIgnoreCase);
+        foreach (var same in friends)
+            if (same.Count() > 1) Log.Warning($"the friends {string.Join(" and ", same.Select(static friend => $"\"{friend!.Name}\""))} have the same _id, \"{same.Key}\": only the first one comes");
+        CoreServices.Set<ICharactersService>(new CharactersService(friends.Select(static same => same.First())));
     }
 
     /// <summary>Tokens lie where the child's character can fetch them, and a little above the ground.</summary>

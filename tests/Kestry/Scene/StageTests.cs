@@ -316,6 +316,24 @@ public class StageTests
         Assert.Contains(complaint, Assert.Single(bay.Play.Errors));
     }
 
+    [Theory, InlineData("Bay", "Bay: the stage of \"SmallBay\" has the same name"), InlineData("bd10c8ab", "Bucket: a thing in \"SmallBay\" has the same \"_id\"")]
+    public void What_a_place_that_was_begun_as_a_copy_still_shares_with_the_first_is_reported(string kept, string complaint)
+    {
+        using var bay = new SmallBay();
+        bay.Play.ExpectErrors();
+        for (int visit = 0; visit < 2; visit++)
+        {
+            bay.Enter();
+            bay.Leave();
+        }
+        Assert.Empty(bay.Play.Errors);
+        var copy = File.ReadAllText(Files.All.Single(static file => file.Path == "Scenes/SmallBay").FullName);
+        bay.Write("Scenes/Dunes.scene.json", kept == "Bay" ? copy.Replace("bd10c8ab", "0010c8ab") : copy.Replace("\"Bay\"", "\"Dunes\"").Replace("#Bay", "#Dunes"));
+        bay.Play.Load("Dunes", LoadMode.Additive);
+        bay.View.OnViewLoaded(null);
+        Assert.StartsWith(complaint, Assert.Single(bay.Play.Errors));
+    }
+
     [Fact]
     public void An_empty_group_counts_as_loaded()
     {

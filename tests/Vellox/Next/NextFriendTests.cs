@@ -20,4 +20,16 @@ public sealed class NextFriendTests
         var goal = friend.Position + new Vector3(0, 0, -3);
         play.Lead(() => goal, until: () => Vector3.Distance(friend.Position, goal) < 1);
     }
+
+    [Fact]
+    public void A_copy_with_the_id_of_another_friend_is_told_and_takes_nobody_away()
+    {
+        using var content = new ContentFolder().WithGame();
+        content.Write("quill/Friends/Known/Quill.asset.json", """{"type": "CharacterDescriptorAsset", "_data": {"_id": "Tansy", "_template": "Friends/Tansy"}}""");
+        using var play = new Play();
+        play.StartIn("SaltmereBay");
+        play.Tap("Tansy");
+        play.StepUntil(static () => CharacterUtilities.ActiveCharacter is not null);
+        Assert.Contains(play.Lines, static line => line.Contains("\"Quill\"", StringComparison.Ordinal));
+    }
 }

@@ -14,6 +14,9 @@ public partial class Stage : Component, IStage, IStageSerializable
     /// <summary>Seconds after which a child is let in, whatever is still missing.</summary>
     private const float LongestLoading = 30;
 
+    /// <summary>In which scene the stages and things of this run stood, by their names.</summary>
+    private static readonly Dictionary<object, string> s_scenes = [];
+
     [Authored] private List<StageComposition> _stageCompositions = [];
 
     private readonly Listeners _loaded = new();
@@ -22,6 +25,8 @@ public partial class Stage : Component, IStage, IStageSerializable
     private List<ObjectProxy>? _savingProxies;
     private bool _isLoading, _hasLeft;
     private double _loadingEnd;
+
+    static Stage() => Statics.Resetting += s_scenes.Clear;
 
     /// <summary>Once, when everything near stands. Then, and when the child leaves, all listeners are forgotten.</summary>
     public event Action Loaded { add => _loaded.Add(value); remove => _loaded.Remove(value); }
@@ -69,11 +74,30 @@ public partial class Stage : Component, IStage, IStageSerializable
         if (_stageData is not null) Build(_stageData);
         if (_serializer is null)
         {
+            CheckNames();
             _serializer = new StageDataSerializer();
             _serializer.ReadObjectComplete += OnDataRead;
             _serializer.Load(Object.Name);
         }
         (_isLoading, IsLoaded, _loadingEnd) = (true, false, Clock.UnscaledTime + LongestLoading);
+    }
+
+    /// <summary>Whoever begins a place with a copy of another one may forget to rename what is stored by its name.</summary>
+    private void CheckNames()
+    {
+        if (SceneOfOther(Name) is { } other) Log.Error($"{Name}: the stage of \"{other}\" has the same name, and what is added to either comes to both");
+        foreach (var thing in _stageCompositions.SelectMany(static composition => composition.ProxyGroup?.Members ?? []))
+        {
+            if (IsMissing(thing) || !thing.IsStored || !thing.HasID || SceneOfOther(thing.ID) is not { } there) continue;
+            Log.Error($"{thing.Name}: a thing in \"{there}\" has the same \"_id\", and both will stand where the one is put");
+            return;                                         // one tells enough of a copy
+        }
+    }
+
+    private string? SceneOfOther(object name)
+    {
+        var here = Object.Scene?.Name ?? "";
+        return s_scenes.TryAdd(name, here) || s_scenes[name] == here ? null : s_scenes[name];
     }
 
     private void OnDataRead()
