@@ -127,12 +127,17 @@ public sealed class TownsfolkTests : IDisposable
     }
 
     [Fact]
-    public void Four_are_at_the_market_also_when_they_are_called_twice()
+    public void Four_are_at_the_market_also_when_they_are_called_twice_and_when_one_has_gone()
     {
         var market = Objects.FindFirst<TrotlingSpawner>()!;
-        market.Spawn();
-        play.Step(5);
-        Assert.Equal(4, market.Object.AllInChildren<TrotlingProxy>().Length);
+        for (int call = 0; call < 2; call++)
+        {
+            market.Spawn();
+            play.Step(5);
+            Assert.Equal(4, market.Object.AllInChildren<TrotlingProxy>().Length);
+            Objects.Destroy(market.Object.InChildren<TrotlingProxy>()!.Object);
+            play.Step();
+        }
     }
 
     [Theory, InlineData("an errand"), InlineData("a gift"), InlineData("the map")]
@@ -158,9 +163,12 @@ public sealed class TownsfolkTests : IDisposable
         Assert.All(looks.GroupBy(static body => body.IsMale), static group => Assert.True(group.Count() > 8 || group.Select(static body => body.Settings).Distinct().Count() == group.Count()));
 
         var body = neighbour.Get<TrotlingBody>()!;
-        body.Apply(body.Settings!);
-        play.StepFor(0.5f);
-        Assert.Equal((1, 1), (body.Object.AllInChildren<Mane>().Length, body.Object.AllInChildren<Tail>().Length));
+        foreach (var dressed in (TrotlingBody[])[body, Objects.Copy(body)])
+        {
+            dressed.Apply(body.Settings!);
+            play.StepFor(0.5f);
+            Assert.Equal((1, 1), (dressed.Object.AllInChildren<Mane>().Length, dressed.Object.AllInChildren<Tail>().Length));
+        }
     }
 
     private sealed class Errand : IActivity

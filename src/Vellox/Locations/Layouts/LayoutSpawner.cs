@@ -8,13 +8,13 @@ public abstract class LayoutSpawnPoint : Component;
 /// <summary>One for anything.</summary>
 public sealed class LayoutSpawnPointTemplate : LayoutSpawnPoint;
 
-/// <summary>Puts a copy of one template at each tagged spot of its scene. As long as they stand, it puts no second ones there.</summary>
+/// <summary>Puts a copy of one template at each tagged spot of its scene. As long as one stands there, it puts no second one to it.</summary>
 public abstract class LayoutSpawner : Component
 {
     [Authored] private AssetReference? _assetReference = null;
     [Authored] private Tag? _spawnPointTag = null;
 
-    private readonly List<Handle<SceneObject>> _spawnHandles = [];
+    private readonly Dictionary<SceneObject, Handle<SceneObject>> _spawnHandles = [];         // by their spots
 
     /// <summary>One has come, and stands at its spot.</summary>
     public abstract void InstantiateAsset(SceneObject spawnedObject);
@@ -24,18 +24,24 @@ public abstract class LayoutSpawner : Component
 
     public void Spawn()
     {
-        if (_spawnHandles.Count > 0) return;
         PreSpawn();
         if (_assetReference is not { KeyIsValid: true } template || _spawnPointTag is not { } tag) return;
         var spots = new List<SceneObject>();
-        tag.GetElements(spots, spot => spot.Scene == Object.Scene && spot.Get<LayoutSpawnPoint>() is not null);
-        foreach (var spot in spots) _spawnHandles.Add(template.Instantiate(spot.Transform).WhenLoaded(InstantiateAsset));
+        tag.GetElements(spots, spot => spot.Scene == Object.Scene && spot.Get<LayoutSpawnPoint>() is not null && IsFree(spot));
+        foreach (var spot in spots)
+        {
+            _spawnHandles.GetValueOrDefault(spot)?.Release();
+            _spawnHandles[spot] = template.Instantiate(spot.Transform).WhenLoaded(InstantiateAsset);
+        }
         PostSpawn();
     }
 
+    /// <summary>Nothing has come there yet, or somebody has taken it away.</summary>
+    private bool IsFree(SceneObject spot) => !_spawnHandles.TryGetValue(spot, out var before) || before.IsDone && IsMissing(before.Result);
+
     protected override void OnDestroyed()
     {
-        foreach (var handle in _spawnHandles) handle.Release();
+        foreach (var handle in _spawnHandles.Values) handle.Release();
         _spawnHandles.Clear();
     }
 }
