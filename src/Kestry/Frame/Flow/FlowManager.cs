@@ -1,3 +1,4 @@
+using Kestry.Extensions;
 using Kestry.Patterns.Singleton;
 using Kestry.TouchInput;
 
@@ -69,7 +70,7 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
     protected override void OnWake()
     {
         base.OnWake();
-        _cloudSyncListener = Object.Add<CloudSyncListener>();
+        _cloudSyncListener = Object.GetOrAddComponent<CloudSyncListener>();
         LastActiveViewKey = "";
     }
 

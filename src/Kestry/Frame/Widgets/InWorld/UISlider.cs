@@ -46,7 +46,8 @@ public class UISlider : SubjectObserver, ITouchable
         {
             MinButton.ButtonDownResponse += GoTowardsMin;
             MaxButton.ButtonDownResponse += GoTowardsMax;
-            SubjectsList?.AddRange([MinButton, MaxButton]);
+            MinButton.RegisterObserver(this);
+            MaxButton.RegisterObserver(this);
         }
         (MinLocalPosition, MaxLocalPosition) = (Transform.ToLocal(MinBound!.Position), Transform.ToLocal(MaxBound!.Position));
         SetRatio(InitialRatio);

@@ -1,4 +1,5 @@
 using Kestry.AgeGates;
+using Kestry.Extensions;
 using Kestry.UI.Components;
 
 namespace Kestry.Views;
@@ -23,10 +24,10 @@ public abstract class AgeGateView : AgeGates.AgeGateView
     protected override void BuildGate()
     {
         base.BuildGate();
-        AgeGate = Object.Add<AgeGate>();
+        AgeGate = Object.GetOrAddComponent<AgeGate>();
         AgeGate.CurrentChallengeType = GetChallengeType();
         AgeGate.MaxRetryCount = NumberOfFailsAllowed;
-        var ui = Object.Add<LegacyAgeGateViewUi>();
+        var ui = Object.GetOrAddComponent<LegacyAgeGateViewUi>();
         (ui.CloseButton, ui.FullScreenCloseButton, ui.LeavingAppDisclaimerText) = (CloseButton, FullScreenCloseButton, LeavingNote);
         ConfigureChallenge();
         AgeGate.InitializeChallenge();
@@ -72,9 +73,9 @@ public abstract class NumberAgeGateView : AgeGateView
 
     protected override void BuildGate()
     {
-        var keypad = Object.Add<LegacyAgeGateKeypad>();
+        var keypad = Object.GetOrAddComponent<LegacyAgeGateKeypad>();
         (keypad.Buttons, keypad.OkButton) = (NumberPadButtons, OkButton);
-        var labels = Object.Add<LegacyAgeGateLabels>();
+        var labels = Object.GetOrAddComponent<LegacyAgeGateLabels>();
         (labels.ChallengePromptText, labels.TitleText, labels.UserInputText) = (CodeText, TitleText, InputText);
         base.BuildGate();
     }
