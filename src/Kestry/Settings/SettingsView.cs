@@ -90,7 +90,7 @@ public sealed class SettingsView : KUIView
         {
             if (template == null) continue;
             var row = Objects.Copy(template, _content);
-            row.Name = template.Name;
+            row.KeepOutOfCopies().Name = template.Name;
             row.Transform.LocalScale = Vector3.One;
             _customRows.Add(row);
             Place(row);

@@ -64,7 +64,7 @@ public sealed class LanguageSection : SettingsSection
         foreach (var locale in locales)
         {
             var button = Objects.Copy(_buttonTemplate, _toggleGroup.Transform);
-            button.Object.Name = locale.ID;
+            button.Object.KeepOutOfCopies().Name = locale.ID;
             button.Object.SetActive(true);
             button.SetLocale(locale, LanguageData.GetEndonym(locale, isQualified: locales.Count(other => other.Language == locale.Language) > 1));
             _toggleGroup.AddToggle(button);

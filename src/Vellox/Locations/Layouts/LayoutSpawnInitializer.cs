@@ -29,7 +29,7 @@ public sealed class LayoutSpawnInitializer : Component
         ArgumentNullException.ThrowIfNull(spawner);
         ArgumentNullException.ThrowIfNull(layouts);
         // Its spots have to be there before anybody looks for them.
-        if (layouts.Length > 0) Objects.Copy(Dice.Pick(layouts)!, spawner.Transform).SetActive(true);
+        if (layouts.Length > 0) Objects.Copy(Dice.Pick(layouts)!, spawner.Transform).KeepOutOfCopies().SetActive(true);
         if (shouldSpawn) spawner.Spawn();
     }
 }
