@@ -14,12 +14,35 @@ internal sealed class TurnTween(Transform moved, float seconds, bool isLocal, Fu
     }
 }
 
-/// <summary>Two quarter turns that overlap are half a turn.</summary>
+/// <summary>Adds to where a thing is, and leaves what others do to it: several may run at the same time.</summary>
+internal sealed class ShiftTween(Transform moved, Vector3 by, float seconds, bool isLocal) : Tween(moved, seconds)
+{
+    private Vector3 from;
+    private float shown;
+
+    private protected override void ReadStart() => from = moved.LocalPosition;
+
+    private protected override void Show(float part)
+    {
+        if (isLocal) moved.LocalPosition += by * (part - shown);
+        else moved.Position += by * (part - shown);
+        shown = part;
+    }
+
+    /// <summary>Unless somebody has put it back there.</summary>
+    private protected override void ShowStart()
+    {
+        if (moved.LocalPosition == from) shown = 0;
+        else Show(0);
+    }
+}
+
+/// <summary>As a shift: two quarter turns that overlap are half a turn.</summary>
 internal sealed class SpinTween(Transform moved, Vector3 euler, float seconds) : Tween(moved, seconds)
 {
-    private Quaternion shown = Quaternion.Identity;
+    private Quaternion from, shown = Quaternion.Identity;
 
-    private protected override void ReadStart() { }
+    private protected override void ReadStart() => from = moved.LocalRotation;
 
     private protected override void Show(float part)
     {
@@ -27,8 +50,15 @@ internal sealed class SpinTween(Transform moved, Vector3 euler, float seconds) :
         moved.LocalRotation = Quaternion.Normalize(moved.LocalRotation * Quaternion.Conjugate(shown) * turn);
         shown = turn;
     }
+
+    private protected override void ShowStart()
+    {
+        if (moved.LocalRotation == from) shown = Quaternion.Identity;
+        else Show(0);
+    }
 }
 
+/// <summary>Over the straight way. Who hops on the spot leaves that to others, and comes down wherever they lead her.</summary>
 internal sealed class JumpTween : Tween
 {
     private readonly Transform moved;
@@ -36,33 +66,49 @@ internal sealed class JumpTween : Tween
     private readonly float height;
     private readonly int jumps;
     private readonly bool isLocal;
+    private bool isOnTheSpot;
     private Vector3 from, end;
+    private Vector4 fall;                                   // from where the hop before has led
 
     public JumpTween(Transform moved, Vector3 to, float height, int jumps, float seconds, bool isLocal) : base(moved, seconds)
     {
-        (this.moved, this.height, this.jumps, this.isLocal) = (moved, height, Math.Max(1, jumps), isLocal);
-        this.to = to == Place ? Ground : to;
+        (this.moved, this.to, this.height, this.jumps, this.isLocal) = (moved, to, height, Math.Max(1, jumps), isLocal);
         Ease(Engine.Ease.Linear);
+        if (to != Place) return;
+        isOnTheSpot = true;
+        Sway.Lift();
+        Sway.Of(moved, Swung.Position).TakeOff();           // who has not landed yet does not mean to stay in the air
+        this.to = Place;
+        Sway.PutOn();
     }
 
-    private Vector3 Place => isLocal ? moved.LocalPosition : moved.Position;
-
-    /// <summary>Who hops on the spot once more before it has landed does not mean to stay in the air.</summary>
-    private Vector3 Ground => Tweens.Find<JumpTween>(other => other != this && other.IsUnderWay && other.moved == moved && other.isLocal == isLocal)?.end ?? Place;
+    private Vector3 Place
+    {
+        get => isLocal ? moved.LocalPosition : moved.Position;
+        set
+        {
+            if (isLocal) moved.LocalPosition = value;
+            else moved.Position = value;
+        }
+    }
 
     private protected override void ReadStart()
     {
-        from = Place;
-        end = IsRelative ? Ground + to : to;
+        var sway = Sway.Of(moved, Swung.Position);
+        sway.TakeOff();
+        (from, fall) = (Place, sway.Away);
+        end = IsRelative ? from + to : to;
+        isOnTheSpot &= end == from || !IsPart && !IsRelative;                // a sequence may lead back to there
     }
 
     private protected override void Show(float part)
     {
+        if (!isOnTheSpot) Place = part >= 1 ? end : Vector3.Lerp(from, end, part);
         float jump = part * jumps;
         jump -= MathF.Floor(jump);
-        var at = part >= 1 ? end : Vector3.Lerp(from, end, part) + new Vector3(0, 4 * height * jump * (1 - jump), 0);
-        if (isLocal) moved.LocalPosition = at;
-        else moved.Position = at;
+        var arc = new Vector3(0, 4 * height * jump * (1 - jump), 0);
+        if (!isLocal && moved.Parent is { } parent) arc = Vector3.TransformNormal(arc, parent.WorldToLocal);
+        Sway.Of(moved, Swung.Position).Show(part is 0 or >= 1 ? default : arc.AsVector4() + fall * (1 - part), this);
     }
 }
 

@@ -40,7 +40,7 @@ public sealed class Sequence : Tween
 
     private Sequence Insert(double at, Tween tween)
     {
-        tween.BecomePart();
+        tween.BecomePart(this);
         return Add(new(at, at + tween.Whole, tween, null));
     }
 

@@ -17,8 +17,8 @@ public static class TransformTweens
         new ValueTween(moved, seconds, () => new(moved.LocalPosition[axis]), v => moved.LocalPosition = With(moved.LocalPosition, axis, v.X), new(to));
 
     /// <summary>Adds to whatever else moves it.</summary>
-    public static Tween MoveBy(this Transform moved, Vector3 by, float seconds) => new ShiftTween(moved, seconds, v => moved.Position += v.AsVector3(), by.AsVector4());
-    public static Tween MoveLocalBy(this Transform moved, Vector3 by, float seconds) => new ShiftTween(moved, seconds, v => moved.LocalPosition += v.AsVector3(), by.AsVector4());
+    public static Tween MoveBy(this Transform moved, Vector3 by, float seconds) => new ShiftTween(moved, by, seconds, isLocal: false);
+    public static Tween MoveLocalBy(this Transform moved, Vector3 by, float seconds) => new ShiftTween(moved, by, seconds, isLocal: true);
 
     /// <summary>In arcs of the same height over the straight line.</summary>
     public static Tween JumpTo(this Transform moved, Vector3 to, float height, int jumps, float seconds) => new JumpTween(moved, to, height, jumps, seconds, isLocal: false);

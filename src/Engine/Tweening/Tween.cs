@@ -136,7 +136,9 @@ public abstract class Tween : IWait
     public void Rewind()
     {
         if (!IsAlive) return;
+        Sway.Lift();
         BeginAgain();
+        Sway.PutOn();
         Time = 0;
         lastLoop = null;
         IsPlaying = false;
@@ -164,7 +166,9 @@ public abstract class Tween : IWait
         if (!IsAlive || IsComplete) return;
         if (IsEndless) lastLoop = Length > 0 ? (int)(Math.Max(0, Time - delay) / Length) : 0;
         Time = Whole;
+        Sway.Lift();
         MoveTo(Time);
+        Sway.PutOn();
         if (IsComplete) End();
     }
 
@@ -185,8 +189,6 @@ public abstract class Tween : IWait
 
     /// <summary>Seconds of one loop.</summary>
     internal double Length { get; private protected set; }
-    /// <summary>It has moved something, and not yet to the end.</summary>
-    private protected bool IsUnderWay => hasBegun && !isAtEnd;
     private protected bool IsSpeedBased { get; private set; }
     private protected bool IsRelative { get; private set; }
 
@@ -218,7 +220,9 @@ public abstract class Tween : IWait
     internal virtual object? Moved => Aimed;
     internal bool IsLate { get; private set; }
     /// <summary>Part of a sequence, which moves it.</summary>
-    internal bool IsPart { get; private set; }
+    internal bool IsPart => whole is not null;
+    /// <summary>Nobody moves it any more.</summary>
+    internal bool IsOver => !IsAlive || whole is { IsOver: true };
     internal virtual bool HasLostTarget => aimedObject is { IsGone: true };
     internal double Time { get; private set; }
     private bool IsEndless => loops < 0 && lastLoop is null;
@@ -226,15 +230,16 @@ public abstract class Tween : IWait
     internal double Whole => delay + (Length == 0 ? 0 : IsEndless ? double.PositiveInfinity : Length * LoopCount);
     private int LoopCount => lastLoop + 1 ?? Math.Max(1, loops);
     private EngineObject? aimedObject;
+    private Sequence? whole;
 
     private void Aim(object? target) => (Aimed, aimedObject) = (target, target as EngineObject);
 
     /// <summary>From now on a sequence moves it.</summary>
-    internal void BecomePart()
+    internal void BecomePart(Sequence of)
     {
         if (IsPart) throw new InvalidOperationException("a tween can be part of one sequence only");
         if (IsSpeedBased) Measure();
-        IsPart = true;
+        whole = of;
     }
 
     internal void Advance(float delta)

@@ -48,14 +48,6 @@ public static class Tweens
 
     internal static void Add(Tween made) => alive.Add(made);
 
-    /// <summary>Of those that no sequence moves.</summary>
-    internal static T? Find<T>(Predicate<T> isMeant) where T : Tween
-    {
-        foreach (var tween in alive)
-            if (tween is T { IsAlive: true, IsPart: false } found && isMeant(found)) return found;
-        return null;
-    }
-
     /// <summary>In the update phase.</summary>
     internal static void Step()
     {
@@ -64,10 +56,14 @@ public static class Tweens
     }
 
     /// <summary>After the late updates, over whatever they have written.</summary>
-    internal static void StepLate() => Step(isLate: true);
+    internal static void StepLate()
+    {
+        if (alive.Exists(static tween => tween.IsLate)) Step(isLate: true);
+    }
 
     private static void Step(bool isLate)
     {
+        Sway.Lift();
         // Those that begin meanwhile have their first step in the next frame.
         for (int i = 0, count = alive.Count; i < count; i++)
             if (alive[i] is { IsAlive: true, IsPart: false } tween && tween.IsLate == isLate)
@@ -75,5 +71,6 @@ public static class Tweens
                 using var turn = new Clock.Turn(tween.IsReal);
                 tween.Advance(Clock.Delta);
             }
+        Sway.PutOn();
     }
 }

@@ -18,37 +18,12 @@ internal sealed class ValueTween(object? target, float seconds, Func<Vector4> re
     private protected override void Show(float part) => write(part == 1 && !IsRelative ? to : from + way * part);
 }
 
-/// <summary>Adds to a value and leaves what others do to it: several may run at the same time.</summary>
-internal sealed class ShiftTween(object? target, float seconds, Action<Vector4> add, Vector4 by) : Tween(target, seconds)
-{
-    private float shown;
-
-    private protected override void ReadStart() { }
-
-    private protected override void Show(float part)
-    {
-        add(by * (part - shown));
-        shown = part;
-    }
-}
-
-/// <summary>What of a thing swings.</summary>
-/// <param name="Write">How it rests, and how far it is away from that.</param>
-internal sealed record Swung(Func<Transform, Vector4> Read, Action<Transform, Vector4, Vector4> Write)
-{
-    public static readonly Swung Position = new(static moved => moved.LocalPosition.AsVector4(), static (moved, rest, away) => moved.LocalPosition = (rest + away).AsVector3());
-    public static readonly Swung Scale = new(static moved => moved.LocalScale.AsVector4(), static (moved, rest, away) => moved.LocalScale = (rest + away).AsVector3());
-    public static readonly Swung Rotation = new(static moved => moved.LocalRotation.AsVector4(),
-        static (moved, rest, away) => moved.LocalRotation = away == default ? rest.AsQuaternion() : rest.AsQuaternion() * Maths.FromEuler(away.AsVector3()));
-}
-
 /// <summary>Away from where it is and back again, exactly.</summary>
 internal sealed class SwingTween : Tween
 {
     private readonly Transform moved;
     private readonly Swung swung;
     private readonly Vector4[] peaks;
-    private Vector4 rest;
 
     public SwingTween(Transform moved, Swung swung, float seconds, Vector4[] peaks) : base(moved, seconds)
     {
@@ -56,22 +31,18 @@ internal sealed class SwingTween : Tween
         Ease(Engine.Ease.Linear);
     }
 
-    /// <summary>Pushed again while it swings, as by a child who taps twice, it still comes to rest where it did.</summary>
-    private protected override void ReadStart() =>
-        rest = Tweens.Find<SwingTween>(other => other != this && other.IsUnderWay && other.moved == moved && other.swung == swung)?.rest ?? swung.Read(moved);
+    private protected override void ReadStart() { }
 
-    private protected override void Show(float part)
+    private protected override void Show(float part) => Sway.Of(moved, swung).Show(At(part), this);
+
+    private Vector4 At(float part)
     {
-        if (part is <= 0 or >= 1)
-        {
-            swung.Write(moved, rest, default);
-            return;
-        }
+        if (part is <= 0 or >= 1) return default;
         float at = part * (peaks.Length + 1);
         int passed = (int)at;
         var last = passed == 0 ? default : peaks[passed - 1];
         var next = passed == peaks.Length ? default : peaks[passed];
-        swung.Write(moved, rest, last + (next - last) * Engine.Ease.InOutSine.At(at - passed));
+        return last + (next - last) * Engine.Ease.InOutSine.At(at - passed);
     }
 
     /// <summary>Swings out and, as far as elasticity goes, to the other side, each time less.</summary>

@@ -148,6 +148,17 @@ public sealed class TweenTests : IDisposable
     }
 
     [Fact]
+    public void A_kept_turn_plays_again_from_its_first_start()
+    {
+        var turn = ball.TurnBy(new(0, 90, 0), 0.5f).KeepWhenDone();
+        play.StepFor(1);
+        ball.LocalRotation = Quaternion.Identity;
+        turn.Restart();
+        play.StepFor(1);
+        Assert.Equal(90, ball.LocalEuler.Y, 1);
+    }
+
+    [Fact]
     public void Yoyo_runs_back_and_forth_and_restart_jumps()
     {
         var to = ball.MoveTo(0, 1, 1).Ease(Ease.Linear).Loops(2, LoopKind.Yoyo);
@@ -239,6 +250,31 @@ public sealed class TweenTests : IDisposable
         Assert.InRange(ball.Position.Y, 0.5f, 2);
         play.StepFor(1);
         Assert.Equal(Vector3.Zero, ball.Position);
+
+        var paused = ball.PunchPosition(Vector3.One, 0.5f);
+        play.StepFor(0.15f);
+        paused.Pause();
+        ball.Position = new(5, 0, 0);
+        ball.PunchPosition(Vector3.One, 0.5f);
+        play.StepFor(1);
+        Assert.Equal(new(5, 0, 0), ball.Position);
+
+        ball.PunchPosition(Vector3.One, 0.5f);
+        play.StepFor(0.15f);
+        ball.Position = new(3, 0, 0);
+        play.StepFor(1);
+        Assert.Equal(new(3, 0, 0), ball.Position);
+    }
+
+    [Theory, InlineData(false), InlineData(true)]
+    public void What_swings_while_it_goes_and_turns_comes_where_it_was_sent(bool inSequence)
+    {
+        Tween[] all = [ball.TurnBy(new(0, 90, 0), 1), ball.MoveBy(new(0, 3, 0), 1), ball.PunchRotation(new(0, 0, 10), 0.5f), ball.PunchPosition(Vector3.UnitX, 0.5f)];
+        var together = new Sequence();
+        if (inSequence) Array.ForEach(all, tween => together.Join(tween));
+        play.StepFor(2);
+        Assert.Equal(0, Vector3.Distance(new(0, 90, 0), ball.LocalEuler), 0.01f);
+        Assert.Equal(0, Vector3.Distance(new(0, 3, 0), ball.LocalPosition), 0.01f);
     }
 
     [Fact]
@@ -256,6 +292,10 @@ public sealed class TweenTests : IDisposable
         play.StepFor(0.25f, 0.05f);
         Assert.Equal(new Vector3(1, 0.5f, 0), ball.Position, new Near());
         play.StepFor(1);
+        Assert.Equal(new Vector3(4, 0, 0), ball.Position);
+
+        new Sequence().Append(ball.MoveTo(new(9, 0, 0), 0.5f)).Append(ball.JumpTo(ball.Position, 0.5f, 2, 0.5f));
+        play.StepFor(1.1f);
         Assert.Equal(new Vector3(4, 0, 0), ball.Position);
 
         var way = ball.MoveAlong([new(4, 0, 10), new(14, 0, 10)], 5, faces: true).SpeedBased();
