@@ -72,6 +72,8 @@ public sealed class Navigator : Component
 
     public bool HasPath { get; private set; }
     public bool IsOnMesh { get; private set; }
+    /// <summary>Set by each walk and each <see cref="Warp"/>; whoever watches it clears it.</summary>
+    public bool HasMoved { get; set; }
     /// <summary>Keeps its path, but stands.</summary>
     public bool IsStopped { get; set; }
 
@@ -162,6 +164,7 @@ public sealed class Navigator : Component
     {
         ClearPath();
         Stand();
+        HasMoved = true;
         position = Navigation.Nearest(to, float.PositiveInfinity, AreaMask, out var hit) ? hit.Point : to;
         IsOnMesh = hit != default;
         MoveObject();
@@ -304,6 +307,7 @@ public sealed class Navigator : Component
             Stand();
             return;
         }
+        HasMoved |= HasPath;
         var heading = Heading();
         var wish = Wish(free, heading);
         var way = bold > 0 || ObstacleAvoidanceType == AvoidanceType.None ? wish : Crowd.Steer(this, wish);
@@ -336,7 +340,7 @@ public sealed class Navigator : Component
     /// <summary>The velocity that would lead along the path if nobody else were there.</summary>
     private Vector2 Wish(float left, Vector2 heading)
     {
-        if (!HasPath || IsStopped) return Vector2.Zero;
+        if (!HasPath || IsStopped || Speed <= 0) return Vector2.Zero;
         var towards = path.CornerList[next].OnGround() - Place;
         float distance = towards.Length();
         if (distance < 1e-5f) return heading * Creep;

@@ -134,7 +134,7 @@ public sealed class NavigatorTests
     }
 
     [Fact]
-    public void Stopped_it_keeps_its_path_and_alone_it_leaves_its_object_behind()
+    public void Stopped_or_without_speed_it_keeps_its_path_and_alone_it_leaves_its_object_behind()
     {
         using var play = new Play();
         NavigationMeshTests.Place(20);
@@ -147,7 +147,11 @@ public sealed class NavigatorTests
         Assert.Equal(Vector3.Zero, walker.Velocity);
         Assert.InRange(walker.RemainingDistance, 11, 14);
 
-        walker.IsStopped = walker.UpdatePosition = false;
+        (walker.IsStopped, walker.Speed) = (false, 0);
+        play.StepFor(1);
+        Assert.Equal(at, walker.Transform.Position);
+
+        (walker.Speed, walker.UpdatePosition) = (3.5f, false);
         play.StepFor(6);
         Assert.Equal(at, walker.Transform.Position);
         Assert.Equal(8, walker.NextPosition.Z, 0.12f);
