@@ -109,6 +109,17 @@ public sealed class PayoffTests : IDisposable
     }
 
     [Fact]
+    public void One_that_is_called_off_before_anything_of_it_was_seen_is_over()
+    {
+        play.StartIn("SaltmereBay");
+        CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value = 20;
+        var gifts = CoreServices.Get<IShimmerPayoffService>()!;
+        play.StepUntil(() => gifts.IsPayoffRunning);
+        gifts.CompletePayoff();
+        play.StepUntil(() => !gifts.IsPayoffRunning);
+    }
+
+    [Fact]
     public void The_place_behind_a_gift_is_dim_also_when_the_window_becomes_wider()
     {
         Display.Main.RenderingSize = new(960, 720);

@@ -37,7 +37,7 @@ public sealed class PayoffBackgroundFader : Component
     {
         _fadeSequence?.Kill();
         _fadeSequence = new Sequence();
-        for (int i = 0; i < _spriteRenderersToFade.Length; i++) _fadeSequence.Insert(0, _spriteRenderersToFade[i].FadeTo(_spriteRendererBaseAlphas[i] * share, _fadeDuration).Ease(_ease));
+        foreach (var (sprite, alpha) in _spriteRenderersToFade.Zip(_spriteRendererBaseAlphas)) _fadeSequence.Insert(0, sprite.FadeTo(alpha * share, _fadeDuration).Ease(_ease));
         foreach (var (particles, rate) in _particleSystemsToFade.Zip(_particleSystemBaseEmissionRates))
             _fadeSequence.Insert(0, Tweens.Value(() => particles.Rate, value => particles.Rate = value, rate * share, _fadeDuration).Ease(_ease));
         _fadeSequence.OnComplete(() =>
