@@ -130,6 +130,22 @@ public sealed class FirstVisitTests : IDisposable
         Assert.True(new FtuxService().IsAdventureFtuxCompleted);
     }
 
+    [Fact]
+    public void Whoever_has_found_who_waits_is_not_sent_there_once_more()
+    {
+        WatchFilmAndWalkToMat();
+        CollectShimmer();
+        var said = new List<string>();
+        VoiceoverManager.VoiceoverStarted += line => said.Add(line.Resource.Name);
+        play.StepUntil(() => said.Contains("VO_FTUX_HOTSPOT_REMINDER"), seconds: 20);
+        play.StepFor(13);
+        GoTo(Skill.CurrentStartPoint!.Spot!.Transform.Position + new Vector3(0, 0, -1.2f));
+        play.StepUntil(static () => CoreServices.Get<IActivitiesService>()!.IsMissionActive, seconds: 2);
+        said.Clear();
+        play.StepUntil(() => Skill.FollowPath!.IsActive, seconds: 12);
+        Assert.DoesNotContain("VO_FTUX_HOTSPOT_REMINDER", said);
+    }
+
     /// <summary>Also one on its lower half: no lantern stands before it.</summary>
     [Fact]
     public void A_tap_on_the_first_shimmer_fetches_it()

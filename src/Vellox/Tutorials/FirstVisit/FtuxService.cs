@@ -41,7 +41,10 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
     {
         if (IsAdventureFtuxCompleted && !SaveManager.Instance.ContainsKey(FtuxSaveKeys.AdventureFtuxCompleted)) SetAdventureFtuxCompleted(true);     // what told it may be gone next time
         _idleTimer = new(this, 0);
-        _idleTimer.Completed += _ => Say(_idleVoiceover);
+        _idleTimer.Completed += _ =>
+        {
+            if (Activities is not { IsMissionActive: true }) Say(_idleVoiceover);         // who waits was found, and is telling a story
+        };
         _shimmerHintTimer = new(this, 0);
         _shimmerHintTimer.Completed += OnShimmerTimerExpired;
         _trailTimer = new(this, SecondsToTrail);
