@@ -37,6 +37,9 @@ public static class CharacterUtilities
     /// <summary>By which that friend is sent anywhere.</summary>
     public static ICharacterNavigator? ActiveNavigator => ActiveCharacter?.GetCachedComponent<ICharacterNavigator>();
 
+    /// <summary>She still stands where she was chosen, or has appeared: no way out takes her before she is sent there.</summary>
+    public static bool IsOnlyChosen => ActiveNavigator?.Agent is { HasMoved: false };
+
     /// <summary>The loaded ones, always in the same order: who came later stands behind the others.</summary>
     public static List<ICharacter>? GetStageCharacters() =>
         CoreServices.Get<ICharactersService>() is { } characters ? [.. characters.AllCharacters.OrderBy(static friend => (uint)Array.IndexOf(s_playerCharacterIDs, friend.ID))] : null;

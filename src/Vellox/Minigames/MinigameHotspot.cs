@@ -74,7 +74,7 @@ public sealed class MinigameHotspot : Component, IStageExit
     private static Navigator? Agent => CharacterUtilities.ActiveNavigator?.Agent;
 
     /// <summary>The friend goes somewhere else, or stands beside it.</summary>
-    private bool IsPassedBy => Agent is { } agent
+    private bool IsPassedBy => CharacterUtilities.IsOnlyChosen || Agent is { } agent
         && (agent.Destination == _ignored || (agent.Destination - _hotspot!.Transform.Position).WithY(0).Length() > _hotspot.StartVolume.Range);
 
     private void TriggerMinigame()

@@ -181,6 +181,28 @@ public sealed class TravelTests
     }
 
     [Fact]
+    public void Who_is_chosen_in_a_road_leaves_only_when_she_is_sent_there()
+    {
+        using var play = new Play();
+        play.StartIn("Garden");
+        play.Tap("Tansy");
+        play.StepUntil(static () => CharacterUtilities.ActiveCharacter is not null);
+        var friends = CoreServices.Get<ICharactersService>()!;
+        var (tansy, road) = (friends.ActiveCharacter!, Objects.FindActive<StageHotspot>().Single().Transform.Position);
+        Stages.Stage.SetCharacterPosition(tansy, road + new Vector3(0, 0, 3));
+        play.Step(3);
+        new Characters.CharacterActivator().ActivateCharacter("Brisa");
+        play.StepUntil(() => friends.ActiveCharacter?.ID == "Brisa");
+        Stages.Stage.SetCharacterPosition(tansy, road);
+        play.StepFor(1);
+        friends.ActiveCharacter = tansy;
+        play.StepFor(1);
+        Assert.False(Game.IsCovered, "she leaves");
+        CharacterUtilities.ActiveNavigator!.SetDestination(road + new Vector3(0, 0, 0.5f), overrideControlLock: false);
+        play.Arrive("SaltmereBay");
+    }
+
+    [Fact]
     public void Who_stands_in_a_road_that_is_closed_leaves_once_it_opens()
     {
         using var play = new Play();

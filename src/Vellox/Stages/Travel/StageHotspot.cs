@@ -88,7 +88,7 @@ public sealed class StageHotspot : Hotspot, IStageExit
 
     protected override void OnStarted()
     {
-        _isPassed = !Onlooker.SeesPlace || IsOnlyOnHerWay;               // her last step may end there while the map opens
+        _isPassed = !Onlooker.SeesPlace || IsOnlyOnHerWay || CharacterUtilities.IsOnlyChosen;       // her last step may end there while the map opens
         if (_isPassed) return;
         _isWaitedFor = _isHidden;
         if (_isHidden || !Object.ActiveSelf) TurnBack();
