@@ -221,6 +221,7 @@ public sealed class KUICarouselRect : KUIScrollRect
         {
             SetNormalizedPosition(BeginsWithFirst ? 0 : 1, ScrollAxis);
             (Velocity, _previousPosition) = (Vector2.Zero, Position);
+            if (_isSnapping) SnapToItem((LayoutRect)Content!.Child(0), PositionOf(_snapToButtonPosition));
         }
         _hasPlace = isLong;
     }
