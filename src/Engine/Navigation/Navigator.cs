@@ -72,8 +72,8 @@ public sealed class Navigator : Component
 
     public bool HasPath { get; private set; }
     public bool IsOnMesh { get; private set; }
-    /// <summary>Set by each walk and each <see cref="Warp"/>; whoever watches it clears it.</summary>
-    public bool HasMoved { get; set; }
+    /// <summary>Set when it is sent or put anywhere; whoever watches it clears it.</summary>
+    public bool WasSent { get; set; }
     /// <summary>Keeps its path, but stands.</summary>
     public bool IsStopped { get; set; }
 
@@ -149,8 +149,13 @@ public sealed class Navigator : Component
             path.CornerList.AddRange(walked.CornerList);
             (path.Status, path.Goal, path.IsBlocked) = (walked.Status, walked.Goal, walked.IsBlocked);
         }
-        if (path.CornerList.Count == 0) ClearPath();
-        else Begin();
+        if (path.CornerList.Count == 0)
+        {
+            ClearPath();
+            return;
+        }
+        Begin();
+        WasSent |= RemainingDistance > Arrived;
     }
 
     public void ClearPath()
@@ -164,7 +169,7 @@ public sealed class Navigator : Component
     {
         ClearPath();
         Stand();
-        HasMoved = true;
+        WasSent = true;
         position = Navigation.Nearest(to, float.PositiveInfinity, AreaMask, out var hit) ? hit.Point : to;
         IsOnMesh = hit != default;
         MoveObject();
@@ -307,7 +312,6 @@ public sealed class Navigator : Component
             Stand();
             return;
         }
-        HasMoved |= HasPath;
         var heading = Heading();
         var wish = Wish(free, heading);
         var way = bold > 0 || ObstacleAvoidanceType == AvoidanceType.None ? wish : Crowd.Steer(this, wish);

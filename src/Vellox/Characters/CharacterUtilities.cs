@@ -38,7 +38,7 @@ public static class CharacterUtilities
     public static ICharacterNavigator? ActiveNavigator => ActiveCharacter?.GetCachedComponent<ICharacterNavigator>();
 
     /// <summary>She still stands where she was chosen, or has appeared: no way out takes her before she is sent there.</summary>
-    public static bool IsOnlyChosen => ActiveNavigator?.Agent is { HasMoved: false };
+    public static bool IsOnlyChosen => ActiveNavigator?.Agent is { WasSent: false };
 
     /// <summary>The loaded ones, always in the same order: who came later stands behind the others.</summary>
     public static List<ICharacter>? GetStageCharacters() =>

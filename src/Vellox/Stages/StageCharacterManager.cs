@@ -159,7 +159,7 @@ public sealed class StageCharacterManager
             AttachProbes(transform, initialProbeSet: false);
         }
         else AttachProbes(transform, initialProbeSet: true);
-        navigator?.Agent?.HasMoved = false;                  // she has not asked for what begins where she appears
+        navigator?.Agent?.WasSent = false;                  // she has not asked for what begins where she appears
 
         if (AudioListenerComponent is { } listener)
         {

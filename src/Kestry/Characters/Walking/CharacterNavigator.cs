@@ -177,6 +177,9 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
         _cramped = IsControllable && !IsOnAnchor && Target is not { IsMoving: true } && agent.IsInSomebody ? _cramped + Clock.Delta : 0;
         if (_cramped < Tact) return;
         _cramped = 0;
-        if (agent.FindRoomNearby(out var place)) SetDestination(place, false);
+        if (!agent.FindRoomNearby(out var place)) return;
+        bool wasSent = agent.WasSent;
+        SetDestination(place, false);
+        agent.WasSent = wasSent;                          // nobody has sent her there
     }
 }
