@@ -14,50 +14,6 @@ internal sealed class TurnTween(Transform moved, float seconds, bool isLocal, Fu
     }
 }
 
-/// <summary>Adds to where a thing is, and leaves what others do to it: several may run at the same time.</summary>
-internal sealed class ShiftTween(Transform moved, Vector3 by, float seconds, bool isLocal) : Tween(moved, seconds)
-{
-    private Vector3 from;
-    private float shown;
-
-    private protected override void ReadStart() => from = moved.LocalPosition;
-
-    private protected override void Show(float part)
-    {
-        if (isLocal) moved.LocalPosition += by * (part - shown);
-        else moved.Position += by * (part - shown);
-        shown = part;
-    }
-
-    /// <summary>Unless somebody has put it back there.</summary>
-    private protected override void ShowStart()
-    {
-        if (moved.LocalPosition == from) shown = 0;
-        else Show(0);
-    }
-}
-
-/// <summary>As a shift: two quarter turns that overlap are half a turn.</summary>
-internal sealed class SpinTween(Transform moved, Vector3 euler, float seconds) : Tween(moved, seconds)
-{
-    private Quaternion from, shown = Quaternion.Identity;
-
-    private protected override void ReadStart() => from = moved.LocalRotation;
-
-    private protected override void Show(float part)
-    {
-        var turn = Maths.FromEuler(euler * part);
-        moved.LocalRotation = Quaternion.Normalize(moved.LocalRotation * Quaternion.Conjugate(shown) * turn);
-        shown = turn;
-    }
-
-    private protected override void ShowStart()
-    {
-        if (moved.LocalRotation == from) shown = Quaternion.Identity;
-        else Show(0);
-    }
-}
-
 /// <summary>Over the straight way. Who hops on the spot leaves that to others, and comes down wherever they lead her.</summary>
 internal sealed class JumpTween : Tween
 {

@@ -17,8 +17,8 @@ public static class TransformTweens
         new ValueTween(moved, seconds, () => new(moved.LocalPosition[axis]), v => moved.LocalPosition = With(moved.LocalPosition, axis, v.X), new(to));
 
     /// <summary>Adds to whatever else moves it.</summary>
-    public static Tween MoveBy(this Transform moved, Vector3 by, float seconds) => new ShiftTween(moved, by, seconds, isLocal: false);
-    public static Tween MoveLocalBy(this Transform moved, Vector3 by, float seconds) => new ShiftTween(moved, by, seconds, isLocal: true);
+    public static Tween MoveBy(this Transform moved, Vector3 by, float seconds) => new ShiftTween(moved, Swung.Position, seconds, (shown, part) => moved.Position += by * (part - shown));
+    public static Tween MoveLocalBy(this Transform moved, Vector3 by, float seconds) => new ShiftTween(moved, Swung.Position, seconds, (shown, part) => moved.LocalPosition += by * (part - shown));
 
     /// <summary>In arcs of the same height over the straight line.</summary>
     public static Tween JumpTo(this Transform moved, Vector3 to, float height, int jumps, float seconds) => new JumpTween(moved, to, height, jumps, seconds, isLocal: false);
@@ -49,7 +49,8 @@ public static class TransformTweens
     }
 
     /// <summary>About its own axes, also several times round. Adds to whatever else turns it.</summary>
-    public static Tween TurnBy(this Transform moved, Vector3 euler, float seconds) => new SpinTween(moved, euler, seconds);
+    public static Tween TurnBy(this Transform moved, Vector3 euler, float seconds) => new ShiftTween(moved, Swung.Rotation, seconds, (shown, part) =>
+        moved.LocalRotation = Quaternion.Normalize(moved.LocalRotation * Quaternion.Conjugate(Maths.FromEuler(euler * shown)) * Maths.FromEuler(euler * part)));
 
     /// <summary>Until it looks at the point, without nodding or leaning.</summary>
     public static Tween TurnTowards(this Transform moved, Vector3 point, float seconds) => new TurnTween(moved, seconds, isLocal: false, (from, part) =>

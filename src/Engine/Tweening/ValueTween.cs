@@ -18,6 +18,29 @@ internal sealed class ValueTween(object? target, float seconds, Func<Vector4> re
     private protected override void Show(float part) => write(part == 1 && !IsRelative ? to : from + way * part);
 }
 
+/// <summary>Adds to how a thing is, and leaves what others do to it: several may run at the same time. Two quarter turns that overlap are half a turn.</summary>
+/// <param name="go">From one part of the way to another.</param>
+internal sealed class ShiftTween(Transform moved, Swung shifted, float seconds, Action<float, float> go) : Tween(moved, seconds)
+{
+    private Vector4 from;
+    private float shown;
+
+    private protected override void ReadStart() => from = shifted.Read(moved);
+
+    private protected override void Show(float part)
+    {
+        go(shown, part);
+        shown = part;
+    }
+
+    /// <summary>Somebody may have put it back there.</summary>
+    private protected override void ShowStart()
+    {
+        if (shifted.Read(moved) == from) shown = 0;
+        else Show(0);
+    }
+}
+
 /// <summary>Away from where it is and back again, exactly.</summary>
 internal sealed class SwingTween : Tween
 {
