@@ -137,8 +137,14 @@ public abstract class Tween : IWait
     {
         if (!IsAlive) return;
         Sway.Lift();
-        BeginAgain();
-        Sway.PutOn();
+        try
+        {
+            BeginAgain();
+        }
+        finally
+        {
+            Sway.PutOn();
+        }
         Time = 0;
         lastLoop = null;
         IsPlaying = false;
