@@ -23,7 +23,7 @@ internal sealed unsafe class ScreenPainter : Painter
     private RenderTexture? seen, shown;                      // for filters
     private bool isShownFilled;
     private Instance[] places = [];
-    private int copyCount;                                   // in this frame; further entries of the list wait with their buffers
+    private int copyCount, copiedIn;                         // in that frame, which may have no picture; further entries of the list wait with their buffers
 
     public int Draws => brush.Draws;
     public int Triangles => brush.Triangles;
@@ -52,6 +52,7 @@ internal sealed unsafe class ScreenPainter : Painter
         Gpu.BeginPicture();
         brush.BeginFrame();
         brush.PixelWork = Detail.Of(Quality.Level).Pixels;
+        ForgetOldCopies();
         if (Camera.All.Count > 0)                            // or the last picture stays
         {
             Screen.Begin();
@@ -60,7 +61,6 @@ internal sealed unsafe class ScreenPainter : Painter
         }
         for (int i = 0; i < Camera.All.Count; i++)
             if (Camera.All[i] is { TargetDisplay: 0 } camera) Draw(camera);
-        copyCount = 0;
         DrawOverlays();
         foreach (var file in captures) Save(file);
         captures.Clear();
@@ -263,10 +263,16 @@ internal sealed unsafe class ScreenPainter : Painter
             at.Translation = positions[i];
             places[i].Set(at, Color.White);
         }
+        ForgetOldCopies();
         if (copyCount == copies.Count) copies.Add(default);
         var buffer = copies[copyCount].Places ?? new();
         buffer.Load(places.AsSpan(0, positions.Count));
         copies[copyCount++] = (mesh, material, buffer, positions.Count);
+    }
+
+    private void ForgetOldCopies()
+    {
+        if (copiedIn != FrameLoop.FrameCount) (copyCount, copiedIn) = (0, FrameLoop.FrameCount);
     }
 
     public override void Copy(Texture? from, RenderTexture? to, Material? with = null)
