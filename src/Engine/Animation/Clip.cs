@@ -45,10 +45,10 @@ public sealed class Clip : Asset
     protected internal override Asset MakeCopy() => new Clip { Name = Name, Length = Length, FrameRate = FrameRate, Loops = Loops, Tracks = Tracks, Events = Events };
 
     /// <summary>Content names a clip by its file, or by a model and one of its movements: "Models/Tansy:Walk".</summary>
-    internal static Clip Find(string path, Bundle? beside)
+    internal static Clip Find(string path, ContentHome home)
     {
         int colon = path.IndexOf(':');
-        return (colon < 0 ? Resources.Load<Clip>(path, beside) : Resources.Load<Model>(path[..colon], beside)?.Clips.FirstOrDefault(clip => clip.Name == path[(colon + 1)..]))
+        return (colon < 0 ? home.Load<Clip>(path) : home.Load<Model>(path[..colon])?.Clips.FirstOrDefault(clip => clip.Name == path[(colon + 1)..]))
             ?? throw new FormatException($"there is no clip \"{path}\"");
     }
 }

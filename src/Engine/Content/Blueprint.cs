@@ -70,7 +70,7 @@ public sealed class Blueprint
                 foreach (var item in element.EnumerateArray()) Search(item, type?.GetElementType() ?? type?.GetGenericArguments().FirstOrDefault());
             else if (element.ValueKind == JsonValueKind.String && element.GetString() is { Length: > 0 } text && text[0] != '#')
                 // Or a model's movement, "Models/Tansy:Walk", or all in a folder.
-                foreach (var file in Files.FolderOf(text) is { } folder ? Files.Below(folder) : Files.At(text.Split(':')[0], File.Bundle))
+                foreach (var file in Files.FolderOf(text) is { } folder ? File.Home.Below(folder) : File.Home.At(text.Split(':')[0]))
                     if (Resources.IsUnread(file) && known.Add(file)) named.Add(file);
         }
 
@@ -117,7 +117,7 @@ public sealed class Blueprint
         var made = (Asset)KnownTypes.Create(type);
         made.Name = Path.GetFileName(File.Path);
         var settings = made as SettingsAsset;
-        settings?.Home = File.Bundle;
+        settings?.Home = File.Home;
         Resources.Announce(File, made);
         Fill(made, document.RootElement, made.Name, "type");
         settings?.Begin();
@@ -188,6 +188,7 @@ public sealed class Blueprint
             {
                 var component = (Component)KnownTypes.Create(known);
                 made.Attach(component);
+                (component as IFromBundle)?.SourceBundle = File.Bundle;
                 toFill.Add((component, part, $"{where}: {known.Name}"));
             }
             catch (Exception e)
@@ -211,7 +212,7 @@ public sealed class Blueprint
         bool isRectangle = element.TryGetProperty("rect", out _);
         if (path is not null)
         {
-            if (Resources.Load<SceneObject>(path, File.Bundle) is { } template)
+            if (File.Home.Load<SceneObject>(path) is { } template)
             {
                 if (Resources.IsBeingMade(template)) Report(where, "template", $"\"{path}\" refers to this file, so it is not filled yet");
                 var copy = Copier.CopyAsTemplate(template);
@@ -219,7 +220,7 @@ public sealed class Blueprint
                 return copy;
             }
             isStandIn = true;
-            Report(where, "template", $"there is no \"{path}\"{Files.Hint(path)}; {(isRectangle ? "its place stays empty" : "a felt cube stands in its place")}");
+            Report(where, "template", $"there is no \"{path}\"{File.Home.Hint(path)}; {(isRectangle ? "its place stays empty" : "a felt cube stands in its place")}");
             if (!isRectangle) return ModelReader.StandIn(name);
         }
         return new SceneObject(name, isRectangle ? new LayoutRect() : new Transform(), isTemplate: true);
@@ -375,8 +376,8 @@ public sealed class Blueprint
 
     private string[] PathsIn(string folder, Type type, string where, string field)
     {
-        var found = Resources.PathsIn(folder, type);
-        if (found.Length == 0 && Files.HintOfFolder(folder) is { Length: > 0 } hint) Report(where, field, $"nothing lies in \"{folder}\"{hint}");
+        var found = File.Home.PathsIn(folder, type);
+        if (found.Length == 0 && File.Home.HintOfFolder(folder) is { Length: > 0 } hint) Report(where, field, $"nothing lies in \"{folder}\"{hint}");
         return found;
     }
 
@@ -385,7 +386,7 @@ public sealed class Blueprint
     /// <summary>Where a value stands: what it may refer to, and how it is called in a message.</summary>
     internal sealed class Scope(Blueprint blueprint, object? owner, string where, string field)
     {
-        public Bundle? Bundle => blueprint.File.Bundle;
+        public ContentHome Home => blueprint.File.Home;
 
         public void Report(string what) => blueprint.Report(where, field, what);
         public string[] PathsIn(string folder, Type type) => blueprint.PathsIn(folder, type, where, field);

@@ -5,8 +5,8 @@ using System.Text;
 namespace Engine;
 
 /// <summary>
-/// A file that holds content of its own: it is fetched, opened and let go as one. Assets are found by their file's name, without folder,
-/// ending and difference between capitals and small letters. What they name by its path is looked for beside them first, then in the app's content.
+/// A file that holds content of its own: it is fetched, opened and let go as one. Assets are found by their path, or by their file's name alone, without
+/// folder, ending and difference between capitals and small letters. What they name by its path is looked for in their <see cref="ContentHome"/>.
 /// </summary>
 /// <remarks>A header of 34 bytes (signature, format, two versions, length of the whole file), then a zip archive.</remarks>
 public sealed class Bundle
@@ -18,7 +18,7 @@ public sealed class Bundle
     private readonly string path;
     private readonly ulong offset;
     private readonly ZipArchive archive;
-    private readonly Dictionary<string, string> pathsByGuid = [];
+    private readonly Dictionary<string, string> pathsByGuid = [], guidsByAppGuid = [];
     private ILookup<string, ContentFile> files;
     private int users = 1;
     private bool keepsObjects;
@@ -32,10 +32,13 @@ public sealed class Bundle
     private Bundle(string path, ulong offset, ZipArchive archive)
     {
         (this.path, this.offset, this.archive) = (path, offset, archive);
+        Home = new(this);
         files = ByName(archive.Entries.Select(entry =>
         {
             var (name, kind) = Files.Split(entry.FullName);
-            pathsByGuid[MakeGuid(name)] = name;
+            var guid = Catalogue.MakeGuid($"{Name}/{name}");
+            pathsByGuid[guid] = name;
+            guidsByAppGuid[Catalogue.MakeGuid(name)] = guid;
             return new ContentFile(name, kind, $"{path}/{entry.FullName}") { Packed = () => Read(entry), Bundle = this };
         }));
     }
@@ -46,7 +49,8 @@ public sealed class Bundle
     public static event Action? LoadedChanged;
 
     public string Name => Path.GetFileNameWithoutExtension(path);
-    public bool Contains(string asset) => files.Contains(NameOf(asset));
+    internal ContentHome Home { get; }
+    public bool Contains(string asset) => Named(asset).Any();
     internal bool IsOpen => loaded.Contains(this);
 
     /// <summary>The first eight bytes of each.</summary>
@@ -117,11 +121,7 @@ public sealed class Bundle
 
     public T? Load<T>(string asset) where T : class => Load(asset, typeof(T)) as T;
 
-    public object? Load(string asset, Type type)
-    {
-        var found = files[NameOf(asset)].FirstOrDefault(file => Resources.Fits(file, type)) is { } file ? Resources.Fitting(Resources.Load(file), type) : null;
-        return found is null && StandIn.For(type) is { } standIn ? standIn.Of(Load(asset, standIn.Source)) : found;
-    }
+    public object? Load(string asset, Type type) => Resources.Load(Named(asset), type);
 
     /// <summary>In a later frame. Our assets carry their parts with them.</summary>
     public AssetRequest LoadWithSubAssets(string asset, Type type)
@@ -131,21 +131,33 @@ public sealed class Bundle
         return request;
     }
 
-    /// <summary>Those of exactly that path. On any thread.</summary>
-    internal IEnumerable<ContentFile> Neighbours(string path) => files[Path.GetFileName(path)].Where(file => file.Path == path);
+    /// <summary>Two in different folders may have one name. What looks like an ending may belong to it, as in "Icons@0.5x".</summary>
+    private IEnumerable<ContentFile> Named(string asset)
+    {
+        if (At(asset) is { Count: > 0 } exact) return exact;
+        var name = Path.GetFileName(asset);
+        return files[files.Contains(name) ? name : Files.Split(name).Path];
+    }
+
+    /// <summary>Those of exactly that path. On any thread, as the next one.</summary>
+    internal IReadOnlyList<ContentFile> At(string path) => [.. files[Path.GetFileName(path)].Where(file => file.Path == path.Trim('/'))];
+
+    /// <param name="folder">Empty for all.</param>
+    internal IEnumerable<ContentFile> Below(string folder)
+    {
+        var start = folder.Trim('/') + "/";
+        return files.SelectMany(static files => files).Where(file => start == "/" || file.Path.StartsWith(start, StringComparison.Ordinal));
+    }
 
     /// <summary>The files of that path, or of that folder and those in it, in all that are open now.</summary>
-    public static IEnumerable<ContentFile> Below(string path) =>
-        loaded.SelectMany(static bundle => bundle.files.SelectMany(static files => files)).Where(file => (file.Path + "/").StartsWith(path.Trim('/') + "/", StringComparison.Ordinal));
+    public static IEnumerable<ContentFile> InAll(string path) => loaded.SelectMany(bundle => bundle.At(path).Concat(bundle.Below(path)));
 
-    /// <summary>The key of what lies here, whatever the app has at that path. It is the same in each run.</summary>
-    public string? GuidOf(string path) => Neighbours(path).Any() ? MakeGuid(path) : null;
+    /// <summary>The GUID of what lies here, whatever the app has there: a file names it by its path, or by the GUID that this would have in the app. It is the same in each run.</summary>
+    internal string? GuidOf(string key) => guidsByAppGuid.GetValueOrDefault(Guid.TryParseExact(key, "N", out _) ? key : Catalogue.MakeGuid(key.Trim('/')));
 
     /// <summary>Where such a reference leads as long as its bundle is open.</summary>
     internal static IReadOnlyList<Location> Find(string guid) =>
-        loaded.Find(bundle => bundle.pathsByGuid.ContainsKey(guid)) is { } home ? [new Location(guid, home.pathsByGuid[guid]) { Home = home }] : [];
-
-    private string MakeGuid(string path) => Catalogue.MakeGuid($"{Name}/{path}");
+        loaded.Find(bundle => bundle.pathsByGuid.ContainsKey(guid)) is { } home ? [new Location(guid, home.pathsByGuid[guid]) { Home = home.Home }] : [];
 
     // ---- Close ----
 
@@ -156,6 +168,7 @@ public sealed class Bundle
         keepsObjects |= !objects;
         if (--users > 0 || !loaded.Remove(this)) return;
         files = ByName([]);                                  // who still waits for one gets none
+        guidsByAppGuid.Clear();
         Resources.Forget(this, !keepsObjects);               // not the archive: a large picture that is still seen may be read again
         Guard.Tell(LoadedChanged);
     }
@@ -207,8 +220,12 @@ public sealed class Bundle
     }
 
     private static ILookup<string, ContentFile> ByName(IEnumerable<ContentFile> files) => files.ToLookup(static file => Path.GetFileName(file.Path), StringComparer.OrdinalIgnoreCase);
+}
 
-    private static string NameOf(string asset) => Files.Split(Path.GetFileName(asset)).Path;
+/// <summary>A component that looks for things in ways of its own: it is told the bundle that it came in. Its copies know it when it is authored.</summary>
+public interface IFromBundle
+{
+    Bundle? SourceBundle { set; }
 }
 
 /// <summary>A bundle being opened. A listener that comes late is called at once.</summary>

@@ -12,8 +12,8 @@ namespace Engine;
 /// <param name="Provider">Of a bundle: who fetches it.</param>
 public sealed record Location(string PrimaryKey, string InternalId, Location? Bundle = null, string Provider = "")
 {
-    /// <summary>The open bundle in which the path lies.</summary>
-    internal Bundle? Home { get; init; }
+    /// <summary>Where the path lies.</summary>
+    internal ContentHome Home { get; init; } = ContentHome.App;
 }
 
 /// <summary>

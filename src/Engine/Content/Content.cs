@@ -73,8 +73,8 @@ public static class Content
     private static Handle<T> Load<T>(Location location) where T : class
     {
         if (location.Bundle is not null) return OpenBundle.Load<T>(location);
-        var handle = new Handle<T>(() => Resources.Load<T>(location.InternalId, location.Home) ?? throw Missing(location.PrimaryKey, typeof(T)));
-        var request = Resources.LoadAsync(location.InternalId, typeof(T), location.Home);
+        var handle = new Handle<T>(() => location.Home.Load<T>(location.InternalId) ?? throw Missing(location.PrimaryKey, typeof(T)));
+        var request = location.Home.LoadAsync(location.InternalId, typeof(T));
         if (request.IsDone) FrameLoop.Post(Take);            // there already; the answer still comes later
         else request.Completed += Take;
         return handle;
@@ -145,7 +145,7 @@ public static class Content
     {
         if (Find(key) is not { Bundle: null } location) return Unknown<SceneInstance>(key);
         var handle = new Handle<SceneInstance>();
-        var load = new SceneLoad(location.InternalId, mode, activate, priority);
+        var load = new SceneLoad(location.Home, location.InternalId, mode, activate, priority);
         var instance = new SceneInstance(load, handle);
         load.Ready += () =>
         {

@@ -17,6 +17,8 @@ public sealed record ContentFile(string Path, string Kind, string FullName)
     /// <summary>How to read it when it is no file of its own, but lies in a bundle.</summary>
     internal Func<byte[]>? Packed { get; init; }
     internal Bundle? Bundle { get; init; }
+    /// <summary>Where the paths lead that it writes.</summary>
+    public ContentHome Home => Bundle?.Home ?? ContentHome.App;
 
     public bool Equals(ContentFile? other) => other is not null && FullName == other.FullName && Bundle == other.Bundle;
     public override int GetHashCode() => FullName.GetHashCode(StringComparison.Ordinal);
@@ -100,9 +102,6 @@ public static class Files
     /// <summary>The files of that path, of all kinds and rooms.</summary>
     public static IReadOnlyList<ContentFile> At(string path) => Index().GetValueOrDefault(Clean(path)) ?? none;
 
-    /// <summary>What a file means by that path: one in a bundle first its neighbours there, then the app's own.</summary>
-    internal static IReadOnlyList<ContentFile> At(string path, Bundle? beside) => beside is null ? At(path) : [.. beside.Neighbours(Clean(path)), .. At(path)];
-
     /// <summary>The files of a folder and of the folders in it, in the order of their paths.</summary>
     public static IEnumerable<ContentFile> Below(string folder)
     {
@@ -122,22 +121,7 @@ public static class Files
 
     /// <summary>For a message about a path that leads to nothing of use.</summary>
     /// <param name="folder">Where something else may be meant; empty for everywhere.</param>
-    public static string Hint(string path, string folder = "") => At(path) switch
-    {
-        [{ Kind: ".json" } text, ..] => $" ({text} is there, but no \".template\", \".asset\" or \".scene\" stands before its \".json\")",
-        [var other, ..] => $" ({other} is there, but cannot be used)",
-        _ when At(Split(path).Path) is [var whole, ..] => $" (is \"{whole.Path}\" meant?)",             // it was written with its ending
-        _ => Spelling.Hint(Clean(path), (folder.Length == 0 ? All : Below(folder)).Select(static file => file.Path))
-    };
-
-    /// <summary>For a message about a folder that holds nothing. That may be meant, as more may come there one day: only one that is called nearly as its neighbour is misspelt.</summary>
-    internal static string HintOfFolder(string folder)
-    {
-        int slash = folder.LastIndexOf('/');
-        var above = slash < 0 ? "" : folder[..(slash + 1)];
-        var neighbours = Below(above).Select(file => file.Path[above.Length..]).Where(static path => path.Contains('/')).Select(static path => path[..path.IndexOf('/')]).Distinct().ToArray();
-        return neighbours.Length == 0 && slash > 0 ? HintOfFolder(folder[..slash]) : Spelling.Hint(folder[(slash + 1)..], neighbours);
-    }
+    public static string Hint(string path, string folder = "") => ContentHome.App.Hint(path, folder);
 
     /// <summary>A file's path and its kind.</summary>
     internal static (string Path, string Kind) Split(string file)

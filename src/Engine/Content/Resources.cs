@@ -11,7 +11,7 @@ public sealed class TextAsset : Asset
 }
 
 /// <summary>
-/// Loads content by its path. The same path gives the same shared instance; what isn't there is null, quietly but for what is nearly called so.
+/// Loads the app's content by its path. The same path gives the same shared instance; what isn't there is null, quietly but for what is nearly called so.
 /// </summary>
 public static class Resources
 {
@@ -27,8 +27,6 @@ public static class Resources
     /// <summary>What is being made, as soon as others may refer to it.</summary>
     private static readonly Dictionary<ContentFile, EngineObject?> making = [];
     private static readonly Dictionary<ContentFile, Operation> underWay = [];
-    /// <summary>Some are asked for again and again: what else may be meant is looked for once.</summary>
-    private static readonly HashSet<string> missed = [];
     private static SceneAhead? ahead;
     /// <summary>Stands for the data of a file that could not be read: the log has it already.</summary>
     internal static readonly object Unreadable = new();
@@ -72,22 +70,14 @@ public static class Resources
     // ---- Load ----
 
     /// <summary>A component's type asks for a template that carries it.</summary>
-    /// <param name="beside">What lies in that bundle comes before the app's own.</param>
-    public static T? Load<T>(string path, Bundle? beside = null) where T : class
-    {
-        var found = Load(path, typeof(T), beside) as T;
-        if (found is null && IsMissedInSilence(typeof(T)) && missed.Add(path) && Files.Hint(path) is { Length: > 0 } hint) Log.WarnOnce($"there is no {typeof(T).Name} \"{path}\"{hint}");
-        if (found is null) TellMisnamed(Files.At(path), typeof(T));
-        return found;
-    }
+    public static T? Load<T>(string path) where T : class => ContentHome.App.Load<T>(path);
+    public static object? Load(string path, Type type) => ContentHome.App.Load(path, type);
 
-    /// <summary>Whoever has no picture to show, or no line to say, goes on without it, and nobody would know why.</summary>
-    private static bool IsMissedInSilence(Type type) => type == typeof(Sprite) || type == typeof(Texture) || type.IsSubclassOf(typeof(SettingsAsset));
-
-    public static object? Load(string path, Type type, Bundle? beside = null)
+    /// <summary>The first of these that fits.</summary>
+    internal static object? Load(IEnumerable<ContentFile> files, Type type)
     {
-        var found = Find(path, type, beside) is { } file ? Fitting(Load(file), type) : null;
-        return found is null && StandIn.For(type) is { } standIn ? standIn.Of(Load(path, standIn.Source, beside)) : found;
+        var found = Find(files, type) is { } file ? Fitting(Load(file), type) : null;
+        return found is null && StandIn.For(type) is { } standIn ? standIn.Of(Load(files, standIn.Source)) : found;
     }
 
     /// <summary>All of that type in a folder, or the one file of that path, in the order of their paths.</summary>
@@ -95,25 +85,9 @@ public static class Resources
 
     private static object[] LoadAll(ContentFile[] files, Type type)
     {
-        TellMisnamed(files, type);
+        ContentHome.App.TellMisnamed(files, type);
         object[] found = [.. files.Where(file => Fits(file, type)).Select(file => Fitting(Load(file), type)).OfType<object>()];
         return found.Length == 0 && StandIn.For(type) is { } standIn ? [.. LoadAll(files, standIn.Source).Select(standIn.Of).OfType<object>()] : found;
-    }
-
-    /// <summary>Of what can be loaded as that type.</summary>
-    internal static string[] PathsIn(string folder, Type type)
-    {
-        TellMisnamed(Files.Below(folder), type);
-        string[] found = [.. Files.Below(folder).Where(file => Fits(file, type)).Select(static file => file.Path).Distinct()];
-        return found.Length == 0 && StandIn.For(type) is { } standIn ? PathsIn(folder, standIn.Source) : found;
-    }
-
-    /// <summary>What was to be a template or settings, but is called as a mere text is, would be missing without a word.</summary>
-    private static void TellMisnamed(IEnumerable<ContentFile> files, Type type)
-    {
-        if (type != typeof(SceneObject) && !type.IsSubclassOf(typeof(Component)) && !type.IsSubclassOf(typeof(SettingsAsset))) return;
-        foreach (var file in files)
-            if (file.Kind == ".json" && !Files.At(file.Path).Any(other => Fits(other, type))) Log.WarnOnce($"there is no {type.Name} \"{file.Path}\"{Files.Hint(file.Path)}");
     }
 
     public static EngineObject? Load(ContentFile file)
@@ -130,10 +104,12 @@ public static class Resources
     }
 
     /// <summary>Reads on another thread; done in a later frame, or at once if it is there already.</summary>
-    public static ResourceRequest LoadAsync(string path, Type type, Bundle? beside = null)
+    public static ResourceRequest LoadAsync(string path, Type type) => ContentHome.App.LoadAsync(path, type);
+
+    internal static ResourceRequest LoadAsync(IEnumerable<ContentFile> files, Type type)
     {
         var request = new ResourceRequest();
-        if (Find(path, type, beside) is not { } file) Finish(null);
+        if (Find(files, type) is not { } file) Finish(null);
         else if (Known(file) is { } known) Finish(known);
         else
         {
@@ -151,7 +127,7 @@ public static class Resources
                 request.Finish(found);
                 return;
             }
-            var other = LoadAsync(path, standIn.Source, beside);
+            var other = LoadAsync(files, standIn.Source);
             other.Completed += () => request.Finish(standIn.Of(other.Asset));
         }
     }
@@ -203,7 +179,7 @@ public static class Resources
     internal static void Forget()
     {
         ahead = null;
-        missed.Clear();
+        ContentHome.App.Forget();
         loaded.Clear();
         readings.Clear();
         underWay.Clear();
@@ -346,14 +322,14 @@ public static class Resources
 
     private static Kind? KindOf(ContentFile file) => file.Kind.Length == 0 ? builders.GetValueOrDefault(file.Path) : kinds.GetValueOrDefault(file.Kind);
 
-    private static ContentFile? Find(string path, Type type, Bundle? beside)
+    private static ContentFile? Find(IEnumerable<ContentFile> files, Type type)
     {
         ContentFile? found = null;
-        foreach (var file in Files.At(path, beside))
+        foreach (var file in files)
         {
             if (!Fits(file, type)) continue;
             if (found is null) found = file;
-            else if (file.Bundle == found.Bundle) Log.WarnOnce($"{found} and {file} have the same path: the first one counts");
+            else if (file.Path == found.Path) Log.WarnOnce($"{found} and {file} have the same path: the first one counts");
         }
         return found;
     }

@@ -20,12 +20,12 @@ public sealed class SceneLoad : Operation
     public override float Progress => IsDone ? 1 : blueprint is null ? 0 : 0.9f;
 
     /// <param name="isReadNow">The caller waits for the file, so that the scene stands with the next frame.</param>
-    internal SceneLoad(string nameOrIndex, LoadMode mode, bool activate, int priority = 0, bool isReadNow = false)
+    internal SceneLoad(ContentHome home, string nameOrIndex, LoadMode mode, bool activate, int priority = 0, bool isReadNow = false)
     {
         this.mode = mode;
         BecomesActive = mode == LoadMode.Single;
         mayEnter = activate;
-        if (Scenes.Find(nameOrIndex) is not { } file) FrameLoop.Post(() => Fail($"there is no scene \"{nameOrIndex}\"{Scenes.Hint(nameOrIndex)}"));
+        if (Scenes.Find(home, nameOrIndex) is not { } file) FrameLoop.Post(() => Fail($"there is no scene \"{nameOrIndex}\"{Scenes.Hint(nameOrIndex)}"));
         else if (isReadNow)
         {
             var data = Resources.ReadScene(file);
@@ -83,10 +83,10 @@ internal static class Scenes
 {
     private static string[] Built => Resources.Load<TextAsset>("Scenes/Build")?.Text.Split('\n', StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries) ?? [];
 
-    public static ContentFile? Find(string nameOrIndex)
+    public static ContentFile? Find(ContentHome home, string nameOrIndex)
     {
         var name = int.TryParse(nameOrIndex, out int index) && index >= 0 && index < Built.Length ? Built[index] : nameOrIndex;
-        return Files.At(name).Concat(Files.At("Scenes/" + name)).FirstOrDefault(file => file.Kind == ".scene.json");
+        return home.At(name).Concat(home.At("Scenes/" + name)).FirstOrDefault(file => file.Kind == ".scene.json");
     }
 
     /// <summary>For a message about a scene that is not there.</summary>

@@ -43,11 +43,11 @@ public static class Values
         if (value.ValueKind == JsonValueKind.String)
         {
             var text = value.GetString()!;
-            if (type == typeof(Clip)) return Clip.Find(text, scope.Bundle);
-            if (typeof(AssetReference).IsAssignableFrom(type)) text = scope.Bundle?.GuidOf(text) ?? text;
+            if (type == typeof(Clip)) return Clip.Find(text, scope.Home);
+            if (typeof(AssetReference).IsAssignableFrom(type)) text = scope.Home.KeyOf(text);
             if (Converter(type) is { } convert) return convert(text);
             if (typeof(EngineObject).IsAssignableFrom(type) || type.IsInterface)
-                return text.StartsWith('#') ? scope.Refer(text, type) : Resources.Load(text, type, scope.Bundle) ?? Missing(text, type, scope);
+                return text.StartsWith('#') ? scope.Refer(text, type) : scope.Home.Load(text, type) ?? Missing(text, type, scope);
         }
         if (type == typeof(object)) return value.ValueKind switch
         {
@@ -177,8 +177,8 @@ public static class Values
     /// <summary>What a list does not have to name: "#Shelf/*" is all that hangs there, "Marks/*" all that lies in that folder.</summary>
     private static object[] All(string of, Type type, Blueprint.Scope scope) =>
         of.StartsWith('#') ? [.. scope.ReferToAll(of, type)]
-        : typeof(AssetReference).IsAssignableFrom(type) ? [.. scope.PathsIn(of, typeof(object)).Select(path => AssetReference.Read(path, type))]
-        : [.. scope.PathsIn(of, type).Select(path => Resources.Load(path, type)).OfType<object>()];
+        : typeof(AssetReference).IsAssignableFrom(type) ? [.. scope.PathsIn(of, typeof(object)).Select(path => AssetReference.Read(scope.Home.KeyOf(path), type))]
+        : [.. scope.PathsIn(of, type).Select(path => scope.Home.Load(path, type)).OfType<object>()];
 
     private static object Table(JsonElement value, Type type, Blueprint.Scope scope)
     {
@@ -220,7 +220,7 @@ public static class Values
     /// <summary>Whoever misses a picture sees that, and puts it there.</summary>
     private static object Missing(string path, Type type, Blueprint.Scope scope)
     {
-        var missing = $"there is no {type.Name} \"{path}\"{Files.Hint(path)}";
+        var missing = $"there is no {type.Name} \"{path}\"{scope.Home.Hint(path)}";
         if (type != typeof(Texture) && type != typeof(Sprite)) throw new FormatException(missing);
         scope.Report($"{missing}; a checked pattern stands in its place");
         return type == typeof(Texture) ? TextureFile.Checked : Sprite.Of(TextureFile.Checked);

@@ -27,8 +27,8 @@ public abstract class Asset : EngineObject
 /// </summary>
 public abstract class SettingsAsset : Asset
 {
-    /// <summary>The bundle that it came in. What it names by a path lies there first: see <see cref="Resources.Load{T}"/> and <see cref="Bundle.GuidOf"/>.</summary>
-    protected internal Bundle? Home { get; internal set; }
+    /// <summary>Where it looks for what it names by a path.</summary>
+    protected internal ContentHome Home { get; internal set; } = ContentHome.App;
 
     /// <summary>After the loader has filled the fields, before the steps below.</summary>
     protected internal virtual void OnFieldsRestored() { }

@@ -52,15 +52,15 @@ public sealed class Scene
     public static Scene? ByName(string name) => Loaded.FirstOrDefault(scene => scene.Name == name);
 
     /// <summary>Stands with the start of the next frame; in single mode all other scenes go first.</summary>
-    public static SceneLoad LoadNow(string nameOrIndex, LoadMode mode = LoadMode.Single) => new(nameOrIndex, mode, activate: true, isReadNow: true);
+    public static SceneLoad LoadNow(string nameOrIndex, LoadMode mode = LoadMode.Single) => new(ContentHome.App, nameOrIndex, mode, activate: true, isReadNow: true);
 
     /// <summary>Reads the file elsewhere and makes its objects at the start of a later frame. A number names a scene by its build index.</summary>
-    public static SceneLoad LoadAsync(string nameOrIndex, LoadMode mode = LoadMode.Single, bool activate = true) => new(nameOrIndex, mode, activate);
+    public static SceneLoad LoadAsync(string nameOrIndex, LoadMode mode = LoadMode.Single, bool activate = true) => new(ContentHome.App, nameOrIndex, mode, activate);
 
     /// <summary>Begins to read its files, for whoever loads it next.</summary>
     public static void ReadAhead(string nameOrIndex)
     {
-        if (Scenes.Find(nameOrIndex) is { } file) Resources.ReadAhead(file);
+        if (Scenes.Find(ContentHome.App, nameOrIndex) is { } file) Resources.ReadAhead(file);
     }
 
     /// <summary>At the end of this frame. Its objects count as not loaded from now on.</summary>

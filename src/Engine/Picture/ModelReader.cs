@@ -134,7 +134,7 @@ internal static class ModelReader
         ArraySegment<byte> ReadBeside(string name)
         {
             var (path, kind) = Files.Split(name);
-            return Files.At(from.Path[..(from.Path.LastIndexOf('/') + 1)] + path, from.Bundle).FirstOrDefault(file => file.Kind == kind)?.ReadBytes() ?? throw new FileNotFoundException($"\"{name}\" does not lie beside it");
+            return from.Home.At(from.Path[..(from.Path.LastIndexOf('/') + 1)] + path).FirstOrDefault(file => file.Kind == kind)?.ReadBytes() ?? throw new FileNotFoundException($"\"{name}\" does not lie beside it");
         }
 
         string PathOf(int node) => nodes[node].Parent < 0 ? nodes[node].Name : PathOf(nodes[node].Parent) + "/" + nodes[node].Name;

@@ -15,11 +15,11 @@ public sealed class BundleTests
         [Authored] public Sprite? Sign = null;
         [Authored] public AudioClip? Bell = null;
         [Authored] public Clip? Turn = null;
-        [Authored] public Price[] Prices = [];
+        [Authored] public Price[] Prices = [], All = [];
         [Authored] public SceneObject? Hat = null;
         [Authored] public AssetReference? Parcel = null;
 
-        public EngineObject?[] Found => [Felt, Felt?.MainTexture, Sign?.Texture, Bell, Turn, .. Prices, Prices[0].Reduced, Hat];
+        public EngineObject?[] Found => [Felt, Felt?.MainTexture, Sign?.Texture, Bell, Turn, .. Prices, Prices[0].Reduced, .. All, Hat];
     }
 
     /// <param name="hasApp">The app has files of the same paths.</param>
@@ -39,9 +39,10 @@ public sealed class BundleTests
         content.Write("a/Prices/Sale.asset.json", """{"type": "Price"}""");
         content.Write("a/Hats/Cap.template.json", """{"name": "Cap", "children": [{"template": "Models/Flag"}]}""");
         content.Write("a/Hats/Parcel.template.json", """{"name": "Parcel", "children": [{"template": "Hats/Cap"}]}""");
+        content.Write("a/Stalls/Cheese.template.json", """{"name": "Cheese"}""");
         content.Write("a/Places/Market.template.json", """
-            {"name": "Market", "children": [{"name": "Flag", "template": "Models/Flag"}], "components": [{"type": "Shop", "Felt": "Looks/Felt", "Sign": "Pictures/Market", "Bell": "Sounds/Bell",
-             "Turn": "Models/Flag:Turn", "Prices": ["Prices/Hat"], "Hat": "Hats/Cap", "Parcel": "Hats/Parcel"}]}
+            {"name": "Market", "children": [{"name": "Flag", "template": "Models/Flag"}, {"template": "Stalls/*"}], "components": [{"type": "Shop", "Felt": "Looks/Felt", "Sign": "Pictures/Market", "Bell": "Sounds/Bell",
+             "Turn": "Models/Flag:Turn", "Prices": ["Prices/Hat"], "All": ["Prices/*"], "Hat": "Hats/Cap", "Parcel": "Hats/Parcel"}]}
             """);
         string[] files = [Path.Combine(content.Path, "one.bundle"), Path.Combine(content.Path, "two.bundle")];
         foreach (var file in files) Bundle.Write(file, Files.All);
@@ -63,6 +64,7 @@ public sealed class BundleTests
             var shops = Array.ConvertAll(bundles, static bundle => bundle.Load<Shop>("Market")!);
             Assert.All(shops, static shop => Assert.DoesNotContain(null, shop.Found));
             Assert.All(shops, static shop => Assert.NotNull(shop.Object.Transform.Find("Flag")!.Object.Get<Model>()));
+            Assert.All(shops, static shop => Assert.True(shop.All.Contains(shop.Prices[0]) && shop.Object.Transform.Find("Cheese") is not null));
             Assert.Equal(2 * shops[0].Found.Distinct().Count(), shops[0].Found.Concat(shops[1].Found).Distinct().Count());
             Assert.Empty(shops.SelectMany(static shop => shop.Found).Intersect(own?.Found ?? []));
             Assert.Same(bundles[0].Load<Material>("Felt"), shops[0].Felt);

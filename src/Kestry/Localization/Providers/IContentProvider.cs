@@ -20,7 +20,7 @@ public abstract class FileContentProvider : IContentProvider
         ArgumentNullException.ThrowIfNull(locale);
         var strings = new Dictionary<string, string>(StringComparer.Ordinal);
         var path = PathOf(locale, fileName);
-        foreach (var file in Files.At(path).Concat(Files.Below(path)).Concat(Bundle.Below(path)))
+        foreach (var file in Files.At(path).Concat(Files.Below(path)).Concat(Bundle.InAll(path)))
             try
             {
                 if (Resources.Load(file) is not TextAsset table) continue;

@@ -52,8 +52,7 @@ public class AddressableVoiceover : VoiceoverResource
     /// <param name="locale">Empty for the sound that is the same in all languages.</param>
     private bool TryLoad(string locale)
     {
-        var path = string.Format(AudioClipPathFormat, locale.Length == 0 ? _audioClipName : $"{locale}/{_audioClipName}");
-        var key = Home?.GuidOf(path) ?? path;
+        var key = Home.KeyOf(string.Format(AudioClipPathFormat, locale.Length == 0 ? _audioClipName : $"{locale}/{_audioClipName}"));
         try
         {
             (_audioClip, AudioClipPath) = (SharedClips.Take(key), key);

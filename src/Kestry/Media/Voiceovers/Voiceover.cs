@@ -46,12 +46,12 @@ public class Voiceover : VoiceoverResource
                     if (TryLoad(locale)) break;
         }
         if (LocalizedAudioClip != null) return LocalizedAudioClip;
-        return _packagedClip ??= Resources.Load<AudioClip>(string.Format(AudioclipPathFormat, _audioClipName), Home);
+        return _packagedClip ??= Home.Load<AudioClip>(string.Format(AudioclipPathFormat, _audioClipName));
     }
 
     private bool TryLoad(string locale)
     {
-        if (locale.Length == 0 || Resources.Load<AudioClip>(string.Format(LocalizedAudioclipPathFormat, locale, _audioClipName), Home) is not { } clip) return false;
+        if (locale.Length == 0 || Home.Load<AudioClip>(string.Format(LocalizedAudioclipPathFormat, locale, _audioClipName)) is not { } clip) return false;
         (LocalizedAudioClip, LocalizationKey) = (clip, locale);
         return true;
     }

@@ -1,0 +1,290 @@
+using System.Security.Cryptography;
+using System.Text;
+using System.Text.RegularExpressions;
+
+namespace Engine.Tests;
+
+/// <summary>Chance writes content in which everything names something else. It is the same whether it lies in the app or in a bundle, and whatever lies beside that.</summary>
+public sealed class PackedContentTests
+{
+    private sealed class FairNote : SettingsAsset
+    {
+        [Authored] public string Of = "";
+        [Authored] public FairNote? Next = null;
+        [Authored] public FairNote[] More = [];
+        [Authored] public AssetReference? Far = null;
+    }
+
+    private sealed class FairStall : Component
+    {
+        [Authored] public string Of = "";
+        [Authored] public Sprite? Sign = null;
+        [Authored] public Texture? Cloth = null;
+        [Authored] public Material? Felt = null;
+        [Authored] public AudioClip? Bell = null;
+        [Authored] public Clip? Turn = null;
+        [Authored] public TextAsset? Text = null;
+        [Authored] public FairNote? Note = null;
+        [Authored] public SceneObject? Hat = null;
+        [Authored] public AssetReference? Far = null;
+        [Authored] public AssetReference? Place = null;
+        [Authored] public Sprite[] Signs = [];
+        [Authored] public FairNote[] Notes = [];
+        [Authored] public FairStall[] Hats = [];
+        [Authored] public AssetReference[] All = [];
+    }
+
+    [Theory, InlineData(0, 12)]
+    public void Content_is_the_same_in_a_bundle_as_in_the_app(int from, int count)
+    {
+        for (int seed = from; seed < from + count; seed++)
+        {
+            var (own, packed) = Compare(seed);
+            for (int i = 0; i < own.Count; i++) Assert.Equal($"{seed}\n" + own[i], $"{seed}\n" + packed[i]);
+        }
+    }
+
+    [Fact, Trait("Length", "Trial")]
+    public void Some_hundred_of_them() => Content_is_the_same_in_a_bundle_as_in_the_app(0, 400);
+
+    private static (List<string> Own, List<string> Packed) Compare(int seed)
+    {
+        var sound = Files.At("Audio/SFX/GiftOpen")[0].ReadBytes();
+        var other = Files.At("Audio/SFX/No")[0].ReadBytes();
+        var fair = new Fair(seed, mark => mark == 2 ? sound : other);
+        var own = new List<string> { ReadAsOwn(fair, 2), ReadAsOwn(fair, 3) };
+        var packed = new List<string>();
+
+        using var content = new ContentFolder();
+        using var play = new Play().ExpectErrors();
+        var left = seed % 3 == 2 ? fair.Files.Where((file, i) => file.IsLeaf && (seed + i) % 2 == 0).ToHashSet() : [];
+        var bundles = new List<Bundle>();
+        foreach (int mark in (int[])[2, 3])
+        {
+            var room = Path.Combine(content.Path, $"packed{mark}");
+            foreach (var file in fair.Files)
+                if (mark == 3 || !left.Contains(file)) file.Write(room, mark);
+            Bundle.Write(Path.Combine(content.Path, $"{mark}.bundle"), Files.In(room));
+            Directory.Delete(room, recursive: true);
+        }
+        if (seed % 3 > 0)
+            foreach (var file in fair.Files) file.Write(Path.Combine(content.Path, "a"), left.Contains(file) ? 2 : 1);
+        Files.Root = content.Path;
+        foreach (int mark in (int[])[2, 3]) bundles.Add(Bundle.Load(Path.Combine(content.Path, $"{mark}.bundle"))!);
+        foreach (var bundle in bundles)
+        {
+            int before = play.Lines.Count;
+            var seen = Tell(play, bundle.Load<SceneObject>("TheRoot"), seed);
+            packed.Add(seen + Told(play.Lines.Skip(before)));
+        }
+        foreach (var bundle in bundles) bundle.Unload(objects: true);
+        return (own, packed);
+    }
+
+    private static string ReadAsOwn(Fair fair, int mark)
+    {
+        using var content = new ContentFolder();
+        using var play = new Play().ExpectErrors();
+        foreach (var file in fair.Files) file.Write(Path.Combine(content.Path, "a"), mark);
+        Files.Root = content.Path;
+        var seen = Tell(play, Resources.Load<SceneObject>("Top/TheRoot"), fair.Seed);
+        return seen + Told(play.Lines);
+    }
+
+    /// <summary>What was said, wherever the file lies that it was said of.</summary>
+    private static string Told(IEnumerable<string> lines) => string.Concat(lines.Select(static line => "\n" + Regex.Replace(line, @"[^ ""(]*?(\d\.bundle/|\ba/)", "")).Distinct().Order(StringComparer.Ordinal));
+
+    // ---- What stands there ----
+
+    private static string Tell(Play play, SceneObject? root, int seed)
+    {
+        var told = new StringBuilder();
+        var seen = new HashSet<object>();
+        Say(root, "");
+        if (root is not null) Say(Objects.Copy(root), "");
+        return told.ToString();
+
+        void Say(object? what, string indent)
+        {
+            var below = indent + " ";
+            if (what is EngineObject and not Texture && !seen.Add(what)) what = "again";
+            switch (what)
+            {
+                case null: Line("nothing"); break;
+                case string text: Line(text); break;
+                case Sprite sprite: Say(sprite.Texture, indent); break;
+                case Texture picture: Line($"picture {picture.Name} {picture.Width}x{picture.Height}"); break;
+                case AudioClip sound: Line($"sound {sound.Name} {sound.Length}"); break;
+                case TextAsset text: Line($"text {text.Name} {text.Text}"); break;
+                case Clip clip: Line($"clip {clip.Name} {clip.Length}"); break;
+                case Material felt:
+                    Line($"felt {felt.Name}");
+                    Say(felt.MainTexture, below);
+                    break;
+                case FairNote note:
+                    Line($"note {note.Name} {note.Of}");
+                    if (note.Next is not null) Say(note.Next, below);
+                    foreach (var one in note.More) Say(one, below);
+                    Follow(note.Far, below);
+                    break;
+                case AssetReference reference:
+                    var handle = reference.Load<EngineObject>();
+                    if (seed % 2 == 0) handle.WaitForCompletion();
+                    else play.StepUntil(() => handle.IsDone);
+                    Say(handle.Result, indent);
+                    reference.ReleaseAsset();
+                    break;
+                case SceneObject o:
+                    Line($"object {o.Name}");
+                    foreach (var stall in o.GetAll<FairStall>()) Stand(stall, below);
+                    if (o.Get<MeshRenderer>() is { } drawn) Say(drawn.SharedMaterial?.MainTexture, below);
+                    foreach (var child in o.Transform.Children.ToArray()) Say(child.Object, below);
+                    break;
+            }
+
+            void Line(string text) => told.AppendLine(indent + text);
+        }
+
+        void Stand(FairStall stall, string indent)
+        {
+            told.AppendLine($"{indent}stall {stall.Of}");
+            foreach (var thing in (object?[])[stall.Sign, stall.Cloth, stall.Felt, stall.Bell, stall.Turn, stall.Text, stall.Note, stall.Hat]) Say(thing, indent + " ");
+            foreach (var thing in (IEnumerable<object?>)[.. stall.Signs, .. stall.Notes, .. stall.Hats.Select(static hat => hat?.Object)]) Say(thing, indent + " *");
+            Follow(stall.Far, indent + " ");
+            foreach (var one in stall.All) Follow(one, indent + " *");
+            if (stall.Place is null || !seen.Add(stall.Place.AssetGUID!)) return;
+            var place = stall.Place.LoadScene();
+            play.StepUntil(() => place.IsDone);
+            foreach (var o in place.Result?.Scene?.Roots ?? []) Say(o, indent + " ");
+            place.Release();
+            play.Step();
+        }
+
+        void Follow(AssetReference? reference, string indent)
+        {
+            if (reference is not null) Say(reference, indent);
+        }
+    }
+
+    // ---- What chance writes ----
+
+    /// <param name="Make">Each mark gives the same file, but one can tell them apart.</param>
+    private sealed record Written(string Path, string Kind, Func<int, byte[]> Make)
+    {
+        public bool IsLeaf => !Kind.EndsWith(".json", StringComparison.Ordinal);
+
+        public void Write(string room, int mark)
+        {
+            var full = System.IO.Path.Combine(room, Path + Kind);
+            Directory.CreateDirectory(System.IO.Path.GetDirectoryName(full)!);
+            File.WriteAllBytes(full, Make(mark));
+        }
+    }
+
+    private sealed class Fair
+    {
+        private static readonly string[] folders = ["Red", "Blue", "Green", "Green/Deep"];
+        private readonly Random dice;
+
+        public int Seed { get; }
+        public List<Written> Files { get; } = [];
+
+        public Fair(int seed, Func<int, byte[]> sound)
+        {
+            (Seed, dice) = (seed, new Random(seed));
+            for (int i = 0; i < 3; i++)
+            {
+                int height = 4 + i;
+                Add(".png", mark => new Texture(4 * mark, height).EncodePng());
+            }
+            for (int i = 0; i < 2; i++) Add(".txt", static (mark, path) => Encoding.UTF8.GetBytes($"{mark}:{path}"));
+            Add(".ogg", sound);
+            Add(".glb", _ => SmallModel.Make(picture: Any(".png", static path => path) is { } picture ? Path.GetFileName(picture) + ".png" : null), beside: ".png");
+            for (int i = 0; i < 2; i++)
+            {
+                var texture = Any(".png");
+                Text("felt", $$"""{"type": "Material", "texture": {{texture}}}""");
+            }
+            for (int i = 0; i < 4; i++) Text("note", Filled("FairNote", ("Next", Any("note")), ("More", Many("note")), ("Far", Reference())));
+            Text("clip", """{"type": "Clip", "Length": MARK}""");
+            for (int i = 0; i < 4; i++) Text("template", Object($"T{i}"), ".template.json");
+            Text("scene", $$"""{"objects": [{{Object("Somebody")}}, {{Object("Another")}}]}""", ".scene.json");
+            Text("template", Object("Root"), ".template.json", "Top/TheRoot");
+        }
+
+        private readonly List<(string Path, string Kind)> there = [];
+
+        private string Object(string name)
+        {
+            var children = new List<string>();
+            for (int i = dice.Next(3); i > 0; i--)
+                if (Any("template") is var template and not "null")
+                    children.Add(dice.Next(3) == 0 ? $$"""{"template": {{Folder("template")}}}""" : dice.Next(2) == 0 ? $$"""{"name": "Child{{i}}", "template": {{template}}}"""
+                        : $$"""{"name": "Child{{i}}", "template": {{template}}, "set": {":FairStall": {"Sign": {{Any(".png")}}, "Note": {{Any("note")}} } } }""");
+            if (dice.Next(3) == 0) children.Add($$"""{"name": "Flag", "template": {{Any(".glb")}}}""");
+            var stall = Filled("FairStall", ("Sign", Any(".png")), ("Cloth", Any(".png")), ("Felt", Any("felt")), ("Bell", Any(".ogg")), ("Text", Any(".txt")), ("Note", Any("note")), ("Hat", Any("template")),
+                ("Turn", dice.Next(2) == 0 ? Any("clip") : Any(".glb", static path => path + ":Turn")), ("Far", Reference()), ("Place", Any("scene")),
+                ("Signs", Many(".png")), ("Notes", Many("note")), ("Hats", Many("template")), ("All", Many(".txt")));
+            return $$"""{"name": "{{name}}", "components": [{{stall}}], "children": [{{string.Join(", ", children)}}]}""";
+        }
+
+        /// <summary>Some of the fields.</summary>
+        private string Filled(string type, params (string Name, string Value)[] fields) =>
+            $$"""{"type": "{{type}}", "Of": "MARK:PATH"{{string.Concat(fields.Where(field => field.Value != "null" && dice.Next(3) == 0).Select(static field => $", \"{field.Name}\": {field.Value}"))}}}""";
+
+        private string Many(string kind) => dice.Next(2) == 0 ? $"[{Folder(kind)}]" : Any(kind) is var one and not "null" ? $"[{one}]" : "null";
+
+        private string Folder(string kind) => Any(kind, static path => path[..path.LastIndexOf('/')] + "/*");
+
+        /// <summary>By its path or its GUID.</summary>
+        private string Reference()
+        {
+            var path = Any(((string[])[".png", ".txt", "note", "template"])[dice.Next(4)]);
+            return path == "null" || dice.Next(2) == 0 ? path : $"\"{Convert.ToHexStringLower(MD5.HashData(Encoding.UTF8.GetBytes(path.Trim('"'))))}\"";
+        }
+
+        private string Any(string kind, Func<string, string>? change = null)
+        {
+            var fitting = there.Where(file => file.Kind == kind).ToArray();
+            if (fitting.Length == 0) return "null";
+            var path = fitting[dice.Next(fitting.Length)].Path;
+            if (dice.Next(60) == 0) path += "s";             // a slip
+            return $"\"{(change is null ? path : change(path))}\"";
+        }
+
+        private string NewPath()
+        {
+            string path;
+            do path = $"{folders[dice.Next(folders.Length)]}/{(char)('A' + dice.Next(12))}{(char)('n' + dice.Next(3))}";
+            while (there.Exists(file => file.Path == path));
+            return path;
+        }
+
+        private void Add(string kind, Func<int, byte[]> make, string? beside = null)
+        {
+            var path = NewPath();
+            if (beside is not null && there.Find(file => file.Kind == beside).Path is { } neighbour)
+            {
+                path = neighbour[..(neighbour.LastIndexOf('/') + 1)] + "Flag";
+                var made = SmallModel.Make(picture: Path.GetFileName(neighbour) + beside);
+                make = _ => made;
+            }
+            there.Add((path, kind));
+            Files.Add(new(path, kind, make));
+        }
+
+        private void Add(string kind, Func<int, string, byte[]> make)
+        {
+            var path = NewPath();
+            there.Add((path, kind));
+            Files.Add(new(path, kind, mark => make(mark, path)));
+        }
+
+        private void Text(string kind, string text, string ending = ".asset.json", string? at = null)
+        {
+            var path = at ?? NewPath();
+            there.Add((path, kind));
+            Files.Add(new(path, ending, mark => Encoding.UTF8.GetBytes(text.Replace("MARK", $"{mark}", StringComparison.Ordinal).Replace("PATH", path, StringComparison.Ordinal))));
+        }
+    }
+}
