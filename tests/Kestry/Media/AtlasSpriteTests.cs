@@ -46,6 +46,7 @@ public sealed class AtlasSpriteTests
         Assert.Equal("1", sprite.CurrentSprite);
         sprite.SwitchSprite("unknown");
         Assert.Equal("0", sprite.CurrentSprite);
+        Assert.Contains(play.Lines, static line => line.Contains("\"unknown\"", StringComparison.Ordinal));
     }
 
     [Theory]
@@ -218,10 +219,12 @@ public sealed class AtlasSpriteTests
         Assert.Equal((1, seen), (ended, sprite.CurrentSprite));
     }
 
-    [Fact]
-    public void Sprites_out_of_a_bundle_find_their_pages_in_it()
+    [Theory]
+    [InlineData(132, "Page1", true), InlineData(132, "Page1", false), InlineData(50, "Page0.5", true), InlineData(50, "Page0.5", false)]
+    public void Sprites_out_of_a_bundle_find_their_pages_in_it(float dpi, string page, bool byHandle)
     {
         using var play = new Play();
+        Display.Main.Dpi = dpi;
         var content = Atlas(2);
         content.Write("test/Sign.template.json", """{"name": "Sign", "components": [{"type": "KestrySprite", "_atlasData": "#", "_currentSprite": "1"}, ATLAS]}"""
             .Replace("ATLAS", File.ReadAllText(Path.Combine(content.Path, "test/Atlas/Icons.template.json")).Split("\"components\": [", 2)[1].TrimEnd()[..^2]));
@@ -230,12 +233,11 @@ public sealed class AtlasSpriteTests
         content.Dispose();
         using var empty = new ContentFolder();
 
-        var resources = new BundleResources(file);
-        var handle = resources.GetHandle<SceneObject>("Sign")!;
-        handle.Load();
-        play.StepUntil(() => handle.IsLoaded);
-        var sprite = handle.Instantiate()!.Need<KestrySprite>();
-        Assert.Equal(("1", "Page1"), (sprite.CurrentSprite, sprite.MeshRenderer!.SharedMaterial!.Name));
+        var handle = new BundleResources(file).GetHandle<SceneObject>("Sign")!;
+        if (byHandle) handle.Load();
+        play.StepUntil(() => handle.IsLoaded == byHandle);
+        var sprite = (byHandle ? handle.Instantiate()! : Objects.Copy(Bundle.Load(file)!.Load<SceneObject>("Sign")!)).Need<KestrySprite>();
+        Assert.Equal(("1", page, "Atlas/" + page), (sprite.CurrentSprite, sprite.MeshRenderer!.SharedMaterial?.Name, sprite.CurrentSpriteData!.Material));
         Assert.Equal(2, Bundle.Loaded.Single().LoadAtlasData("Icons")!.SpriteCount);
         handle.Dispose();
     }

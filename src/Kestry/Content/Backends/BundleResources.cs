@@ -159,14 +159,13 @@ public sealed class BundleAssetHandle<T>(BundleResources resources, string key, 
 
     private void LoadFrom(Bundle bundle)
     {
-        var name = Path.GetFileNameWithoutExtension(Key);
-        if (!bundle.Contains(name))
+        if (!bundle.Contains(Key))
         {
             Dispose();
             AssetExceptions.Handle(new IndexOutOfRangeException($"AssetBundle (\"{bundle.Name}\") does not contain key \"{Key}\"."));
             return;
         }
-        if (!Resources.LoadOperations.TryGetValue(Key, out var operation)) Resources.LoadOperations[Key] = operation = bundle.LoadWithSubAssets(name, typeof(T));
+        if (!Resources.LoadOperations.TryGetValue(Key, out var operation)) Resources.LoadOperations[Key] = operation = bundle.LoadWithSubAssets(Key, typeof(T));
         _loadOperation = operation;
         operation.Completed += OnCompleted;
     }

@@ -2,22 +2,17 @@ using Kestry.Sprites;
 
 namespace Kestry.Assets;
 
-/// <summary>Makes one with the running program what was packed elsewhere: its shaders are ours, and its sprites find their pages in the bundle.</summary>
+/// <summary>Makes one with the running program what was packed elsewhere: its shaders are ours.</summary>
 public sealed class BundleAssetProcessor : IAssetProcessor
 {
     private const string FallbackShader = "KestrySprite/UnlitBlendColor";
 
     public void Process(object? asset, object? source)
     {
-        if (((asset as Component)?.Object ?? asset) is not SceneObject root || source is not Bundle bundle) return;
+        if (((asset as Component)?.Object ?? asset) is not SceneObject root || source is not Bundle) return;
         foreach (var renderer in root.AllInChildren<Renderer>(inactive: true))
             if (renderer.SharedMaterial is { } material) material.Shader = KestrySprite.FindShader(material.Shader.Name) ?? KestrySprite.FindShader(FallbackShader)!;
-        foreach (var atlas in root.AllInChildren<KestrySpriteAtlasData>(inactive: true)) atlas.SourceBundle = bundle;
-        foreach (var sprite in root.AllInChildren<KestrySprite>(inactive: true))
-        {
-            sprite.SourceBundle = bundle;
-            sprite.Refresh(checkForOriginalMaterial: true);
-        }
+        foreach (var sprite in root.AllInChildren<KestrySprite>(inactive: true)) sprite.Refresh(checkForOriginalMaterial: true);
     }
 }
 

@@ -26,6 +26,7 @@ public class KestrySprite : Component
     private Color32[]? _meshColors;
     private AtlasDataResolution? _resolution;
     private MeshRenderer? _meshRenderer;
+    private Bundle? _materialBundle;
     private bool _isMaterialHeld;                           // it came by its key, and goes when somebody lets it go
 
     static KestrySprite() => Statics.Resetting += static () =>
@@ -37,7 +38,8 @@ public class KestrySprite : Component
     public SpriteData? CurrentSpriteData { get; private set; }
     public string? CurrentMaterialPath { get; private set; }
     public Material? CurrentMaterial { get; private set; }
-    public Bundle? SourceBundle { get; set; }
+    /// <summary>Where its pages lie; unless it is given, where its atlas does.</summary>
+    public Bundle? SourceBundle { get => field ?? _atlasData?.SourceBundle; set; }
 
     // ---- What it shows ----
 
@@ -75,7 +77,14 @@ public class KestrySprite : Component
 
     /// <summary>A name that the atlas lacks shows its first sprite.</summary>
     public virtual void SwitchSprite(string name) => SpriteId = GetSpriteIdFromName(name);
-    public int GetSpriteIdFromName(string name) => _atlasData == null ? 0 : Math.Max(0, _atlasData.Sprites.IndexOf(name));
+
+    public int GetSpriteIdFromName(string name)
+    {
+        if (_atlasData == null) return 0;
+        int id = _atlasData.Sprites.IndexOf(name);
+        if (id < 0 && name.Length > 0) Log.WarnOnce($"{Name}: its atlas has no sprite \"{name}\"{Spelling.Hint(name, _atlasData.Sprites)}; the first one is shown");
+        return Math.Max(0, id);
+    }
 
     /// <summary>What it shows changes with the next sprite.</summary>
     public virtual void SwitchCollection(KestrySpriteAtlasData? newAtlas)
@@ -87,7 +96,7 @@ public class KestrySprite : Component
             _resolution = null;
             _spriteId = -1;
         }
-        SourceBundle = newAtlas?.SourceBundle;
+        SourceBundle = null;
     }
 
     public void SwitchCollectionAndSprite(KestrySpriteAtlasData atlas, int id)
@@ -256,7 +265,7 @@ public class KestrySprite : Component
         && data.Material.Length > 0 && DoesMaterialExsitForResolution(data.Material);
 
     public bool DoesMaterialExsitForResolution(string path) =>
-        (SourceBundle ?? _atlasData?.SourceBundle) is { } bundle ? bundle.Contains(Path.GetFileNameWithoutExtension(path)) : Resources.Exists(path);
+        SourceBundle is { } bundle ? bundle.Contains(path) : Resources.Exists(path);
 
     // ---- The mesh ----
 
@@ -283,7 +292,7 @@ public class KestrySprite : Component
     protected virtual void PreBuild()
     {
         if (_atlasData == null) return;
-        if (_atlasData.SpriteCount > 0 && !_atlasData.Sprites.Contains(_currentSprite)) _currentSprite = _atlasData.Sprites[0];
+        if (_atlasData.SpriteCount > 0 && !_atlasData.Sprites.Contains(_currentSprite)) _currentSprite = _atlasData.Sprites[GetSpriteIdFromName(_currentSprite)];
         CurrentSpriteData = Resolution?.SpriteDataList.KestrySpriteDictionaryData.GetValueOrDefault(_currentSprite);
     }
 
@@ -300,25 +309,25 @@ public class KestrySprite : Component
     {
         if (GetMaterial(CurrentSpriteData!.Material) is not { } page || ReferenceEquals(MeshRenderer.SharedMaterial, page)) return;
         if (UsingOriginalMaterial || MeshRenderer.SharedMaterial is not { } custom) MeshRenderer.SharedMaterial = page;
-        else if (custom.MainTexture != page.MainTexture)
-        {
-            // Others may use it, too, but for what came in the sprite's own bundle.
-            if (SourceBundle is null) custom = MeshRenderer.Material!;
-            custom.MainTexture = page.MainTexture;
-        }
+        else if (custom.MainTexture != page.MainTexture) MeshRenderer.Material!.MainTexture = page.MainTexture;       // a copy: others may use it, too
     }
 
-    protected virtual bool IsCurrentMaterialOriginal() =>
-        _atlasData == null || MeshRenderer.SharedMaterial is null
-        || GetResolution(true)?.SpriteDataList.KestrySpriteDictionaryData.GetValueOrDefault(_currentSprite) is { } data && ReferenceEquals(MeshRenderer.SharedMaterial, GetMaterial(data.Material));
+    /// <summary>What it has put there itself, and the page in the usual resolution, which content may name.</summary>
+    protected virtual bool IsCurrentMaterialOriginal()
+    {
+        if (_atlasData == null || MeshRenderer.SharedMaterial is not { } shown || ReferenceEquals(shown, CurrentMaterial)) return true;
+        return IsPageOf(CurrentSpriteData) || IsPageOf(GetResolution(true)?.SpriteDataList.KestrySpriteDictionaryData.GetValueOrDefault(_currentSprite));
+
+        bool IsPageOf(SpriteData? data) => data is not null && ReferenceEquals(shown, GetMaterial(data.Material));
+    }
 
     public Material? GetMaterial(string path)
     {
-        if (path == CurrentMaterialPath && CurrentMaterial is not null) return CurrentMaterial;
-        (CurrentMaterialPath, _isMaterialHeld) = (path, false);
-        if ((SourceBundle ??= _atlasData?.SourceBundle) is { } bundle)
+        if (path == CurrentMaterialPath && SourceBundle == _materialBundle && CurrentMaterial is not null) return CurrentMaterial;
+        (CurrentMaterialPath, _materialBundle, _isMaterialHeld) = (path, SourceBundle, false);
+        if (SourceBundle is { } bundle)
         {
-            CurrentMaterial = bundle.Load<Material>(Path.GetFileNameWithoutExtension(path));
+            CurrentMaterial = bundle.Load<Material>(path);
             if (CurrentMaterial is { } packed && FindShader(packed.Shader.Name) is { } shader) packed.Shader = shader;
         }
         else CurrentMaterial = Resources.Load<Material>(path);

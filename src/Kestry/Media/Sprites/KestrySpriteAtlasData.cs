@@ -1,7 +1,7 @@
 namespace Kestry.Sprites;
 
 /// <summary>An atlas: sprites by name, in resolutions from the largest to the smallest. The smallest is the usual one.</summary>
-public class KestrySpriteAtlasData : Component
+public class KestrySpriteAtlasData : Component, IFromBundle
 {
     public const int InvalidResolutionIndex = -1;
 
@@ -16,7 +16,7 @@ public class KestrySpriteAtlasData : Component
     public string AtlasName => _atlasName;
     public int SpriteCount => _sprites.Count;
     /// <summary>Where its materials come from when it was loaded from a bundle.</summary>
-    public Bundle? SourceBundle { get; set; }
+    [Authored] public Bundle? SourceBundle { get; set; }
     public string CreatedVersion => _createdVersion;
     public string GeneratedVersion => _generatedVersion;
     public List<AtlasDataResolution> Resolutions => _resolutions;
