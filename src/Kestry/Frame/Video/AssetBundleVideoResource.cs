@@ -30,7 +30,7 @@ public sealed class AssetBundleVideoResource : VideoResource, IDisposable
     {
         if (_assetBundle is null && _assetBundlePath.Length > 0)
             _assetBundle = GetLoadedAssetBundle(Path.GetFileName(_assetBundlePath))?.Share() ?? (GetAssetBundlePath(_assetBundlePath) is { } file ? Bundle.Load(file) : null);
-        if (_videoClip == null) _videoClip = _assetBundle?.Load<VideoClip>(_assetKey);
+        if (_videoClip == null) OnClipLoaded(_videoClip = _assetBundle?.Load<VideoClip>(_assetKey));
         return _videoClip;
     }
 

@@ -109,10 +109,10 @@ public class VideoResource : SettingsAsset
     public void SetClip(VideoClip? clip)
     {
         _clip = clip;
-        UpdateAudioTracksData();
+        UpdateAudioTracksData(clip);
     }
 
-    public ushort GetAudioLanguageIndex(string? language) => GetAudioLanguageIndex(_clip, language);
+    public ushort GetAudioLanguageIndex(string? language) => GetAudioLanguageIndex(Clip, language);
 
     /// <summary>The last track in that language, or <see cref="ErrorCodes.IndexNotFound"/>.</summary>
     public ushort GetAudioLanguageIndex(VideoClip? clip, string? language)
@@ -131,15 +131,17 @@ public class VideoResource : SettingsAsset
         ChannelCount = (ushort)track.Channels
     })];
 
+    protected override void OnFieldsRestored() => OnClipLoaded(_clip);
+
     /// <summary>Content need not list what the film says by itself.</summary>
-    protected override void OnFieldsRestored()
+    protected void OnClipLoaded(VideoClip? clip)
     {
-        if (_clip != null && _audioTracks.Length == 0) UpdateAudioTracksData();
+        if (clip != null && _audioTracks.Length == 0) UpdateAudioTracksData(clip);
     }
 
-    private void UpdateAudioTracksData()
+    private void UpdateAudioTracksData(VideoClip? clip)
     {
-        _audioTracks = GetAudioTracksData(_clip);
+        _audioTracks = GetAudioTracksData(clip);
         _controlledAudioTrackCount = (ushort)_audioTracks.Length;
     }
 }

@@ -35,19 +35,21 @@ public sealed class VideoResourceTests : IDisposable
     }
 
     [Theory]
-    [InlineData("fre ger eng", 2000)]
+    [InlineData("fre ger eng", 2000), InlineData("fre ger eng", 2000, true)]
     [InlineData("fre eng", 2000)]
     [InlineData("fre deu", 2000)]
     [InlineData("fre spa", 1000)]                            // nothing that this player speaks
     [InlineData("eng fre eng", 3000)]                        // the later one of two
-    public void A_film_speaks_the_player_s_language(string languages, int level)
+    public void A_film_speaks_the_player_s_language(string languages, int level, bool isPacked = false)
     {
         CoreServices.Set<ILocalizationService>(new German());
         Assert.Equal(["GER", "DEU", "ENG", "None"], LocalizationUtility.GetFallbackLanguageIdentifiers());
-        var film = Resources.Create<VideoResource>();
-        film.Clip = new VideoClip(_films.Make(30, 30, [.. languages.Split(' ').Select((language, i) => Tone(language, 1000 * (i + 1)))]));
-
+        var file = _films.Make(30, 30, [.. languages.Split(' ').Select((language, i) => Tone(language, 1000 * (i + 1)))]);
         using var content = new ContentFolder();
+        content.Write("a/Films/Packed.asset.json", """{"type": "AssetBundleVideoResource", "_assetBundlePath": "films", "_assetKey": "FILM"}""".Replace("FILM", Path.GetFileNameWithoutExtension(file)));
+        Bundle.Write(Path.Combine(App.PersistentFolder, "films"), Files.In(Path.GetDirectoryName(file)!));
+        var film = isPacked ? Resources.Load<VideoResource>("Films/Packed")! : Resources.Create<VideoResource>();
+        if (!isPacked) film.Clip = new VideoClip(file);
         content.Write("a/Screen.template.json", """
             {"name": "Screen", "components": [{"type": "VideoPlayer"}, {"type": "AudioSource"}, {"type": "AudioSourceTarget", "_audioSource": "#"},
              {"type": "KestryVideoPlayer", "_player": "#", "_audioTarget": "#"}]}
