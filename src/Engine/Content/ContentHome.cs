@@ -22,7 +22,7 @@ public sealed class ContentHome
     public T? Load<T>(string path) where T : class
     {
         var found = Load(path, typeof(T)) as T;
-        if (found is null && IsMissedInSilence(typeof(T)) && missed.Add(path) && Hint(path) is { Length: > 0 } hint) Log.WarnOnce($"there is no {typeof(T).Name} \"{path}\"{hint}");
+        if (found is null && IsMissedInSilence(typeof(T)) && missed.Add(path)) TellMissing(path, typeof(T));
         if (found is null) TellMisnamed(At(path), typeof(T));
         return found;
     }
@@ -68,6 +68,12 @@ public sealed class ContentHome
         foreach (var file in files)
             if (file.Kind == ".json" && !At(file.Path).Any(other => Resources.Fits(other, type))) Log.WarnOnce($"there is no {type.Name} \"{file.Path}\"{Hint(file.Path)}");
     }
+
+    /// <summary>When something is nearly called so. That is looked for among thousands of paths, and nobody waits for it.</summary>
+    private void TellMissing(string path, Type type) => FrameLoop.Work(() => Hint(path), hint =>
+    {
+        if (hint.Length > 0) Log.WarnOnce($"there is no {type.Name} \"{path}\"{hint}");
+    }, priority: -1);
 
     /// <summary>For a message about a path that leads to nothing of use.</summary>
     /// <param name="folder">Where something else may be meant; empty for everywhere.</param>

@@ -73,6 +73,9 @@ public static class Files
     /// <summary>How many files were packed with the program, to be given to a family. Null where it is built.</summary>
     private static int? Packed => AppContext.GetData("PackedFiles") is string count ? int.Parse(count) : null;
 
+    /// <summary>A family plays: whoever could mend the content is not there.</summary>
+    internal static bool ArePacked => Packed is not null;
+
     /// <summary>False when only a part was unpacked, or the program alone.</summary>
     public static bool AreWhole => All.Count - added.Count >= (Packed ?? 1);
 
@@ -110,11 +113,17 @@ public static class Files
     }
 
     /// <summary>Those of a room that lies anywhere on this machine, such as one to be packed into a <see cref="Bundle"/>.</summary>
-    public static IEnumerable<ContentFile> In(string room) => Directory.GetFiles(room, "*", SearchOption.AllDirectories).Order(StringComparer.Ordinal).Select(file =>
+    public static IEnumerable<ContentFile> In(string room)
     {
-        var (path, kind) = Split(Path.GetRelativePath(room, file).Replace('\\', '/'));
-        return new ContentFile(path, kind, file);
-    });
+        var files = Directory.GetFiles(room, "*", SearchOption.AllDirectories);
+        Array.Sort(files, StringComparer.Ordinal);
+        int begin = Path.EndsInDirectorySeparator(room) ? room.Length : room.Length + 1;
+        foreach (var file in files)
+        {
+            var (path, kind) = Split(file[begin..].Replace('\\', '/'));
+            yield return new ContentFile(path, kind, file);
+        }
+    }
 
     /// <summary>Content writes "Marks/*" for all that lies in a folder, whichever rooms bring it. Null for any other text.</summary>
     internal static string? FolderOf(string? text) => text is [.. var folder, '/', '*'] ? folder : null;
@@ -126,7 +135,9 @@ public static class Files
     /// <summary>A file's path and its kind.</summary>
     internal static (string Path, string Kind) Split(string file)
     {
-        var ending = doubleEndings.FirstOrDefault(e => file.EndsWith(e, StringComparison.Ordinal)) ?? Path.GetExtension(file);
+        var ending = Path.GetExtension(file);
+        foreach (var longer in doubleEndings)
+            if (file.EndsWith(longer, StringComparison.Ordinal)) ending = longer;
         return (file[..^ending.Length], ending.ToLowerInvariant());
     }
 
@@ -145,14 +156,20 @@ public static class Files
         foreach (var room in SharedRooms.Concat(Directory.Exists(Root) ? Directory.GetDirectories(Root).Order(StringComparer.Ordinal) : []))
             found.AddRange(In(room));
         all = [.. found.OrderBy(static file => file.Path, StringComparer.Ordinal)];
-        return all.GroupBy(static file => file.Path).ToDictionary(static group => group.Key, static group => group.ToArray());
+        var paths = new Dictionary<string, ContentFile[]>(all.Length);
+        for (int i = 0, next; i < all.Length; i = next)
+        {
+            for (next = i + 1; next < all.Length && all[next].Path == all[i].Path;) next++;
+            paths.Add(all[i].Path, all[i..next]);
+        }
+        return paths;
     }
 
     /// <summary>A packed program has it at its side, and nowhere else. Where it is built, it lies some folders above.</summary>
     private static string FindRoot()
     {
         var program = AppContext.BaseDirectory;
-        if (Packed is not null) return Path.GetFullPath(Path.Combine(program, OperatingSystem.IsMacOS() ? "../Resources/content" : "content"));
+        if (ArePacked) return Path.GetFullPath(Path.Combine(program, OperatingSystem.IsMacOS() ? "../Resources/content" : "content"));
         var folder = program;
         while (folder is not null && !Directory.Exists(Path.Combine(folder, "content"))) folder = Path.GetDirectoryName(folder);
         return Path.Combine(folder ?? program, "content");

@@ -47,13 +47,17 @@ public static class Layers
         foreach (var file in Files.At("Layers"))
             try
             {
-                foreach (var (name, layer) in JsonSerializer.Deserialize(file.ReadBytes(), JsonTables.Default.DictionaryStringInt32) ?? [])
+                using var document = JsonDocument.Parse(file.ReadBytes(), Blueprint.Options);
+                foreach (var entry in document.RootElement.EnumerateObject())
+                {
+                    var (name, layer) = (entry.Name, entry.Value.GetInt32());
                     if (layer is < 0 or > 31) Log.Error($"{file}: {name}: there is no layer {layer}, but 0 to 31");
                     else if (read[layer] is { } taken && taken != name) Log.Error($"{file}: {name}: layer {layer} is \"{taken}\" already{(from[layer] is { } other ? $" in {other}" : "")}");
                     else if (Array.IndexOf(read, name) is >= 0 and var second && second != layer) Log.Error($"{file}: {name} is layer {second} already{(from[second] is { } other2 ? $" in {other2}" : "")}");
                     else (read[layer], from[layer]) = (name, file);
+                }
             }
-            catch (JsonException e)
+            catch (Exception e) when (e is JsonException or InvalidOperationException or FormatException)
             {
                 Log.Error($"{file}: {Resources.Reason(e)}; it is left out");
             }

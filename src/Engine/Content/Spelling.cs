@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>Knows what somebody may have meant who has written a name wrong.</summary>
+/// <summary>Knows what somebody may have meant who has written a name wrong. In a family's program it does not look for that.</summary>
 public static class Spelling
 {
     /// <summary>
@@ -8,6 +8,7 @@ public static class Spelling
     /// </summary>
     public static string Hint(string written, IEnumerable<string> known)
     {
+        if (Files.ArePacked) return "";
         string? nearest = null;
         int fewest = int.MaxValue;
         var end = "/" + written;
@@ -26,12 +27,14 @@ public static class Spelling
     /// <param name="where">For the message: the file, and what in it.</param>
     public static void TellUnread(string where, IEnumerable<string> given, IReadOnlySet<string> asked)
     {
-        var unread = given.Where(name => !asked.Contains(name)).Select(name => (Name: name, Hint: Hint(name, asked))).ToArray();
+        if (Files.ArePacked) return;
+        string[] unread = [.. given.Where(name => !asked.Contains(name))];
         if (unread.Length == 0) return;
-        bool isMisspelt = Array.Exists(unread, static one => one.Hint.Length > 0);       // for want of that one, others may not have been asked for
+        var hints = Array.ConvertAll(unread, name => Hint(name, asked));
+        bool isMisspelt = Array.Exists(hints, static hint => hint.Length > 0);           // for want of that one, others may not have been asked for
         var known = asked.Count is > 0 and < 7 ? $"; it knows {string.Join(", ", asked)}" : "";
-        foreach (var (name, hint) in unread)
-            if (hint.Length > 0 == isMisspelt) Log.WarnOnce($"{where}: nobody reads \"{name}\"{(isMisspelt ? hint : known)}");
+        for (int i = 0; i < unread.Length; i++)
+            if (hints[i].Length > 0 == isMisspelt) Log.WarnOnce($"{where}: nobody reads \"{unread[i]}\"{(isMisspelt ? hints[i] : known)}");
     }
 
     /// <summary>Behind the folders and words that both begin with: a long way there makes "Dot" no likelier to mean "Icon", nor "Pairs_Cat" "Pairs_Cow".</summary>

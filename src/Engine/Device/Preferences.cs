@@ -1,3 +1,4 @@
+using System.Globalization;
 using System.Text.Json;
 
 namespace Engine;
@@ -9,8 +10,6 @@ public static class Preferences
 {
     private static Dictionary<string, object>? values;
     private static bool isRefused;
-
-    internal sealed record Stored(Dictionary<string, int> Whole, Dictionary<string, float> Numbers, Dictionary<string, string> Texts);
 
     /// <summary>The default also when the entry is of another type.</summary>
     public static int GetInt(string key, int otherwise = 0) => Values.GetValueOrDefault(key) is int value ? value : otherwise;
@@ -47,9 +46,27 @@ public static class Preferences
     {
         if (!HaveChanged || isRefused) return;
         HaveChanged = false;
-        Scribe.Write(File, JsonSerializer.SerializeToUtf8Bytes(new Stored(Of<int>(), Of<float>(), Of<string>()), JsonTables.Default.Stored), SafeFile.WriteTwice);
+        using var written = new MemoryStream();
+        using (var json = new Utf8JsonWriter(written, new() { Indented = true }))
+        {
+            json.WriteStartObject();
+            Write<int>("Whole", json.WriteNumber);
+            Write<float>("Numbers", (key, value) =>
+            {
+                if (float.IsFinite(value)) json.WriteNumber(key, value);
+                else json.WriteString(key, value.ToString(CultureInfo.InvariantCulture));
+            });
+            Write<string>("Texts", json.WriteString);
+            json.WriteEndObject();
 
-        static Dictionary<string, T> Of<T>() => Values.Where(entry => entry.Value is T).OrderBy(entry => entry.Key, StringComparer.Ordinal).ToDictionary(entry => entry.Key, entry => (T)entry.Value);
+            void Write<T>(string part, Action<string, T> write)
+            {
+                json.WriteStartObject(part);
+                foreach (var (key, value) in Values.Where(static entry => entry.Value is T).OrderBy(static entry => entry.Key, StringComparer.Ordinal)) write(key, (T)value);
+                json.WriteEndObject();
+            }
+        }
+        Scribe.Write(File, written.ToArray(), SafeFile.WriteTwice);
     }
 
     /// <summary>They will be read anew.</summary>
@@ -73,18 +90,20 @@ public static class Preferences
         }
     }
 
+    /// <remarks>The very first pictures need them, and a serializer takes longer to begin than all of this.</remarks>
     private static Dictionary<string, object>? Parse(byte[] bytes)
     {
         try
         {
-            var stored = JsonSerializer.Deserialize(bytes, JsonTables.Default.Stored)!;
+            using var document = JsonDocument.Parse(bytes, Blueprint.Options);
             var read = new Dictionary<string, object>();
-            foreach (var (key, value) in stored.Whole) read[key] = value;
-            foreach (var (key, value) in stored.Numbers) read[key] = value;
-            foreach (var (key, value) in stored.Texts) read[key] = value;
+            foreach (var entry in document.RootElement.GetProperty("Whole").EnumerateObject()) read[entry.Name] = entry.Value.GetInt32();
+            foreach (var entry in document.RootElement.GetProperty("Numbers").EnumerateObject())
+                read[entry.Name] = entry.Value.ValueKind == JsonValueKind.String ? float.Parse(entry.Value.GetString()!, CultureInfo.InvariantCulture) : entry.Value.GetSingle();
+            foreach (var entry in document.RootElement.GetProperty("Texts").EnumerateObject()) read[entry.Name] = entry.Value.GetString()!;
             return read;
         }
-        catch (Exception e) when (e is JsonException or NullReferenceException)
+        catch (Exception e) when (e is JsonException or KeyNotFoundException or InvalidOperationException or FormatException)
         {
             return null;
         }

@@ -178,6 +178,7 @@ public sealed class ResourcesTests : IDisposable
         Assert.Null(Resources.Load<Recipe>("Recipes/Pia"));
         Assert.Null(Resources.Load<Recipe>("Recipes/Pie.asset.json"));
         Assert.Null(Resources.Load<Recipe>("Recipes/Bread"));              // who asks may go without
+        play.Step();
         Assert.Equal(["there is no Recipe \"Recipes/Pia\" (is \"Recipes/Pie\" meant?)", "there is no Recipe \"Recipes/Pie.asset.json\" (is \"Recipes/Pie\" meant?)"], play.Lines);
     }
 

@@ -16,4 +16,21 @@ public sealed class SpellingTests
     [InlineData("GO_TO_SHPO", "GO_TO_SHOP GO_TO_HOME", "GO_TO_SHOP")]
     public void Who_has_written_a_name_wrong_is_told_the_nearest_one(string written, string known, string? meant) =>
         Assert.Equal(meant is null ? "" : $" (is \"{meant}\" meant?)", Spelling.Hint(written, known.Split(' ')));
+
+    [Fact]
+    public void A_familys_program_does_not_look_for_what_its_maker_has_misspelt()
+    {
+        using var play = new Play();
+        AppContext.SetData("PackedFiles", "1");
+        try
+        {
+            Assert.Equal("", Spelling.Hint("Lapms", ["Lamps"]));
+            Spelling.TellUnread("Lamp.json", ["Brihgtness"], new HashSet<string> { "Brightness" });
+            Assert.Empty(play.Lines);
+        }
+        finally
+        {
+            AppContext.SetData("PackedFiles", null);
+        }
+    }
 }

@@ -71,6 +71,7 @@ public sealed class StandInTests : IDisposable
     public void A_picture_that_is_not_there_is_told_with_the_nearest_path()
     {
         for (int i = 0; i < 2; i++) Assert.Null(Resources.Load<Sprite>("Textures/Stickers/Be"));
+        play.Step();
         Assert.Equal(["there is no Sprite \"Textures/Stickers/Be\" (is \"Textures/Stickers/Bee\" meant?)"], play.Lines);
         Assert.Contains("(is \"Textures/Stickers/Duck\" meant?)", Failure("Textures/Stickers/Dukc"));
 

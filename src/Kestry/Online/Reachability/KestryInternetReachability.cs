@@ -1,4 +1,5 @@
 using System.Net.NetworkInformation;
+using System.Threading.Tasks;
 using Kestry.Patterns.Singleton;
 
 namespace Kestry.Networking;
@@ -17,8 +18,8 @@ public sealed class KestryInternetReachability : SingletonComponent<KestryIntern
             s_isInternetReachable = true;
             ReachabilityChanged = null;
         };
-        // Comes on a thread of the system's.
-        NetworkChange.NetworkAvailabilityChanged += static (_, _) => FrameLoop.Post(LookAgain);
+        // Comes on a thread of the system's. Listening to it begins with a socket, for which no picture waits.
+        Task.Run(static () => NetworkChange.NetworkAvailabilityChanged += static (_, _) => FrameLoop.Post(LookAgain));
     }
 
     /// <summary>The device says that it has changed.</summary>
