@@ -1,6 +1,7 @@
 using System.Diagnostics;
 using System.Globalization;
 using System.Reflection;
+using System.Runtime;
 using System.Runtime.InteropServices;
 using System.Threading.Tasks;
 using Kestry;
@@ -72,6 +73,9 @@ public sealed class DesktopApp
         Native.FindInContent();
         using var onlyCopy = OnlyCopy.Begin(App.UserFolder);
         if (onlyCopy is null) return;
+        // What has to be compiled in the course of a start, the next one compiles beside it.
+        ProfileOptimization.SetProfileRoot(App.CacheFolder);
+        ProfileOptimization.StartProfile("Start");
         if (options.TryGetValue("developer", out var digits)) Kestry.Debugging.Dashboard.DashboardActivator.Allow(digits);
         if (options.TryGetValue("level", out var level)) Quality.Set(Quality.Find(level));
         SoundDecoder.PlugIn();
@@ -109,8 +113,7 @@ public sealed class DesktopApp
         var mouseAndKeys = new MouseAndKeys(window);
         // Who ends the program from outside is as welcome as who closes the window: all is saved.
         bool isAskedToEnd = false;
-        PosixSignalRegistration[] signals = [.. ((PosixSignal[])[PosixSignal.SIGTERM, PosixSignal.SIGINT, PosixSignal.SIGHUP]).Select(signal => PosixSignalRegistration.Create(signal, asked =>
-            asked.Cancel = isAskedToEnd = true))];
+        PosixSignalRegistration[] signals = [On(PosixSignal.SIGTERM), On(PosixSignal.SIGINT), On(PosixSignal.SIGHUP)];
         Window.TakenAway += App.SaveNow;
         while (!App.HasQuit)
         {
@@ -126,5 +129,7 @@ public sealed class DesktopApp
             Guard.Tell(FrameEnded);
         }
         foreach (var signal in signals) signal.Dispose();
+
+        PosixSignalRegistration On(PosixSignal signal) => PosixSignalRegistration.Create(signal, asked => asked.Cancel = isAskedToEnd = true);
     }
 }
