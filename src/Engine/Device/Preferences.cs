@@ -8,6 +8,12 @@ namespace Engine;
 /// </summary>
 public static class Preferences
 {
+    private static readonly (string Name, Type Type, Func<JsonElement, object> Understand)[] parts =
+    [
+        ("Whole", typeof(int), static value => value.GetInt32()),
+        ("Numbers", typeof(float), static value => value.ValueKind == JsonValueKind.String ? float.Parse(value.GetString()!, CultureInfo.InvariantCulture) : value.GetSingle()),       // "NaN"
+        ("Texts", typeof(string), static value => value.GetString()!)
+    ];
     private static Dictionary<string, object>? values;
     private static bool isRefused;
 
@@ -50,21 +56,16 @@ public static class Preferences
         using (var json = new Utf8JsonWriter(written, new() { Indented = true }))
         {
             json.WriteStartObject();
-            Write<int>("Whole", json.WriteNumber);
-            Write<float>("Numbers", (key, value) =>
+            foreach (var (name, type, _) in parts)
             {
-                if (float.IsFinite(value)) json.WriteNumber(key, value);
-                else json.WriteString(key, value.ToString(CultureInfo.InvariantCulture));
-            });
-            Write<string>("Texts", json.WriteString);
-            json.WriteEndObject();
-
-            void Write<T>(string part, Action<string, T> write)
-            {
-                json.WriteStartObject(part);
-                foreach (var (key, value) in Values.Where(static entry => entry.Value is T).OrderBy(static entry => entry.Key, StringComparer.Ordinal)) write(key, (T)value);
+                json.WriteStartObject(name);
+                foreach (var (key, value) in Values.Where(entry => entry.Value.GetType() == type).OrderBy(static entry => entry.Key, StringComparer.Ordinal))
+                    if (value is int whole) json.WriteNumber(key, whole);
+                    else if (value is float number && float.IsFinite(number)) json.WriteNumber(key, number);
+                    else json.WriteString(key, Convert.ToString(value, CultureInfo.InvariantCulture));
                 json.WriteEndObject();
             }
+            json.WriteEndObject();
         }
         Scribe.Write(File, written.ToArray(), SafeFile.WriteTwice);
     }
@@ -97,10 +98,8 @@ public static class Preferences
         {
             using var document = JsonDocument.Parse(bytes, Blueprint.Options);
             var read = new Dictionary<string, object>();
-            foreach (var entry in document.RootElement.GetProperty("Whole").EnumerateObject()) read[entry.Name] = entry.Value.GetInt32();
-            foreach (var entry in document.RootElement.GetProperty("Numbers").EnumerateObject())
-                read[entry.Name] = entry.Value.ValueKind == JsonValueKind.String ? float.Parse(entry.Value.GetString()!, CultureInfo.InvariantCulture) : entry.Value.GetSingle();
-            foreach (var entry in document.RootElement.GetProperty("Texts").EnumerateObject()) read[entry.Name] = entry.Value.GetString()!;
+            foreach (var (name, _, understand) in parts)
+                foreach (var entry in document.RootElement.GetProperty(name).EnumerateObject()) read[entry.Name] = understand(entry.Value);
             return read;
         }
         catch (Exception e) when (e is JsonException or KeyNotFoundException or InvalidOperationException or FormatException)

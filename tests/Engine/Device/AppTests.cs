@@ -80,6 +80,7 @@ public sealed class AppTests
         var id = App.DeviceId;
         Preferences.Set("Coins", 3);
         Preferences.Set("Volume", 1f);
+        Preferences.Set("Patience", float.PositiveInfinity);
         Preferences.Set("Name", "Tansy");
         Preferences.Set("Gone", 1);
         Preferences.Delete("Gone");
@@ -87,6 +88,7 @@ public sealed class AppTests
 
         App.UserFolder += "";                               // as after a new start
         Assert.Equal((3, 1f, "Tansy"), (Preferences.GetInt("Coins"), Preferences.GetFloat("Volume"), Preferences.GetText("Name")));
+        Assert.Equal(float.PositiveInfinity, Preferences.GetFloat("Patience"));
         Assert.Equal((1f, null, false), (Preferences.Get("Volume"), Preferences.Get("Gone"), Preferences.Has("Gone")));
         Assert.Equal((7, "none"), (Preferences.GetInt("Volume", 7), Preferences.GetText("Coins", "none")));
         Assert.Equal(id, App.DeviceId);
