@@ -40,7 +40,7 @@ public sealed class PackedContentTests
         for (int seed = from; seed < from + count; seed++)
         {
             var (own, packed) = Compare(seed);
-            for (int i = 0; i < own.Count; i++) Assert.Equal($"{seed}\n" + own[i], $"{seed}\n" + packed[i]);
+            Assert.Equal(own.Prepend($"{seed}"), packed.Prepend($"{seed}"));
         }
     }
 
@@ -149,7 +149,7 @@ public sealed class PackedContentTests
         {
             told.AppendLine($"{indent}stall {stall.Of}");
             foreach (var thing in (object?[])[stall.Sign, stall.Cloth, stall.Felt, stall.Bell, stall.Turn, stall.Text, stall.Note, stall.Hat]) Say(thing, indent + " ");
-            foreach (var thing in (IEnumerable<object?>)[.. stall.Signs, .. stall.Notes, .. stall.Hats.Select(static hat => hat?.Object)]) Say(thing, indent + " *");
+            foreach (var thing in (IEnumerable<object>)[.. stall.Signs, .. stall.Notes, .. stall.Hats.Select(static hat => hat.Object)]) Say(thing, indent + " *");
             Follow(stall.Far, indent + " ");
             foreach (var one in stall.All) Follow(one, indent + " *");
             if (stall.Place is null || !seen.Add(stall.Place.AssetGUID!)) return;
@@ -185,6 +185,7 @@ public sealed class PackedContentTests
     {
         private static readonly string[] folders = ["Red", "Blue", "Green", "Green/Deep"];
         private readonly Random dice;
+        private readonly List<(string Path, string Kind)> there = [];
 
         public int Seed { get; }
         public List<Written> Files { get; } = [];
@@ -195,24 +196,20 @@ public sealed class PackedContentTests
             for (int i = 0; i < 3; i++)
             {
                 int height = 4 + i;
-                Add(".png", mark => new Texture(4 * mark, height).EncodePng());
+                Add(".png", (mark, _) => new Texture(4 * mark, height).EncodePng());
             }
             for (int i = 0; i < 2; i++) Add(".txt", static (mark, path) => Encoding.UTF8.GetBytes($"{mark}:{path}"));
-            Add(".ogg", sound);
-            Add(".glb", _ => SmallModel.Make(picture: Any(".png", static path => path) is { } picture ? Path.GetFileName(picture) + ".png" : null), beside: ".png");
-            for (int i = 0; i < 2; i++)
-            {
-                var texture = Any(".png");
-                Text("felt", $$"""{"type": "Material", "texture": {{texture}}}""");
-            }
+            Add(".ogg", (mark, _) => sound(mark));
+            var picture = there[0].Path;                     // that of the model, which has it beside it
+            var model = SmallModel.Make(picture: Path.GetFileName(picture) + ".png");
+            Add(".glb", (_, _) => model, picture[..(picture.LastIndexOf('/') + 1)] + "Flag");
+            for (int i = 0; i < 2; i++) Text("felt", $$"""{"type": "Material", "texture": {{Any(".png")}}}""");
             for (int i = 0; i < 4; i++) Text("note", Filled("FairNote", ("Next", Any("note")), ("More", Many("note")), ("Far", Reference())));
             Text("clip", """{"type": "Clip", "Length": MARK}""");
             for (int i = 0; i < 4; i++) Text("template", Object($"T{i}"), ".template.json");
             Text("scene", $$"""{"objects": [{{Object("Somebody")}}, {{Object("Another")}}]}""", ".scene.json");
             Text("template", Object("Root"), ".template.json", "Top/TheRoot");
         }
-
-        private readonly List<(string Path, string Kind)> there = [];
 
         private string Object(string name)
         {
@@ -232,7 +229,7 @@ public sealed class PackedContentTests
         private string Filled(string type, params (string Name, string Value)[] fields) =>
             $$"""{"type": "{{type}}", "Of": "MARK:PATH"{{string.Concat(fields.Where(field => field.Value != "null" && dice.Next(3) == 0).Select(static field => $", \"{field.Name}\": {field.Value}"))}}}""";
 
-        private string Many(string kind) => dice.Next(2) == 0 ? $"[{Folder(kind)}]" : Any(kind) is var one and not "null" ? $"[{one}]" : "null";
+        private string Many(string kind) => (dice.Next(2) == 0 ? Folder(kind) : Any(kind)) is var some and not "null" ? $"[{some}]" : "null";
 
         private string Folder(string kind) => Any(kind, static path => path[..path.LastIndexOf('/')] + "/*");
 
@@ -260,31 +257,14 @@ public sealed class PackedContentTests
             return path;
         }
 
-        private void Add(string kind, Func<int, byte[]> make, string? beside = null)
-        {
-            var path = NewPath();
-            if (beside is not null && there.Find(file => file.Kind == beside).Path is { } neighbour)
-            {
-                path = neighbour[..(neighbour.LastIndexOf('/') + 1)] + "Flag";
-                var made = SmallModel.Make(picture: Path.GetFileName(neighbour) + beside);
-                make = _ => made;
-            }
-            there.Add((path, kind));
-            Files.Add(new(path, kind, make));
-        }
-
-        private void Add(string kind, Func<int, string, byte[]> make)
-        {
-            var path = NewPath();
-            there.Add((path, kind));
-            Files.Add(new(path, kind, mark => make(mark, path)));
-        }
-
-        private void Text(string kind, string text, string ending = ".asset.json", string? at = null)
+        private void Add(string kind, Func<int, string, byte[]> make, string? at = null, string? ending = null)
         {
             var path = at ?? NewPath();
             there.Add((path, kind));
-            Files.Add(new(path, ending, mark => Encoding.UTF8.GetBytes(text.Replace("MARK", $"{mark}", StringComparison.Ordinal).Replace("PATH", path, StringComparison.Ordinal))));
+            Files.Add(new(path, ending ?? kind, mark => make(mark, path)));
         }
+
+        private void Text(string kind, string text, string ending = ".asset.json", string? at = null) =>
+            Add(kind, (mark, path) => Encoding.UTF8.GetBytes(text.Replace("MARK", $"{mark}", StringComparison.Ordinal).Replace("PATH", path, StringComparison.Ordinal)), at, ending);
     }
 }
