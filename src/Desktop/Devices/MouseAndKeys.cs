@@ -5,22 +5,20 @@ namespace Desktop;
 /// <summary>Tells the engine what hands do at the desk.</summary>
 internal sealed class MouseAndKeys(Window window)
 {
-    private static readonly (KeyboardKey At, Key Is)[] keys =
+    /// <summary>So many that follow each other.</summary>
+    private static readonly (KeyboardKey At, Key Is, int Count)[] keys =
     [
-        .. Row(KeyboardKey.A, Key.A, 26), .. Row(KeyboardKey.Zero, Key.D0, 10), .. Row(KeyboardKey.F1, Key.F1, 12),
-        (KeyboardKey.Left, Key.Left), (KeyboardKey.Right, Key.Right), (KeyboardKey.Up, Key.Up), (KeyboardKey.Down, Key.Down),
-        (KeyboardKey.Home, Key.Home), (KeyboardKey.End, Key.End), (KeyboardKey.PageUp, Key.PageUp), (KeyboardKey.PageDown, Key.PageDown),
-        (KeyboardKey.Enter, Key.Enter), (KeyboardKey.KpEnter, Key.Enter), (KeyboardKey.Escape, Key.Escape), (KeyboardKey.Space, Key.Space),
-        (KeyboardKey.Tab, Key.Tab), (KeyboardKey.Backspace, Key.Backspace), (KeyboardKey.Delete, Key.Delete),
-        (KeyboardKey.LeftShift, Key.Shift), (KeyboardKey.RightShift, Key.Shift), (KeyboardKey.LeftControl, Key.Control), (KeyboardKey.RightControl, Key.Control),
-        (KeyboardKey.LeftAlt, Key.Alt), (KeyboardKey.RightAlt, Key.Alt)
+        (KeyboardKey.A, Key.A, 26), (KeyboardKey.Zero, Key.D0, 10), (KeyboardKey.F1, Key.F1, 12),
+        (KeyboardKey.Left, Key.Left, 1), (KeyboardKey.Right, Key.Right, 1), (KeyboardKey.Up, Key.Up, 1), (KeyboardKey.Down, Key.Down, 1),
+        (KeyboardKey.Home, Key.Home, 1), (KeyboardKey.End, Key.End, 1), (KeyboardKey.PageUp, Key.PageUp, 1), (KeyboardKey.PageDown, Key.PageDown, 1),
+        (KeyboardKey.Enter, Key.Enter, 1), (KeyboardKey.KpEnter, Key.Enter, 1), (KeyboardKey.Escape, Key.Escape, 1), (KeyboardKey.Space, Key.Space, 1),
+        (KeyboardKey.Tab, Key.Tab, 1), (KeyboardKey.Backspace, Key.Backspace, 1), (KeyboardKey.Delete, Key.Delete, 1),
+        (KeyboardKey.LeftShift, Key.Shift, 1), (KeyboardKey.RightShift, Key.Shift, 1), (KeyboardKey.LeftControl, Key.Control, 1), (KeyboardKey.RightControl, Key.Control, 1),
+        (KeyboardKey.LeftAlt, Key.Alt, 1), (KeyboardKey.RightAlt, Key.Alt, 1)
     ];
     private static readonly MouseButton[] buttons = [MouseButton.Left, MouseButton.Right, MouseButton.Middle];
 
     private bool wasFocused = true;
-
-    private static IEnumerable<(KeyboardKey, Key)> Row(KeyboardKey first, Key firstIs, int count) =>
-        Enumerable.Range(0, count).Select(i => (first + i, firstIs + i));
 
     /// <summary>Before each frame.</summary>
     public void Tell()
@@ -41,11 +39,12 @@ internal sealed class MouseAndKeys(Window window)
         if (Raylib.GetMouseWheelMoveV() is var notches && notches != Vector2.Zero) hands.Turn(notches);
 
         hands.Keys.Clear();
-        foreach (var (at, key) in keys)
-            if (Raylib.IsKeyDown(at)) hands.Keys.Add(key);
+        foreach (var (at, key, count) in keys)
+            for (int i = 0; i < count; i++)
+                if (Raylib.IsKeyDown(at + i)) hands.Keys.Add(key + i);
         for (int struck = Raylib.GetKeyPressed(); struck != 0; struck = Raylib.GetKeyPressed())
-            foreach (var (at, key) in keys)
-                if ((int)at == struck) hands.Keys.Add(key);  // it may be up again
+            foreach (var (at, key, count) in keys)
+                if (struck - (int)at is >= 0 and var i && i < count) hands.Keys.Add(key + i);      // it may be up again
         for (int letter = Raylib.GetCharPressed(); letter != 0; letter = Raylib.GetCharPressed()) hands.Type(char.ConvertFromUtf32(letter));
     }
 }

@@ -96,10 +96,10 @@ public sealed class ClipTrack
     /// <summary>What a "sprite" track shows.</summary>
     [Authored] public Sprite[] Sprites { get; private set; } = [];
 
-    public float[] Times => times ??= [.. keys.Select(static key => key.Length > 0 ? key[0] : 0).DefaultIfEmpty()];
+    public float[] Times => times ??= keys.Length == 0 ? [0] : Array.ConvertAll(keys, static key => key.FirstOrDefault());
 
     /// <summary>Rotations as quaternions.</summary>
-    public Vector4[] Values => values ??= [.. keys.Select(Read).DefaultIfEmpty()];
+    public Vector4[] Values => values ??= keys.Length == 0 ? [default] : Array.ConvertAll(keys, Read);
 
     internal bool IsRotation => Property == "rotation";
 

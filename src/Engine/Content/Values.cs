@@ -10,7 +10,8 @@ public static class Values
     private static readonly Dictionary<Type, Func<string, object?>> fromText = new()
     {
         [typeof(Guid)] = text => Guid.Parse(text),
-        [typeof(DateTime)] = Time<DateTime>("2031-12-24 17:30"), [typeof(DateOnly)] = Time<DateOnly>("2031-12-24"), [typeof(TimeOnly)] = Time<TimeOnly>("17:30"), [typeof(TimeSpan)] = Time<TimeSpan>("00:05:00"),
+        [typeof(DateTime)] = text => Time<DateTime>(text, "2031-12-24 17:30"), [typeof(DateOnly)] = text => Time<DateOnly>(text, "2031-12-24"),
+        [typeof(TimeOnly)] = text => Time<TimeOnly>(text, "17:30"), [typeof(TimeSpan)] = text => Time<TimeSpan>(text, "00:05:00"),
         [typeof(Color)] = text => Color.TryParse(text, out var color) ? color : throw new FormatException($"\"{text}\" is no colour such as \"EDB54A\""),
         [typeof(Color32)] = text => Color.TryParse(text, out var color) ? (Color32)color : throw new FormatException($"\"{text}\" is no colour such as \"EDB54A\""),
         [typeof(LayerMask)] = text => new LayerMask(text == "Everything" ? -1 : Layer(text)),
@@ -226,8 +227,8 @@ public static class Values
         return type == typeof(Texture) ? TextureFile.Checked : Sprite.Of(TextureFile.Checked);
     }
 
-    private static Func<string, object?> Time<T>(string such) where T : IParsable<T> =>
-        text => T.TryParse(text, CultureInfo.InvariantCulture, out var time) ? time : throw new FormatException($"\"{text}\" is no {typeof(T).Name} such as \"{such}\"");
+    private static T Time<T>(string text, string such) where T : IParsable<T> =>
+        T.TryParse(text, CultureInfo.InvariantCulture, out var time) ? time : throw new FormatException($"\"{text}\" is no {typeof(T).Name} such as \"{such}\"");
     private static int Layer(string name) => Layers.Find(name) is >= 0 and var layer ? 1 << layer : throw new FormatException(Layers.Explain(name));
     private static FormatException Expected(string what) => new($"expected {what}");
 }
