@@ -91,6 +91,20 @@ public sealed class StateMachineTests
         Assert.Equal(["+Idle", "idles", "idles no more", "-Idle", "+Sits"], diary);
     }
 
+    [Fact]
+    public void Who_is_chosen_on_hearing_that_another_has_gone_may_wish_for_a_third()
+    {
+        machine.SetState("Sits");
+        machine.StateExited += state =>
+        {
+            if (state == sits) machine.SetState("Waves");
+        };
+        waves.OnEnter = () => machine.SetState("Idle");
+        machine.SetState("Idle");
+        waves.Leave();
+        Assert.Same(idle, machine.State);
+    }
+
     [Theory, InlineData(false), InlineData(true)]
     public void Who_fails_on_the_way_out_or_in_sticks_nowhere(bool isOnTheWayIn)
     {

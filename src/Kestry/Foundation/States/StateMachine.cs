@@ -133,9 +133,9 @@ public sealed class StateMachine
         if (!ReferenceEquals(state, _state)) return;
         _state = null;
         Guard.Tell(StateExited, state);
-        // Cleared before entering: a state may ask for the next one from within.
-        if (_nextState is not { } next) return;
-        _nextState = null;
-        if (_state is null) ChangeState(next);
+        // Who has heard of it may have chosen another one, which has a wish of its own.
+        if (_state is not null || _nextState is not { } next) return;
+        _nextState = null;                                  // a state may ask for the next one from within
+        ChangeState(next);
     }
 }
