@@ -35,7 +35,7 @@ public abstract class KUIView : View
     /// <summary>What the flow has told the screen; a value of another type is an error. Buttons and documents can only say "true" and "false" in words.</summary>
     public T? GetParameterValue<T>(string? key)
     {
-        if (string.IsNullOrEmpty(key) || !TryGetParameter(key, out var value)) return default;
+        if (string.IsNullOrEmpty(key) || !Parameters.TryGetValue(key, out var value)) return default;
         if (value is null && default(T) is not null) throw new InvalidCastException($"the parameter \"{key}\" is no {typeof(T).Name}, but nothing");
         return typeof(T) == typeof(bool) && value is string text && bool.TryParse(text, out bool flag) ? (T)(object)flag : (T?)value;
     }

@@ -1,11 +1,26 @@
 using Kestry.Cameras;
 using Kestry.LoadingScreens;
+using Kestry.TouchInput;
 
 namespace Kestry.Flow;
 
-// The second half of an action: takes screens off the stack, loads the next one and hands over to it.
+// What an action does: some screens close, the next one is loaded, and opens.
 public sealed partial class FlowManager
 {
+    /// <summary>An action from the call that asks for it until its screen is there. Meanwhile no other one begins.</summary>
+    private sealed record Passage(ActionNode Action, Dictionary<string, object?>? Parameters, OnViewDisplayed? Displayed, LoadMode Mode, ViewNode? From)
+    {
+        public ActionNode Action { get; set; } = Action;
+        public bool IsUnderWay { get; set; } = true;
+        /// <summary>Asked to close or to lose focus, and not done yet.</summary>
+        public List<View> Leaving { get; } = [];
+        /// <summary>Until it has said what it wants.</summary>
+        public SceneLoad? Waking { get; set; }
+    }
+
+    private Passage? _passage;                               // the last one that began
+    private (View View, OnViewDisplayed? Displayed)? _opening;
+
     private readonly List<View> _viewToPopStack = [];        // off the stack, but still seen until the next screen is there
     private SceneObject? _overlayInstance;
     private LoadingScreen? _loadingScreen;
@@ -35,127 +50,185 @@ public sealed partial class FlowManager
         }
     }
 
-    private void StartDisplay() => StartTask(Display(_passage!));
+    // ---- Close ----
 
-    /// <summary>However it ends, the flow is free again.</summary>
+    /// <summary>Those who go close, or the one on top steps back, each in its own time. The last one lets the next screen come.</summary>
+    private void Close(Passage passage)
+    {
+        var (action, parameters) = (passage.Action, passage.Parameters);
+        int count = _viewStack.Count, staying = CountStaying(action);
+        bool isCovering = staying == count && _viewStack[^1].Key != action.View;
+        // What replaces a whole stack of screens ends them without asking; an action that unstacks popups asks them all.
+        if (count < 2 || action.Popup || action.View is null || IsViewOnTheStack(action.View) || action.UnstackAllPopup || action.UnstackPreviousPopup)
+            passage.Leaving.AddRange(_viewStack.Skip(isCovering ? count - 1 : staying).Where(static view => view.State != ViewStateId.Closed));
+        if (passage.Leaving.Count == 0) StartTask(Display(passage));
+        foreach (var view in passage.Leaving.Where(static view => view.State != ViewStateId.Closing).ToArray())
+            if (isCovering) StartTask(StepBack(view, parameters));
+            else if (!Call(view, () => view.CloseView(parameters)) && view.State != ViewStateId.Closed) Call(view, view.OnReplaced);
+    }
+
+    /// <summary>How many screens an action leaves on the stack, from the bottom.</summary>
+    private int CountStaying(ActionNode action)
+    {
+        int count = _viewStack.Count;
+        if (action.View is not { } target) return action.UnstackAllPopup ? Math.Min(count, 1) : count - 1;
+        int place = _viewStack.FindIndex(view => view.Key == target);
+        if (place >= 0 && !action.Reload) return place + 1;
+        if (!action.Popup) return Math.Max(place, 0);
+        int staying = place >= 0 ? place : count;
+        if (action.UnstackAllPopup) staying = Math.Min(staying, 1);
+        else if (action.UnstackPreviousPopup && count > 1) staying = Math.Min(staying, count - 1);
+        return staying;
+    }
+
+    /// <summary>The action may come from a screen that has just been loaded: that one opens first.</summary>
+    private IEnumerator StepBack(View view, Dictionary<string, object?>? parameters)
+    {
+        while (view != null && view.State is ViewStateId.Loaded or ViewStateId.Opening) yield return null;
+        if (view != null && !Call(view, () => view.LoseFocus(parameters))) view.Enter(ViewStateId.FocusLost);
+    }
+
+    /// <remarks>A screen may also close by itself, as a film does at its end: it stays where it is until the next action.</remarks>
+    internal void OnViewClosedOrFocusLost(View view)
+    {
+        if (_passage is { } passage && passage.Leaving.Remove(view) && passage.Leaving.Count == 0) StartTask(Display(passage));
+    }
+
+    // ---- Load, and open ----
+
     private IEnumerator Display(Passage passage)
     {
+        var (action, parameters, onViewDisplayed, _, _) = passage;
+        var node = action.View is { } target ? Views.GetValueOrDefault(target) : null;
         try
         {
-            yield return DisplayView(passage);
+            if (CurrentViewNode is { } from) LastActiveViewKey = from.Key;
+            if (action.Loading) yield return ShowLoadingScreen(action, parameters);
+            PopViews(CountStaying(action), destroyNow: action.Loading && node is not null);
+            if (action.Loading && node is not null) yield return CleanMemory();
+
+            var given = new Dictionary<string, object?> { ["FROM"] = LastActiveViewKey };
+            foreach (var (key, value) in parameters ?? []) AddParameter(given, key, value);
+            foreach (var (key, value) in (node ?? CurrentViewNode)?.Parameters ?? []) AddParameter(given, key, value);
+            int staying = _viewStack.Count;
+            if (node is not null && (CurrentView?.Key != node.Key || action.Reload)) yield return Load(node, passage, given);
+            bool isNew = _viewStack.Count > staying;
+            DestroyViewToPop();
+            RefreshOverlay(node);
+            if (!action.Loading) Resources.UnloadUnused();
+
+            if (CurrentView is not { } top || action.View is not null && top.Key != action.View)
+            {
+                if (action.Loading) yield return HideLoadingScreen();
+                passage.IsUnderWay = false;
+                GiveUp(action);
+                yield break;
+            }
+            _failedViews.Clear();
+            if (!CameraManager.IsInstanceNull)
+            {
+                CameraManager.Instance.CameraSetup?.RefreshCamerasForScene(top.Key);
+                CameraManager.Instance.TellWhoSeesScreens();
+            }
+            if (isNew)
+            {
+                passage.IsUnderWay = false;                  // the screen itself may begin the next action
+                if (!Call(top, () => top.OnViewLoaded(given))) top.Enter(ViewStateId.Loaded);
+            }
+            if (action.Loading) yield return HideLoadingScreen();
+            passage.IsUnderWay = false;
+            if (isNew) Open(top, onViewDisplayed, () => top.OpenView(given));
+            else if (top.State == ViewStateId.FocusLost) Open(top, onViewDisplayed, () => top.GainFocus(given));
+            else
+            {
+                Call(top, () => top.HandleAction(action.Key, given));
+                OnLoadingSequenceCompleted(onViewDisplayed);
+            }
+            NotifyObservers(given);
         }
         finally
         {
-            passage.IsUnderWay = false;
+            passage.IsUnderWay = false;                      // however it ends, the flow is free again
             AllowTouches();
         }
     }
 
-    private IEnumerator DisplayView(Passage passage)
+    /// <summary>Puts the next screen on the stack. Of one that does not get there nothing is left.</summary>
+    private IEnumerator Load(ViewNode node, Passage passage, Dictionary<string, object?> given)
     {
-        var (action, parameters, onViewDisplayed, loadingMode, _) = passage;
-        var target = action.View;
-        var node = string.IsNullOrEmpty(target) ? null : Views.GetValueOrDefault(target);
-        if (CurrentViewNode is { } from) LastActiveViewKey = from.Key;
-        if (action.Loading) yield return ShowLoadingScreen(action, parameters);
-
-        int countBefore = _viewStack.Count;
-        if (node is not null || string.IsNullOrEmpty(target)) PopViews(CountStaying(action, target), destroyNow: action.Loading && node is not null);
-        if (_viewStack.Count < countBefore && action.Popup || action.Loading) RefreshOverlay(action, node);
-        if (action.Loading && node is not null) yield return CleanMemory();
-        bool willGainFocus = _viewStack.Count < countBefore;
-
-        View? loaded = null;
-        bool isTold = false;
-        if (node is not null && (CurrentView?.Key != target || action.Reload))
+        // The very first screen comes at once: nothing else is there to be seen meanwhile.
+        var scene = _viewStack.Count > 0 || passage.Action.Loading ? Scene.LoadAsync(node.Name ?? "", passage.Mode) : Scene.LoadNow(node.Name ?? "", passage.Mode);
+        View? screen = null;
+        try
         {
-            // The very first screen comes at once: nothing else is there to be seen meanwhile.
-            var scene = _viewStack.Count > 0 || action.Loading ? Scene.LoadAsync(node.Name ?? "", loadingMode) : Scene.LoadNow(node.Name ?? "", loadingMode);
-            passage.Screen = scene;
             // What is made there without a parent goes with it. Popups come and go meanwhile.
-            if (_viewStack.Count == 0) scene.BecomesActive = true;
+            scene.BecomesActive |= _viewStack.Count == 0;
+            passage.Waking = scene;
             yield return scene;
-            loaded = FindView(node, scene.Scene);
-            if (loaded is null)
+            screen = FindView(node, scene.Scene);
+            if (screen is not null)
             {
-                TellMissing(node, scene.Scene);
-                isTold = true;
+                screen.Key = node.Key;
+                screen.Learn(given);
+                Call(screen, () => screen.OnViewLoading(passage.Parameters));
             }
-            else
-            {
-                (loaded.Key, loaded.Parameters) = (node.Key, parameters);
-                Call(loaded, () => loaded.OnViewLoading(parameters));
-                while (loaded != null && loaded.IsLoading) yield return null;
-                if (loaded != null) Push(loaded, action);
-                else loaded = null;
-            }
+            passage.Waking = null;                           // who asks now may be tapping on the screen before
+            while (screen != null && screen.IsLoading) yield return null;
+            if (screen != null) Push(screen, passage.Action);
         }
+        finally
+        {
+            if (screen is null || !_viewStack.Contains(screen)) Drop(scene);
+        }
+    }
 
-        DestroyViewToPop();
-        if (!action.Loading)
+    private static void Drop(SceneLoad scene)
+    {
+        scene.BecomesActive = false;
+        scene.Completed += () =>
         {
-            RefreshOverlay(action, node);
-            Resources.UnloadUnused();
-        }
-        passage.IsUnderWay = false;                          // the screen itself may begin the next action
-
-        if (CurrentView is not { } top || !string.IsNullOrEmpty(target) && top.Key != target)
-        {
-            if (action.Loading) yield return HideLoadingScreen();
-            if (!isTold) Log.Error($"The action {action.Key} could not show the view {target}");
-            GiveUp(action, target, parameters);
-            yield break;
-        }
-        if (!CameraManager.IsInstanceNull)
-        {
-            CameraManager.Instance.CameraSetup?.RefreshCamerasForScene(top.Key);
-            CameraManager.Instance.TellWhoSeesScreens();
-        }
-        var given = new Dictionary<string, object?> { ["FROM"] = LastActiveViewKey };
-        foreach (var (key, value) in parameters ?? []) AddParameter(given, key, value);
-        foreach (var (key, value) in CurrentViewNode?.Parameters ?? []) AddParameter(given, key, value);
-
-        top.IsYetToOpen |= loaded is not null || willGainFocus;          // an earlier action may still have to open it
-        if (loaded is not null)
-        {
-            top.Parameters = given;
-            Call(top, () => top.OnViewLoaded(given));
-        }
-        if (action.Loading) yield return HideLoadingScreen();
-        if (loaded is not null) Open(top, onViewDisplayed, () => top.OpenView(given));
-        else if (willGainFocus) Open(top, onViewDisplayed, () => top.GainFocus(given));
-        else
-        {
-            Call(top, () => top.HandleAction(action.Key, given));
-            OnLoadingSequenceCompleted(onViewDisplayed);
-        }
-        NotifyObservers(given);
+            if (scene.Scene is { } left) Scene.Unload(left);
+        };
     }
 
     /// <remarks>Meanwhile somebody, such as the screen itself, may have begun an action that takes it away. Then it never opens.</remarks>
     private void Open(View view, OnViewDisplayed? onViewDisplayed, Action hook)
     {
-        view.IsYetToOpen = false;
-        if (view.IsLeaving || !_viewStack.Contains(view)) return;
-        _openingViews.Add((view, onViewDisplayed));
-        if (!Call(view, hook)) OnViewOpenedOrFocusGained(view);
+        if (view.State is ViewStateId.Closing or ViewStateId.Closed || !_viewStack.Contains(view)) return;
+        _opening = (view, onViewDisplayed);
+        if (!Call(view, hook) && _opening?.View == view) view.Enter(ViewStateId.Opened);
+    }
+
+    internal void OnViewOpenedOrFocusGained(View view)
+    {
+        if (_opening is not var (opening, displayed) || !ReferenceEquals(opening, view)) return;
+        _opening = null;
+        OnLoadingSequenceCompleted(displayed);
+    }
+
+    private void OnLoadingSequenceCompleted(OnViewDisplayed? onViewDisplayed)
+    {
+        Guard.TellEach(onViewDisplayed, static listener => listener());
+        AllowTouches();
+    }
+
+    private void AllowTouches()
+    {
+        if (!IsBusy && !TouchManager.IsInstanceNull) TouchManager.Instance.Unblock(this);
     }
 
     /// <summary>Nothing new stands. Whatever is left must be of use again; when nothing is, the screen before comes once more.</summary>
-    private void GiveUp(ActionNode action, string? target, Dictionary<string, object?>? parameters)
+    private void GiveUp(ActionNode action)
     {
-        RefreshOverlay(null, null);
         if (CurrentView is { } top)
         {
-            top.IsLeaving = false;
-            Open(top, null, () => top.GainFocus(parameters));
+            Open(top, null, () => top.GainFocus(null));
             Guard.Tell(ActionFailed, top);
         }
-        else if (target is not null && _failedViews.Add(target) && FindWayBack() is { } wayBack) Show(wayBack.Key, OnBack, LoadMode.Additive);
+        else if (action.View is { } target && _failedViews.Add(target) && FindWayBack() is { } wayBack) Show(wayBack.Key, OnBack, LoadMode.Additive);
 
         void OnBack()
         {
-            _failedViews.Clear();
             if (CurrentView is { } back) Guard.Tell(ActionFailed, back);
         }
     }
@@ -171,18 +244,14 @@ public sealed partial class FlowManager
     {
         // First in the new scene: while a screen is loaded anew, the old one of the same name is still there.
         var candidates = scene?.Roots.SelectMany(static root => root.AllInChildren<View>()) ?? [];
-        return candidates.LastOrDefault(IsMeant) ?? Objects.FindActive<View>().LastOrDefault(IsMeant);
+        var found = candidates.LastOrDefault(IsMeant) ?? Objects.FindActive<View>().LastOrDefault(IsMeant);
+        if (found is null && scene is not null)              // one that is not there has told it itself
+            Log.Error(scene.Roots.Any(root => root.Name == node.Name)
+                ? $"Scenes/{scene.Name}: \"{node.Name}\" carries no View"
+                : $"The view \"{node.Name}\" could not be found. Its name must match the name of the view's object in its scene.");
+        return found;
 
         bool IsMeant(View view) => view.Name == node.Name && !_viewStack.Contains(view) && !_viewToPopStack.Contains(view);
-    }
-
-    /// <param name="scene">One that is not there has told it itself.</param>
-    private static void TellMissing(ViewNode node, Scene? scene)
-    {
-        if (scene is null) return;
-        Log.Error(scene.Roots.Any(root => root.Name == node.Name)
-            ? $"Scenes/{scene.Name}: \"{node.Name}\" carries no View"
-            : $"The view \"{node.Name}\" could not be found. Its name must match the name of the view's object in its scene.");
     }
 
     private void Push(View view, ActionNode action)
@@ -199,7 +268,7 @@ public sealed partial class FlowManager
         {
             var view = _viewStack[^1];
             Forget(view);
-            if (!view.IsLeaving) Call(view, view.OnReplaced);
+            if (view.State != ViewStateId.Closed) Call(view, view.OnReplaced);
             if (destroyNow) End(view);
             else _viewToPopStack.Add(view);
         }
@@ -211,6 +280,14 @@ public sealed partial class FlowManager
         if (place < 0) return;
         _viewStack.RemoveAt(place);
         OverlayStack.RemoveAt(place);
+    }
+
+    /// <summary>Nobody waits for a screen that is gone.</summary>
+    internal void OnViewDestroyed(View view)
+    {
+        Forget(view);
+        OnViewOpenedOrFocusGained(view);
+        OnViewClosedOrFocusLost(view);
     }
 
     private void DestroyViewToPop()
@@ -274,10 +351,9 @@ public sealed partial class FlowManager
 
     // ---- The dimming behind popups ----
 
-    /// <param name="action">The one under way, whose popup is not on the stack yet.</param>
-    private void RefreshOverlay(ActionNode? action, ViewNode? node)
+    private void RefreshOverlay(ViewNode? node)
     {
-        if (!OverlayStack.Contains(true) && action is not { Overlay: true, Popup: true })
+        if (!OverlayStack.Contains(true))
         {
             if (_overlayInstance != null) _overlayInstance.SetActive(false);
             return;

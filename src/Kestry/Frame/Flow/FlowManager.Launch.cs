@@ -56,14 +56,15 @@ public sealed partial class FlowManager
     /// <summary>Begins anew with another flow graph, and goes on from its first screen with an action.</summary>
     public void LaunchWithAction(string path, string initialViewKey, bool clearViews, OnViewDisplayed? onViewDisplayed, string? actionOnLoaded, Dictionary<string, object?>? actionParameters)
     {
+        var loadingMode = _passage?.Mode ?? LoadMode.Additive;
         TakeGraph(path);
         (_onFinishLauching, _actionOnLaunch, _actionParamOnLaunch) = (onViewDisplayed, actionOnLoaded ?? "", actionParameters);
         if (clearViews)
         {
             PopViews(0, destroyNow: true);
-            RefreshOverlay(null, null);
+            RefreshOverlay(null);
         }
-        Show(initialViewKey, OnFinishLaunching, _passage?.Mode ?? LoadMode.Additive);
+        Show(initialViewKey, OnFinishLaunching, loadingMode);
     }
 
     private void OnFinishLaunching()
@@ -80,12 +81,12 @@ public sealed partial class FlowManager
     {
         var data = Load(path);
         (Views, FlowActions) = (data.Views, data.FlowActions);
-        // Whatever was under way belongs to the graph before.
+        // Whatever was under way belongs to the graph before, and so does a screen that was coming or going.
         StopAllTasks();
-        _passage?.IsUnderWay = _isHidingLoadingScreen = false;
-        _closingViews.Clear();
-        _openingViews.Clear();
+        (_passage, _opening, _isHidingLoadingScreen) = (null, null, false);
         _queuedActions.Clear();
+        int unsettled = _viewStack.FindIndex(static view => view.State is not (ViewStateId.Opened or ViewStateId.FocusLost));
+        if (unsettled >= 0) PopViews(unsettled, destroyNow: false);
         if (_loadingScreenUsers > 0)
         {
             _loadingScreenUsers = 1;
@@ -98,6 +99,6 @@ public sealed partial class FlowManager
     {
         if (_passage is { IsUnderWay: true } || viewKey is null || !Views.ContainsKey(viewKey)) return;
         _passage = new(Redirect(new(null, viewKey, overlay: false)), null, onViewDisplayed, loadingMode, null);
-        StartDisplay();
+        StartTask(Display(_passage));
     }
 }

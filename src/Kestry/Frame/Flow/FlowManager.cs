@@ -19,22 +19,11 @@ public interface IConfirmationDialog
 /// </summary>
 public sealed partial class FlowManager : SingletonComponent<FlowManager>
 {
-    /// <summary>An action from the call that asks for it until its screen is there. Meanwhile no other one begins.</summary>
-    private sealed record Passage(ActionNode Action, Dictionary<string, object?>? Parameters, OnViewDisplayed? Displayed, LoadMode Mode, ViewNode? From)
-    {
-        public ActionNode Action { get; set; } = Action;
-        public bool IsUnderWay { get; set; } = true;
-        public SceneLoad? Screen { get; set; }
-    }
-
     /// <summary>An action that came while another one was carried out, and the screen that it is meant for, if it is for that alone.</summary>
     private sealed record QueuedAction(string Key, Dictionary<string, object?>? Parameters, OnViewDisplayed? Displayed, LoadMode Mode, ViewNode? ViewNode);
 
     private readonly List<View> _viewStack = [];             // the one at the end is on top
-    private readonly List<View> _closingViews = [];          // asked to close or to lose focus, and not done yet
-    private readonly List<(View View, OnViewDisplayed? Displayed)> _openingViews = [];
     private readonly List<QueuedAction> _queuedActions = [];
-    private Passage? _passage;                               // the last one that began
 
     private CloudSyncListener? _cloudSyncListener;
 
@@ -44,7 +33,7 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
     public View? CurrentView => _viewStack.Count > 0 ? _viewStack[^1] : null;
     public ViewNode? CurrentViewNode => CurrentView?.Key is { } key ? Views.GetValueOrDefault(key) : null;
     /// <summary>An action is being carried out.</summary>
-    public bool IsBusy => _passage is { IsUnderWay: true } || _openingViews.Count > 0;
+    public bool IsBusy => _passage is { IsUnderWay: true } || _opening is not null;
 
     public string LastActiveViewKey { get; private set; } = "";
     public string LastUsedActionKey { get; private set; } = "";
@@ -129,7 +118,7 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
         if (!isAllowed) return Refuse($"as the current view {top.Key} canceled it in the virtual function OnTriggerAction");
 
         if (IsIgnoringTouches) TouchManager.Instance.Block(this);
-        if (!CloseOrDefocus(action, merged)) StartDisplay();
+        Close(passage);
         return true;
 
         bool Refuse(string reason, string? mistake = null)
@@ -162,96 +151,6 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
         return target == action.View ? action : action.LedTo(string.IsNullOrEmpty(target) ? null : target);
     }
 
-    /// <summary>False when nobody has to go or to step back, so that the next screen can come at once.</summary>
-    private bool CloseOrDefocus(ActionNode action, Dictionary<string, object?> parameters)
-    {
-        var top = _viewStack[^1];
-        bool isOnTheStack = action.View is { } target && IsViewOnTheStack(target);
-        // What replaces a whole stack of screens ends them without asking; an action that unstacks popups asks them all.
-        bool asks = isOnTheStack || _viewStack.Count < 2 || action.Popup || action.View is null || action.UnstackAllPopup || action.UnstackPreviousPopup;
-        if (!asks) return false;
-
-        _closingViews.AddRange(_viewStack.Skip(CountStaying(action, action.View)));
-        if (_closingViews.Count > 0)
-        {
-            foreach (var view in _closingViews.ToArray())
-            {
-                view.IsLeaving = true;
-                if (!Call(view, () => view.CloseView(parameters))) OnViewClosedOrFocusLost(view);
-            }
-            return true;
-        }
-        if (action.View is null || top.Key == action.View) return false;
-        _closingViews.Add(top);
-        if (top.IsYetToOpen) StartTask(LoseFocusOnceOpened(top, parameters));
-        else LoseFocus(top, parameters);
-        return true;
-    }
-
-    /// <summary>How many screens an action leaves on the stack, from the bottom.</summary>
-    private int CountStaying(ActionNode action, string? target)
-    {
-        int count = _viewStack.Count;
-        if (string.IsNullOrEmpty(target)) return action.UnstackAllPopup ? Math.Min(count, 1) : count - 1;
-        int place = _viewStack.FindIndex(view => view.Key == target);
-        if (place >= 0 && !action.Reload) return place + 1;
-        if (!action.Popup) return Math.Max(place, 0);
-        int staying = place >= 0 ? place : count;
-        if (action.UnstackAllPopup) staying = Math.Min(staying, 1);
-        else if (action.UnstackPreviousPopup && count > 1) staying = Math.Min(staying, count - 1);
-        return staying;
-    }
-
-    private void LoseFocus(View view, Dictionary<string, object?> parameters)
-    {
-        if (!Call(view, () => view.LoseFocus(parameters))) OnViewClosedOrFocusLost(view);
-    }
-
-    /// <summary>The action came from a screen that has just been loaded: it opens first, and then steps back.</summary>
-    private IEnumerator LoseFocusOnceOpened(View view, Dictionary<string, object?> parameters)
-    {
-        do yield return null;
-        while (view != null && (view.IsYetToOpen || _openingViews.Exists(opening => opening.View == view)));
-        if (view != null) LoseFocus(view, parameters);
-    }
-
-    // ---- Screens report ----
-
-    /// <summary>The last one of those that were asked lets the next screen come.</summary>
-    /// <remarks>A screen may also close by itself, as a film does at its end: it stays where it is until the next action, and nobody waits for it.</remarks>
-    internal void OnViewClosedOrFocusLost(View view)
-    {
-        if (_closingViews.Remove(view) && _closingViews.Count == 0) StartDisplay();
-    }
-
-    internal void OnViewOpenedOrFocusGained(View view)
-    {
-        int place = _openingViews.FindIndex(opening => ReferenceEquals(opening.View, view));
-        if (place < 0) return;
-        var displayed = _openingViews[place].Displayed;
-        _openingViews.RemoveAt(place);
-        OnLoadingSequenceCompleted(displayed);
-    }
-
-    /// <summary>Nobody waits for a screen that is gone.</summary>
-    internal void OnViewDestroyed(View view)
-    {
-        Forget(view);
-        OnViewOpenedOrFocusGained(view);
-        OnViewClosedOrFocusLost(view);
-    }
-
-    private void OnLoadingSequenceCompleted(OnViewDisplayed? onViewDisplayed)
-    {
-        Guard.TellEach(onViewDisplayed, static listener => listener());
-        AllowTouches();
-    }
-
-    private void AllowTouches()
-    {
-        if (!IsBusy && !TouchManager.IsInstanceNull) TouchManager.Instance.Unblock(this);
-    }
-
     // ---- Actions that wait ----
 
     public bool IsActionWaiting(string actionKey) => _queuedActions.Exists(queued => queued.Key == actionKey);
@@ -269,12 +168,11 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
     }
 
     /// <summary>Its components start before it stands, and may lead on at once.</summary>
-    private ViewNode? FindWakingScreen() =>
-        _passage is { IsUnderWay: true, Screen.HasObjects: true, Action.View: { } target } ? Views.GetValueOrDefault(target) : null;
+    private ViewNode? FindWakingScreen() => _passage is { Waking.HasObjects: true, Action.View: { } target } ? Views.GetValueOrDefault(target) : null;
 
     protected override void Update()
     {
-        if (_queuedActions.Count > 0 && !IsBusy && CurrentView is not { IsYetToOpen: true }) CheckForQueuedActions();
+        if (_queuedActions.Count > 0 && !IsBusy && CurrentView is not { State: ViewStateId.Loaded }) CheckForQueuedActions();
     }
 
     /// <summary>A screen stands: the oldest action that fits it is carried out. The next one has its turn once that is done.</summary>

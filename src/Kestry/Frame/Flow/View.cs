@@ -19,15 +19,11 @@ public class View : SubjectObserver
     /// <summary>Which screen was open before, and which action has led here.</summary>
     public string FromViewKey { get; private set; } = "";
     public string FromActionKey { get; private set; } = "";
+    /// <summary>Something lies over it, or is on its way there.</summary>
+    public bool IsCovered => State is ViewStateId.FocusLosing or ViewStateId.FocusLost || !FlowManager.IsInstanceNull && FlowManager.Instance.CurrentView != this;
 
-    // How far the flow is with it: a screen may begin the next action before it was opened itself.
-    internal bool IsYetToOpen { get; set; }
-    internal bool IsLeaving { get; set; }
-
-    private Dictionary<string, object?>? _loadedWith;
-
-    /// <summary>What it was last told. A new screen has them before its first step.</summary>
-    protected internal Dictionary<string, object?>? Parameters { get; internal set; }
+    /// <summary>The last word on each thing that it was told about itself. A new screen has them before its first step.</summary>
+    protected Dictionary<string, object?> Parameters { get; } = [];
     protected List<ViewComponent> ViewComponents { get; } = [];
     protected TelemetryContext? TelemetryContext { get; private set; }
 
@@ -37,14 +33,7 @@ public class View : SubjectObserver
 
     public void StartLoading() => IsLoading = true;
     public void StopLoading() => IsLoading = false;
-    /// <summary>A popup that came and went has not made another page of a screen: what it was not told anew holds as it was loaded.</summary>
-    public object? GetParameter(string key) => TryGetParameter(key, out var value) ? value : null;
-
-    private protected bool TryGetParameter(string key, out object? value)
-    {
-        value = null;
-        return Parameters?.TryGetValue(key, out value) == true || _loadedWith?.TryGetValue(key, out value) == true;
-    }
+    public object? GetParameter(string key) => Parameters.GetValueOrDefault(key);
 
     protected override void OnWake()
     {
@@ -97,6 +86,7 @@ public class View : SubjectObserver
 
     public virtual void CloseView(Dictionary<string, object?>? parameters)
     {
+        if (State == ViewStateId.Closed) return;             // as a film does at its end, by itself
         Enter(ViewStateId.Closing, parameters);
         Tell(component => component.CloseView(parameters));
         StartClosingSequence();
@@ -105,7 +95,8 @@ public class View : SubjectObserver
     /// <summary>It goes without having been asked to close: another screen takes its place, and that of all that lay over it.</summary>
     public void OnReplaced()
     {
-        Enter(ViewStateId.Closing, Parameters);
+        Enter(ViewStateId.Closing);
+        Enter(ViewStateId.Closed);
         OnLeft();
     }
 
@@ -162,32 +153,29 @@ public class View : SubjectObserver
 
     protected virtual void OnViewOpened()
     {
-        Enter(ViewStateId.Opened, Parameters);
-        if (!FlowManager.IsInstanceNull) FlowManager.Instance.OnViewOpenedOrFocusGained(this);
+        Enter(ViewStateId.Opened);
         Tell(static component => component.OnViewOpened());
         if (State is not (ViewStateId.Closing or ViewStateId.Closed)) StartContext();          // somebody may have closed it already
     }
 
     protected virtual void OnFocusGain()
     {
-        Enter(ViewStateId.Opened, Parameters);
-        if (!FlowManager.IsInstanceNull) FlowManager.Instance.OnViewOpenedOrFocusGained(this);
+        Enter(ViewStateId.Opened);
         Tell(static component => component.OnFocusGain());
     }
 
     protected virtual void OnViewClosed()
     {
-        Enter(ViewStateId.Closed, Parameters);
-        if (!FlowManager.IsInstanceNull) FlowManager.Instance.OnViewClosedOrFocusLost(this);
+        bool hasLeft = State == ViewStateId.Closed;          // it was replaced while it was closing
+        Enter(ViewStateId.Closed);
         Tell(static component => component.OnViewClosed());
         EndContext();
-        OnLeft();
+        if (!hasLeft) OnLeft();
     }
 
     protected virtual void OnFocusLost()
     {
-        Enter(ViewStateId.FocusLost, Parameters);
-        if (!FlowManager.IsInstanceNull) FlowManager.Instance.OnViewClosedOrFocusLost(this);
+        Enter(ViewStateId.FocusLost);
         Tell(static component => component.OnFocusLost());
     }
 
@@ -210,12 +198,21 @@ public class View : SubjectObserver
         TelemetryContext = null;
     }
 
-    private void Enter(ViewStateId state, Dictionary<string, object?>? parameters)
+    /// <summary>A popup that came and went has not made another page of it: what it is not told anew holds as before.</summary>
+    internal void Learn(Dictionary<string, object?>? parameters)
+    {
+        foreach (var (key, value) in parameters ?? []) Parameters[key] = value;
+    }
+
+    /// <summary>Whoever observes it hears first, then the flow.</summary>
+    internal void Enter(ViewStateId state, Dictionary<string, object?>? parameters = null)
     {
         State = state;
-        Parameters = parameters;
-        if (state == ViewStateId.Loaded) _loadedWith = parameters;
-        NotifyObservers(parameters);
+        if (state is ViewStateId.Loaded or ViewStateId.Opening) Learn(parameters);
+        NotifyObservers(parameters ?? Parameters);
+        if (FlowManager.IsInstanceNull) return;
+        if (state == ViewStateId.Opened) FlowManager.Instance.OnViewOpenedOrFocusGained(this);
+        else if (state is ViewStateId.Closed or ViewStateId.FocusLost) FlowManager.Instance.OnViewClosedOrFocusLost(this);
     }
 
     /// <summary>One failing component must neither silence the others nor leave the flow waiting for this view.</summary>

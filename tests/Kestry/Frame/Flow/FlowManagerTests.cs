@@ -64,6 +64,13 @@ public sealed class FlowManagerTests
             stage.Settle();
         }
         Assert.Equal(("Meadow", "P"), (screen.GetParameter("Page"), screen.GetParameter("FROM")));
+        stage.Trigger("P");
+        stage.Settle();
+        stage.Flow.TriggerAction("B", new() { ["Page"] = "Forest" });          // back from there, to another page
+        stage.Settle();
+        stage.Trigger("P");
+        stage.Settle();
+        Assert.Equal("Forest", screen.GetParameter("Page"));
     }
 
     [Fact]
@@ -141,6 +148,18 @@ public sealed class FlowManagerTests
         }
     }
 
+    [Fact]
+    public void Who_taps_again_while_the_next_screen_loads_does_not_skip_it()
+    {
+        using var stage = new FlowStage().Launch();
+        stage.LoadingFrames = 20;
+        stage.Trigger("B");
+        stage.Play.Step(10);
+        stage.Trigger("A");
+        stage.Settle();
+        Assert.Equal("A close, B loaded, B open", stage.TakeNotes());
+    }
+
     private sealed class Detour : ViewComponent
     {
         public override bool OnTriggerAction(string? action, Dictionary<string, object?>? parameters) => action != "B" || FlowManager.Instance.TriggerAction("Q.later");
@@ -192,6 +211,19 @@ public sealed class FlowManagerTests
         }
     }
 
+    /// <summary>Nor does it matter what the screens are like, or whether some are missing.</summary>
+    [Fact]
+    public void Whoever_is_asked_for_comes_in_the_end() => Assert.All(Enumerable.Range(0, 40), static seed => PlayWildly(seed));
+
+    [Fact, Trait("Length", "Trial")]
+    public void Whoever_is_asked_for_comes_however_long_one_tries() => Assert.All(Enumerable.Range(40, 2000), static seed => PlayWildly(seed));
+
+    private static void PlayWildly(int seed)
+    {
+        using var flow = new WildFlow(seed).Run(steps: 24);
+        Assert.True(flow.Faults.Count == 0, $"{string.Join("; ", flow.Faults)}:\n{flow.Diary}");
+    }
+
     /// <summary>Somebody answers that an action leads elsewhere, or nowhere.</summary>
     [Theory]
     [InlineData("B", "Q", "A close, Q loaded, Q open", "Q")]
@@ -224,6 +256,19 @@ public sealed class FlowManagerTests
         Assert.DoesNotContain(true, stage.Flow.OverlayStack);
         Assert.True(TouchManager.Instance.IsHandlingTouches);
         Assert.True(stage.Trigger("B"));
+    }
+
+    [Fact]
+    public void What_waits_begins_only_when_a_missing_screen_has_been_given_up()
+    {
+        using var stage = new FlowStage().Launch();
+        stage.Play.ExpectErrors();
+        var cover = Objects.NewTemplate("Cover");
+        stage.Flow.LoadingScreenTemplate = cover.Add<NotingLoadingScreen>();
+        stage.On("uncover", "Q.later");
+        stage.Trigger("Nowhere.loading");
+        stage.Settle();
+        Assert.Equal("A blur, cover, uncover, A focus, A blur, Q loaded, Q open", stage.TakeNotes());
     }
 
     [Theory, InlineData("Gone"), InlineData("Gone.loading")]
@@ -267,6 +312,18 @@ public sealed class FlowManagerTests
         Assert.True(TouchManager.Instance.IsHandlingTouches);
     }
 
+    [Theory, InlineData(0), InlineData(1), InlineData(3)]
+    public void Nothing_that_was_on_its_way_comes_after_a_new_beginning(int frames)
+    {
+        using var stage = new FlowStage().Launch();
+        stage.LoadingFrames = 2;
+        stage.Trigger("B");
+        stage.Play.Step(frames);
+        stage.Flow.LaunchWithAction("XML/Flow", "P", clearViews: true, null, "Q", null);
+        stage.Settle();
+        Assert.Equal("P Q", stage.Scenes);
+    }
+
     private sealed class Watcher : IObserver
     {
         public readonly List<ViewStateId> Seen = [];
@@ -299,6 +356,19 @@ public sealed class FlowManagerTests
             stage.Settle();
         }
         Assert.Equal(timesLeft, first.TimesLeft);
+    }
+
+    [Theory, InlineData(true), InlineData(false)]
+    public void A_screen_that_fails_to_close_or_has_closed_by_itself_leaves_once_too(bool fails)
+    {
+        using var stage = new FlowStage().Launch();
+        stage.Play.ExpectErrors();
+        var first = (NotingView)stage.Flow.CurrentView!;
+        if (fails) stage.Fail("A close");
+        else first.CloseView(null);
+        stage.Trigger("B");
+        stage.Settle();
+        Assert.Equal(1, first.TimesLeft);
     }
 
     [Fact]

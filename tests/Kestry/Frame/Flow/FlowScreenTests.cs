@@ -11,7 +11,7 @@ public sealed class FlowScreenTests
     private const string Graph = """
         <flow popupDepth="-3">
             <action key="P" view="P" popup="true"><parameter key="FOOD" type="string">Apple</parameter><parameter key="DRINK" type="string">Milk</parameter></action>
-            <action key="Q" view="Q" popup="true"/> <action key="Bare" view="B" popup="true" overlay="false"/> <action key="B" view="B" loading="true"/>
+            <action key="Q" view="Q" popup="true"/> <action key="Home" view="A" popup="true"/> <action key="Bare" view="B" popup="true" overlay="false"/> <action key="B" view="B" loading="true"/>
             <action key="CLOSE"/>
             <view key="A" name="A" exitsOnBack="true"/> <view key="B" name="B"/>
             <view key="P" name="P" defaultAction="CLOSE"><parameter key="ROOM" type="string">Kitchen</parameter><parameter key="FOOD" type="string">Pear</parameter></view>
@@ -31,7 +31,7 @@ public sealed class FlowScreenTests
     }
 
     [Theory]
-    [InlineData("P", -4, -3f), InlineData("P Q", -5, -4f), InlineData("P Q CLOSE", -4, -2.9f), InlineData("P CLOSE", 0, null), InlineData("Bare", -4, null), InlineData("P B", 0, null)]
+    [InlineData("P", -4, -3f), InlineData("P Q", -5, -4f), InlineData("P Q CLOSE", -4, -2.9f), InlineData("P CLOSE", 0, null), InlineData("Bare", -4, null), InlineData("P B", 0, null), InlineData("Home", 0, null)]
     public void Popups_stand_before_what_they_cover_and_dim_it(string actions, float depth, float? dimming)
     {
         using var stage = new FlowStage(Graph).Launch();
