@@ -229,6 +229,17 @@ public sealed class FilmScreenTests : IDisposable, IConfirmationDialog
     }
 
     [Fact]
+    public void The_game_goes_on_also_when_another_film_has_taken_the_place_of_its_first()
+    {
+        _content.Write("test/Begin.asset.json", $$"""{"type": "VideoResource", "Source": "Url", "Url": "{{_films.Make(frames: 60)}}"}""");
+        _content.Write("test/Scenes/Begin.scene.json", """{"objects": [{"name": "Begin", "components": [{"type": "VideoView", "Resource": "Begin"}]}]}""");
+        Launch("BEGIN");
+        Show(Film("Geese"));
+        Settle("SHOP");
+        Assert.Equal("Geese starts, Geese ends", Told);
+    }
+
+    [Fact]
     public void A_film_is_wound_by_its_slider()
     {
         Launch("MEADOW");

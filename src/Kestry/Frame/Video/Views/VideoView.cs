@@ -32,6 +32,13 @@ public class VideoView : View
         else Play(Resource);
     }
 
+    /// <summary>Its film has gone without a word, as when another one took its place. There is nothing to be seen here.</summary>
+    protected override void OnFocusGain()
+    {
+        base.OnFocusGain();
+        TriggerFlowActionOnClosed();
+    }
+
     protected override void OnViewClosed()
     {
         base.OnViewClosed();
