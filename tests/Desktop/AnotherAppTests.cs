@@ -6,6 +6,7 @@ using Kestry.CrossPromo;
 using Kestry.Flow;
 using Kestry.Inventory;
 using Kestry.KestryNetwork;
+using Kestry.Networking;
 using Kestry.Platforms;
 using Kestry.Saving;
 using Kestry.Saving.Cloud;
@@ -211,6 +212,27 @@ public sealed class AnotherAppTests : IDisposable
     }
 
     [Fact]
+    public void The_button_of_other_toys_that_went_with_the_net_under_another_page_is_back_on_its_own()
+    {
+        var own = Directory.CreateDirectory(Path.Combine(App.UserFolder, "own", "Documents")).FullName;
+        File.WriteAllText(Path.Combine(own, "KestryNetworkHubButton.json"), """{"Apps": ["CCO"], "Locations": {"Home": {"EnabledForPaidUser": true}}}""");
+        Join(Path.GetDirectoryName(own)!);
+        Start();
+        var button = KestryNetworkHubButtonManager.Instance;
+        button.ShowHubButton("Home");
+        play.StepUntil(button.IsKestryNetworkHubButtonVisible, seconds: 30);
+        OpenParents();
+        foreach (var reachability in (Reachability[])[Reachability.None, Reachability.LocalNetwork])
+        {
+            App.ReachabilitySource = () => reachability;
+            KestryInternetReachability.LookAgain();
+            play.StepFor(1);
+        }
+        play.Tap("Close");
+        play.StepUntil(button.IsKestryNetworkHubButtonVisible);
+    }
+
+    [Fact]
     public void What_lies_over_a_page_lies_over_its_shelf_too()
     {
         StartWithShelf();
@@ -222,9 +244,25 @@ public sealed class AnotherAppTests : IDisposable
         play.AwaitScreen("HOME");
         Assert.True(IsInReach());
         play.StepUntil(IsShelfOpen);
-
-        static bool IsInReach() => EventSystem.FindFirst(Play.PointOf(Objects.Find("Tab")!))?.Name == "Tab";
     }
+
+    [Fact]
+    public void A_page_over_another_has_the_shelf_in_reach_and_gives_it_back()
+    {
+        using var content = ContentWith("XML/Flow.xml", "view=\"TABLE\"", "view=\"TABLE\" popup=\"true\"");
+        content.Write("pairs/Scenes/Table.scene.json", """{"objects": [{"name": "Table", "components": [{"type": "CrossPromoView"}]}]}""");
+        Join();
+        AppPlay.Begin(play);
+        play.StepUntil(static () => Objects.Find("Tab") is not null, seconds: 30);
+        foreach (var (action, screen) in (ReadOnlySpan<(string, string)>)[("NEXT_ACTION", "TABLE"), ("GO_HOME", "HOME")])
+        {
+            FlowManager.Instance.TriggerAction(action);
+            play.AwaitScreen(screen);
+            Assert.True(IsInReach());
+        }
+    }
+
+    private static bool IsInReach() => Objects.Find("Tab") is { } tab && EventSystem.FindFirst(Play.PointOf(tab))?.Name == "Tab";
 
     [Fact]
     public void The_back_button_closes_what_lies_over_the_shelf_then_the_shelf_and_only_then_asks_whether_to_leave()

@@ -46,7 +46,7 @@ public class Narration : Component
     };
 
     /// <summary>Nothing covers what she speaks of.</summary>
-    protected virtual bool IsShown => !FlowManager.IsInstanceNull && FlowManager.Instance is { IsBusy: false, CurrentView: { } shown } && shown == (_view ??= Object.InParents<View>());
+    protected virtual bool IsShown => !FlowManager.IsInstanceNull && !FlowManager.Instance.IsBusy && (_view ??= Object.InParents<View>()) is { IsCovered: false };
     protected virtual IEnumerable<VoiceoverResource?> Welcome => _welcome;
     /// <summary>Whatever is touched there is play, and whoever plays is left in peace.</summary>
     protected virtual bool IsPlayground => false;

@@ -8,7 +8,7 @@ public sealed class CrossPromoCanvas : CrossPromoTray
 {
     private const float CloseButtonRoom = 88.5f;
     /// <summary>Before its page, and behind whatever the flow lays over that.</summary>
-    private const float Depth = -1;
+    private const float Depth = -0.5f;
 
     [Authored] private KUIButton? _trayButton = null;
     [Authored] private KUIButton? _hideButton = null;
@@ -21,7 +21,6 @@ public sealed class CrossPromoCanvas : CrossPromoTray
     {
         _trayButton?.Click.Add(FireTrayButton);
         _hideButton?.Click.Add(FireHideButton);
-        Get<KUICanvas>()?.SetDepth(Depth);
         if (Panel != null) _designedScale = Panel.Transform.LocalScale;
         if (_advertisementText?.Transform is LayoutRect word) _textMargin = word.AnchoredPosition.X;
         base.Init(controller, configuration);
@@ -32,6 +31,7 @@ public sealed class CrossPromoCanvas : CrossPromoTray
     protected override void PutAtEdge(bool isTop)
     {
         if (Panel?.Transform is not LayoutRect board) return;
+        Get<KUICanvas>()?.SetDepth(Depth + (CrossPromoDrawer.Instance.Page is { } page ? page.Transform.LocalPosition.Z : 0));
         var edge = new Vector2(0.5f, isTop ? 1 : 0);
         // What reaches beyond the edge there, and into the picture here, does so at the other edge, too.
         if (board.AnchorMin.Y != edge.Y) TurnOver(board);

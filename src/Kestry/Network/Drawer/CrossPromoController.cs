@@ -201,8 +201,7 @@ public sealed class CrossPromoController : Component
         ChangeState(eState.HIDE_WITH_TRAY_BUTTON, false);
     }
 
-    /// <summary>A popup lies over its page.</summary>
-    private static bool IsCovered => !FlowManager.IsInstanceNull && FlowManager.Instance.OverlayStack.Count > 1;
+    private static bool IsCovered => CrossPromoDrawer.Instance.Page is { IsCovered: true };
 
     /// <summary>While it is open the button closes it, and does not ask whether to leave the page.</summary>
     private void HoldBackButton(bool isWanted)

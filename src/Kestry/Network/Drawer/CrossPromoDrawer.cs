@@ -1,4 +1,5 @@
 using Kestry.Configurations;
+using Kestry.Flow;
 using Kestry.Initialization;
 using Kestry.Networking;
 using Kestry.Patterns.Singleton;
@@ -46,6 +47,8 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
 
     public CrossPromoConfiguration? Configuration { get; private set; }
     public CrossPromoController? Controller => _controller != null ? _controller : null;
+    /// <summary>On which the tray lies, or is to lie.</summary>
+    internal View? Page { get; private set; }
     /// <summary>Somebody has answered already, and is not asked again on this screen.</summary>
     public bool SuppressExitGate { get; set; }
 
@@ -91,7 +94,7 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
             _isKnown = true;
             Guard.Tell(ConfigurationUpdated, Configuration!);
         }
-        if (_awaited.Length > 0) Enable(_awaited);
+        if (_awaited.Length > 0) Enable(_awaited, Page);
     }
 
     private void MakeTray()
@@ -109,8 +112,12 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
     }
 
     /// <summary>A screen may open before there is a tray: then its place is remembered.</summary>
-    public void Enable(string location)
+    /// <param name="page">On which it is to lie; if nobody says it, the one that is open.</param>
+    public void Enable(string location, View? page = null)
     {
+        if (page == null && !FlowManager.IsInstanceNull) page = FlowManager.Instance.CurrentView;
+        if (page != Page && IsActive) Controller!.Disable();                   // the one below has it back later
+        Page = page;
         if (_isKnown && Controller is null) MakeTray();      // it went with the last screen
         _awaited = Controller is null ? location : "";
         if (Controller is null) return;
@@ -121,7 +128,7 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
     /// <summary>Where the document wants that, the tray goes with its screen. The next one gets a new one.</summary>
     public void Disable()
     {
-        (SuppressExitGate, _awaited) = (false, "");
+        (SuppressExitGate, _awaited, Page) = (false, "", null);
         Controller?.Disable();
         if (Configuration?.DestroyCrossPromoOnDisable != true) return;
         Objects.Destroy(Controller?.Object);

@@ -36,14 +36,14 @@ public class CrossPromoView : View
         KestryTelemetry.StartTimedEvent(TimeSpent);
         KestryTelemetry.LogEvent("CrossPromo.CrossPromoScene.Impressions");
         if (CrossPromoDrawer.IsInstanceNull || CrossPromoDrawer.Instance.Configuration is { DidReceiveDataFromServer: false }) CrossPromoDrawer.ConfigurationUpdated += OnConfigurationUpdated;
-        else CrossPromoDrawer.Instance.Enable(Location);
+        else CrossPromoDrawer.Instance.Enable(Location, this);
         PlayCrossPromoMusic();
     }
 
     private void OnConfigurationUpdated(CrossPromoConfiguration configuration)
     {
         CrossPromoDrawer.ConfigurationUpdated -= OnConfigurationUpdated;
-        if (!ShouldSkipLandingPage) CrossPromoDrawer.Instance.Enable(Location);
+        if (!ShouldSkipLandingPage) CrossPromoDrawer.Instance.Enable(Location, this);
         else if (State == ViewStateId.Opened) TriggerLandingPageNextAction();   // otherwise as soon as it is open
     }
 
@@ -51,6 +51,13 @@ public class CrossPromoView : View
     {
         base.OnViewOpened();
         if (ShouldSkipLandingPage) TriggerLandingPageNextAction();
+    }
+
+    /// <summary>What lay over it may have had the tray.</summary>
+    protected override void OnFocusGain()
+    {
+        base.OnFocusGain();
+        if (!ShouldSkipLandingPage && !CrossPromoDrawer.IsInstanceNull && CrossPromoDrawer.Instance.Page != this) CrossPromoDrawer.Instance.Enable(Location, this);
     }
 
     protected override void Update()
@@ -75,7 +82,7 @@ public class CrossPromoView : View
         DrawerUserActivity.CloseKQLandingPage();
         AgeGateTelemetry.ClearAgeGateTelemetry();
         CrossPromoDrawer.ConfigurationUpdated -= OnConfigurationUpdated;
-        if (!CrossPromoDrawer.IsInstanceNull) CrossPromoDrawer.Instance.Disable();
+        if (!CrossPromoDrawer.IsInstanceNull && CrossPromoDrawer.Instance.Page == this) CrossPromoDrawer.Instance.Disable();
     }
 
     public virtual void TriggerLandingPageNextAction() => FlowManager.Instance.TriggerAction(NextAction);

@@ -163,6 +163,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     {
         base.OnNotify(subject, args);
         if (subject is View { State: ViewStateId.Closing }) RemoveKestryNetworkHubButton(true);
+        else if (subject is View { State: ViewStateId.Opened } && _button == null) Request();         // it may have been ready while something lay over its page
     }
 
     private void InternetStatusChange(bool isReachable)
@@ -230,7 +231,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
 
     private void ShowButton()
     {
-        if (_view == null || FlowManager.Instance.CurrentView != _view) return;
+        if (_view == null || _view.IsCovered) return;
         if (_button == null) _button = CreateKestryNetworkHubButton();
         if (_button is { IsButtonEnabled: false })
         {

@@ -182,7 +182,7 @@ public class VideoPlayerView : View
     private IEnumerator LeaveUnlessSomethingFollows()
     {
         do yield return null;
-        while (!FlowManager.IsInstanceNull && (FlowManager.Instance.IsBusy || FlowManager.Instance.CurrentView != this));       // a question may lie over it
+        while (!FlowManager.IsInstanceNull && FlowManager.Instance.IsBusy || IsCovered);               // by a question
         if (!FlowManager.IsInstanceNull) FlowManager.Instance.TriggerAction("CLOSE");
     }
 
