@@ -39,53 +39,13 @@ public sealed class WorldMapView : View
     {
         if (_selectedAction.Length > 0) return;
         _selectedAction = LocationFlowActions.GetFlowAction(location);
-        if (CoreServices.Get<ITheatreService>()?.ActiveStage is Theatre.Stage here && LeadsHere(_selectedAction))
-        {
-            if (stageEntryTag is null) CloseView();          // a place without an entry is where one is
-            else Teleport(here, stageEntryTag);
-        }
-        else if (!Journey.Begin(_selectedAction, stageEntryTag))
+        if (!Journey.Begin(_selectedAction, stageEntryTag))
         {
             _selectedAction = "";                            // another way or back still is open
             foreach (var button in _worldMapButtons) button?.Unlock();
             return;
         }
         Get<Narration>()?.Finish();
-    }
-
-    /// <summary>Several actions may lead to one place. The one where the child is lies under the map.</summary>
-    private static bool LeadsHere(string action) =>
-        !FlowManager.IsInstanceNull && FlowManager.Instance is var flow && flow.FlowActions.GetValueOrDefault(action)?.View is { } view && flow.IsViewOnTheStack(view);
-
-    /// <summary>Within the place where the child is.</summary>
-    public static void Teleport(Theatre.Stage stage, Tag gameObjectTag)
-    {
-        ArgumentNullException.ThrowIfNull(stage);
-        ArgumentNullException.ThrowIfNull(gameObjectTag);
-        if (new TaggedGameObjectLocator().GetNearest(gameObjectTag, stage.Transform.Position) is null)
-        {
-            Log.Warning($"{stage.Name} has no \"{gameObjectTag}\"; the child stays where they are");
-            CloseView();
-            return;
-        }
-        var screens = CoreServices.Get<ILoadingScreensService>();
-        if (screens is not null) screens.LoadingScreenShown += OnLoadingScreenShownForTeleport;
-        try
-        {
-            stage.Transition(gameObjectTag, StageCharacterManager.DeanchorLastActiveCharacter, false);
-        }
-        catch (InvalidOperationException e)
-        {
-            // A journey is under way already, and takes the map with it.
-            Log.Info($"Nobody moves within {stage.Name}: {e.Message}");
-            if (screens is not null) screens.LoadingScreenShown -= OnLoadingScreenShownForTeleport;
-        }
-    }
-
-    private static void OnLoadingScreenShownForTeleport(ILoadingScreensService service, ILoadingScreen? screen)
-    {
-        service.LoadingScreenShown -= OnLoadingScreenShownForTeleport;
-        CloseView();
     }
 
     /// <summary>Once a place is chosen, the choice stands.</summary>

@@ -25,6 +25,18 @@ public sealed class TravelTests
         play.Travel("SaltmereBay");
     }
 
+    /// <summary>No place comes that would take the loading screen away.</summary>
+    [Theory, InlineData("GO_TO_SLMBEACH_STAGE", "Beach_Stage"), InlineData("GO_TO_SETTINGS", "Settings")]
+    public void Whose_way_leads_to_where_she_is_or_to_no_place_is_seen_again(string action, string screen)
+    {
+        using var play = new Play();
+        play.StartIn("Beach");
+        Assert.True(Journey.Begin(action, startPosition: null));
+        play.StepFor(3);
+        play.AwaitScreen(screen);
+        Assert.False(Game.IsCovered);
+    }
+
     [Fact]
     public void The_friend_whom_the_child_plays_sails_along()
     {
@@ -51,6 +63,34 @@ public sealed class TravelTests
         play.AwaitScreen("SaltmereBay_Stage");
         play.StepFor(1);
         play.Travel("Beach");
+    }
+
+    [Fact]
+    public void Who_chooses_where_she_is_on_the_map_is_back_at_once_when_nothing_has_to_load_there()
+    {
+        using var play = new Play();
+        play.StartIn("Beach");
+        foreach (var things in Game.Place!.Compositions) Objects.DestroyNow(things.Probe!.Object);
+        play.OpenMap();
+        play.TapOnMap("Beach");
+        play.AwaitScreen("Beach_Stage");
+    }
+
+    [Fact]
+    public void A_way_to_another_spot_of_the_place_leads_the_friend_there()
+    {
+        using var play = new Play();
+        play.StartIn("Beach");
+        play.Tap("Tansy");
+        play.StepUntil(static () => CharacterUtilities.ActiveCharacter?.SceneObject is not null);
+        var place = Game.Place;
+        var spot = new TaggedGameObjectLocator().GetNearest(BeachTags.BeachTownAccessSpawnPoint, default)!.Transform.Position;
+        Assert.True(Far() > 5);
+        Journey.Begin("GO_TO_SLMBEACH_STAGE", BeachTags.BeachTownAccessSpawnPoint);
+        play.StepUntil(() => Far() < 1 && !Game.IsCovered);
+        Assert.Same(place, Game.Place);
+
+        float Far() => Vector3.Distance(spot, CharacterUtilities.ActiveCharacter!.SceneObject!.Transform.Position);
     }
 
     /// <summary>A road leads from the town to each of them, and back.</summary>

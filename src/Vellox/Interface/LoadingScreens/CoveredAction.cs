@@ -4,7 +4,7 @@ using Kestry.LoadingScreens;
 
 namespace Kestry.Vellox.LoadingScreens;
 
-/// <summary>Leads to another screen while a loading screen covers all. When it leads nowhere, nobody stays behind that one.</summary>
+/// <summary>Leads to another screen while a loading screen covers all. When it leads nowhere, or to where one is, nobody stays behind that one.</summary>
 public static class CoveredAction
 {
     public static void Trigger(string action, Dictionary<string, object?>? parameters = null, OnViewDisplayed? onViewDisplayed = null)
@@ -13,14 +13,18 @@ public static class CoveredAction
         var flow = FlowManager.Instance;
         flow.ActionFailed -= OnActionFailed;
         flow.ActionFailed += OnActionFailed;
-        if (!flow.TriggerAction(action, parameters, onViewDisplayed) && !flow.IsBusy) Uncover();
+        if (!flow.TriggerAction(action, parameters, onViewDisplayed + Uncover) && !flow.IsBusy) Uncover();
     }
 
     private static void OnActionFailed(View shown)
     {
         FlowManager.Instance.ActionFailed -= OnActionFailed;
-        if (shown is not Theatre.StageView { Stage.IsLoaded: false }) Uncover();           // a place that comes once more uncovers itself
+        Uncover();
     }
 
-    private static void Uncover() => CoreServices.Get<ILoadingScreensService>()?.HideScreen();
+    /// <summary>A place that has yet to come uncovers itself.</summary>
+    private static void Uncover()
+    {
+        if (FlowManager.Instance.CurrentView is not Theatre.StageView { Stage.IsLoaded: false } && CoreServices.Get<ILoadingScreensService>() is { IsScreenUp: true } screens) screens.HideScreen();
+    }
 }

@@ -22,7 +22,34 @@ public static class Journey
     /// <param name="startPosition">What the child arrives at.</param>
     /// <param name="isByExit">The child has gone there; reports say so.</param>
     public static bool Begin(string flowAction, Tag? startPosition, bool isByExit = true) =>
-        Begin(flowAction, () => CoveredAction.Trigger(flowAction, new() { [StageView.StartPositionTagKey] = startPosition }), isByExit);
+        CoreServices.Get<ITheatreService>()?.ActiveStage is Theatre.Stage here && LeadsHere(flowAction) ? GoWithin(here, startPosition)
+        : Begin(flowAction, () => CoveredAction.Trigger(flowAction, new() { [StageView.StartPositionTagKey] = startPosition }), isByExit);
+
+    /// <summary>Several actions may lead to one place. The one where the child is may lie under the map.</summary>
+    private static bool LeadsHere(string flowAction) =>
+        !FlowManager.IsInstanceNull && FlowManager.Instance is var flow && flow.FlowActions.GetValueOrDefault(flowAction)?.View is { } view && flow.IsViewOnTheStack(view);
+
+    /// <summary>Nobody leaves the place. What lies over it goes as soon as that is covered, or at once when nothing has to load at the other spot.</summary>
+    private static bool GoWithin(Theatre.Stage here, Tag? spot)
+    {
+        var screens = CoreServices.Get<ILoadingScreensService>();
+        if (pending is not null || screens is { IsScreenUp: true }) return false;
+        if (spot is not null) here.Transition(spot, StageCharacterManager.DeanchorLastActiveCharacter, false);
+        if (screens is { IsScreenUp: true }) screens.LoadingScreenShown += OnCovered;
+        else UncoverPlace();
+        return true;
+    }
+
+    private static void OnCovered(ILoadingScreensService service, ILoadingScreen? screen)
+    {
+        service.LoadingScreenShown -= OnCovered;
+        UncoverPlace();
+    }
+
+    private static void UncoverPlace()
+    {
+        if (FlowManager.Instance.CurrentView is not Theatre.StageView) FlowManager.Instance.TriggerAction("CLOSE");
+    }
 
     /// <summary>Leads to something that is no place, such as a show.</summary>
     /// <param name="lead">Carries the action out, once nobody sees the old place any more.</param>

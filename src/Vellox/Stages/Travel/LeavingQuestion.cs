@@ -1,6 +1,4 @@
-using Kestry.Core;
 using Kestry.Flow;
-using Kestry.LoadingScreens;
 using Kestry.UI;
 using Kestry.Vellox.LoadingScreens;
 
@@ -34,6 +32,6 @@ public sealed class LeaveButtonEffect : KUIButtonEffect
     {
         base.OnButtonReleased(button);
         if (IsAtFirstPicture) new AppQuitConfirmationDialog().SuspendProcessAfterDelay();
-        else Journey.Begin(WayThere, static () => CoveredAction.Trigger(WayThere, onViewDisplayed: static () => CoreServices.Get<ILoadingScreensService>()?.HideScreen()), isByExit: false);
+        else Journey.Begin(WayThere, static () => CoveredAction.Trigger(WayThere), isByExit: false);
     }
 }
