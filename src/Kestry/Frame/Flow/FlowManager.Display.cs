@@ -62,6 +62,7 @@ public sealed partial class FlowManager
         if (count < 2 || action.Popup || action.View is null || IsViewOnTheStack(action.View) || action.UnstackAllPopup || action.UnstackPreviousPopup)
             passage.Leaving.AddRange(_viewStack.Skip(isCovering ? count - 1 : staying).Where(static view => view.State != ViewStateId.Closed));
         if (passage.Leaving.Count == 0) StartTask(Display(passage));
+        // One that is closing by itself is only waited for.
         foreach (var view in passage.Leaving.Where(static view => view.State != ViewStateId.Closing).ToArray())
             if (isCovering) StartTask(StepBack(view, parameters));
             else if (!Call(view, () => view.CloseView(parameters)) && view.State != ViewStateId.Closed) Call(view, view.OnReplaced);
@@ -96,6 +97,7 @@ public sealed partial class FlowManager
 
     // ---- Load, and open ----
 
+    /// <summary>What is left behind goes, the next screen is loaded, and takes over.</summary>
     private IEnumerator Display(Passage passage)
     {
         var (action, parameters, onViewDisplayed, _, _) = passage;

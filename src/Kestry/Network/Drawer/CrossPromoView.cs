@@ -82,7 +82,7 @@ public class CrossPromoView : View
         DrawerUserActivity.CloseKQLandingPage();
         AgeGateTelemetry.ClearAgeGateTelemetry();
         CrossPromoDrawer.ConfigurationUpdated -= OnConfigurationUpdated;
-        if (!CrossPromoDrawer.IsInstanceNull && CrossPromoDrawer.Instance.Page == this) CrossPromoDrawer.Instance.Disable();
+        if (!CrossPromoDrawer.IsInstanceNull && (CrossPromoDrawer.Instance.Page == null || CrossPromoDrawer.Instance.Page == this)) CrossPromoDrawer.Instance.Disable();
     }
 
     public virtual void TriggerLandingPageNextAction() => FlowManager.Instance.TriggerAction(NextAction);

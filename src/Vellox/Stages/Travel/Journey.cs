@@ -22,7 +22,7 @@ public static class Journey
     /// <param name="startPosition">What the child arrives at.</param>
     /// <param name="isByExit">The child has gone there; reports say so.</param>
     public static bool Begin(string flowAction, Tag? startPosition, bool isByExit = true) =>
-        CoreServices.Get<ITheatreService>()?.ActiveStage is Theatre.Stage here && LeadsHere(flowAction) ? GoWithin(here, startPosition)
+        CoreServices.Get<ITheatreService>()?.ActiveStage is Theatre.Stage here && LeadsHere(flowAction) ? Teleport(here, startPosition)
         : Begin(flowAction, () => CoveredAction.Trigger(flowAction, new() { [StageView.StartPositionTagKey] = startPosition }), isByExit);
 
     /// <summary>Several actions may lead to one place. The one where the child is may lie under the map.</summary>
@@ -30,7 +30,7 @@ public static class Journey
         !FlowManager.IsInstanceNull && FlowManager.Instance is var flow && flow.FlowActions.GetValueOrDefault(flowAction)?.View is { } view && flow.IsViewOnTheStack(view);
 
     /// <summary>Nobody leaves the place. What lies over it goes as soon as that is covered, or at once when nothing has to load at the other spot.</summary>
-    private static bool GoWithin(Theatre.Stage here, Tag? spot)
+    private static bool Teleport(Theatre.Stage here, Tag? spot)
     {
         var screens = CoreServices.Get<ILoadingScreensService>();
         if (pending is not null || screens is { IsScreenUp: true }) return false;
