@@ -81,12 +81,10 @@ public sealed partial class FlowManager
     {
         var data = Load(path);
         (Views, FlowActions) = (data.Views, data.FlowActions);
-        // Whatever was under way belongs to the graph before, and so does a screen that was coming or going.
+        // Whatever was under way belongs to the graph before.
         StopAllTasks();
         (_passage, _opening, _isHidingLoadingScreen) = (null, null, false);
         _queuedActions.Clear();
-        int unsettled = _viewStack.FindIndex(static view => view.State is not (ViewStateId.Opened or ViewStateId.FocusLost));
-        if (unsettled >= 0) PopViews(unsettled, destroyNow: false);
         if (_loadingScreenUsers > 0)
         {
             _loadingScreenUsers = 1;
@@ -99,6 +97,8 @@ public sealed partial class FlowManager
     {
         if (_passage is { IsUnderWay: true } || viewKey is null || !Views.ContainsKey(viewKey)) return;
         _passage = new(Redirect(new(null, viewKey, overlay: false)), null, onViewDisplayed, loadingMode, null);
+        // What was coming or going goes with the passage that has brought it.
+        PopViews(_viewStack.TakeWhile(static view => view.State is ViewStateId.Opened or ViewStateId.FocusLost).Count(), destroyNow: false);
         StartTask(Display(_passage));
     }
 }

@@ -213,16 +213,10 @@ public sealed class FlowManagerTests
 
     /// <summary>Nor does it matter what the screens are like, or whether some are missing.</summary>
     [Fact]
-    public void Whoever_is_asked_for_comes_in_the_end() => Assert.All(Enumerable.Range(0, 40), static seed => PlayWildly(seed));
+    public void Whoever_is_asked_for_comes_in_the_end() => Stories.Play(Enumerable.Range(0, 40).Select(WildFlow.Tell), WildFlow.FindFault);
 
     [Fact, Trait("Length", "Trial")]
-    public void Whoever_is_asked_for_comes_however_long_one_tries() => Assert.All(Enumerable.Range(40, 2000), static seed => PlayWildly(seed));
-
-    private static void PlayWildly(int seed)
-    {
-        using var flow = new WildFlow(seed).Run(steps: 24);
-        Assert.True(flow.Faults.Count == 0, $"{string.Join("; ", flow.Faults)}:\n{flow.Diary}");
-    }
+    public void Whoever_is_asked_for_comes_however_long_one_tries() => Stories.Play(Enumerable.Range(40, 2000).Select(WildFlow.Tell), WildFlow.FindFault);
 
     /// <summary>Somebody answers that an action leads elsewhere, or nowhere.</summary>
     [Theory]

@@ -14,7 +14,12 @@ namespace Kestry.Tests.Frame.Flow;
 /// </summary>
 public sealed class WildFlow : IDisposable
 {
+    /// <summary>One thing that happens, and how long nothing else does.</summary>
+    /// <param name="Seed">Of the flow graph, and of what its screens are like.</param>
+    public readonly record struct Whim(int Seed, int Kind, int Choice, int Frames);
+
     private const string Screens = "ABCPQR";
+    private const int Steps = 24;
 
     private readonly int _seed;
     private readonly Random _dice;
@@ -23,17 +28,31 @@ public sealed class WildFlow : IDisposable
     private readonly StringBuilder _diary = new();
     private readonly Dictionary<string, int> _times = [];
     private readonly List<WildView> _screens = [];
+    private readonly List<string> _faults = [];
     private readonly List<string> _actions = ["CLOSE", "CLOSE.later"];
     private string? _wanted;
     private int _began;
 
     public static WildFlow Current { get; private set; } = null!;
 
-    public List<string> Faults { get; } = [];
-    public string Diary => _diary.ToString();
     private static FlowManager Flow => FlowManager.Instance;
 
-    public WildFlow(int seed)
+    public static List<Whim> Tell(int seed)
+    {
+        var dice = new Random(seed);
+        return [.. Enumerable.Range(0, Steps).Select(_ => new Whim(seed, dice.Next(100), dice.Next(1000), dice.Next(3) == 0 ? dice.Next(60) : dice.Next(8)))];
+    }
+
+    /// <summary>Null when all went as it should.</summary>
+    public static string? FindFault(List<Whim> story)
+    {
+        if (story.Count == 0) return null;
+        using var flow = new WildFlow(story[0].Seed);
+        flow.Play(story);
+        return flow._faults.Count == 0 ? null : $"{string.Join("; ", flow._faults)}\n{flow._diary}";
+    }
+
+    private WildFlow(int seed)
     {
         Current = this;
         (_seed, _dice) = (seed, new(seed));
@@ -115,7 +134,7 @@ public sealed class WildFlow : IDisposable
         Note($"{who} {action} {(isBegun ? "begins" : "does not")}");
     }
 
-    public WildFlow Run(int steps)
+    private void Play(List<Whim> story)
     {
         _ = TouchManager.Instance;
         Flow.BackButton = BackButton.Create();
@@ -129,10 +148,10 @@ public sealed class WildFlow : IDisposable
         };
         _began = FrameLoop.FrameCount;
         Flow.Launch("XML/Flow", "A");
-        for (int i = 0; i < steps; i++)
+        foreach (var whim in story)
         {
-            Act(_dice.Next(100), _actions[_dice.Next(_actions.Count)], Screens[_dice.Next(Screens.Length)].ToString(), _dice.Next(2) == 0);
-            _play.Step(_dice.Next(3) == 0 ? _dice.Next(60) : _dice.Next(8));
+            Follow(whim);
+            _play.Step(whim.Frames);
         }
         int calm = 0;
         for (int i = 0; i < 2000 && calm < 40; i++)
@@ -141,15 +160,16 @@ public sealed class WildFlow : IDisposable
             calm = Flow.IsBusy ? 0 : calm + 1;
         }
         Look();
-        return this;
     }
 
-    private void Act(int chance, string action, string screen, bool clears)
+    private void Follow(Whim whim)
     {
-        switch (chance)
+        var action = _actions[whim.Choice % _actions.Count];
+        switch (whim.Kind)
         {
             case < 8 when _seed % 4 == 0:
-                _wanted = screen;
+                var screen = _wanted = Screens[whim.Choice % Screens.Length].ToString();
+                bool clears = whim.Choice % 2 == 0;
                 Note($"begins anew with {screen}");
                 Flow.LaunchWithAction("XML/Flow", screen, clears, () => Happens("launched"), clears ? action : null, null);
                 break;
@@ -157,7 +177,7 @@ public sealed class WildFlow : IDisposable
                 _play.Hand.Strike(Key.Escape);
                 break;
             default:
-                if (chance < 50 || TouchManager.Instance.IsHandlingTouches) Trigger(action, "child:");
+                if (whim.Kind < 50 || TouchManager.Instance.IsHandlingTouches) Trigger(action, "child:");
                 break;
         }
     }
@@ -192,7 +212,7 @@ public sealed class WildFlow : IDisposable
     private void Expect(bool isSo, string fault)
     {
         if (isSo) return;
-        Faults.Add(fault);
+        _faults.Add(fault);
         Note($"FAULT: {fault}");
     }
 
