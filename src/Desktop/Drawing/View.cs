@@ -63,7 +63,7 @@ internal sealed class View
             if (!layers.Has(renderer.Object.Layer) || renderer.IsOverlay != (wanted == Wanted.Overlays)) continue;
             if (wanted >= Wanted.StillShadows && (renderer.IsStill && fading?.Contains(renderer) != true) != (wanted == Wanted.StillShadows)) continue;
             if (renderer.DrawnMesh is not { } mesh) continue;
-            float far = 0, end = 0;
+            float far = wanted == Wanted.Overlays ? renderer.WorldBounds.Center.Z : 0, end = 0;
             var opening = Opening.None;
             if (wanted != Wanted.Overlays)
             {

@@ -20,6 +20,7 @@ public static class Input
     private const int Mouse = -1;                            // no finger's number
 
     private static readonly List<Touch> touches = [];
+    private static readonly List<Vector2> taken = [];
     private static readonly HashSet<Key> keys = [], keysBefore = [];
     private static readonly bool[] buttons = new bool[3], buttonsBefore = new bool[3];
 
@@ -37,6 +38,10 @@ public static class Input
     /// <summary>Only remembered: fingers are told apart in any case.</summary>
     public static bool MultiTouch { get; set; } = true;
 
+    /// <summary>The finger that has just come there is for somebody who is seen before all screens: they do not feel it.</summary>
+    public static void Take(Vector2 place) => taken.Add(place);
+    internal static bool IsTaken(Vector2 place) => taken.Contains(place);
+
     public static Vector2 MousePosition { get; private set; }
     /// <summary>Notches of the wheel; up is positive.</summary>
     public static Vector2 Scroll { get; private set; }
@@ -53,6 +58,7 @@ public static class Input
     /// <summary>At the start of a frame: from now on it sees what the hands have done.</summary>
     internal static void Step()
     {
+        taken.Clear();
         MousePosition = Hands.MousePosition;
         Scroll = Hands.TakeScroll();
         TypedText = Hands.TakeText();

@@ -57,5 +57,5 @@ public static class TapRow
     private static bool IsNear(Vector2 place) => Vector2.Distance(place, last.Place) < Reach * Display.Main.RenderingSize.Y;
 
     /// <summary>The button there, on a screen or in the world; null where the world lies open.</summary>
-    private static SceneObject? Find(Vector2 place) => Events.ControlAbove(EventSystem.FindFirst(place)) ?? FindInWorld?.Invoke(place);
+    private static SceneObject? Find(Vector2 place) => FindInWorld?.Invoke(place) ?? Events.ControlAbove(EventSystem.FindFirst(place));
 }

@@ -211,6 +211,15 @@ public class Transform : Component
         return false;
     }
 
+    /// <summary>In the order of the tree, in which widgets lie over each other.</summary>
+    internal bool ComesAfter(Transform other)
+    {
+        for (var mine = this; mine.Parent is { } shared; mine = shared)
+            for (var its = other; its is not null; its = its.Parent)
+                if (ReferenceEquals(its.Parent, shared)) return mine.SiblingIndex > its.SiblingIndex;
+        return false;
+    }
+
     public int SiblingIndex
     {
         get => Parent is not null ? Parent.children.IndexOf(this) : Object.Scene?.RootList.IndexOf(Object) ?? 0;

@@ -70,6 +70,17 @@ public class Camera : Component
     /// <summary>Width to height of its picture, unless somebody sets it.</summary>
     public float Aspect { get => aspect ?? PixelRect.Width / Math.Max(1, PixelRect.Height); set => aspect = value; }
 
+    /// <summary>Who is drawn over it there and clears the screen first, so that nothing of its picture is left.</summary>
+    public Camera? CoverAt(Vector2 place)
+    {
+        for (int i = all.Count - 1; i >= 0 && all[i] != this; i--)
+            if (all[i] is { Clear: ClearMode.Color, Target: null, TargetDisplay: 0 } over && over.PixelRect.Contains(place)) return over;
+        return null;
+    }
+
+    /// <summary>Whose picture is drawn over that of the other one. What has no camera lies over all that cameras see.</summary>
+    public static bool IsOver(Camera? one, Camera? other) => one is null || other is not null && (one.Depth, one.number).CompareTo((other.Depth, other.number)) > 0;
+
     // ---- Conversions; the depth of a screen point is its distance along the view ----
 
     public Ray ScreenRay(Vector2 p)
@@ -125,7 +136,7 @@ public class Camera : Component
     private void Insert()
     {
         int place = all.Count;
-        while (place > 0 && (all[place - 1].Depth, all[place - 1].number).CompareTo((Depth, number)) > 0) place--;
+        while (place > 0 && IsOver(all[place - 1], this)) place--;
         all.Insert(place, this);
     }
 }

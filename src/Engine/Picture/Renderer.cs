@@ -71,6 +71,24 @@ public abstract class Renderer : Component
         }
     }
 
+    /// <summary>
+    /// Of clear things in one picture the nearer one is drawn over the others, unless its layer or order says otherwise; of equal ones the younger.
+    /// </summary>
+    /// <param name="viewer">None for what lies over all cameras.</param>
+    internal bool IsOver(Renderer other, Camera? viewer)
+    {
+        int order = SortingLayer.CompareTo(other.SortingLayer);
+        if (order == 0) order = SortingOrder.CompareTo(other.SortingOrder);
+        if (order == 0) order = Far(other).CompareTo(Far(this));
+        return order == 0 ? Id > other.Id : order > 0;
+
+        float Far(Renderer one)
+        {
+            var middle = one.WorldBounds.Center;
+            return viewer is null ? middle.Z : viewer.Orthographic ? Vector3.Dot(middle - viewer.Transform.Position, viewer.Transform.Forward) : Vector3.Distance(middle, viewer.Transform.Position);
+        }
+    }
+
     // ---- Materials ----
 
     /// <summary>Those of everybody who uses them: writing one changes all. What stands beyond the mesh's parts draws the whole mesh once more.</summary>

@@ -13,8 +13,11 @@ public struct TouchHit(Transform colliderTransform, float distance, int fingerId
     public int FingerId { get; set; } = fingerId;
     public TouchPriority TouchPriority { get; set; } = priority;
 
+    /// <summary>Each camera has its own measure, so of two the one that is drawn over the other comes first.</summary>
     public readonly int CompareTo(TouchHit other) =>
-        TouchPriority != other.TouchPriority ? TouchPriority.CompareTo(other.TouchPriority) : Distance.CompareTo(other.Distance);
+        TouchPriority != other.TouchPriority ? TouchPriority.CompareTo(other.TouchPriority)
+        : Camera != other.Camera ? Camera.IsOver(other.Camera, Camera) ? 1 : -1
+        : Distance.CompareTo(other.Distance);
 
     public override readonly string ToString() => $"[sTouchHit: CT={ColliderTransform}, D={Distance}, FId={FingerId}]";
 }

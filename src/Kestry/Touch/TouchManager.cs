@@ -29,6 +29,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     private readonly Dictionary<int, double> _beginnings = [];
     private readonly HashSet<object> _blockers = [];
     private readonly List<Collider2D> _flat = [];
+    private readonly List<RayResult> _screens = [];
     private Hit[] _hits = new Hit[32];
     private bool _isHandlingTouches = true, _isMouseDown, _wasFocused;
     private Vector2 _previousMousePosition;
@@ -160,7 +161,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     public bool TryGetHits(int fingerId, [System.Diagnostics.CodeAnalysis.NotNullWhen(true)] out List<TouchHit>? hits) => _previousTouchHits.TryGetValue(fingerId, out hits);
 
     /// <summary>Who would be asked first about a finger that came there.</summary>
-    public SceneObject? FindFirst(Vector2 place) => FindMeant(new(Nobody, place, default, 0, 0, TouchPhase.Began)) is [{ ColliderTransform: { } first }, ..] ? first.Object : null;
+    public SceneObject? FindFirst(Vector2 place) => FindMeant(new(Nobody, place, default, 0, 0, TouchPhase.Began), out _) is [{ ColliderTransform: { } first }, ..] ? first.Object : null;
 
     /// <summary>What lies flat on the screen is pressed like one, and so is a goal, whatever is before it.</summary>
     private SceneObject? FindButton(Vector2 place)
@@ -256,7 +257,8 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     /// <param name="from">Whoever comes before it is not asked.</param>
     private void Offer(TouchEvent touch, TouchPriority from)
     {
-        var hits = from == TouchPriority.Critical ? FindMeant(touch) : FindHits(touch);
+        SceneObject? screen = null;
+        var hits = from == TouchPriority.Critical ? FindMeant(touch, out screen) : FindHits(touch);
         _allowedTouchHandlers.RemoveAll(static handler => IsMissing(handler.Owner));           // nobody else could ever be touched again
         for (int i = 0; i < hits.Count; i++)
         {
@@ -274,7 +276,9 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
                 handler.ClaimedTouches[touch.FingerId] = touch;
                 if (!_activeTouchHandlers.Contains(handler)) _activeTouchHandlers.Add(handler);
             }
-            if (handler.SwallowsTouches) return;
+            if (!handler.SwallowsTouches) continue;
+            if (screen?.Transform.IsChildOf(met) == false) Input.Take(touch.Position);
+            return;
         }
     }
 
@@ -370,7 +374,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
             if (camera == null || !camera.Object.ActiveInHierarchy) continue;
             if (camera.Target == null)
             {
-                if (IsCovered(camera, touch.Position)) continue;
+                if (!camera.PixelRect.Contains(touch.Position) || camera.CoverAt(touch.Position) is { } over && _cameras.Contains(over)) continue;
                 AddSolid(found, touch.FingerId, camera.ScreenRay(touch.Position), camera.CullingMask, camera);
                 AddFlat(found, touch.FingerId, camera, touch.Position);
             }
@@ -389,23 +393,16 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         if (unfelt.Count > 0) Log.WarnOnce($"{main.Name}: without a CameraSetup with \"AddToTouchManager\": true beside the camera, nothing that it shows feels a finger");
     }
 
-    /// <summary>A new finger means the screen that it meets, and nothing behind that. One that leads on from a thing in the world may slip below.</summary>
-    private List<TouchHit> FindMeant(TouchEvent touch)
+    /// <summary>A new finger means nothing that a screen covers. One that leads on from a thing in the world may slip below.</summary>
+    /// <param name="screen">What lies on top of all that screens have there.</param>
+    private List<TouchHit> FindMeant(TouchEvent touch, out SceneObject? screen)
     {
         var found = FindHits(touch);
-        if (CanvasOf(EventSystem.FindFirst(touch.Position)) is { } screen)
-            found.RemoveAll(hit => hit.TouchPriority >= TouchPriority.Interface6 && CanvasOf(hit.ColliderTransform.Object) != screen);
+        if (EventSystem.Current is { } system) system.RaycastAll(new(system) { Position = touch.Position }, _screens);
+        found.RemoveAll(hit => _screens.Exists(part => part.Covers(hit.ColliderTransform.Object, hit.Camera, hit.Distance)));
+        screen = _screens is [{ Object: { } top }, ..] ? top : null;
+        _screens.Clear();                                    // or it would keep a screen that has gone
         return found;
-
-        static Canvas? CanvasOf(SceneObject? seen) => seen?.InParents<Canvas>()?.Root;
-    }
-
-    /// <summary>Nothing of its picture is left where another one is drawn over it, which clears the screen first.</summary>
-    private bool IsCovered(Camera camera, Vector2 place)
-    {
-        for (int i = Camera.All.Count - 1; i >= 0 && Camera.All[i] != camera; i--)
-            if (Camera.All[i] is { Clear: ClearMode.Color, Target: null } over && over.PixelRect.Contains(place) && _cameras.Contains(over)) return true;
-        return false;
     }
 
     /// <param name="viewer">What it opens before somebody does not feel the finger that means them.</param>

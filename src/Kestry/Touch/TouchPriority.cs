@@ -1,6 +1,6 @@
 namespace Kestry.TouchInput;
 
-/// <summary>Who is offered a new finger first, wherever it stands. Among equals, what is nearer to the child comes before what lies behind it.</summary>
+/// <summary>Who is offered a new finger first, wherever it stands, unless a screen covers it. Among equals, what is nearer to the child comes before what lies behind it.</summary>
 public enum TouchPriority
 {
     /// <summary>Nothing else may have the finger: buttons with a direction, a question that has to be answered.</summary>
@@ -8,7 +8,7 @@ public enum TouchPriority
     Interface1, Interface2, Interface3,
     /// <summary>What is being furnished with: the brush.</summary>
     Interface4,
-    /// <summary>Answers to a question, and the face of a friend who is wanted, which is meant also while the tray is open.</summary>
+    /// <summary>Answers to a question.</summary>
     Interface5,
     /// <summary>Sliders and switches in the world, and what keeps touches from the things behind it.</summary>
     Interface6,

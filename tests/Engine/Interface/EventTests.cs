@@ -260,6 +260,7 @@ public sealed class EventTests
         far.SortingOrder = 1;
         Assert.Same(behind, Tapped());
         far.SortingOrder = 0;
+        Assert.Same(behind, Tapped());                      // it is the younger of both, and so drawn last
         far.Transform.LocalPosition = far.Transform.LocalPosition.WithZ(5);
         Assert.Same(below, Tapped());
 

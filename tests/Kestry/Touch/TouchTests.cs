@@ -150,6 +150,23 @@ public sealed class TouchTests : IDisposable
         Assert.Equal(ground, earth.TakeNotes());
     }
 
+    [Fact]
+    public void A_toy_is_felt_through_its_own_label()
+    {
+        var toy = Toy("toy");
+        new TouchableComponent(toy, swallowsTouches: true).RegisterTouchComponent(TouchPriority.High);
+        Objects.New("Events").Add<EventSystem>();
+        var label = Objects.New("Label", toy.Transform, layoutRectangle: true);
+        label.Transform.LocalPosition = new(0, 0, -1);
+        ((LayoutRect)label.Transform).SizeDelta = Vector2.One;
+        label.Add<Canvas>().Mode = RenderMode.World;
+        label.Add<CanvasRaycaster>();
+        label.Add<Image>();
+        _play.Step();
+        _play.Hand.Tap(Middle);
+        Assert.Equal("began ended", toy.TakeNotes());
+    }
+
     /// <summary>Things of the world come and go before a finger that aims at them.</summary>
     [Theory]
     [InlineData("toy", "began ended")]

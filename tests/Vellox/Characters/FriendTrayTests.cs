@@ -32,6 +32,7 @@ public sealed class FriendTrayTests : IDisposable
     public void The_child_chooses_a_friend_and_another_one_later()
     {
         Assert.Equal(5, Faces.Count());
+        tray.FriendMissed += static () => Assert.Fail("a face was taken for the ground");
         Choose("Brisa");
         Assert.Equal("Brisa", Played);
         Assert.Equal(["Brisa"], Faces);

@@ -40,6 +40,22 @@ public record struct RayResult(
     int SortingLayer, int SortingOrder, Vector3 WorldPosition, Vector3 WorldNormal, Vector2 ScreenPosition, int DisplayIndex)
 {
     public readonly bool IsValid => !EngineObject.IsMissing(Object) && !EngineObject.IsMissing(Raycaster);
+
+    /// <summary>Whether a part of a screen is seen before something else that lies under the same finger, and keeps it from that.</summary>
+    /// <param name="viewer">In whose picture the other thing is, at that distance.</param>
+    public readonly bool Covers(SceneObject thing, Camera? viewer, float distance)
+    {
+        if (!IsValid || Raycaster is not CanvasRaycaster { Canvas: { } canvas }) return false;
+        // Its own face, or a label that it carries, is part of it; but not a button.
+        if (Object!.Transform.IsChildOf(thing.Transform)) return Events.ControlAbove(Object) is { } control && control != thing && control.Transform.IsChildOf(thing.Transform);
+        var sheet = thing.InParents<Canvas>();
+        if (sheet == canvas) return Object.Transform.ComesAfter(thing.Transform);
+        if (Raycaster.Camera != viewer) return Camera.IsOver(Raycaster.Camera, viewer);
+        var face = sheet ?? thing.InChildren<Renderer>();
+        if (face is Canvas or { SharedMaterial.IsTransparent: true }) return canvas.IsOver(face, viewer);
+        // What hangs unseen before the lens has the fingers that nobody else wants.
+        return Distance < distance || face is null && viewer is not null && thing.Transform.IsChildOf(viewer.Transform);
+    }
 }
 
 /// <summary>A finger or the mouse. One and the same from its press to its release.</summary>

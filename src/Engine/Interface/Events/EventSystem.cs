@@ -103,7 +103,9 @@ public class EventSystem : Component
                 Log.Exception(error, raycasters[i]);
             }
         }
-        if (sorted.Count > 1) sorted.Sort(static (a, b) => Compare(a, b));
+        // One after the other: sheets go by their order, things before them by their distance, and no order holds for all.
+        for (int i = 1; i < sorted.Count; i++)
+            for (int at = i; at > 0 && IsOver(sorted[at], sorted[at - 1]); at--) (sorted[at - 1], sorted[at]) = (sorted[at], sorted[at - 1]);
     }
 
     internal RayResult FirstHit(PointerEvent e)
@@ -121,16 +123,12 @@ public class EventSystem : Component
     internal bool CanReach(SceneObject o) =>
         Sight.Of(o) is { } seen && FirstHit(new PointerEvent(this) { Position = seen.Middle }).Object is { } hit && hit.Transform.IsChildOf(o.Transform);
 
-    private static int Compare(in RayResult a, in RayResult b)
+    /// <summary>Of what one canvas shows the first one is on top already.</summary>
+    private static bool IsOver(in RayResult one, in RayResult other)
     {
-        int order = DepthOf(b.Raycaster).CompareTo(DepthOf(a.Raycaster));
-        if (order == 0) order = b.SortingLayer.CompareTo(a.SortingLayer);
-        if (order == 0) order = b.SortingOrder.CompareTo(a.SortingOrder);
-        if (order == 0) order = a.Distance.CompareTo(b.Distance);
-        if (order == 0) order = b.Depth.CompareTo(a.Depth);
-        return order == 0 ? a.Index.CompareTo(b.Index) : order;
-
-        // What has no camera lies over all that cameras see.
-        static float DepthOf(Raycaster? raycaster) => raycaster?.Camera is { } camera ? camera.Depth : float.PositiveInfinity;
+        var (viewer, otherViewer) = (one.Raycaster?.Camera, other.Raycaster?.Camera);
+        if (viewer != otherViewer) return Camera.IsOver(viewer, otherViewer);
+        if (one.Raycaster is CanvasRaycaster { Canvas: { } canvas } && other.Raycaster is CanvasRaycaster { Canvas: { } otherCanvas }) return canvas != otherCanvas && canvas.IsOver(otherCanvas, viewer);
+        return (one.SortingLayer, one.SortingOrder, -one.Distance).CompareTo((other.SortingLayer, other.SortingOrder, -other.Distance)) > 0;
     }
 }

@@ -54,7 +54,7 @@ public class InputModule : Component
     private void FollowTouch(EventSystem system, Touch touch)
     {
         var pointer = PointerOf(system, touch.Id);
-        if (!pointer.IsDown && touch.Phase is not TouchPhase.Began) return;             // its press belonged to somebody else
+        if (!pointer.IsDown && (touch.Phase is not TouchPhase.Began || Input.IsTaken(touch.Position))) return;            // it belongs to somebody else
         var under = Locate(system, pointer, touch.Position);
         Hover(pointer.Event, under);
         if (touch.Phase == TouchPhase.Began) Press(system, pointer, under);
@@ -73,7 +73,7 @@ public class InputModule : Component
         var pointer = PointerOf(system, MouseId);
         var under = Locate(system, pointer, Input.MousePosition);
         Hover(pointer.Event, under);
-        if (Input.MousePressed(0)) Press(system, pointer, under);
+        if (Input.MousePressed(0) && !Input.IsTaken(Input.MousePosition)) Press(system, pointer, under);
         else if (pointer.IsDown) Drag(system, pointer);
         if (pointer.IsDown && !Input.MouseHeld(0)) Release(pointer, under, isCanceled: false);
         if (Input.Scroll == Vector2.Zero) return;

@@ -5,7 +5,7 @@ using Kestry.Vellox.UI.Carousel;
 namespace Kestry.Vellox.Dollhouse.UI;
 
 /// <summary>
-/// Lies under the trays, and has the finger that took something out of them. Touches are told before the event system, which may pull out a thing for a
+/// Lies over the trays, lets each finger through, and follows the one that took something out of them. Touches are told before the event system, which may pull out a thing for a
 /// finger that was lifted in the same frame: whether it is still there, this handler says, and nobody else.
 /// </summary>
 public sealed class EditModeDragHandler : Component, ITouchable
@@ -24,7 +24,7 @@ public sealed class EditModeDragHandler : Component, ITouchable
 
     protected override void OnEnabled()
     {
-        _touchComponent ??= new(this, swallowsTouches: true);
+        _touchComponent ??= new(this, swallowsTouches: false);
         _touchComponent.RegisterTouchComponent(TouchPriority.Interface4);
         _touchComponent.TouchHandler.HandleMultipleTouch = true;
     }

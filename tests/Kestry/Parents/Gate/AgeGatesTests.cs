@@ -88,6 +88,7 @@ public sealed class AgeGatesTests
     public void An_older_gate_stands_in_the_world(string kind, string settings, string deeds, string expected)
     {
         using var stage = New();
+        Objects.New("Listens").Add<KUIEventSystem>();        // as in any app: what the gate shows keeps fingers from what lies behind
         Objects.Copy(Resources.Load<SceneObject>("Prefabs/Cameras/GUICamera")!).Need<Camera>().IsMain = true;
         var type = kind == "YearsOld" ? "YearsAgeOldGateView" : kind + "AgeGateView";
         stage.Write("Scenes/OldGate.scene.json", Files.At("Scenes/SequenceGate")[0].ReadText().Replace("\"name\": \"SequenceGate\"", "\"name\": \"OldGate\"")
