@@ -38,13 +38,18 @@ public sealed class TouchHandler
     /// <summary>Somebody sets off for it at a touch, and the view goes along: the finger may stay, or slip off soon, and a second tap means the same.</summary>
     [Authored] public bool IsGoal { get; set; }
     public ITouchHandler? Delegate { get; set; }
-    /// <summary>The camera in whose picture a finger has met it last; before that the main one. Each sees the world in its own measure.</summary>
-    public Camera? Viewer { get => field != null ? field : Camera.Main; internal set; }
+    /// <summary>None for the one in whose picture a finger has met it.</summary>
+    public Camera? AssignedCamera { get; set; }
+    /// <summary>The assigned one, or else the one in whose picture a finger has met it last; before that the main one. Each sees the world in its own measure.</summary>
+    public Camera? Viewer { get => AssignedCamera != null ? AssignedCamera : field != null ? field : Camera.Main; internal set; }
 
     /// <summary>The fingers it holds, each as it was when it came.</summary>
     public Dictionary<int, TouchEvent> ClaimedTouches { get; } = [];
 
     public SceneObject? Owner => Delegate?.Owner;
+
+    /// <summary>Where the viewer shows a finger on the upright sheet in which the owner lies.</summary>
+    public Vector3? PointUnder(TouchEvent touch) => Owner is { } owner ? Viewer?.PointOnSheet(touch.Position, owner.Transform.Position.Z) : null;
 
     public bool TouchBegan(TouchEvent touch)
     {

@@ -41,11 +41,16 @@ public sealed class PlaceOfAnotherAppTests : IDisposable
         return mark;
     }
 
-    private static SceneObject Make(string what)
+    private SceneObject Make(string what)
     {
         switch (what)
         {
             case "thing": return Thing<TransformableController>(Vector3.One).Object;
+            case "copy":
+                var pile = Thing<TransformableController>(Vector3.One).Object;
+                _play.Step(2);
+                Objects.Destroy(pile);
+                return Objects.Copy(pile);
             case "slider":
                 var knob = Mark(0);
                 Thing<UISlider>(new(4, 1, 1), slider => (slider.Slider, slider.MinBound, slider.MaxBound) = (knob, Mark(-2), Mark(2)));
@@ -59,7 +64,7 @@ public sealed class PlaceOfAnotherAppTests : IDisposable
         }
     }
 
-    [Theory, InlineData("thing"), InlineData("slider"), InlineData("roll")]
+    [Theory, InlineData("thing"), InlineData("copy"), InlineData("slider"), InlineData("roll")]
     public void What_is_pulled_stays_under_the_finger(string what)
     {
         var pulled = Make(what);
@@ -112,6 +117,23 @@ public sealed class PlaceOfAnotherAppTests : IDisposable
         _play.Step(2);
         _play.Hand.Tap(_camera.WorldToScreen(default).XY());
         Assert.Equal((1, ""), (taps, boot.TakeNotes()));
+    }
+
+    [Theory, InlineData(5, 1), InlineData(-2, 0)]
+    public void A_picture_in_the_place_keeps_fingers_from_what_lies_behind_it_alone(float away, int taps)
+    {
+        Objects.New("Events").Add<EventSystem>();
+        var picture = Objects.New("Picture", layoutRectangle: true);
+        (picture.Add<Canvas>().Mode, picture.Get<Canvas>()!.Camera) = (RenderMode.World, _camera);
+        picture.Add<CanvasRaycaster>();
+        picture.Add<Image>();
+        ((LayoutRect)picture.Transform).SizeDelta = new(20, 20);
+        picture.Transform.Position = new(0, 0, away);
+        int heard = 0;
+        Thing<UIButton>(Vector3.One, static lamp => lamp.SetTouchPriority(TouchPriority.High)).ButtonFiredResponse += () => heard++;
+        _play.Step(2);
+        _play.Hand.Tap(_camera.WorldToScreen(default).XY());
+        Assert.Equal(taps, heard);
     }
 
     [Fact]

@@ -16,11 +16,9 @@ public sealed class CameraTouchControl : Component, ITouchable
     private Vector2 _centredPosition;
     private bool _isMoving;
 
-    private Camera? Moved => _camera != null ? _camera : _touchableComponent?.TouchHandler.Viewer;
-
     protected override void OnStart()
     {
-        _touchableComponent = new(this, swallowsTouches: false);
+        _touchableComponent = new(this, swallowsTouches: false) { TouchHandler = { AssignedCamera = _camera } };
         _touchableComponent.RegisterTouchComponent(TouchPriority.Interface6);
         _touchableComponent.TouchHandler.HandleMultipleTouch = true;
     }
@@ -29,7 +27,7 @@ public sealed class CameraTouchControl : Component, ITouchable
 
     protected override void Update()
     {
-        if (!_isMoving || Moved is not { } camera) return;
+        if (!_isMoving || _touchableComponent?.TouchHandler.Viewer is not { } camera) return;
         var way = _centredPosition.Length() > 1e-5f ? Vector2.Normalize(_centredPosition) : Vector2.Zero;
         camera.Transform.Position -= new Vector3(way.X, 0, way.Y) * _speed * Clock.Delta;
     }

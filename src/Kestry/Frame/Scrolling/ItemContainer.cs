@@ -22,8 +22,8 @@ public class ItemContainer : SubjectObserver, ITouchable
     public AudioClip? SfxTap { get; set; }
     [Authored] public bool IsVertical { get; set; }
     public string ItemID { get; set; } = "";
-    /// <summary>The one in whose picture the finger has met it, unless another is set.</summary>
-    [Authored] public Camera? AssignedCamera { get => field != null ? field : TouchableComponent?.TouchHandler.Viewer; set; }
+    /// <summary>None for the one in whose picture the finger has met it.</summary>
+    [Authored] public Camera? AssignedCamera { get; set { field = value; TouchableComponent?.TouchHandler.AssignedCamera = value; } }
     public TouchableComponent? TouchableComponent { get; private set; }
     /// <summary>From the finger to the container's own place, when the touch began.</summary>
     public Vector3 OffSet { get; protected set; }
@@ -107,7 +107,7 @@ public class ItemContainer : SubjectObserver, ITouchable
     protected override void OnStart()
     {
         base.OnStart();
-        TouchableComponent = new TouchableComponent(this, swallowsTouches: true);
+        TouchableComponent = new TouchableComponent(this, swallowsTouches: true) { TouchHandler = { AssignedCamera = AssignedCamera } };
         (TouchableComponent.TouchHandler.SwallowsTouches, TouchableComponent.TouchHandler.HandleMultipleTouch) = (!DetectButtons, HandleMultipleTouch);
         TouchableComponent.RegisterTouchComponent(TouchPriority);
     }
@@ -190,10 +190,10 @@ public class ItemContainer : SubjectObserver, ITouchable
 
     public virtual bool OnTouchBegan(TouchEvent touch)
     {
-        if (!CanTouchStart || TouchState == ItemContainerTouchStates.TouchStart || AssignedCamera == null) return false;
+        if (!CanTouchStart || TouchState == ItemContainerTouchStates.TouchStart || TouchableComponent?.TouchHandler.Viewer is not { } viewer) return false;
         TouchState = ItemContainerTouchStates.TouchStart;
         LastTouchedPosition = CurrentTouchedPosition = PointUnder(touch);
-        ScreenPoint = AssignedCamera.WorldToScreen(Transform.Position);
+        ScreenPoint = viewer.WorldToScreen(Transform.Position);
         OffSet = Transform.Position - CurrentTouchedPosition;
         _touchBeginPosition = touch.Position;
         NotifyObservers(null);
@@ -254,5 +254,5 @@ public class ItemContainer : SubjectObserver, ITouchable
         if (clip != null) AudioManager.Instance.PlaySFX(clip);
     }
 
-    protected Vector3 PointUnder(TouchEvent touch) => AssignedCamera?.PointOnSheet(touch.Position, Transform.Position.Z) ?? CurrentTouchedPosition;
+    protected Vector3 PointUnder(TouchEvent touch) => TouchableComponent?.TouchHandler.PointUnder(touch) ?? CurrentTouchedPosition;
 }

@@ -17,8 +17,8 @@ public class ScrollTouchController : BaseTouchable, ITouchable
     [Authored] public BaseItemController? ScrollItemController { get; set; }
     /// <summary>A finger that leaves the list across it scrolls no more.</summary>
     [Authored] public bool DraggingOutsideCancels { get; set; } = true;
-    /// <summary>The one in whose picture the finger has met it, unless another is set.</summary>
-    [Authored] public Camera? AssignedCamera { get => field != null ? field : TouchComponent?.TouchHandler.Viewer; set; }
+    /// <summary>None for the one in whose picture the finger has met it.</summary>
+    [Authored] public Camera? AssignedCamera { get; set { field = value; TouchComponent?.TouchHandler.AssignedCamera = value; } }
     [Authored] public bool HandleMutipleTouch { get; set; } = true;
     [Authored] public bool CancelPreviousTouches { get; set; } = true;
     /// <summary>How far a finger goes before it scrolls: x for a list that lies, y for one that stands.</summary>
@@ -55,7 +55,7 @@ public class ScrollTouchController : BaseTouchable, ITouchable
 
     public virtual void RegisterTouchComponent()
     {
-        TouchComponent = new TouchableComponent(this, swallowsTouches: false);
+        TouchComponent = new TouchableComponent(this, swallowsTouches: false) { TouchHandler = { AssignedCamera = AssignedCamera } };
         (TouchComponent.TouchHandler.HandleMultipleTouch, TouchComponent.TouchHandler.ShouldCancelPreviousTouches) = (HandleMutipleTouch, CancelPreviousTouches);
         TouchComponent.RegisterTouchComponent(ScrollItemController == null ? TouchPriority.Interface6 : ScrollItemController.TouchPriority);
     }
@@ -72,18 +72,18 @@ public class ScrollTouchController : BaseTouchable, ITouchable
 
     public virtual bool OnTouchBegan(TouchEvent touch)
     {
-        if (ScrollItemController == null || AssignedCamera == null || ScrollItemController.IsItemContainerDragged || ScrollItemController.ItemContainers.Count == 0) return false;
+        if (ScrollItemController == null || TouchComponent?.TouchHandler.Viewer is not { } viewer || ScrollItemController.IsItemContainerDragged || ScrollItemController.ItemContainers.Count == 0) return false;
         (TouchState, TouchSubState) = (ScrollTouchStates.TouchStart, ScrollTouchSubStates.TouchFail);
         LastTouchedPosition = PointUnder(touch);
         DragPositionOffSet = Transform.Position;
-        ScreenPoint = AssignedCamera.WorldToScreen(Transform.Position);
+        ScreenPoint = viewer.WorldToScreen(Transform.Position);
         OffSet = Transform.Position - LastTouchedPosition;
         return ScrollItemController.OnTouchStart(this);
     }
 
     public virtual void OnTouchMoved(TouchEvent touch)
     {
-        if (ScrollItemController == null || AssignedCamera == null) return;
+        if (ScrollItemController == null) return;
         if (ScrollItemController.IsItemContainerDragged) Tell(ScrollTouchSubStates.TouchFail);
         else
         {
@@ -120,11 +120,11 @@ public class ScrollTouchController : BaseTouchable, ITouchable
     /// <summary>Looks only across the list; along it a finger may go anywhere.</summary>
     public virtual bool IsTouchInsideCollider(TouchEvent touch)
     {
-        if (_collider == null || AssignedCamera == null) return true;
-        float min = Axis.Across(AssignedCamera.WorldToScreen(_collider.Bounds.Min)), max = Axis.Across(AssignedCamera.WorldToScreen(_collider.Bounds.Max));
+        if (_collider == null || TouchComponent?.TouchHandler.Viewer is not { } viewer) return true;
+        float min = Axis.Across(viewer.WorldToScreen(_collider.Bounds.Min)), max = Axis.Across(viewer.WorldToScreen(_collider.Bounds.Max));
         float finger = Axis.Across(new(touch.Position, 0));
         return finger >= min && finger <= max;
     }
 
-    private Vector3 PointUnder(TouchEvent touch) => AssignedCamera?.PointOnSheet(touch.Position, Transform.Position.Z) ?? LastTouchedPosition;
+    private Vector3 PointUnder(TouchEvent touch) => TouchComponent?.TouchHandler.PointUnder(touch) ?? LastTouchedPosition;
 }

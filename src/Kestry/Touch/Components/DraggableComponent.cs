@@ -6,7 +6,7 @@ public enum DragAxis { XAxis, YAxis, ZAxis, XyAxis, XzAxis, YzAxis, AllAxis }
 /// Keeps its owner under the finger, on the line or plane that its axes leave free. Where the camera looks along that, and where all are free, it
 /// stays at the depth where it was.
 /// </summary>
-public sealed class DraggableComponent(ITouchable owner, Camera? camera) : BaseTouchComponent(owner, swallowsTouches: true, "What is dragged must be a component.")
+public sealed class DraggableComponent(ITouchable owner) : BaseTouchComponent(owner, swallowsTouches: true, "What is dragged must be a component.")
 {
     private const float Flat = 0.1f;                         // seen at less than six degrees, a plane leads to the horizon at once
 
@@ -15,11 +15,11 @@ public sealed class DraggableComponent(ITouchable owner, Camera? camera) : BaseT
     private Vector2 _offSet;                                 // of the finger, in the picture
     private float _depth;                                    // before the camera
 
-    public DraggableComponent(ITouchable owner) : this(owner, null) { }
+    public DraggableComponent(ITouchable owner, Camera? camera) : this(owner) => AssignedCamera = camera;
 
     public DragAxis Axis { get; set; } = DragAxis.AllAxis;
     /// <summary>The one in whose picture the finger has met it, unless another is set; before that the main one.</summary>
-    public Camera? AssignedCamera { get => field != null ? field : TouchHandler.Viewer; set; } = camera;
+    public Camera? AssignedCamera { get => TouchHandler.Viewer; set => TouchHandler.AssignedCamera = value; }
     public ITouchable DraggableObj { get; } = owner;
 
     public override bool FingerBegin(TouchEvent touch)

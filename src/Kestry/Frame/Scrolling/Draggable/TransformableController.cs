@@ -40,8 +40,8 @@ public class TransformableController : Subject, ITouchable
     [Authored] public bool UseLossyScale { get; set; }
     public Vector3 Offset { get; private set; }
     public Vector3 CurrentTouchedPosition { get; private set; }
-    /// <summary>The one in whose picture the finger has met it, unless another is set.</summary>
-    [Authored] public Camera? Camera { get => field != null ? field : TouchComponent?.TouchHandler.Viewer; set; }
+    /// <summary>None for the one in whose picture the finger has met it.</summary>
+    [Authored] public Camera? Camera { get; set { field = value; TouchComponent?.TouchHandler.AssignedCamera = value; } }
     public float UnclampedScaleRatio { get; private set; } = 1;
     public float CurrentScaleRatio { get; private set; } = 1;
     public TouchableComponent? TouchComponent { get; private set; }
@@ -66,7 +66,7 @@ public class TransformableController : Subject, ITouchable
 
     protected override void OnStart()
     {
-        TouchComponent = new TouchableComponent(this, swallowsTouches: true);
+        TouchComponent = new TouchableComponent(this, swallowsTouches: true) { TouchHandler = { AssignedCamera = Camera } };
         UpdateTouchHandlerProperties();
         FindFingers();
     }
@@ -163,7 +163,7 @@ public class TransformableController : Subject, ITouchable
         NotifyObservers(s_end);
     }
 
-    private Vector3 PointUnder(TouchEvent touch) => Camera?.PointOnSheet(touch.Position, Transform.Position.Z) ?? CurrentTouchedPosition;
+    private Vector3 PointUnder(TouchEvent touch) => TouchComponent?.TouchHandler.PointUnder(touch) ?? CurrentTouchedPosition;
 
     private static void Sound(AudioClip? clip)
     {
@@ -201,7 +201,7 @@ public class TransformableController : Subject, ITouchable
     /// <summary>As far from the camera as the thing is.</summary>
     private void Follow(FingerComponent finger)
     {
-        finger.SetCamera(Camera);
+        finger.SetCamera(TouchComponent?.TouchHandler.Viewer);
         finger.Transform.Position = Transform.Position;
         finger.InitPosition();
     }

@@ -52,7 +52,7 @@ public class UIDirectionalButton : BaseTouchable, ITouchable
 
     private void Follow(TouchEvent touch)
     {
-        if (_touchableComponent?.TouchHandler.Viewer?.PointOnSheet(touch.Position, Transform.Position.Z) is { } there) UpdateDirection(there);
+        if (_touchableComponent?.TouchHandler.PointUnder(touch) is { } there) UpdateDirection(there);
     }
 
     public void UpdateDirection(Vector3 point)

@@ -20,8 +20,8 @@ public class UISlider : SubjectObserver, ITouchable
     [Authored] public TouchPriority TouchPriority = TouchPriority.Interface6;
     [Authored] public bool SwallowsTouches = true;
     [Authored] public bool UseMultiTouches = true;
-    /// <summary>The one in whose picture the finger has met it, unless another is set.</summary>
-    [Authored] public Camera? Camera { get => field != null ? field : TouchableComponent?.TouchHandler.Viewer; set; }
+    /// <summary>None for the one in whose picture the finger has met it.</summary>
+    [Authored] public Camera? Camera { get; set { field = value; TouchableComponent?.TouchHandler.AssignedCamera = value; } }
     [Authored] public float InitialRatio = 0.5f;
     [Authored] public bool IsHorizontal = true;
 
@@ -39,7 +39,7 @@ public class UISlider : SubjectObserver, ITouchable
 
     protected override void OnWake()
     {
-        TouchableComponent = new TouchableComponent(this, swallowsTouches: true);
+        TouchableComponent = new TouchableComponent(this, swallowsTouches: true) { TouchHandler = { AssignedCamera = Camera } };
         TouchableComponent.RegisterTouchComponent(TouchPriority);
         (TouchableComponent.TouchHandler.SwallowsTouches, TouchableComponent.TouchHandler.HandleMultipleTouch) = (SwallowsTouches, UseMultiTouches);
         if (MinButton != null && MaxButton != null)
@@ -84,7 +84,7 @@ public class UISlider : SubjectObserver, ITouchable
 
     protected virtual void UpdateRatio(TouchEvent touch)
     {
-        if (Camera?.PointOnSheet(touch.Position, Transform.Position.Z) is not { } there) return;
+        if (TouchableComponent?.TouchHandler.PointUnder(touch) is not { } there) return;
         var finger = Transform.ToLocal(there);
         var (way, whole) = (finger - MinLocalPosition, MaxLocalPosition - MinLocalPosition);             // the larger end may lie on the left, or below
         SetRatio(IsHorizontal ? way.X / whole.X : way.Y / whole.Y);
