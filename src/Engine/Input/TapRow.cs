@@ -6,7 +6,7 @@ namespace Engine;
 /// </summary>
 public static class TapRow
 {
-    private const double Seconds = 0.55, Beat = 0.45;        // after a tap that counts, and from one to the next while a hand drums
+    private const double Seconds = 0.55;                     // after a tap that counts, and from one to the next while a hand drums
     private const double AtOnce = 0.15;                      // from one hand to the other
     private const float Reach = 0.08f;                       // of the screen's height
 
@@ -52,7 +52,7 @@ public static class TapRow
     }
 
     /// <summary>While a hand drums on.</summary>
-    internal static double GoOn(double end) => Math.Max(end, Clock.UnscaledTime + Beat);
+    internal static double GoOn(double end) => Math.Max(end, Clock.UnscaledTime + Seconds);
 
     private static bool IsNear(Vector2 place) => Vector2.Distance(place, last.Place) < Reach * Display.Main.RenderingSize.Y;
 

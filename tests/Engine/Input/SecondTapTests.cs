@@ -63,7 +63,7 @@ public sealed class SecondTapTests : IDisposable
     }
 
     /// <summary>Both hands drum, each on its own.</summary>
-    [Theory, InlineData(0.1f, 2, true), InlineData(0.36f, 3, true), InlineData(0.6f, 1, false)]
+    [Theory, InlineData(0.1f, 2, true), InlineData(0.36f, 3, true), InlineData(0.45f, 3, true), InlineData(0.6f, 1, false)]
     public void Who_drums_on_a_switch_means_it_once_whatever_else_is_tapped_meanwhile(float seconds, int more, bool isOn)
     {
         var (left, right) = (stage.New<Toggle>("Left", 100, 100, 50, 50), stage.New<Toggle>("Right", 160, 100, 50, 50));
