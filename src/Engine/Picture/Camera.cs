@@ -78,6 +78,18 @@ public class Camera : Component
         return null;
     }
 
+    /// <summary>What it shows of a layer there is not lost: whoever is drawn over it and clears the screen first would have to show that, too.</summary>
+    public bool IsSeenAt(Vector2 place, int layer)
+    {
+        for (int i = all.Count - 1; i >= 0 && all[i] != this; i--)
+        {
+            if (all[i] is not { Target: null, TargetDisplay: 0 } over || !over.PixelRect.Contains(place)) continue;
+            if (over.CullingMask.Has(layer)) return true;
+            if (over.Clear == ClearMode.Color) return false;
+        }
+        return true;
+    }
+
     /// <summary>Whose picture is drawn over that of the other one. What has no camera lies over all that cameras see.</summary>
     public static bool IsOver(Camera? one, Camera? other) => one is null || other is not null && (one.Depth, one.number).CompareTo((other.Depth, other.number)) > 0;
 

@@ -272,7 +272,7 @@ public sealed class EditorTests : IDisposable
     public void The_first_card_held_or_pulled_a_little_brings_its_thing_to_where_it_is_seen(float up)
     {
         Open("Furniture");
-        var first = Tray("Furniture").Items.MinBy(static item => Play.PointOf(item.Object).X)!;
+        var first = Tray("Furniture").Items.Where(static item => Play.PointOf(item.Object).X > 100).MinBy(static item => Play.PointOf(item.Object).X)!;         // not the one that only looks in
         var (id, at) = (first.Id, Play.PointOf(first.Object));
         _play.Hand.Drag(at, at + new Vector2(0, up));
         _play.StepFor(1.5f);

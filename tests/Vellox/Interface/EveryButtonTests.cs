@@ -85,9 +85,12 @@ public sealed class EveryButtonTests
     /// <summary>Of many alike, the first and the last will do.</summary>
     private static Vector2[] Choose()
     {
-        var kinds = FindButtons().GroupBy(static found => KindOf(found.Key), static found => MiddleOf(found.Value));
+        var kinds = FindButtons().Where(static found => IsWhole(found.Key)).GroupBy(static found => KindOf(found.Key), static found => MiddleOf(found.Value));
         return [.. kinds.SelectMany(static alike => (Vector2[])[alike.First(), alike.Last()]).Distinct()];
     }
+
+    /// <summary>Of a card that only looks in at the edge of its tray, a whole hand meets the next one.</summary>
+    private static bool IsWhole(SceneObject button) => button.InParents<ScrollRect>() is not { } tray || EventSystem.FindFirst(Play.PointOf(button)) is { } met && met.Transform.IsChildOf(button.Transform);
 
     private static string KindOf(SceneObject button) => string.Join(" ", button.GetAll<Component>().Select(static part => part.GetType().Name));
 

@@ -65,7 +65,7 @@ public class CanvasRaycaster : Raycaster
         distance = canvas.Transform.Position.Z;
         at = new Vector3(position, distance);
         if (canvas.Root.Mode == RenderMode.ScreenOverlay) return true;
-        if (Camera is not { } camera || !camera.PixelRect.Contains(position) || camera.CoverAt(position)?.CullingMask.Has(canvas.Object.Layer) == false) return false;
+        if (Camera is not { } camera || !camera.PixelRect.Contains(position) || !camera.IsSeenAt(position, canvas.Object.Layer)) return false;
         var ray = camera.ScreenRay(position);
         var normal = canvas.Transform.Forward;
         if (!ray.Meets(new Plane(normal, -Vector3.Dot(normal, canvas.Transform.Position)), out distance)) return false;
