@@ -147,7 +147,8 @@ public sealed class AskedInBetweenTests
         public void RefuseForAWhile()
         {
             string[] inTheWay = [Path.Combine(App.PersistentFolder, "Preferences.json.new"), Path.Combine(App.PersistentFolder, "SaveManager", "appSaveFile.ssf.new")];
-            foreach (var path in inTheWay) Directory.CreateDirectory(path);
+            // In the next frame, when what is being written now lies there: its files have these names until they are whole.
+            FrameLoop.Post(() => Array.ForEach(inTheWay, static path => Directory.CreateDirectory(path)));
             play.StepFor(1, 0.1f);
             foreach (var path in inTheWay) Directory.Delete(path);
             play.StepFor(2, 0.1f);
