@@ -149,6 +149,16 @@ public sealed class SaveFileTests
     }
 
     [Fact]
+    public void That_the_disk_refuses_only_the_backup_is_told_once()
+    {
+        using var play = new Play();
+        Directory.CreateDirectory(Path.ChangeExtension(SaveFile, ".ssfbackup.new"));
+        PlayOnce();
+        play.StepFor(10, 0.5f);
+        Assert.Equal(["SaveFileWriteException"], SaveManagerTelemetry.QueuedEvents.Select(static told => told.Parameters!["eventType"]));
+    }
+
+    [Fact]
     public void What_has_not_changed_is_not_written()
     {
         using var play = new Play();

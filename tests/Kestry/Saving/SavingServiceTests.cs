@@ -198,13 +198,19 @@ public sealed class SavingServiceTests
         static T Read<T>(string text) => new JsonSerializer().FromBytes<T>(Encoding.UTF8.GetBytes(text))!;
     }
 
+    private static SavingService Begin(params string[] secure)
+    {
+        var service = new SavingService();
+        service.AddStorage(SavingInitializer.CreateSecureStorage(secure));
+        service.AddStorage(SavingInitializer.CreatePlayerPrefsStorage());
+        return service;
+    }
+
     [Theory, InlineData("Hidden"), InlineData("Open")]
     public void A_number_may_become_another_kind_of_number_with_an_update(string key)
     {
         using var play = new Play();
-        var service = new SavingService();
-        service.AddStorage(SavingInitializer.CreateSecureStorage(["Hidden"]));
-        service.AddStorage(SavingInitializer.CreatePlayerPrefsStorage());
+        var service = Begin("Hidden");
         foreach (var value in (object[])[7, 7L, 7f, 7.0, 7m, (byte)7])
         {
             Call(nameof(Save), value.GetType(), service, key, value);
@@ -225,14 +231,28 @@ public sealed class SavingServiceTests
         Preferences.Set("Coins", 5);
         for (int coins = 5; coins < 8; coins++)
         {
-            var service = new SavingService();
-            service.AddStorage(SavingInitializer.CreateSecureStorage([]));
-            service.AddStorage(SavingInitializer.CreatePlayerPrefsStorage());
+            var service = Begin();
             service.AddSecureKey("Coins", 0);
             Assert.Equal((coins, false), (service.Load("Coins", 0), Preferences.Has("Coins")));
             service.Save("Coins", coins + 1);
             play.Restart();
         }
+    }
+
+    [Fact]
+    public void What_an_update_cannot_read_and_makes_secure_is_there_after_the_next_one()
+    {
+        using var play = new Play();
+        Begin().Save("Hats", new List<int> { 1, 2 });
+        for (int start = 0; start < 2; start++)
+        {
+            play.Restart();
+            Begin().AddSecureKey("Hats", new Dictionary<string, int>());
+        }
+        play.Restart();
+        var service = Begin();
+        service.AddSecureKey("Hats", new List<int>());
+        Assert.Equal([1, 2], service.Load("Hats", new List<int>())!);
     }
 
     /// <summary>A store of an app's own.</summary>
@@ -265,9 +285,7 @@ public sealed class SavingServiceTests
     public void What_an_update_can_no_longer_read_keeps_no_app_from_starting(string key)
     {
         using var play = new Play();
-        var service = new SavingService();
-        service.AddStorage(SavingInitializer.CreateSecureStorage(["Hidden"]));
-        service.AddStorage(SavingInitializer.CreatePlayerPrefsStorage());
+        var service = Begin("Hidden");
         service.Save(key, "Purple");                         // a colour that there is no more
         Assert.Equal(Colour.Blue, service.Load(key, Colour.Blue));
         Assert.Equal([1, 2], service.Load(key, new List<int> { 1, 2 })!);

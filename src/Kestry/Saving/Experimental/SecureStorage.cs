@@ -98,8 +98,13 @@ public static class ISavingServiceExtensions
         ArgumentNullException.ThrowIfNull(self);
         ArgumentNullException.ThrowIfNull(key);
         if (self.GetStorage<SecureStorage>() is not { } secure) return;
-        var value = self.Load(key, defaultValue);
-        self.DeleteKey(key);
-        secure.Set(key, value);
+        foreach (var store in self.Stores)
+        {
+            if (store is null || store == secure || !store.ContainsKey(key)) continue;
+            secure.Set(key, store.Get<string>(key) ?? "");   // as a text it is whatever it was, also what nobody can read today
+            store.Remove(key);
+        }
+        if (secure.HasValue(key)) secure.AddKey(key);
+        else secure.Set(key, defaultValue);
     }
 }

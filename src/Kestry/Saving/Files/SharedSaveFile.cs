@@ -74,8 +74,8 @@ internal static class SharedSaveFile
         {
             App.KeepDeviceId();                              // signed with a lost one, it would be refused for ever
             SafeFile.Write(path, bytes);
-            isRefused = false;
             SafeFile.Write(BackupOf(path), bytes);
+            isRefused = false;
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
         {
