@@ -101,7 +101,7 @@ public sealed class DataServerClientCache
     /// <summary>Where earlier versions kept it.</summary>
     public string GetLegacyFilePath(string key) => Path.Combine(_path, NameOf(key));
 
-    /// <summary>The countries in which this device was when it received the document.</summary>
+    /// <summary>The countries in which this device has had the document.</summary>
     public IReadOnlyList<string> GetUsedCountryCodes(string key) =>
         Directory.Exists(FolderOf(key)) ? [.. Directory.GetDirectories(FolderOf(key)).Select(static folder => Path.GetFileName(folder))] : [];
 
