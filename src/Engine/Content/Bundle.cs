@@ -131,12 +131,12 @@ public sealed class Bundle
         return request;
     }
 
-    /// <summary>Two in different folders may have one name. What looks like an ending may belong to it, as in "Icons@0.5x".</summary>
+    /// <summary>Two in different folders may have one name: that of the very path comes first. What looks like an ending may belong to it, as in "Icons@0.5x".</summary>
     private IEnumerable<ContentFile> Named(string asset)
     {
-        if (At(asset) is { Count: > 0 } exact) return exact;
-        var name = Path.GetFileName(asset);
-        return files[files.Contains(name) ? name : Files.Split(name).Path];
+        var path = asset.Trim('/');
+        if (!files.Contains(Path.GetFileName(path))) path = Files.Split(path).Path;
+        return files[Path.GetFileName(path)].OrderByDescending(file => file.Path == path);
     }
 
     /// <summary>Those of exactly that path. On any thread, as the next one.</summary>

@@ -98,6 +98,22 @@ public sealed class BundleTests
         }
     }
 
+    [Theory, InlineData("Hat", "on top"), InlineData("Cards/Hat", "a card"), InlineData("Cards/Hat.txt", "a card")]
+    public void What_is_called_like_something_else_in_a_bundle_is_found_all_the_same(string asset, string text)
+    {
+        using var content = new ContentFolder();
+        using var play = new Play();
+        content.Write("a/Hat.txt", "on top");
+        content.Write("a/Cards/Hat.txt", "a card");
+        content.Write("a/Props/Hat.template.json", """{"name": "Hat"}""");
+        var file = Path.Combine(content.Path, "hats.bundle");
+        Bundle.Write(file, Files.In(Path.Combine(content.Path, "a")));
+        var bundle = Bundle.Load(file)!;
+        Assert.Equal(text, bundle.Load<TextAsset>(asset)!.Text);
+        Assert.Equal("Hat", bundle.Load<SceneObject>(asset)?.Name);
+        bundle.Unload(objects: true);
+    }
+
     [Fact]
     public void Two_screens_that_open_one_bundle_share_it_until_both_have_let_it_go()
     {
