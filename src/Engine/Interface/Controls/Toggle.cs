@@ -18,6 +18,7 @@ public class Toggle : Selectable, IPointerClickHandler, ISubmitHandler
             if (field == value) return;
             field?.Unregister(this);
             field = value;
+            if (this.value) value?.Chosen = this;
             if (HasOwner && IsActiveAndEnabled) value?.Register(this);
         }
     }
@@ -29,15 +30,12 @@ public class Toggle : Selectable, IPointerClickHandler, ISubmitHandler
 
     private void Set(bool on, bool isTold)
     {
+        if (on && !IsMissing(Group)) Group.Chosen = this;
         if (on == value) return;
         bool isHere = HasOwner && IsActiveAndEnabled;
         if (!on && isHere && !IsMissing(Group) && !Group.MaySwitchOff(this)) return;
         value = on;
-        if (on && !IsMissing(Group))
-        {
-            Group.Chosen = this;
-            if (isHere) Group.SwitchOffOthers(this, isTold);
-        }
+        if (on && isHere && !IsMissing(Group)) Group.SwitchOffOthers(this, isTold);
         if (HasOwner) ShowValue(instant: !isHere || !isTold);
         if (isTold && IsInUse) Changed.Invoke(value);
     }

@@ -18,8 +18,10 @@ public class KUIToggleGroup : ToggleGroup
     public override void Register(Toggle toggle)
     {
         if (Toggles.Contains(toggle)) return;
+        var before = GetActiveToggle();
         base.Register(toggle);
         toggle.Changed.Add(OnToggleChanged);
+        if (before is { Value: false }) Guard.Tell(ActiveToggleChanged, toggle);             // it was on when it came
     }
 
     public override void Unregister(Toggle toggle)

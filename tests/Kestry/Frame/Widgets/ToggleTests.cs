@@ -61,6 +61,28 @@ public sealed class ToggleTests
         Assert.Equal([null], told);
     }
 
+    [Fact]
+    public void Who_is_on_and_comes_to_a_group_is_its_choice()
+    {
+        using var stage = new Stage();
+        var group = Objects.New("Group").Add<KUIToggleGroup>();
+        var (first, added) = (stage.New<KUIToggle>("First", 0, 0, 10, 10), stage.New<KUIToggle>("Added", 0, 0, 10, 10));
+        group.AddToggle(first);
+        var told = new List<Toggle?>();
+        group.ActiveToggleChanged += told.Add;
+        first.Value = true;
+        added.Value = true;
+        group.AddToggle(added);
+        Assert.Equal([added], group.ActiveToggles);
+        Assert.Equal([first, added], told);
+
+        group.Object.SetActive(false);
+        foreach (var one in (Toggle[])[first, added]) one.Object.SetActive(false);
+        foreach (var one in (Toggle[])[first, added]) one.Value = true;                     // the last wish counts, whatever was on before
+        foreach (var one in (SceneObject[])[group.Object, added.Object, first.Object]) one.SetActive(true);
+        Assert.Equal([added], group.ActiveToggles);
+    }
+
     [Theory, InlineData(false, false), InlineData(true, false), InlineData(true, true)]
     public void A_toggle_button_that_is_on_looks_pressed_whatever_the_finger_does(bool on, bool isStyledAsleep)
     {
