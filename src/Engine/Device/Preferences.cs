@@ -59,7 +59,7 @@ public static class Preferences
             foreach (var (name, type, _) in parts)
             {
                 json.WriteStartObject(name);
-                foreach (var (key, value) in Values.Where(entry => entry.Value.GetType() == type).OrderBy(static entry => entry.Key, StringComparer.Ordinal))
+                foreach (var (key, value) in Values.Where(entry => type.IsInstanceOfType(entry.Value)).OrderBy(static entry => entry.Key, StringComparer.Ordinal))
                     if (value is int whole) json.WriteNumber(key, whole);
                     else if (value is float number && float.IsFinite(number)) json.WriteNumber(key, number);
                     else json.WriteString(key, Convert.ToString(value, CultureInfo.InvariantCulture));

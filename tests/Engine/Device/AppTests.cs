@@ -122,6 +122,17 @@ public sealed class AppTests
     }
 
     [Fact]
+    public void A_preference_that_was_emptied_by_hand_keeps_no_other_from_being_saved()
+    {
+        using var play = new Play();
+        File.WriteAllText(Path.Combine(App.PersistentFolder, "Preferences.json"), """{"Whole": {"Coins": 3}, "Numbers": {}, "Texts": {"Name": null}}""");
+        Preferences.Set("Bells", 2);
+        App.Follow(isVisible: false, isFocused: false);
+        App.UserFolder += "";                               // as after a new start
+        Assert.Equal((3, 2, "none"), (Preferences.GetInt("Coins"), Preferences.GetInt("Bells"), Preferences.GetText("Name", "none")));
+    }
+
+    [Fact]
     public void Where_no_folder_can_be_made_all_goes_on_in_memory_is_told_once_and_tried_again()
     {
         using var play = new Play();
