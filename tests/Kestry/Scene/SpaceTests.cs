@@ -159,8 +159,10 @@ public sealed class SpaceTests : IDisposable
         Assert.Same(hand.Transform, balloon.Transform.Parent);
 
         found.AddAttachment(balloon);
+        balloon.Detached += _ => _heard.Add("let go");       // its content would begin anew
         Objects.New("Friend").Add<Anchor>().AddAttachment(balloon);
         Assert.Null(hand.GetAttachment("Balloon"));          // who undresses the one must not take it from the other
+        Assert.Equal("LeftHand+Balloon LeftHand-Balloon", Heard());
     }
 
     [Fact]

@@ -27,7 +27,8 @@ public sealed class Anchor : Component, IAnchor
     {
         ArgumentNullException.ThrowIfNull(attachment);
         if (Attachments.Contains(attachment)) return;
-        attachment.Pivot?.Parent?.Get<Anchor>()?.RemoveAttachment(attachment);               // it hangs in one place only
+        // It hangs in one place only. Who only changes that is not taken off, and keeps its content as it is.
+        if (attachment.Pivot?.Parent?.Get<Anchor>() is { } before && before.Attachments.Remove(attachment)) Guard.Tell(before.AttachmentRemoved, before, attachment);
         Attachments.Add(attachment);
         if (attachment.Pivot is { } pivot && pivot != null) pivot.SetParent(Transform, keepWorld: false);
         attachment.OnAttached();
