@@ -11,14 +11,13 @@ public readonly record struct Sight(Vector2 Middle, float Size)
             : o.InChildren<Renderer>()?.WorldBounds is { } bounds ? (bounds.Center, bounds.Max)
             : (o.Transform.Position, o.Transform.Position);
         if (canvas is { Mode: RenderMode.ScreenOverlay }) return new(middle.XY(), Vector2.Distance(middle.XY(), corner.XY()) * 2);
-        if ((canvas?.Camera ?? CameraOf(o, middle) ?? Camera.Main) is not { } camera || camera.WorldToScreen(middle) is not { Z: > 0 } seen) return null;
+        if ((canvas?.Camera ?? CameraOf((canvas ?? o.InChildren<Renderer>())?.Object.Layer ?? o.Layer, middle) ?? Camera.Main) is not { } camera || camera.WorldToScreen(middle) is not { Z: > 0 } seen) return null;
         return new(seen.XY(), Vector3.Distance(middle, corner) * 2 * camera.PixelsPerUnitAt(middle));
     }
 
     /// <summary>The last one that draws it.</summary>
-    private static Camera? CameraOf(SceneObject o, Vector3 place)
+    private static Camera? CameraOf(int layer, Vector3 place)
     {
-        int layer = o.InChildren<Renderer>()?.Object.Layer ?? o.Layer;
         for (int i = Camera.All.Count - 1; i >= 0; i--)
             if (Camera.All[i] is var camera && camera.CullingMask.Has(layer) && camera.WorldToViewport(place) is { X: >= 0 and <= 1, Y: >= 0 and <= 1, Z: > 0 } seen && seen.Z < camera.Far) return camera;
         return null;

@@ -147,4 +147,18 @@ public sealed class PlaceOfAnotherAppTests : IDisposable
         _play.Hand.Tap(Display.Main.RenderingSize / 2);
         Assert.Equal("", house.TakeNotes());
     }
+
+    /// <summary>A widget's template lies on the layer of the screens. Who sees it on a toy is whoever sees the sheet there.</summary>
+    [Fact]
+    public void A_label_on_a_toy_is_where_the_place_shows_it()
+    {
+        var sheet = Objects.New("Sheet", layoutRectangle: true).Add<Canvas>();
+        sheet.Mode = RenderMode.World;
+        sheet.Transform.Position = new(2, 0, 0);
+        var label = Objects.Copy(Resources.Load<SceneObject>("Interface/Label")!, sheet.Transform);
+        _camera.CullingMask = Layers.Mask("Default");
+        _play.Step(2);
+        Assert.NotEqual(sheet.Object.Layer, label.Layer);
+        Assert.Equal(_camera.WorldToScreen(sheet.Transform.Position).XY(), Play.PointOf(label));
+    }
 }
