@@ -20,6 +20,7 @@ public class ScrollItemController : BaseItemController
 
     private ScrollBehaviour? _behaviour;
     private float _viewLength, _laidOutFor;                  // its ends may hang on the edges of the screen
+    private int _staysChosen = -1;                           // while it is laid out for another view
 
     [Authored] public float MaxScrollableAngleInDegrees { get; set; } = 30;
     public float MaxScrollableAngleRatio { get; private set; }
@@ -128,6 +129,8 @@ public class ScrollItemController : BaseItemController
     public override bool IsItemContainerDragged => _behaviour is { IsItemContainerDragged: true };
     public override bool IsScrollingMomentum => _behaviour is MomentumScrollBehaviour { IsScrollingMomentum: true };
 
+    /// <summary>As the list measures it: its page may spring up, or shrink to nothing and come back, and the list with it.</summary>
+    private float ViewLength => ClippingDistance / Axis.LengthOf(Transform.WorldScale);
     internal float ClippingDistance => BeginClippingPoint is { } begin && EndClippingPoint is { } end ? Vector3.Distance(begin.Position, end.Position) : 0;
 
     // ---- Life ----
@@ -153,11 +156,18 @@ public class ScrollItemController : BaseItemController
 
     protected override void Update()
     {
-        float length = ClippingDistance;
-        bool isSteady = length == _viewLength && !IsScrolling && !IsItemControllerMoved;       // its page may still be springing up
-        if (isSteady && HasItems && Math.Abs(length - _laidOutFor) > length * Dust) LayOut(ItemInPlace());
+        float length = ViewLength;
+        bool isSteady = length == _viewLength && !IsScrolling && !IsItemControllerMoved;       // its ends may still be on their way
+        if (isSteady && HasItems && !(Math.Abs(length - _laidOutFor) <= length * Dust)) FitView();
         _viewLength = length;
         _behaviour?.Update();
+    }
+
+    private void FitView()
+    {
+        _staysChosen = GetSelectedComponentIndex();
+        LayOut(ItemInPlace());
+        _staysChosen = -1;
     }
 
     protected override void OnDestroyed()
@@ -247,7 +257,7 @@ public class ScrollItemController : BaseItemController
         before = Math.Clamp(before, 0, ItemContainers.Count - 1);
         CurrentDataItemIndex = ScrollData!.GetIndex(ContainerOf(ItemContainers[nearest]).ItemID);
         PreviousDataItemIndex = ScrollData.GetIndex(ContainerOf(ItemContainers[before]).ItemID);
-        if (nearest == before) return;                       // laid out anew with the first one chosen: no news
+        if (nearest == before || SelectedReference == _staysChosen) return;        // laid out anew with the first one chosen, or the same: no news
         Tell(ScrollItemNotifyState.ItemSelected);
         PlayRandomSelectionSFX();
 
@@ -352,7 +362,7 @@ public class ScrollItemController : BaseItemController
 
     protected override void InitContainers(int startItemIndex, bool isSnapping)
     {
-        _laidOutFor = ClippingDistance;
+        _laidOutFor = ViewLength;
         EnableItemContainers(true);
         if (!HasItems) return;
         SelectedIndex = -1;

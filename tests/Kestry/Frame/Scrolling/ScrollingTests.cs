@@ -301,6 +301,38 @@ public sealed class ScrollingTests
         Assert.Equal(95, tray.PlaceOf(3));
     }
 
+    /// <summary>The page shrinks to nothing and comes back, or is shown smaller for a while.</summary>
+    [Theory, InlineData(0, true), InlineData(0, false), InlineData(0.5f, true), InlineData(0.5f, false)]
+    public void A_list_whose_page_changes_its_size_stays_as_it_is(float size, bool beginsAtItem)
+    {
+        using var play = new Play();
+        var tray = new Tray<ScrollItemController>(play, setUp: list => list.FirstItemAtBegin = beginsAtItem);
+        tray.Notes.HearsChoices = true;
+        tray.Swipe(100, -100);
+        play.Step(2);
+        tray.Notes.TakeNotes();
+        var (view, pitch) = (tray.View(), tray.PlaceOf(4) - tray.PlaceOf(3));
+        tray.List.Transform.LocalScale = new(size, size, 1);
+        play.Step(3);
+        Assert.Equal(pitch * size, tray.PlaceOf(4) - tray.PlaceOf(3));
+        tray.List.Transform.LocalScale = Vector3.One;
+        play.Step(3);
+        Assert.Equal((view, ""), (tray.View(), tray.Notes.TakeNotes()));
+    }
+
+    [Fact]
+    public void Who_stays_chosen_in_another_view_is_no_news()
+    {
+        using var play = new Play();
+        var tray = new Tray<ScrollItemController>(play, setUp: static list => list.FirstItemAtBegin = false);
+        tray.Notes.HearsChoices = true;
+        tray.List.SnapToItem(15);
+        tray.Notes.TakeNotes();
+        (tray.List.BeginClippingPoint!.Position, tray.List.EndClippingPoint!.Position) = (tray.Way(-350), tray.Way(350));
+        play.Step(3);
+        Assert.Equal(("15", ""), (tray.List.GetSelectedComponent()?.ItemID, tray.Notes.TakeNotes()));
+    }
+
     /// <summary>Another list may show them next, or already does.</summary>
     [Theory]
     [InlineData("list"), InlineData("page"), InlineData("list, once another shows them")]

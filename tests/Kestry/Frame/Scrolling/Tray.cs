@@ -8,6 +8,7 @@ public sealed class TrayNotes : ItemManager
 {
     public readonly List<string> Notes = [];
     public bool IsDeaf { get; set; }
+    public bool HearsChoices { get; set; }
 
     public string TakeNotes()
     {
@@ -18,6 +19,12 @@ public sealed class TrayNotes : ItemManager
 
     protected override void OnItemTouchTap(ItemContainer container) => Note("tap", container.ItemID);
     protected override void OnItemTouchDrop(ItemContainer container) => Note("drop", container.ItemID);
+
+    protected override void OnScrollSelectItem(ScrollDataItem? item)
+    {
+        if (HearsChoices) Note("chosen", item?.ItemID ?? "");
+    }
+
     protected override void OnScrollStarted(ScrollDataItem? item) => Note("started");
     protected override void OnScrollFinished() => Note("finished");
 
