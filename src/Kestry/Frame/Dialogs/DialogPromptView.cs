@@ -222,11 +222,12 @@ public class DialogPromptView : KUIView
     private void OnConfirmButtonReleased(IKUIButton button) => Answer(_confirmed, button);
     protected virtual void OnCloseButtonReleased(IKUIButton button) => CloseView();
 
-    /// <summary>Who hears of it may close the dialog, or lead on from it: a second "close" would take the screen below with it.</summary>
+    /// <summary>Who hears of it may close the dialog, or lead on from it: a second "close" would take the screen below with it, or what comes next.</summary>
     private void Answer(Action? heard, IKUIButton button)
     {
         Guard.Tell(heard);
-        if (State == ViewStateId.Opened && !GetParameterValue<bool>(FlowParameterKeys.StaysOpen)) OnCloseButtonReleased(button);
+        bool hasLedOn = State != ViewStateId.Opened || !FlowManager.IsInstanceNull && FlowManager.Instance.IsBusy;
+        if (!hasLedOn && !GetParameterValue<bool>(FlowParameterKeys.StaysOpen)) OnCloseButtonReleased(button);
     }
 
     // ---- The internet comes and goes ----

@@ -11,8 +11,8 @@ public sealed class DialogTests : IDisposable
 
     public DialogTests()
     {
-        _content.Write("test/XML/Flow.xml", """<flow><view key="MEADOW" name="Meadow" exitsOnBack="true"/><view key="SHOP" name="Shop"/><action key="GO_TO_SHOP" view="SHOP"/><action key="NOTE" view="SHOP" popup="true"/></flow>""");
-        foreach (var name in (string[])["Meadow", "Shop"]) _content.Write($"test/Scenes/{name}.scene.json", $$"""{"objects": [{"name": "{{name}}", "components": [{"type": "View"}]}]}""");
+        _content.Write("test/XML/Flow.xml", """<flow><view key="MEADOW" name="Meadow" exitsOnBack="true"/><view key="SHOP" name="Shop"/><action key="GO_TO_SHOP" view="SHOP"/><action key="NOTE" view="SHOP" popup="true"/><action key="SAIL" view="QUAY" loading="true"/><view key="QUAY" name="Quay"/></flow>""");
+        foreach (var name in (string[])["Meadow", "Shop", "Quay"]) _content.Write($"test/Scenes/{name}.scene.json", $$"""{"objects": [{"name": "{{name}}", "components": [{"type": "View"}]}]}""");
         FlowManager.Instance.Launch("XML/Flow", "MEADOW");
         Settle();
     }
@@ -151,6 +151,32 @@ public sealed class DialogTests : IDisposable
         _play.Tap("Yes");
         Settle();
         Assert.Equal(screen, Screen);
+    }
+
+    [Fact]
+    public void A_question_that_the_next_screen_asks_behind_its_loading_screen_stays()
+    {
+        FlowManager.Instance.LoadingScreenTemplate = Objects.NewTemplate("Curtain").Add<SlowCurtain>();
+        var builder = Builder();
+        builder.Confirmed += static () => FlowManager.Instance.TriggerAction("SAIL", onViewDisplayed: static () => new DialogBuilder { TitleText = "Welcome" }.ShowDialog());
+        FlowManager.Instance.TriggerAction("NOTE");
+        Settle();
+        builder.ShowDialog();
+        Settle();
+        _play.Tap("Yes");
+        for (int i = 0; i < 3; i++) Settle();
+        Assert.Equal(("DIALOG_PROMPT", "Welcome"), (Screen, Objects.Find("Title")?.Get<KUIText>()!.Value));
+    }
+
+    private sealed class SlowCurtain : Kestry.LoadingScreens.LoadingScreen
+    {
+        protected override void StartShowSequence() => StartTask(Fall());
+
+        private IEnumerator Fall()
+        {
+            yield return Wait.Seconds(0.2f);
+            OnShown();
+        }
     }
 
     [Fact]
