@@ -129,8 +129,8 @@ public class ScrollItemController : BaseItemController
     public override bool IsItemContainerDragged => _behaviour is { IsItemContainerDragged: true };
     public override bool IsScrollingMomentum => _behaviour is MomentumScrollBehaviour { IsScrollingMomentum: true };
 
-    /// <summary>As the list measures it: its page may spring up, or shrink to nothing and come back, and the list with it.</summary>
-    private float ViewLength => ClippingDistance / Axis.LengthOf(Transform.WorldScale);
+    /// <summary>As its containers measure it: the page may shrink and come back, and they with it. On one that is nothing yet it is no number.</summary>
+    private float ViewLength => ClippingDistance / (ItemContainers is [var first, ..] && first != null ? Axis.LengthOf(first.Transform.Parent!.WorldScale) : 1);
     internal float ClippingDistance => BeginClippingPoint is { } begin && EndClippingPoint is { } end ? Vector3.Distance(begin.Position, end.Position) : 0;
 
     // ---- Life ----
@@ -156,9 +156,9 @@ public class ScrollItemController : BaseItemController
 
     protected override void Update()
     {
-        float length = ViewLength;
-        bool isSteady = length == _viewLength && !IsScrolling && !IsItemControllerMoved;       // its ends may still be on their way
-        if (isSteady && HasItems && !(Math.Abs(length - _laidOutFor) <= length * Dust)) FitView();
+        float length = ClippingDistance;
+        bool isSteady = length > 0 && length == _viewLength && !IsScrolling && !IsItemControllerMoved;             // its page may still be springing up
+        if (isSteady && HasItems && !(Math.Abs(ViewLength - _laidOutFor) <= _laidOutFor * Dust)) FitView();
         _viewLength = length;
         _behaviour?.Update();
     }

@@ -301,23 +301,39 @@ public sealed class ScrollingTests
         Assert.Equal(95, tray.PlaceOf(3));
     }
 
-    /// <summary>The page shrinks to nothing and comes back, or is shown smaller for a while.</summary>
-    [Theory, InlineData(0, true), InlineData(0, false), InlineData(0.5f, true), InlineData(0.5f, false)]
-    public void A_list_whose_page_changes_its_size_stays_as_it_is(float size, bool beginsAtItem)
+    /// <summary>The page, or the part of it on which the items lie, shrinks to nothing and comes back, or is smaller for a while.</summary>
+    [Theory, InlineData(0, true, false), InlineData(0, false, false), InlineData(0.5f, true, false), InlineData(0.5f, false, false), InlineData(0, true, true), InlineData(0.5f, false, true)]
+    public void A_list_whose_page_changes_its_size_stays_as_it_is(float size, bool beginsAtItem, bool liesOnPart)
     {
         using var play = new Play();
-        var tray = new Tray<ScrollItemController>(play, setUp: list => list.FirstItemAtBegin = beginsAtItem);
+        var tray = new Tray<ScrollItemController>(play, setUp: list =>
+        {
+            list.FirstItemAtBegin = beginsAtItem;
+            if (!liesOnPart) return;
+            list.ItemContainersParent = Objects.New("Part", list.Transform);
+            foreach (var end in (Transform[])[list.BeginClippingPoint!, list.EndClippingPoint!]) end.SetParent(list.ItemContainersParent.Transform);
+        });
         tray.Notes.HearsChoices = true;
         tray.Swipe(100, -100);
         play.Step(2);
         tray.Notes.TakeNotes();
-        var (view, pitch) = (tray.View(), tray.PlaceOf(4) - tray.PlaceOf(3));
-        tray.List.Transform.LocalScale = new(size, size, 1);
+        var (page, view, pitch) = (tray.List.BeginClippingPoint!.Parent!, tray.View(), tray.PlaceOf(4) - tray.PlaceOf(3));
+        page.LocalScale = new(size, size, 1);
         play.Step(3);
         Assert.Equal(pitch * size, tray.PlaceOf(4) - tray.PlaceOf(3));
-        tray.List.Transform.LocalScale = Vector3.One;
+        page.LocalScale = Vector3.One;
         play.Step(3);
         Assert.Equal((view, ""), (tray.View(), tray.Notes.TakeNotes()));
+    }
+
+    [Fact]
+    public void A_list_that_was_filled_before_its_page_sprang_up_stands_as_any_other()
+    {
+        using var play = new Play();
+        var tray = new Tray<ScrollItemController>(play, setUp: static list => list.Transform.LocalScale = new(0, 0, 1));
+        tray.List.Transform.ScaleTo(Vector3.One, 0.28f).Ease(Ease.OutBack);
+        play.StepFor(0.5f);
+        Assert.Equal("0 1 2 3 4 @-195", tray.View());
     }
 
     [Fact]
