@@ -34,13 +34,14 @@ public class ScrollableView : Subject, ITouchable
     private BoxCollider? _boxCollider;
     private Collider? _content;
     private Vector3 _scrollingObjectHalfSize, _scrollingObjectBoundCenter, _lastPosition;
-    private float _cutBefore, _cutAfter;                     // off the window at the edges of the screen
+    private float _cutBefore, _cutAfter, _cutAt;             // off the window at the edges of the screen
     private readonly Fling _fling = new();
     private int? _finger;
 
     public TouchableComponent? TouchableComponent { get; private set; }
 
     private ScrollAxis Axis => new(IsVertical);
+    private float ScreenEdge => IsVertical ? ScreenUtility.HalfScreenHeight : ScreenUtility.HalfScreenWidth;
 
     // ---- Life ----
 
@@ -49,7 +50,7 @@ public class ScrollableView : Subject, ITouchable
         TouchableComponent = new TouchableComponent(this, swallowsTouches: false);
         TouchableComponent.TouchHandler.HandleMultipleTouch = HandleMultiTouches;
         TouchableComponent.RegisterTouchComponent(TouchPriority);
-        CameraManager.OnOrthograpicCameraSizeChanged += Refit;
+        CameraManager.OnOrthograpicCameraSizeChanged += FollowScreen;
         _boxCollider = Get<BoxCollider>();
         Refresh();
         SnapTopOrLeft();
@@ -58,7 +59,7 @@ public class ScrollableView : Subject, ITouchable
     protected override void OnDestroyed()
     {
         base.OnDestroyed();
-        CameraManager.OnOrthograpicCameraSizeChanged -= Refit;
+        CameraManager.OnOrthograpicCameraSizeChanged -= FollowScreen;
         TouchableComponent?.UnregisterTouchComponent();
         TouchableComponent = null;
     }
@@ -72,6 +73,12 @@ public class ScrollableView : Subject, ITouchable
         Refit();
 
         static bool IsSame(Vector3 before, Vector3 now) => Vector3.DistanceSquared(before, now) < Dust;
+    }
+
+    /// <summary>Each page that opens says how much is seen, mostly as before.</summary>
+    private void FollowScreen()
+    {
+        if (IsClipBoxToScreen && _cutAt != ScreenEdge) Refit();
     }
 
     private void Refit()
@@ -108,7 +115,7 @@ public class ScrollableView : Subject, ITouchable
     /// <summary>Cuts off what sticks out of the screen, each time from the whole window.</summary>
     protected virtual void ClipBoxToScreen()
     {
-        float edge = IsVertical ? ScreenUtility.HalfScreenHeight : ScreenUtility.HalfScreenWidth;
+        float edge = _cutAt = ScreenEdge;
         if (_boxCollider == null || edge == 0) return;
         var axis = Axis;
         float half = axis.LengthOf(_boxCollider.Size) / 2;

@@ -106,6 +106,26 @@ public sealed class ScrollableViewTests : IDisposable
         Assert.Equal(screen.PixelRect.XMax, screen.WorldToScreen(content.Bounds.Max).X, 2f);
     }
 
+    private sealed class Ears : Kestry.Patterns.Observer.Observer
+    {
+        public int Moves { get; private set; }
+        public override void OnNotify(Kestry.Patterns.Observer.ISubject subject, object? args) => Moves += args is TouchPhase.Moved ? 1 : 0;
+    }
+
+    /// <summary>Each asks anew how much the cameras are to see.</summary>
+    [Theory, InlineData(false), InlineData(true)]
+    public void Nothing_moves_in_it_because_another_page_opens(bool endsWithScreen)
+    {
+        var (view, _) = Open(isVertical: true);
+        view.IsClipBoxToScreen = endsWithScreen;
+        view.Refresh();
+        var ears = Objects.New("Ears").Add<Ears>();
+        view.RegisterObserver(ears);
+        Kestry.Cameras.CameraManager.Instance.ChangeOrthographicSize(Kestry.Cameras.CameraManager.Instance.GUICamera!.OrthographicSize);
+        _play.Step();
+        Assert.Equal(0, ears.Moves);
+    }
+
     [Fact]
     public void A_second_finger_does_not_make_it_leap()
     {
