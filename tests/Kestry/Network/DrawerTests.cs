@@ -305,15 +305,16 @@ public sealed class DrawerTests : IDisposable
         float Left(Transform toy) => window.View.ToLocal(((LayoutRect)toy).ToWorld(new(((LayoutRect)toy).Rect.Min, 0))).X + 150;
     }
 
-    [Fact]
-    public void A_toy_that_is_in_no_store_has_a_page_of_its_own()
+    /// <summary>There is no store here.</summary>
+    [Theory, InlineData("", "https://cobbler.example/"), InlineData("toy.CCO", "")]
+    public void Only_a_toy_that_is_in_no_store_has_a_page_of_its_own(string inStore, string opened)
     {
-        OtherToys.Read<KestryNetworkCreativesConfiguration>("""{"Creatives": {"CCO": {"IconURI": [{"URI": "CCO_icon.png"}], "Url": "https://cobbler.example/"}}}""");
+        OtherToys.Read<KestryNetworkCreativesConfiguration>($$$"""{"Creatives": {"CCO": {"StoreKey": "{{{inStore}}}", "IconURI": [{"URI": "CCO_icon.png"}], "Url": "https://cobbler.example/"} } }""");
         Begin(2, "");
         var pages = new List<string>();
         App.UrlOpener = address => pages.Add(address.AbsoluteUri);
         Objects.FindFirst<CrossPromoItem>()!.OpenProductPage(eStoreLoading.OPEN_STORE);
-        Assert.Equal(["https://cobbler.example/"], pages);
+        Assert.Equal(opened, string.Concat(pages));
     }
 
     [Fact]

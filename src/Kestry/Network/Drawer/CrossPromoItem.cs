@@ -126,7 +126,7 @@ public sealed class CrossPromoItem : Component
         var token = string.Join('_', KestryNetworkConfiguration.CampaignTokenPrefix, KestryNetworkUser.PlayerTierByLocale, KestryNetworkUser.PlayerSpendingTier, "Ico_Dra", location);
         _storeParameters.Clear();
         (_storeParameters["utm_campaign"], _storeParameters["utm_medium"], _storeParameters["utm_source"]) = (token, "Ico", "Drawer");
-        var link = KestryNetworkCreativesConfiguration.GetAppMetadata(_code)?.Url;
+        var link = string.IsNullOrEmpty(_storeKey) ? KestryNetworkCreativesConfiguration.GetAppMetadata(_code)?.Url : null;
         if (string.IsNullOrEmpty(_storeKey) && string.IsNullOrEmpty(link)) return;
         if (loadType != eStoreLoading.PRELOAD_STORE)
         {
