@@ -158,7 +158,7 @@ public class ScrollItemController : BaseItemController
     {
         float length = ClippingDistance;
         bool isSteady = length > 0 && length == _viewLength && !IsScrolling && !IsItemControllerMoved;             // its page may still be springing up
-        if (isSteady && HasItems && !(Math.Abs(ViewLength - _laidOutFor) <= _laidOutFor * Dust)) FitView();
+        if (isSteady && HasItems && ItemContainers.Count > 0 && !(Math.Abs(ViewLength - _laidOutFor) <= _laidOutFor * Dust)) FitView();
         _viewLength = length;
         _behaviour?.Update();
     }
