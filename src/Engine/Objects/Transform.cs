@@ -177,6 +177,7 @@ public class Transform : Component
         parent?.ThrowIfGone();
         if (ReferenceEquals(parent, Parent)) return;
         if (parent is not null && parent.IsChildOf(this)) throw new InvalidOperationException($"\"{Name}\" cannot hang below itself");
+        Sway.Lift(this);                                    // what swings comes to rest where it would have
         var (place, turn, size) = keepWorld ? (Position, Rotation, WorldScale) : default;
         var newScene = parent is null ? Object.Scene : parent.Object.Scene;
 
@@ -195,6 +196,7 @@ public class Transform : Component
             Position = place;
             Rotation = turn;
         }
+        Sway.PutOn(this);
         Touch();
         parent?.OnChildrenChanged();
         OnParentChanged();

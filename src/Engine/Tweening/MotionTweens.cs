@@ -32,10 +32,9 @@ internal sealed class JumpTween : Tween
         Ease(Engine.Ease.Linear);
         if (to != Place) return;
         isOnTheSpot = true;
-        Sway.Lift();
         Sway.Of(moved, Swung.Position).TakeOff();           // who has not landed yet does not mean to stay in the air
         this.to = Place;
-        Sway.PutOn();
+        Sway.PutOn(moved);
     }
 
     private Vector3 Place

@@ -1,13 +1,12 @@
 namespace Engine;
 
 /// <summary>
-/// How far a thing is away from where it rests, as long as it swings. Tweens lift that off before they move anything, and put it on again afterwards:
-/// who is pushed on her way still arrives, and who is pushed again comes back to where she was. Of several pushes the latest is seen.
+/// How far a thing is away from where it rests, as long as it swings. Whoever moves it lifts that off before, and puts it on again afterwards: who is
+/// pushed on her way still arrives, and who is pushed again comes back to where she was. Of several pushes the latest is seen.
 /// </summary>
 internal sealed class Sway
 {
     private static readonly List<Sway> all = [];
-    private static int lifted;
 
     private readonly Transform moved;
     private readonly Swung swung;
@@ -15,11 +14,7 @@ internal sealed class Sway
     private bool isOn;
     private Tween? swinger;                                 // the latest
 
-    static Sway() => Statics.Resetting += static () =>
-    {
-        all.Clear();
-        lifted = 0;
-    };
+    static Sway() => Statics.Resetting += all.Clear;
 
     private Sway(Transform moved, Swung swung) => (this.moved, this.swung) = (moved, swung);
 
@@ -28,7 +23,7 @@ internal sealed class Sway
     public static Sway Of(Transform moved, Swung swung)
     {
         foreach (var sway in all)
-            if (sway.moved == moved && sway.swung == swung) return sway;
+            if (ReferenceEquals(sway.moved, moved) && sway.swung == swung) return sway;
         all.Add(new(moved, swung));
         return all[^1];
     }
@@ -40,34 +35,32 @@ internal sealed class Sway
     }
 
     /// <summary>What was killed half-way stays as it is, until it is pushed again.</summary>
-    public static void Lift()
+    public static void Lift(Transform? moved)
     {
-        if (lifted++ > 0) return;
-        foreach (var sway in all)
-            if (sway.swinger is { IsOver: false }) sway.TakeOff();
+        for (int i = 0; i < all.Count; i++)
+            if (ReferenceEquals(all[i].moved, moved) && all[i].swinger is { IsOver: false }) all[i].TakeOff();
     }
 
-    public static void PutOn()
+    public static void PutOn(Transform? moved)
     {
-        if (--lifted > 0) return;
         for (int i = all.Count - 1; i >= 0; i--)
-            if (!all[i].Swing()) all.RemoveAt(i);
+            if (all[i].moved.IsGone || ReferenceEquals(all[i].moved, moved) && !all[i].Swing()) all.RemoveAt(i);
     }
 
-    /// <summary>What else has moved it meanwhile waits, if that was a step; after a leap it rests where it was put.</summary>
+    /// <summary>What else has moved it meanwhile waits, if that was a step while it swung; otherwise it rests where it was put.</summary>
     public void TakeOff()
     {
         if (!isOn) return;
         isOn = false;
         var now = swung.Read(moved);
-        if (Vector4.Distance(now, seen) < Vector4.Distance(rest, seen) / 2) swung.Write(moved, rest, default);
+        if (now == seen || swinger is { IsOver: false } && Vector4.Distance(now, seen) < Vector4.Distance(rest, seen) / 2) swung.Write(moved, rest, default);
         else Away = default;
     }
 
     /// <returns>False when it rests.</returns>
     private bool Swing()
     {
-        if (moved.IsGone || Away == default) return false;
+        if (Away == default) return false;
         if (isOn) return true;
         rest = swung.Read(moved);
         swung.Write(moved, rest, Away);

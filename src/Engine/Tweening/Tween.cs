@@ -23,9 +23,11 @@ public abstract class Tween : IWait
     private LoopKind loopKind;
     private bool isKept, hasStart, hasBegun, isAtEnd, isUnscaled;
     private readonly bool madeOnReal = Clock.IsReal;
+    private readonly Transform? moved;                      // none for what is no place, turn or size
 
     private protected Tween(object? target, float seconds)
     {
+        moved = target as Transform;
         Length = Math.Max(0, seconds);
         Aim(target);
         Tweens.Add(this);
@@ -136,15 +138,7 @@ public abstract class Tween : IWait
     public void Rewind()
     {
         if (!IsAlive) return;
-        Sway.Lift();
-        try
-        {
-            BeginAgain();
-        }
-        finally
-        {
-            Sway.PutOn();
-        }
+        BeginAgain();
         Time = 0;
         lastLoop = null;
         IsPlaying = false;
@@ -154,7 +148,9 @@ public abstract class Tween : IWait
     internal void BeginAgain()
     {
         if (!hasBegun || !IsAlive || HasLostTarget) return;
+        Sway.Lift(moved);
         ShowStart();
+        Sway.PutOn(moved);
         hasBegun = isAtEnd = false;
     }
 
@@ -172,9 +168,7 @@ public abstract class Tween : IWait
         if (!IsAlive || IsComplete) return;
         if (IsEndless) lastLoop = Length > 0 ? (int)(Math.Max(0, Time - delay) / Length) : 0;
         Time = Whole;
-        Sway.Lift();
         MoveTo(Time);
-        Sway.PutOn();
         if (IsComplete) End();
     }
 
@@ -285,7 +279,9 @@ public abstract class Tween : IWait
                 if (!hasStart)
                 {
                     hasStart = true;
+                    Sway.Lift(moved);
                     ReadStart();
+                    Sway.PutOn(moved);
                 }
                 Guard.Tell(started);
                 if (!IsAlive || !hasBegun) return;
@@ -293,7 +289,9 @@ public abstract class Tween : IWait
             if (run < 0) run = 0;
             bool ends = run >= Length && run >= Whole - delay;
             int loop = ends ? LoopCount - 1 : run < Length ? 0 : (int)(run / Length);
+            Sway.Lift(moved);
             Move(loop, ends ? Length : run - (loop == 0 ? 0 : loop * Length));
+            Sway.PutOn(moved);
             if (!IsAlive || !hasBegun) return;
             if (updated is { } step) step();                 // one that fails would fail in each frame: it ends its tween
             if (!IsAlive || !hasBegun) return;

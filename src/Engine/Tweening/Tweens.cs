@@ -56,14 +56,10 @@ public static class Tweens
     }
 
     /// <summary>After the late updates, over whatever they have written.</summary>
-    internal static void StepLate()
-    {
-        if (alive.Exists(static tween => tween.IsLate)) Step(isLate: true);
-    }
+    internal static void StepLate() => Step(isLate: true);
 
     private static void Step(bool isLate)
     {
-        Sway.Lift();
         // Those that begin meanwhile have their first step in the next frame.
         for (int i = 0, count = alive.Count; i < count; i++)
             if (alive[i] is { IsAlive: true, IsPart: false } tween && tween.IsLate == isLate)
@@ -71,6 +67,5 @@ public static class Tweens
                 using var turn = new Clock.Turn(tween.IsReal);
                 tween.Advance(Clock.Delta);
             }
-        Sway.PutOn();
     }
 }
