@@ -36,9 +36,6 @@ public static class Clock
 
     // ---- Whose time it is ----
 
-    /// <summary>For somebody who is not at work himself, such as the owner of a timer. Who is no part of any scene is taken for one of the world.</summary>
-    public static float DeltaOf(object? whose) => IsRealFor(whose, otherwise: false) ? UnscaledDelta : worldDelta;
-
     internal static bool IsRealFor(object? whose, bool otherwise) => whose switch
     {
         AudioSource => true,
@@ -50,13 +47,15 @@ public static class Clock
     /// <summary>Whoever is at work lives on real time.</summary>
     internal static bool IsReal { get; private set; }
 
-    /// <summary>Somebody is at work until this ends.</summary>
-    internal readonly ref struct Turn : IDisposable
+    /// <summary>Somebody is at work until this ends, as each component is in its steps. Whoever calls others from elsewhere, such as a timer its owner, gives them their turn.</summary>
+    public readonly ref struct Turn : IDisposable
     {
         private readonly bool before = IsReal;
 
-        public Turn(bool isReal) => IsReal = isReal;
-        public Turn(Component whose) : this(!whose.Object.IsOfWorld) { }
+        internal Turn(bool isReal) => IsReal = isReal;
+        internal Turn(Component whose) : this(!whose.Object.IsOfWorld) { }
+        /// <param name="whose">Who is no part of any scene is taken for one of the world.</param>
+        public Turn(object? whose) : this(IsRealFor(whose, otherwise: false)) { }
         public void Dispose() => IsReal = before;
     }
 

@@ -50,11 +50,11 @@ public sealed class SceneObject : EngineObject
 
     private bool IsOnScreen => isOnScreen ??= Transform.Parent is { Object.IsOnScreen: true } || LiesOnScreen();
 
-    /// <summary>A rectangle lies where its canvas does, and that may stand in the world. Anything else is shown with the screens, or is not.</summary>
+    /// <summary>It is shown with the screens. What lies on a canvas is shown where that is, which may be in the world, or over everything.</summary>
     private bool LiesOnScreen()
     {
-        if (Transform is not LayoutRect) return Layers.OfScreens.Has(Layer);
-        return InParents<Canvas>()?.Root is not { Mode: RenderMode.World } sheet || Layers.OfScreens.Has(sheet.Object.Layer);
+        var sheet = Transform is LayoutRect ? InParents<Canvas>()?.Root : null;
+        return sheet is { Mode: RenderMode.ScreenOverlay } || Layers.OfScreens.Has((sheet?.Object ?? this).Layer);
     }
 
     /// <summary>It has come to lie elsewhere, and all below it.</summary>

@@ -38,7 +38,7 @@ public sealed class CharacterSwitcher : Component, ICharacterSwitcher, ITouchabl
 
     public bool OnTouchBegan(TouchEvent touch)
     {
-        _touchStartTime = Clock.Time;
+        _touchStartTime = Clock.UnscaledTime;
         return true;
     }
 
@@ -46,7 +46,7 @@ public sealed class CharacterSwitcher : Component, ICharacterSwitcher, ITouchabl
 
     public void OnTouchEnded(TouchEvent touch)
     {
-        if (Clock.Time - _touchStartTime < LongestTap) SwitchTo(_characterBehaviour, this);
+        if (Clock.UnscaledTime - _touchStartTime < LongestTap) SwitchTo(_characterBehaviour, this);
     }
 
     internal static void SwitchTo(CharacterBehaviour? character, Component carrier)

@@ -245,7 +245,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         }
         if (touch.Phase == TouchPhase.Began)
         {
-            _beginnings[touch.FingerId] = Clock.Time;
+            _beginnings[touch.FingerId] = Clock.UnscaledTime;
             Offer(touch, TouchPriority.Critical);
             if (_previousTouchHits[touch.FingerId].Count == 0) LookForForgottenCamera(touch);
             return;
@@ -291,7 +291,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
             var handler = _activeTouchHandlers[i];
             if (handler is { Patience: null, IsGoal: false } || !handler.ClaimedTouches.TryGetValue(touch.FingerId, out var began)) continue;
             bool isAway = Vector2.Distance(touch.Position, began.Position) >= Sway * Display.Main.RenderingSize.Y;
-            double stayed = Clock.Time - _beginnings[touch.FingerId];
+            double stayed = Clock.UnscaledTime - _beginnings[touch.FingerId];
             if (handler.IsGoal ? !isAway || stayed < LongestSlip : !isAway && stayed < handler.Patience) continue;
             EndFinger(i, touch with { Phase = TouchPhase.Canceled });
             isFree = true;
@@ -302,6 +302,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     /// <summary>Who fails may have begun something, and ends it on hearing that the finger is lost.</summary>
     private static bool Accepts(TouchHandler handler, TouchEvent touch)
     {
+        using var turn = new Clock.Turn(handler.Owner);
         try
         {
             return handler.TouchBegan(touch);
@@ -342,6 +343,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
 
     private static void Tell(TouchHandler handler, TouchEvent touch)
     {
+        using var turn = new Clock.Turn(handler.Owner);
         try
         {
             if (touch.Phase == TouchPhase.Moved) handler.TouchMoved(touch);

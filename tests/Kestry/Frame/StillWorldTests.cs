@@ -12,7 +12,7 @@ public sealed class Busy : Component, IPointerClickHandler
 {
     private readonly Utilities.Timer _timer = new(0.31f);
     private AutoTimer? _autoTimer;
-    private float _lateUpdated, _swept;
+    private float _lateUpdated, _swept, _struck;
     private int _waited, _repeated, _timed, _autoTimed;
 
     public float Updated { get; private set; }
@@ -36,6 +36,7 @@ public sealed class Busy : Component, IPointerClickHandler
         {
             _autoTimed++;
             timer.Start();
+            Tweens.Value(_struck, _autoTimed, 0.2f, to => _struck = to);
         };
         _autoTimer.Start();
     }
@@ -56,7 +57,7 @@ public sealed class Busy : Component, IPointerClickHandler
     protected override void LateUpdate() => _lateUpdated += Clock.Delta;
 
     public override string ToString() =>
-        $"{Updated:0.000} {_lateUpdated:0.000} waited {_waited}, repeated {_repeated}, timed {_timed} {_autoTimed}, at {Transform.LocalPosition.Z:0.000} {Transform.LocalScale.X:0.000} {_swept:0.000}, " +
+        $"{Updated:0.000} {_lateUpdated:0.000} waited {_waited}, repeated {_repeated}, timed {_timed} {_autoTimed}, at {Transform.LocalPosition.Z:0.000} {Transform.LocalScale.X:0.000} {_swept:0.000} {_struck:0.000}, " +
         $"{Get<ClipPlayer>()!.State("Cycle")!.Time:0.000}, {Get<ParticleSystem>()!.Time:0.000}";
 }
 
@@ -86,6 +87,8 @@ internal sealed class Quay : IDisposable
             {"objects": [{"name": "Quay", "components": [{"type": "View"}, {{{Busy}}}], "children": [
                 {"name": "Sea", "children": [
                     {"name": "Boat", "components": [{{{Busy}}}]},
+                    {"name": "Film", "rect": {}, "components": [{"type": "SpriteRenderer"}, {{{Busy}}}]},
+                    {"name": "Game", "template": "Interface/Canvas", "layer": "Default", "children": [{"name": "Star", "rect": {}, "components": [{{{Busy}}}]}]},
                     {"name": "Sign", "rect": {}, "components": [{"type": "Canvas", "Mode": "World"}], "children": [{"name": "Word", "layer": "UI", "rect": {}, "components": [{{{Busy}}}]}]}]},
                 {"name": "Events", "components": [{"type": "KUIEventSystem", "_canvas": "#Canvas"}]},
                 {"name": "Canvas", "template": "Interface/Canvas", "children": [
@@ -293,16 +296,16 @@ public sealed class StillWorldTests
         static bool Together((float, float) a, (float, float) b) => Math.Abs(a.Item1 - b.Item1) + Math.Abs(a.Item2 - b.Item2) < 0.01f;
     }
 
-    /// <summary>A sign in the world is part of that, also where its letters are made for screens.</summary>
+    /// <summary>A sign in the world is part of that, also where its letters are made for screens, and so is a game that is played on a canvas below them.</summary>
     [Fact]
     public void Nothing_of_the_world_moves_and_all_else_moves_on()
     {
         using var quay = new Quay();
         Clock.TimeScale = 0;
         quay.Play.Step();
-        var (boat, sign) = (quay.Look("Boat"), quay.Look("Word"));
+        var world = quay.Look("Boat", "Film", "Star", "Word");
         quay.Play.StepFor(2);
-        Assert.Equal((boat, sign), (quay.Look("Boat"), quay.Look("Word")));
+        Assert.Equal(world, quay.Look("Boat", "Film", "Star", "Word"));
         var still = quay.Look("Quay", "Badge", "Needle");
 
         using var running = new Quay();

@@ -120,11 +120,24 @@ public sealed class TouchTests : IDisposable
         new TouchableComponent(lamp, swallowsTouches: true) { TouchHandler = { Patience = patience, IsGoal = isGoal } }.RegisterTouchComponent(TouchPriority.High);
         new TouchableComponent(vase, swallowsTouches: true).RegisterTouchComponent(TouchPriority.Medium);
         new TouchableComponent(earth, swallowsTouches: true).RegisterTouchComponent();
+        Clock.TimeScale = 0.5f;                              // fingers do not follow that
         _play.Hand.Press(Middle);
         _play.StepFor(pixels == 0 ? 0.4f : seconds);
         if (pixels > 0) _play.Hand.Move(Middle + new Vector2(pixels, 0));
         _play.Hand.Lift();
         Assert.Equal((thing, behind, ground), (lamp.TakeNotes(), vase.TakeNotes(), earth.TakeNotes()));
+    }
+
+    [Fact]
+    public void What_a_tap_begins_in_a_slow_world_is_slow()
+    {
+        var (lamp, light) = (Toy("lamp"), 0f);
+        lamp.Ended = () => Tweens.Value(0, 1, 1, to => light = to).Ease(Ease.Linear);
+        new TouchableComponent(lamp, swallowsTouches: true).RegisterTouchComponent();
+        Clock.TimeScale = 0.5f;
+        _play.Hand.Tap(Middle);
+        _play.StepFor(1);
+        Assert.Equal(0.5f, light, 0.05f);
     }
 
     [Theory]

@@ -101,7 +101,7 @@ public class LineRenderer : Renderer
 /// <summary>The way that an object has come, as a band that fades behind it.</summary>
 public sealed class TrailRenderer : LineRenderer
 {
-    private readonly List<(Vector3 Point, double Time)> way = [];
+    private readonly List<(Vector3 Point, Moment End)> way = [];
 
     /// <summary>Seconds that a point of it lasts.</summary>
     [Authored] public float Lifetime { get; set; } = 1;
@@ -125,9 +125,9 @@ public sealed class TrailRenderer : LineRenderer
     {
         var here = Transform.Position;
         int old = 0;
-        while (old < way.Count && Clock.Time - way[old].Time > Lifetime) old++;
+        while (old < way.Count && way[old].End.HasCome) old++;
         way.RemoveRange(0, old);
-        if (IsEmitting && (way.Count == 0 || Vector3.Distance(way[^1].Point, here) >= Spacing)) way.Add((here, Clock.Time));
+        if (IsEmitting && (way.Count == 0 || Vector3.Distance(way[^1].Point, here) >= Spacing)) way.Add((here, Moment.In(Lifetime, Clock.IsReal)));
         // Its end, which lies where the object is now, comes last.
         bool isAhead = IsEmitting && way.Count > 0 && way[^1].Point != here;
         PointCount = way.Count + (isAhead ? 1 : 0);

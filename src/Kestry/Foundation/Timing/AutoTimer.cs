@@ -18,8 +18,13 @@ public class AutoTimer : BaseTimer
 
     public override void UpdateTime()
     {
-        if (EngineObject.IsMissing(_owner)) Dispose(true);
-        else if (IsStarted && !IsPaused && !IsHeld) UpdateTime(Clock.DeltaOf(_owner));
+        if (EngineObject.IsMissing(_owner))
+        {
+            Dispose(true);
+            return;
+        }
+        using var turn = new Clock.Turn(_owner);
+        if (!IsHeld) base.UpdateTime();
     }
 
     protected override void Dispose(bool disposing)
