@@ -278,6 +278,43 @@ public sealed class TweenTests : IDisposable
     }
 
     [Fact]
+    public void What_is_hung_elsewhere_in_the_middle_of_a_hop_lands_where_it_would_have()
+    {
+        var hand = Objects.New("Hand").Transform;
+        hand.Place(new(3, 1, 0), Maths.FromEuler(0, 90, 0));
+        ball.JumpTo(ball.Position, 1, 1, 1);
+        ball.PunchRotation(new(0, 30, 0), 1);
+        play.StepFor(0.3f);
+        ball.SetParent(hand);
+        play.StepFor(1);
+        Assert.Equal(Vector3.Zero, ball.Position, new Near());
+        Assert.Equal(0, Maths.DeltaAngle(0, ball.Euler.Y), 1);
+    }
+
+    /// <summary>Such as sparks that fly with it.</summary>
+    [Fact]
+    public void Whoever_hears_of_a_jump_sees_it()
+    {
+        float highest = 0;
+        ball.JumpTo(new(4, 0, 0), 1, 1, 1).OnUpdate(() => highest = Math.Max(highest, ball.Position.Y));
+        play.StepFor(1);
+        Assert.Equal(1, highest, 0.01f);
+    }
+
+    [Fact]
+    public void What_was_killed_while_it_swings_and_then_got_another_size_keeps_that_when_it_is_pushed()
+    {
+        var punch = ball.PunchScale(new(0.4f), 1, vibrato: 2, elasticity: 0);
+        play.StepFor(0.25f);
+        punch.Kill();
+        ball.ScaleTo(1.4f, 0.2f);
+        play.StepFor(0.5f);
+        ball.PunchScale(new(0.1f), 0.3f);
+        play.StepFor(0.5f);
+        Assert.Equal(new(1.4f), ball.LocalScale);
+    }
+
+    [Fact]
     public void A_sequence_that_is_over_takes_nothing_more()
     {
         var empty = new Sequence();
