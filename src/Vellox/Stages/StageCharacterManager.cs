@@ -1,5 +1,6 @@
 using Kestry.Characters;
 using Kestry.Core;
+using Kestry.Hotspots;
 using Kestry.Tagging;
 using Kestry.Utilities;
 using Kestry.Vellox.Activities;
@@ -256,11 +257,12 @@ public sealed class StageCharacterManager
         });
     }
 
-    /// <summary>From where she stands one comes to the furthest way out of the place.</summary>
+    /// <summary>From where she stands one comes to the furthest way out of the place, and she is not in one already.</summary>
     private static bool IsOpen(Navigator agent)
     {
         AdventureStageTags.StageHotspot.GetElements(s_waysOut);
         var from = agent.Transform.Position;
+        if (s_waysOut.Exists(exit => exit.Get<Hotspot>() is { } way && Vector3.Distance(exit.Transform.Position, from) < way.StartVolume.Range)) return false;
         return s_waysOut.MaxBy(exit => Vector3.DistanceSquared(exit.Transform.Position, from)) is not { } furthest
             || agent.ComputePath(furthest.Transform.Position, s_way) && s_way.Status == PathStatus.Complete;
     }

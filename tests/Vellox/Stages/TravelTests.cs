@@ -220,6 +220,25 @@ public sealed class TravelTests
         float FromRoad() => Vector3.Distance(friend.Agent!.Transform.Position, road.Transform.Position) - road.StartVolume.Range;
     }
 
+    /// <summary>A tap on its gate would lead her out of it.</summary>
+    [Fact]
+    public void Who_appears_close_to_a_road_does_not_stand_in_it()
+    {
+        using var play = new Play();
+        play.StartIn("Garden");
+        play.Tap("Tansy");
+        play.StepUntil(static () => CharacterUtilities.ActiveCharacter is not null);
+        var road = Objects.FindActive<StageHotspot>().Single();
+        foreach (var chosen in (string[])["Garrow", "Wrenna", "Coralie", "Brisa"])
+        {
+            CharacterUtilities.ActiveNavigator!.SetPosition(road.Transform.Position + new Vector3(0, 0, road.StartVolume.Range + 0.3f));
+            play.Step();
+            new Characters.CharacterActivator().ActivateCharacter(chosen);
+            play.StepUntil(() => CharacterUtilities.ActiveCharacter?.ID == chosen);
+            Assert.InRange(Vector3.Distance(CharacterUtilities.ActiveNavigator!.Agent!.Transform.Position, road.Transform.Position), road.StartVolume.Range, 4);
+        }
+    }
+
     [Fact]
     public void Who_is_chosen_in_a_road_leaves_only_when_she_is_sent_there()
     {
