@@ -7,6 +7,7 @@ namespace Engine;
 /// </summary>
 public static class Layers
 {
+    internal const int Default = 0;
     private const int UI = 5;
 
     private static string?[]? names;
@@ -39,7 +40,7 @@ public static class Layers
     private static string?[] Read()
     {
         var read = new string?[32];
-        read[0] = "Default";
+        read[Default] = "Default";
         read[1] = "TransparentFX";
         read[2] = "Ignore Raycast";
         read[UI] = "UI";

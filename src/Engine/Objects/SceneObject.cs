@@ -50,11 +50,17 @@ public sealed class SceneObject : EngineObject
 
     private bool IsOnScreen => isOnScreen ??= Transform.Parent is { Object.IsOnScreen: true } || LiesOnScreen();
 
-    /// <summary>It is shown with the screens. What lies on a canvas is shown where that is, which may be in the world, or over everything.</summary>
+    /// <summary>What lies on a canvas is where that is shown: with the screens, in the world, or below the screens as a game that is played on it.</summary>
     private bool LiesOnScreen()
     {
         var sheet = Transform is LayoutRect ? InParents<Canvas>()?.Root : null;
-        return sheet is { Mode: RenderMode.ScreenOverlay } || Layers.OfScreens.Has((sheet?.Object ?? this).Layer);
+        int layer = (sheet?.Object ?? this).Layer;
+        return sheet?.Mode switch
+        {
+            RenderMode.ScreenOverlay => true,
+            RenderMode.ScreenCamera => layer != Layers.Default,
+            _ => Layers.OfScreens.Has(layer)
+        };
     }
 
     /// <summary>It has come to lie elsewhere, and all below it.</summary>

@@ -24,7 +24,7 @@ public sealed class DrawerTests : IDisposable
         CoreServices.Set<IHardwareService>(new Drive());
         WebHosts.Serve("toys.example", static _ => new WebAnswer(200, new Texture(4, 4).EncodePng()));
         _toys.Write("Prefabs/CrossPromoController.template", """
-            {"name": "Tray", "rect": {}, "components": [
+            {"name": "Tray", "layer": "UI", "rect": {}, "components": [
                 {"type": "CrossPromoController", "_view": "#", "_itemTemplate": "#Toy", "_itemsContainer": "#Board"}, {"type": "CrossPromoCanvas", "Panel": "#Board", "_trayButton": "#Tab", "_hideButton": "#Close", "_advertisementText": "#Word"}],
              "children": [
                 {"name": "Board", "rect": {"SizeDelta": [600, 100]}, "components": [{"type": "UIPanel"}]},

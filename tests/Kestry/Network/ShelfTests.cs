@@ -157,7 +157,7 @@ public sealed class ShelfTests
         {
             ["Prefabs/Hub/Landscape/_4x3/KestryNetworkHubMoreKestry.template"] = """
                 {"name": "Shelf", "components": [{"type": "KestryNetworkHubMoreKestry", "_closeButton": "#Close", "_closeButtonFade": "#Close"}], "children": [
-                    {"name": "Close", "rect": {}, "components": [{"type": "KUIImage"}, {"type": "KUIButton"}, {"type": "UIImageAlpha", "_target": "#", "_speed": 0.1}]}]}
+                    {"name": "Close", "layer": "UI", "rect": {}, "components": [{"type": "KUIImage"}, {"type": "KUIButton"}, {"type": "UIImageAlpha", "_target": "#", "_speed": 0.1}]}]}
                 """,
             ["Prefabs/Layouts/Landscape/_4x3/Film.template"] = """{"name": "Film", "components": [{"type": "FilmOnShelf"}]}"""
         }).Launch();
