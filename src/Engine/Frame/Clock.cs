@@ -91,6 +91,9 @@ internal readonly record struct Moment(double At, bool IsReal)
 
     public bool HasCome => Now(IsReal) >= At;
 
+    /// <summary>Whoever waits may live on the other time by now.</summary>
+    public Moment On(bool isReal) => isReal == IsReal ? this : In(At - Now(IsReal), isReal);
+
     private static double Now(bool isReal) => isReal ? Clock.UnscaledTime : Clock.Time;
 }
 

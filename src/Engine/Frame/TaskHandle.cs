@@ -93,7 +93,7 @@ internal sealed class Repeating(Action call, Moment next, float interval, Compon
 
     public void CallIfDue()
     {
-        while (!IsOver && !owner.IsGone && next.HasCome)
+        while (!IsOver && !owner.IsGone && (next = next.On(!owner.Object.IsOfWorld)).HasCome)
         {
             using var turn = new Clock.Turn(next.IsReal);
             next = next with { At = next.At + Math.Max(interval, 1e-3f) };

@@ -30,6 +30,14 @@ public static class Wait
     {
         private Moment? end;
 
-        public bool KeepsWaiting => !(end ??= Moment.In(seconds, isReal || Clock.IsReal)).HasCome;
+        public bool KeepsWaiting
+        {
+            get
+            {
+                bool onReal = isReal || Clock.IsReal;
+                end = end?.On(onReal) ?? Moment.In(seconds, onReal);
+                return !end.Value.HasCome;
+            }
+        }
     }
 }

@@ -7,7 +7,7 @@ public sealed class SceneObject : EngineObject
 {
     private readonly List<Component> components = new(2);
     private Scene? scene;
-    private bool isEnding, leadsOn;
+    private bool isEnding;
     private bool? isOnScreen;                               // unknown until somebody asks
 
     public Transform Transform { get; }
@@ -46,7 +46,10 @@ public sealed class SceneObject : EngineObject
     // ---- Whose time it lives on ----
 
     /// <summary>It stands still with the world's time.</summary>
-    internal bool IsOfWorld => !leadsOn && !IsOnScreen;
+    internal bool IsOfWorld => !LeadsOn && !IsOnScreen;
+
+    /// <summary>It does not, wherever it stands. What hangs below it goes by itself: see <see cref="LeadsOnAttribute"/>.</summary>
+    public bool LeadsOn { get; set; }
 
     private bool IsOnScreen => isOnScreen ??= Transform.Parent is { Object.IsOnScreen: true } || LiesOnScreen();
 
@@ -95,7 +98,7 @@ public sealed class SceneObject : EngineObject
         component.Join(this);
         components.Add(component);
         HearsMeetings |= component.Kind.HasMeetings;
-        leadsOn |= component.Kind.LeadsOn;
+        LeadsOn |= component.Kind.LeadsOn;
     }
 
     /// <summary>For what cannot go on without it.</summary>

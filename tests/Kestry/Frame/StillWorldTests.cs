@@ -278,6 +278,26 @@ public sealed class StillWorldTests
         foreach (int stillAt in (int[])[0, 40, 150, 333]) Assert.Equal(usual, Run(stillAt));
     }
 
+    /// <summary>The clock of a game may well be counted in its page itself.</summary>
+    [Fact]
+    public void A_page_under_a_menu_stands_still_with_its_place()
+    {
+        using var quay = new Quay();
+        Quay.Flow.TriggerAction("NOTE");
+        quay.Play.StepUntil(static () => Quay.Screen == "SHOP");
+        Clock.TimeScale = 0;
+        quay.Play.Step();
+        var page = Counted();
+        quay.Play.StepFor(2);
+        Assert.Equal(page, Counted());
+        Quay.Flow.TriggerAction("CLOSE");
+        quay.Play.StepUntil(static () => Quay.Screen == "QUAY");
+        quay.Play.StepFor(0.5f);
+        Assert.NotEqual(page, Counted());
+
+        string Counted() => quay.Look("Quay").Split(", at")[0];
+    }
+
     [Fact]
     public void What_is_carried_into_the_world_stands_still_there_and_a_sign_that_comes_onto_the_screen_wakes()
     {

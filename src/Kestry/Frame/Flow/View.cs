@@ -208,6 +208,7 @@ public class View : SubjectObserver
     internal void Enter(ViewStateId state, Dictionary<string, object?>? parameters = null)
     {
         State = state;
+        Object.LeadsOn = state != ViewStateId.FocusLost;     // under a menu for which an app stops its world, a page stands still with its place
         if (state is ViewStateId.Loaded or ViewStateId.Opening) Learn(parameters);
         NotifyObservers(parameters ?? Parameters);
         if (FlowManager.IsInstanceNull) return;
