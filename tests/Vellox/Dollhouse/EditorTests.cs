@@ -237,6 +237,25 @@ public sealed class EditorTests : IDisposable
         Assert.DoesNotContain(Tray("Furniture").Items, static item => item.Quantity == 0 && !item.IsUnearned);
     }
 
+    /// <summary>A tap that came in that very moment would bring the next thing.</summary>
+    [Fact]
+    public void No_gap_closes_under_a_finger()
+    {
+        Open("Furniture");
+        var sofa = PlaceOf("Furniture", "Furniture_Sofa_01");
+        _play.Hand.Tap(sofa);
+        _play.StepFor(0.5f);
+        var next = Tray("Furniture").Items.First(static item => item.Id == "Furniture_Stool_01").Object;
+        var before = Play.PointOf(next);
+        _play.Hand.Press(sofa);
+        _play.StepFor(1.5f);
+        Assert.Equal(before, Play.PointOf(next));
+        _play.Hand.Lift();
+        _play.StepFor(1);
+        Assert.Equal(sofa.X, Play.PointOf(next).X, 1f);
+        Assert.Empty(Things("Furniture_Stool_01"));
+    }
+
     /// <summary>Its gap would have closed a moment later.</summary>
     [Fact]
     public void A_tray_that_is_left_right_after_a_tap_keeps_no_pictures()

@@ -19,8 +19,8 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
 
     public IReadOnlyList<KUICarouselItem> Items => _carouselItems;
     public int NumItems => _carouselItems.Count(static tile => !tile.IsGap);
-    /// <summary>There are gaps, and no hand reaches for the cards beside them any more.</summary>
-    internal bool IsToCloseUp => Clock.UnscaledTime >= _closesUpAt && _carouselItems.Exists(static tile => tile.IsGap);
+    /// <summary>There are gaps, and no hand reaches for the cards beside them any more, or drums on where one was.</summary>
+    internal bool IsToCloseUp => Clock.UnscaledTime >= _closesUpAt && !Input.IsTouched && _carouselItems.Exists(static tile => tile.IsGap);
     public bool IsDynamicLoading => carousel.Settings is { DynamicLoading: true };
 
     private LayoutRect Content => carousel.CarouselRect.Content!;
