@@ -63,11 +63,11 @@ internal sealed class View
             if (!layers.Has(renderer.Object.Layer) || renderer.IsOverlay != (wanted == Wanted.Overlays)) continue;
             if (wanted >= Wanted.StillShadows && (renderer.IsStill && fading?.Contains(renderer) != true) != (wanted == Wanted.StillShadows)) continue;
             if (renderer.DrawnMesh is not { } mesh) continue;
-            float far = wanted == Wanted.Overlays ? renderer.WorldBounds.Center.Z : 0, end = 0;
+            var bounds = renderer.WorldBounds;
+            float far = bounds.Center.Z, end = 0;
             var opening = Opening.None;
             if (wanted != Wanted.Overlays)
             {
-                var bounds = renderer.WorldBounds;
                 if (renderer is SkinnedRenderer) bounds.Size *= Limbs;
                 if (!frustum.Sees(bounds) || seen is not null && !looked.Sees(WithShadow(bounds, way))) continue;
                 far = isFlat ? Vector3.Dot(bounds.Center - eye, way) : Vector3.Distance(bounds.Center, eye);

@@ -46,7 +46,7 @@ public sealed class ContentHome
 
     /// <summary>Those that may hold what is wanted: all of the bundle, or all of the app.</summary>
     private IReadOnlyList<ContentFile> Nearest(string path, Type type) =>
-        bundle?.At(path) is { Count: > 0 } neighbours && neighbours.Any(file => Resources.Fits(file, type) || StandIn.For(type) is { } standIn && Resources.Fits(file, standIn.Source)) ? neighbours : Files.At(path);
+        bundle?.At(path) is { } neighbours && neighbours.Any(file => Resources.Fits(file, type) || StandIn.For(type) is { } standIn && Resources.Fits(file, standIn.Source)) ? neighbours : Files.At(path);
 
     /// <summary>In a folder, of what can be loaded as that type.</summary>
     internal string[] PathsIn(string folder, Type type)

@@ -36,12 +36,13 @@ public static class Clock
 
     // ---- Whose time it is ----
 
-    internal static bool IsRealFor(object? whose, bool otherwise) => whose switch
+    /// <summary>Null for who is no part of any scene.</summary>
+    internal static bool? IsRealFor(object? whose) => whose switch
     {
         AudioSource => true,
-        Component part => !part.Object.IsOfWorld,
-        SceneObject thing => !thing.IsOfWorld,
-        _ => otherwise
+        Component part => part.Object.IsReal,
+        SceneObject thing => thing.IsReal,
+        _ => null
     };
 
     /// <summary>Whoever is at work lives on real time.</summary>
@@ -53,9 +54,9 @@ public static class Clock
         private readonly bool before = IsReal;
 
         internal Turn(bool isReal) => IsReal = isReal;
-        internal Turn(Component whose) : this(!whose.Object.IsOfWorld) { }
+        internal Turn(Component whose) : this(whose.Object.IsReal) { }
         /// <param name="whose">Who is no part of any scene is taken for one of the world.</param>
-        public Turn(object? whose) : this(IsRealFor(whose, otherwise: false)) { }
+        public Turn(object? whose) : this(IsRealFor(whose) ?? false) { }
         public void Dispose() => IsReal = before;
     }
 

@@ -37,7 +37,7 @@ public sealed class TaskHandle : IWait
     internal void GoOn()
     {
         if (IsDone || FrameLoop.FrameCount < notBefore) return;
-        using var turn = new Clock.Turn(owner is null || !owner.Object.IsOfWorld);
+        using var turn = new Clock.Turn(owner?.Object.IsReal ?? true);
         try
         {
             if (!WaitsForEndOfFrame && waitsFor is { KeepsWaiting: true }) return;
@@ -93,7 +93,7 @@ internal sealed class Repeating(Action call, Moment next, float interval, Compon
 
     public void CallIfDue()
     {
-        while (!IsOver && !owner.IsGone && (next = next.On(!owner.Object.IsOfWorld)).HasCome)
+        while (!IsOver && !owner.IsGone && (next = next.On(owner.Object.IsReal)).HasCome)
         {
             using var turn = new Clock.Turn(next.IsReal);
             next = next with { At = next.At + Math.Max(interval, 1e-3f) };
@@ -124,7 +124,7 @@ public static class TaskRunner
 
     internal static Repeating Repeat(Action call, float first, float interval, Component owner)
     {
-        var made = new Repeating(call, Moment.In(first, !owner.Object.IsOfWorld), interval, owner);
+        var made = new Repeating(call, Moment.In(first, owner.Object.IsReal), interval, owner);
         repeating.Add(made);
         return made;
     }

@@ -177,7 +177,7 @@ public class CanvasGroup : Component
     {
         if (EqualityComparer<T>.Default.Equals(part, to)) return;
         part = to;
-        if (HasOwner && IsActiveAndEnabled) Tell();
+        if (IsActiveAndEnabled) Tell();
     }
 
     private void Tell()

@@ -110,7 +110,7 @@ public abstract class Graphic : Component, ILayoutSource
     public virtual void MarkDirty()
     {
         IsMeshStale = true;
-        if (HasOwner && IsActiveAndEnabled) Canvas?.Picture.MarkChanged();
+        if (IsActiveAndEnabled) Canvas?.Picture.MarkChanged();
     }
 
     /// <summary>Adds its triangles, in the space of its rectangle.</summary>

@@ -91,7 +91,7 @@ public static class Objects
     {
         if (EngineObject.IsMissing(o)) return;
         if (o is Transform) throw new ArgumentException($"\"{o.Name}\": destroy the object, not its transform");
-        ending.Add((o, Moment.In(Math.Max(0, delay), Clock.IsRealFor(o, otherwise: true))));
+        ending.Add((o, Moment.In(Math.Max(0, delay), Clock.IsRealFor(o) ?? true)));
     }
 
     public static void DestroyNow(EngineObject? o)

@@ -45,10 +45,10 @@ public sealed class SceneObject : EngineObject
 
     // ---- Whose time it lives on ----
 
-    /// <summary>It stands still with the world's time.</summary>
-    internal bool IsOfWorld => !LeadsOn && !IsOnScreen;
+    /// <summary>It goes on while the world stands still.</summary>
+    internal bool IsReal => LeadsOn || IsOnScreen;
 
-    /// <summary>It does not, wherever it stands. What hangs below it goes by itself: see <see cref="LeadsOnAttribute"/>.</summary>
+    /// <summary>It does so wherever it stands. What hangs below it goes by itself: see <see cref="LeadsOnAttribute"/>.</summary>
     public bool LeadsOn { get; set; }
 
     private bool IsOnScreen => isOnScreen ??= Transform.Parent is { Object.IsOnScreen: true } || LiesOnScreen();

@@ -216,7 +216,7 @@ public abstract class Tween : IWait
     internal object? GivenId { get; private set; }
     internal object? Aimed { get; private set; }
     /// <summary>It lives on the time of what it moves, or else of who has made it.</summary>
-    internal bool IsReal => isUnscaled || Clock.IsRealFor(Moved, madeOnReal);
+    internal bool IsReal => isUnscaled || (Clock.IsRealFor(Moved) ?? madeOnReal);
     internal virtual object? Moved => Aimed;
     internal bool IsLate { get; private set; }
     /// <summary>Part of a sequence, which moves it.</summary>
@@ -305,5 +305,4 @@ public abstract class Tween : IWait
             Kill();
         }
     }
-
 }

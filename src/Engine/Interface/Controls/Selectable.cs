@@ -117,7 +117,7 @@ public class Selectable : Component, IPointerEnterHandler, IPointerExitHandler, 
 
     protected void Show(bool instant = false)
     {
-        if (HasOwner && IsActiveAndEnabled) Show(State, instant);
+        if (IsActiveAndEnabled) Show(State, instant);
     }
 
     protected void Show(SelectionState state, bool instant = false)

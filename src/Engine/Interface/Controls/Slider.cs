@@ -63,7 +63,7 @@ public class Slider : Selectable, IInitializePotentialDragHandler, IDragHandler
     private void Change<T>(ref T part, T to)
     {
         part = to;
-        if (HasOwner && IsActiveAndEnabled) Set(value, isTold: true);
+        if (IsActiveAndEnabled) Set(value, isTold: true);
         ShowValue();
     }
 

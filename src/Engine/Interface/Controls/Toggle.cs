@@ -19,7 +19,7 @@ public class Toggle : Selectable, IPointerClickHandler, ISubmitHandler
             field?.Unregister(this);
             field = value;
             if (this.value) value?.Chosen = this;
-            if (HasOwner && IsActiveAndEnabled) value?.Register(this);
+            if (IsActiveAndEnabled) value?.Register(this);
         }
     }
 
@@ -32,7 +32,7 @@ public class Toggle : Selectable, IPointerClickHandler, ISubmitHandler
     {
         if (on && !IsMissing(Group)) Group.Chosen = this;
         if (on == value) return;
-        bool isHere = HasOwner && IsActiveAndEnabled;
+        bool isHere = IsActiveAndEnabled;
         if (!on && isHere && !IsMissing(Group) && !Group.MaySwitchOff(this)) return;
         value = on;
         if (on && isHere && !IsMissing(Group)) Group.SwitchOffOthers(this, isTold);

@@ -28,7 +28,7 @@ public class CanvasRaycaster : Raycaster
 
     public override void Raycast(PointerEvent e, List<RayResult> results)
     {
-        if (Canvas is not { } canvas || !canvas.IsActiveAndEnabled) return;
+        if (Canvas is not { IsActiveAndEnabled: true } canvas) return;
         if (!TryMeet(canvas, e.Position, out var at, out float distance)) return;
         var graphics = canvas.Picture.Graphics;
         for (int i = graphics.Count - 1; i >= 0; i--)

@@ -25,7 +25,7 @@ public class SinkingFace : Component
         set
         {
             field = value;
-            if (HasOwner && IsActiveAndEnabled) Paint(value);
+            if (IsActiveAndEnabled) Paint(value);
         }
     } = "Coral";
 
