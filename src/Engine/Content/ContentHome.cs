@@ -21,10 +21,10 @@ public sealed class ContentHome
     /// <summary>A component's type asks for a template that carries it. What isn't there is null, quietly but for what is nearly called so.</summary>
     public T? Load<T>(string path) where T : class
     {
-        var found = Load(path, typeof(T)) as T;
-        if (found is null && IsMissedInSilence(typeof(T)) && missed.Add(path)) TellMissing(path, typeof(T));
-        if (found is null) TellMisnamed(At(path), typeof(T));
-        return found;
+        if (Load(path, typeof(T)) is T found) return found;
+        if (IsMissedInSilence(typeof(T)) && missed.Add(path)) TellMissing(path, typeof(T));
+        TellMisnamed(At(path), typeof(T));
+        return null;
     }
 
     public object? Load(string path, Type type) => Resources.Load(Nearest(path, type), type);

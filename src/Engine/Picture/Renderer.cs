@@ -77,10 +77,7 @@ public abstract class Renderer : Component
     /// <param name="viewer">None for what lies over all cameras.</param>
     internal bool IsOver(Renderer other, Camera? viewer)
     {
-        int order = SortingLayer.CompareTo(other.SortingLayer);
-        if (order == 0) order = SortingOrder.CompareTo(other.SortingOrder);
-        if (order == 0) order = Far(other).CompareTo(Far(this));
-        return order == 0 ? Id > other.Id : order > 0;
+        return (SortingLayer, SortingOrder, -Far(this), Id).CompareTo((other.SortingLayer, other.SortingOrder, -Far(other), other.Id)) > 0;
 
         float Far(Renderer one)
         {

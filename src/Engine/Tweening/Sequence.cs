@@ -58,7 +58,6 @@ public sealed class Sequence : Tween
 
     // ---- Play ----
 
-    private protected override void ReadStart() { }
     private protected override void Show(float part) { }
 
     private protected override void Move(int wantedLoop, double seconds)

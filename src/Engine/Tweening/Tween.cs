@@ -193,7 +193,7 @@ public abstract class Tween : IWait
     private protected bool IsRelative { get; private set; }
 
     /// <summary>Notes where it starts. Only the first time: played again, it starts from there.</summary>
-    private protected abstract void ReadStart();
+    private protected virtual void ReadStart() { }
     /// <summary>How it is after a part of a loop; eases may lead beyond 0 and 1.</summary>
     private protected abstract void Show(float part);
     private protected virtual void ShowStart() => Show(0);

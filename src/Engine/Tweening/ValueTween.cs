@@ -54,8 +54,6 @@ internal sealed class SwingTween : Tween
         Ease(Engine.Ease.Linear);
     }
 
-    private protected override void ReadStart() { }
-
     private protected override void Show(float part) => Sway.Of(moved, swung).Show(At(part), this);
 
     private Vector4 At(float part)
