@@ -142,12 +142,7 @@ public sealed class Bundle
     /// <summary>Those of exactly that path. On any thread, as the next one.</summary>
     internal IReadOnlyList<ContentFile> At(string path) => [.. files[Path.GetFileName(path)].Where(file => file.Path == path.Trim('/'))];
 
-    /// <param name="folder">Empty for all.</param>
-    internal IEnumerable<ContentFile> Below(string folder)
-    {
-        var start = folder.Trim('/') + "/";
-        return files.SelectMany(static files => files).Where(file => start == "/" || file.Path.StartsWith(start, StringComparison.Ordinal));
-    }
+    internal IEnumerable<ContentFile> Below(string folder) => Files.Below(folder, files.SelectMany(static files => files));
 
     /// <summary>The files of that path, or of that folder and those in it, in all that are open now.</summary>
     public static IEnumerable<ContentFile> InAll(string path) => loaded.SelectMany(bundle => bundle.At(path).Concat(bundle.Below(path)));

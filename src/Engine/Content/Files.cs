@@ -106,10 +106,13 @@ public static class Files
     public static IReadOnlyList<ContentFile> At(string path) => Index().GetValueOrDefault(Clean(path)) ?? none;
 
     /// <summary>The files of a folder and of the folders in it, in the order of their paths.</summary>
-    public static IEnumerable<ContentFile> Below(string folder)
+    public static IEnumerable<ContentFile> Below(string folder) => Below(folder, All);
+
+    /// <param name="folder">Empty for all.</param>
+    internal static IEnumerable<ContentFile> Below(string folder, IEnumerable<ContentFile> of)
     {
         var start = Clean(folder) + "/";
-        return All.Where(file => start == "/" || file.Path.StartsWith(start, StringComparison.Ordinal));
+        return of.Where(file => start == "/" || file.Path.StartsWith(start, StringComparison.Ordinal));
     }
 
     /// <summary>Those of a room that lies anywhere on this machine, such as one to be packed into a <see cref="Bundle"/>.</summary>

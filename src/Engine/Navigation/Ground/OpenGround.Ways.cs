@@ -57,7 +57,7 @@ internal sealed partial class OpenGround
         into.Clear();
         int start = Find(from, reach, areas, out var begin, out _), goal = Find(to, reach, areas, out var end, out bool isCovered);
         if (start < 0 || goal < 0) return PathStatus.Invalid;
-        int nearest = goal;
+        int nearest;
         if (islands[start] != islands[goal])
         {
             if (AreaOf(islands[goal]) > Room) beyond = (Vector2)end;
