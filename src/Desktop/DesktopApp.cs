@@ -1,7 +1,6 @@
 using System.Diagnostics;
 using System.Globalization;
 using System.Reflection;
-using System.Runtime;
 using System.Runtime.InteropServices;
 using System.Threading.Tasks;
 using Kestry;
@@ -73,7 +72,6 @@ public sealed class DesktopApp
         Native.FindInContent();
         using var onlyCopy = OnlyCopy.Begin(App.UserFolder);
         if (onlyCopy is null) return;
-        CompileAhead();
         if (options.TryGetValue("developer", out var digits)) Kestry.Debugging.Dashboard.DashboardActivator.Allow(digits);
         if (options.TryGetValue("level", out var level)) Quality.Set(Quality.Find(level));
         SoundDecoder.PlugIn();
@@ -88,14 +86,6 @@ public sealed class DesktopApp
         if (options.TryGetValue("fetch", out var wanted)) Kestry.Downloads.RefreshContentAction.Wanted = wanted;
         App.UrlOpener = static address => Process.Start(new ProcessStartInfo(address.AbsoluteUri) { UseShellExecute = true })?.Dispose();
         Play(window, onlyCopy);
-    }
-
-    /// <summary>What has to be compiled in the course of a start, the next one compiles beside it. With only two processors that would hold it up.</summary>
-    private static void CompileAhead()
-    {
-        if (Environment.ProcessorCount < 4) return;
-        ProfileOptimization.SetProfileRoot(App.CacheFolder);
-        ProfileOptimization.StartProfile("Start");
     }
 
     private Window OpenWindow()
