@@ -42,8 +42,8 @@ public class DialogPromptView : KUIView
     [Authored] private bool _shouldCloseOnFocusGain = true;
 
     private Action? _cancelled, _closed, _confirmed, _opened;
-    private Dictionary<string, object?>? _description;       // what comes to lie over it tells it other parameters
-    private bool _isLocalized;
+
+    private bool IsLocalized => GetParameterValue<bool>(FlowParameterKeys.IsLocalized);
 
     /// <summary>Closes whatever lies on top.</summary>
     public static void CloseView() => DialogBuilder.TriggerFlowAction(DialogBuilder.FlowActionKeys.Close, null);
@@ -62,11 +62,9 @@ public class DialogPromptView : KUIView
     public override void OnViewLoaded(Dictionary<string, object?>? parameters)
     {
         base.OnViewLoaded(parameters);
-        _description = parameters;
-        _isLocalized = GetParameterValue<bool>(FlowParameterKeys.IsLocalized);
-        SetupActions(parameters);
-        SetupButtons(parameters);
-        SetupContent(parameters);
+        SetupActions();
+        SetupButtons();
+        SetupContent();
         if (!GetParameterValue<bool>(FlowParameterKeys.IsInternetEnabled) || KestryInternetReachability.IsInstanceNull) return;
         KestryInternetReachability.ReachabilityChanged += OnReachabilityChanged;
         if (KestryInternetReachability.NetworkReachability == Reachability.None) OnReachabilityChanged(false);
@@ -108,17 +106,15 @@ public class DialogPromptView : KUIView
 
     // ---- What it is told ----
 
-    private void SetupActions(Dictionary<string, object?>? parameters)
+    private void SetupActions()
     {
-        _cancelled += GetAction(FlowParameterKeys.Actions.Cancelled);
-        _closed += GetAction(FlowParameterKeys.Actions.Closed);
-        _confirmed = GetAction(FlowParameterKeys.Actions.Confirmed);
-        _opened = GetAction(FlowParameterKeys.Actions.Opened);
-
-        Action? GetAction(string key) => parameters?.GetValueOrDefault(key) as Action;
+        _cancelled = GetParameter(FlowParameterKeys.Actions.Cancelled) as Action;
+        _closed = GetParameter(FlowParameterKeys.Actions.Closed) as Action;
+        _confirmed = GetParameter(FlowParameterKeys.Actions.Confirmed) as Action;
+        _opened = GetParameter(FlowParameterKeys.Actions.Opened) as Action;
     }
 
-    private void SetupButtons(Dictionary<string, object?>? parameters)
+    private void SetupButtons()
     {
         if (_backgroundButton != null) _backgroundButton.Enabled = GetParameterValue<bool>(FlowParameterKeys.IsBackgroundButtonEnabled);
         var dynamicButtons = GetParameterValue<Dictionary<string, Action>>(FlowParameterKeys.DynamicButtons);
@@ -127,14 +123,14 @@ public class DialogPromptView : KUIView
         {
             // Copies of the button that confirms, before that one has its own text.
             foreach (var (text, action) in dynamicButtons ?? []) CreateButton(text, action);
-            SetupButton(_cancelButton, canCancel, GetFlowParameterText(parameters, FlowParameterKeys.Text.NoButton), OnCancelButtonReleased);
-            SetupButton(_confirmButton, canConfirm, GetFlowParameterText(parameters, FlowParameterKeys.Text.YesButton), OnConfirmButtonReleased);
+            SetupButton(_cancelButton, canCancel, GetFlowParameterText(FlowParameterKeys.Text.NoButton), OnCancelButtonReleased);
+            SetupButton(_confirmButton, canConfirm, GetFlowParameterText(FlowParameterKeys.Text.YesButton), OnConfirmButtonReleased);
         }
         else SetActive(_buttonsContainer, false);
 
         if (_closeButton == null) return;
         // Who says nothing about it, and has no other button, must not catch the player for ever.
-        bool isLeft = Parameters?.ContainsKey(FlowParameterKeys.IsCloseButtonActive) == true ? GetParameterValue<bool>(FlowParameterKeys.IsCloseButtonActive)
+        bool isLeft = Parameters.ContainsKey(FlowParameterKeys.IsCloseButtonActive) ? GetParameterValue<bool>(FlowParameterKeys.IsCloseButtonActive)
             : !canCancel && !canConfirm && dynamicButtons is not { Count: > 0 };
         _closeButton.Object.SetActive(isLeft);
         _closeButton.Released -= OnCloseButtonReleased;
@@ -151,7 +147,7 @@ public class DialogPromptView : KUIView
         }
         if (text.Length > 0)
         {
-            SetText(button.Text, text, _isLocalized);
+            SetText(button.Text, text, IsLocalized);
             LimitSize(button.Text);
         }
         button.Released -= released;
@@ -164,39 +160,39 @@ public class DialogPromptView : KUIView
         var button = Objects.Copy(_confirmButton, _confirmButton.Transform.Parent);
         button.Object.Name = $"{text}Button";
         button.Released += pressed => Answer(action, pressed);
-        SetText(button.Text, text, _isLocalized);
+        SetText(button.Text, text, IsLocalized);
     }
 
-    private void SetupContent(Dictionary<string, object?>? parameters)
+    private void SetupContent()
     {
-        var title = GetFlowParameterText(parameters, FlowParameterKeys.Text.Title);
+        var title = GetFlowParameterText(FlowParameterKeys.Text.Title);
         if (title.Length == 0) SetActive(_titleContainer, false);
         else
         {
-            SetText(_title, title, _isLocalized);
+            SetText(_title, title, IsLocalized);
             LimitSize(_title);
         }
 
         foreach (var item in GetParameterValue<List<LayoutRect>>(FlowParameterKeys.DynamicContent) ?? []) TakeIn(item);
         if (_overlay != null) _overlay.SetActive(GetParameterValue<bool>(FlowParameterKeys.IsOverlayEnabled));
-        ShowMessage(GetFlowParameterText(parameters, FlowParameterKeys.Text.Message), _isLocalized);
+        ShowMessage(GetFlowParameterText(FlowParameterKeys.Text.Message), IsLocalized);
     }
 
     /// <summary>Last of all: one that would push the buttons off the screen scrolls.</summary>
     private void ShowMessage(string message, bool isLocalized)
     {
-        var longMessage = GetFlowParameterText(_description, FlowParameterKeys.Text.ScrollableMessage);
-        ShowMessages(message, isLocalized, Read(longMessage, _isLocalized));
+        var longMessage = GetFlowParameterText(FlowParameterKeys.Text.ScrollableMessage);
+        ShowMessages(message, isLocalized, Read(longMessage, IsLocalized));
         if (longMessage.Length == 0 && _scrollableMessage != null && IsTooHigh()) ShowMessages("", isLocalized, Read(message, isLocalized));
     }
 
     private void ShowMessages(string message, bool isLocalized, string longMessage)
     {
         // What a builder adds lies there, too. Alone it has no empty line above it.
-        SetActive(_messageContainer, message.Length > 0 || _description?.GetValueOrDefault(FlowParameterKeys.DynamicContent) is List<LayoutRect> { Count: > 0 });
+        SetActive(_messageContainer, message.Length > 0 || GetParameter(FlowParameterKeys.DynamicContent) is List<LayoutRect> { Count: > 0 });
         if (_message != null) _message.Object.SetActive(message.Length > 0);
-        SetText(_message, isLocalized ? message : "", isLocalized: true);          // or the next change of the language would bring the first text back
-        if (!isLocalized) SetText(_message, message, isLocalized: false);
+        SetText(_message, "", isLocalized: true);            // or the next change of the language would bring the first text back
+        SetText(_message, message, isLocalized);
         if (message.Length > 0) LimitSize(_message);
         SetActive(_scrollableMessageContainer, longMessage.Length > 0);
         if (_scrollableMessage != null) _scrollableMessage.SetContent(longMessage);
@@ -234,17 +230,16 @@ public class DialogPromptView : KUIView
 
     private void OnReachabilityChanged(bool isReachable)
     {
-        var message = Read(GetFlowParameterText(_description, FlowParameterKeys.Text.Message), _isLocalized);
+        var message = Read(GetFlowParameterText(FlowParameterKeys.Text.Message), IsLocalized);
         ShowMessage(isReachable ? message : $"{KUIText.GetLocalizedText(NoInternetPopupMsgKey, "")}\n\n{message}", isLocalized: false);
-        if (_confirmButton != null && GetFlowParameterText(_description, FlowParameterKeys.Text.YesButton).Length > 0) _confirmButton.Interactable = isReachable;
+        if (_confirmButton != null && GetFlowParameterText(FlowParameterKeys.Text.YesButton).Length > 0) _confirmButton.Interactable = isReachable;
         if (_closeButton != null) _closeButton.Transform.LocalScale = isReachable ? Vector3.One : new(UnreachableCloseButtonScale, UnreachableCloseButtonScale, 1);
     }
 
     // ---- Texts ----
 
     /// <summary>Texts that come from afar write a new line as a backslash and an n.</summary>
-    private static string GetFlowParameterText(Dictionary<string, object?>? parameters, string key) =>
-        parameters?.GetValueOrDefault(key) is string text ? text.Replace("\\n", "\n") : "";
+    private string GetFlowParameterText(string key) => GetParameter(key) is string text ? text.Replace("\\n", "\n") : "";
 
     private static string Read(string text, bool isLocalized) => isLocalized && text.Length > 0 ? KUIText.GetLocalizedText(text, "")! : text;
 
