@@ -79,7 +79,7 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
     /// <summary>The present screen knows it.</summary>
     public bool HasAction(string actionKey) => FindAction(actionKey) is not null;
 
-    private ActionNode? FindAction(string key) => CurrentViewNode?.GetAction(key) ?? FlowActions.GetValueOrDefault(key);
+    private ActionNode? FindAction(string key, ViewNode? screen = null) => (screen ?? CurrentViewNode)?.GetAction(key) ?? FlowActions.GetValueOrDefault(key);
 
     /// <summary>A message from the device.</summary>
     public void OnOrientationChange(string message) => Guard.Tell(OrientationChanged, message == "PORTRAIT" ? ScreenOrientation.Portrait : ScreenOrientation.LandscapeLeft);
@@ -157,14 +157,13 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
 
     private void Defer(string actionKey, Dictionary<string, object?>? parameters, OnViewDisplayed? onViewDisplayed, LoadMode loadingMode)
     {
-        ViewNode? boundTo = null;
-        ActionNode? action;
-        if (_passage is { IsUnderWay: true, From: { } from } && from.GetAction(actionKey) is { } own) (action, boundTo) = (own, from);
-        else action = FindAction(actionKey);
-        if (action is { Queue: true }) _queuedActions.Add(new(actionKey, parameters, onViewDisplayed, loadingMode, boundTo));
-        else if (FindWakingScreen() is { } waking && (waking.GetAction(actionKey) ?? FlowActions.GetValueOrDefault(actionKey)) is not null)
-            _queuedActions.Add(new(actionKey, parameters, onViewDisplayed, loadingMode, waking));
+        var from = _passage is { IsUnderWay: true, From: { } leaving } && leaving.GetAction(actionKey) is not null ? leaving : null;
+        var action = FindAction(actionKey, from);
+        if (action is { Queue: true }) Wait(from);
+        else if (FindWakingScreen() is { } waking && FindAction(actionKey, waking) is not null) Wait(waking);
         else if (action is null && MistakeIn(actionKey) is { } mistake) Tell(mistake);
+
+        void Wait(ViewNode? boundTo) => _queuedActions.Add(new(actionKey, parameters, onViewDisplayed, loadingMode, boundTo));
     }
 
     /// <summary>Its components start before it stands, and may lead on at once.</summary>
