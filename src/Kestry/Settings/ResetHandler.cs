@@ -1,4 +1,3 @@
-using Kestry.Flow;
 using Kestry.UI;
 
 namespace Kestry.Settings;
@@ -15,10 +14,7 @@ public class SettingsFunctionHandler
 
     public void InvokeActions() => Guard.Tell(Actions);
 
-    public static void TriggerFlowAction(string? action, Dictionary<string, object?>? parameters = null)
-    {
-        if (!string.IsNullOrEmpty(action) && !FlowManager.IsInstanceNull) FlowManager.Instance.TriggerAction(action, parameters);
-    }
+    public static void TriggerFlowAction(string? action, Dictionary<string, object?>? parameters = null) => DialogBuilder.TriggerFlowAction(action, parameters);
 }
 
 /// <summary>Asks first.</summary>

@@ -1,5 +1,3 @@
-using Kestry.Flow;
-
 namespace Kestry.UI;
 
 /// <summary>Hears the device's messages under the name of its type, and can answer with a dialog or another screen.</summary>
@@ -16,8 +14,5 @@ public abstract class NativeListener : Component
     protected void BuildDialogBox(string confirmationButtonText, string message) =>
         new DialogBuilder { IsLocalized = true, ConfirmButtonText = confirmationButtonText, MessageText = message }.ShowDialog();
 
-    protected static void TriggerFlowAction(string action, Dictionary<string, object?>? parameters)
-    {
-        if (!FlowManager.IsInstanceNull) FlowManager.Instance.TriggerAction(action, parameters);
-    }
+    protected static void TriggerFlowAction(string action, Dictionary<string, object?>? parameters) => DialogBuilder.TriggerFlowAction(action, parameters);
 }

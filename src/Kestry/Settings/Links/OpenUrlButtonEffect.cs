@@ -1,5 +1,4 @@
 using Kestry.Core;
-using Kestry.Flow;
 using Kestry.Platforms;
 using Kestry.UI;
 using Kestry.WebViews;
@@ -42,8 +41,5 @@ public class OpenUrlButtonEffect : AgeGateButtonEffect
 
     protected virtual string ProcessJavascript(string source) => source;
 
-    protected static void TriggerFlowAction(string action, Dictionary<string, object?>? parameters)
-    {
-        if (!FlowManager.IsInstanceNull) FlowManager.Instance.TriggerAction(action, parameters);
-    }
+    protected static void TriggerFlowAction(string action, Dictionary<string, object?>? parameters) => DialogBuilder.TriggerFlowAction(action, parameters);
 }

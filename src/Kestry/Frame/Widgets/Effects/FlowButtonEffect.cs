@@ -26,10 +26,7 @@ public class FlowButtonEffect : KUIButtonEffect
         if (configuration.ButtonEffectsSettings.TryGetValue(ConfigID, out var settings) && settings.FlowAction.Length > 0) _tunedAction = settings.FlowAction;
     }
 
-    public static void TriggerFlowAction(string? action, SerializeableKeyValuePair[]? parameters)
-    {
-        if (!string.IsNullOrEmpty(action) && !FlowManager.IsInstanceNull) FlowManager.Instance.TriggerAction(action, ToDictionary(parameters));
-    }
+    public static void TriggerFlowAction(string? action, SerializeableKeyValuePair[]? parameters) => DialogBuilder.TriggerFlowAction(action, ToDictionary(parameters));
 
     /// <summary>Null when there are none. Of several with one name the last counts.</summary>
     public static Dictionary<string, object?>? ToDictionary(SerializeableKeyValuePair[]? parameters)
