@@ -107,8 +107,7 @@ public class ItemContainer : SubjectObserver, ITouchable
     protected override void OnStart()
     {
         base.OnStart();
-        TouchableComponent = new TouchableComponent(this, swallowsTouches: true) { TouchHandler = { AssignedCamera = AssignedCamera } };
-        (TouchableComponent.TouchHandler.SwallowsTouches, TouchableComponent.TouchHandler.HandleMultipleTouch) = (!DetectButtons, HandleMultipleTouch);
+        TouchableComponent = new TouchableComponent(this, !DetectButtons) { TouchHandler = { AssignedCamera = AssignedCamera, HandleMultipleTouch = HandleMultipleTouch } };
         TouchableComponent.RegisterTouchComponent(TouchPriority);
     }
 

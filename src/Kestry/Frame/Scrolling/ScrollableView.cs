@@ -47,8 +47,7 @@ public class ScrollableView : Subject, ITouchable
 
     protected override void OnStart()
     {
-        TouchableComponent = new TouchableComponent(this, swallowsTouches: false);
-        TouchableComponent.TouchHandler.HandleMultipleTouch = HandleMultiTouches;
+        TouchableComponent = new TouchableComponent(this, swallowsTouches: false) { TouchHandler = { HandleMultipleTouch = HandleMultiTouches } };
         TouchableComponent.RegisterTouchComponent(TouchPriority);
         CameraManager.OnOrthograpicCameraSizeChanged += FollowScreen;
         _boxCollider = Get<BoxCollider>();

@@ -82,8 +82,7 @@ public sealed class TracingHandler : Component, ITouchable
     private void StartTouchHandling()
     {
         if (_touchableComponent is not null) return;
-        _touchableComponent = new(this, swallowsTouches: true);
-        _touchableComponent.TouchHandler.HandleMultipleTouch = true;
+        _touchableComponent = new(this, swallowsTouches: true) { TouchHandler = { HandleMultipleTouch = true } };
         _touchableComponent.RegisterTouchComponent(_touchPriority);
     }
 

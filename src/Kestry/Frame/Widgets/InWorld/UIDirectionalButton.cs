@@ -20,9 +20,8 @@ public class UIDirectionalButton : BaseTouchable, ITouchable
 
     protected override void OnStart()
     {
-        _touchableComponent = new TouchableComponent(this, SwallowsTouches);
+        _touchableComponent = new TouchableComponent(this, SwallowsTouches) { TouchHandler = { HandleMultipleTouch = UseMultiTouches } };
         _touchableComponent.RegisterTouchComponent(TouchPriority);
-        _touchableComponent.TouchHandler.HandleMultipleTouch = UseMultiTouches;
     }
 
     /// <summary>Nobody presses what is not seen.</summary>

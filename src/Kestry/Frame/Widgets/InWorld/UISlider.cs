@@ -39,9 +39,8 @@ public class UISlider : SubjectObserver, ITouchable
 
     protected override void OnWake()
     {
-        TouchableComponent = new TouchableComponent(this, swallowsTouches: true) { TouchHandler = { AssignedCamera = Camera } };
+        TouchableComponent = new TouchableComponent(this, SwallowsTouches) { TouchHandler = { AssignedCamera = Camera, HandleMultipleTouch = UseMultiTouches } };
         TouchableComponent.RegisterTouchComponent(TouchPriority);
-        (TouchableComponent.TouchHandler.SwallowsTouches, TouchableComponent.TouchHandler.HandleMultipleTouch) = (SwallowsTouches, UseMultiTouches);
         if (MinButton != null && MaxButton != null)
         {
             MinButton.ButtonDownResponse += GoTowardsMin;
