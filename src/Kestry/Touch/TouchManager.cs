@@ -277,7 +277,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
                 if (!_activeTouchHandlers.Contains(handler)) _activeTouchHandlers.Add(handler);
             }
             if (!handler.SwallowsTouches) continue;
-            if (screen?.Transform.IsChildOf(met) == false) Input.Take(touch.Position);
+            if (screen?.Transform.IsChildOf(met) == false) Input.Take(touch.Position);         // or the screen behind it would feel the finger, too
             return;
         }
     }

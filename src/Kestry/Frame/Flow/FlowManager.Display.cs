@@ -14,7 +14,7 @@ public sealed partial class FlowManager
         public bool IsUnderWay { get; set; } = true;
         /// <summary>Asked to close or to lose focus, and not done yet.</summary>
         public List<View> Leaving { get; } = [];
-        /// <summary>Until it has said what it wants.</summary>
+        /// <summary>The scene that is being loaded: what its screen asks for as it wakes is not lost.</summary>
         public SceneLoad? Waking { get; set; }
     }
 

@@ -129,7 +129,7 @@ public class ScrollItemController : BaseItemController
     public override bool IsItemContainerDragged => _behaviour is { IsItemContainerDragged: true };
     public override bool IsScrollingMomentum => _behaviour is MomentumScrollBehaviour { IsScrollingMomentum: true };
 
-    /// <summary>As its containers measure it: the page may shrink and come back, and they with it. On one that is nothing yet it is no number.</summary>
+    /// <summary>In units of its containers, so that a page that shrinks and comes back changes nothing. Not a number while the page has no size at all.</summary>
     private float ViewLength => ClippingDistance / (ItemContainers is [var first, ..] && first != null ? Axis.LengthOf(first.Transform.Parent!.WorldScale) : 1);
     internal float ClippingDistance => BeginClippingPoint is { } begin && EndClippingPoint is { } end ? Vector3.Distance(begin.Position, end.Position) : 0;
 
