@@ -10,7 +10,7 @@ public delegate void InterpolationCompleteDelegate(SceneObject animatedObj);
 /// </summary>
 public sealed class InterpolationAnimation : Component
 {
-    private bool _isStarted, _isStopped, _isPaused;
+    private bool _isStarted, _isPaused;
 
     public InterpolationCompleteDelegate? InterpolationCompleted;
     public Vector3 NewPosition;
@@ -73,8 +73,8 @@ public sealed class InterpolationAnimation : Component
         if (_isStarted) return;
         _isStarted = true;
         if (!Object.ActiveInHierarchy) return;
-        if (_animatedObject != null) _way = MoveObject(_animatedObject);
-        else if (_animatedCamera != null) _way = MoveCamera(_animatedCamera);
+        if (_animatedObject != null) _way = Move(_animatedObject.Transform, null);
+        else if (_animatedCamera != null) _way = Move(_animatedCamera.Transform, _animatedCamera);
         _way?.MoveNext();
     }
 
@@ -84,9 +84,7 @@ public sealed class InterpolationAnimation : Component
     /// <summary>What it moves stays where it is now.</summary>
     public void StopAnimation(bool callCompleteDelegate)
     {
-        if (!_isStarted || _isStopped) return;
-        _isStopped = true;
-        End(callCompleteDelegate);
+        if (_isStarted) End(callCompleteDelegate);
     }
 
     public void Pause(bool paused) => _isPaused = paused && _canPause;
@@ -107,56 +105,34 @@ public sealed class InterpolationAnimation : Component
 
     // ---- The way; it begins a frame later, so that its maker can still change where it leads ----
 
-    private IEnumerator MoveObject(SceneObject moved)
+    /// <param name="camera">Its picture grows or shrinks in place of the object itself.</param>
+    private IEnumerator Move(Transform moved, Camera? camera)
     {
         yield return null;
-        var transform = moved.Transform;
-        var (position, angle, scale) = (IsLocal ? transform.LocalPosition : transform.Position, GetUniversalAngles(IsLocal ? transform.LocalEuler : transform.Euler, NewAngle), transform.LocalScale);
-        bool isThere = position.IsAbout(NewPosition) && angle.IsAbout(NewAngle) && scale.IsAbout(NewLocalScale);
+        var (position, angle, scale) = (IsLocal ? moved.LocalPosition : moved.Position, GetUniversalAngles(IsLocal ? moved.LocalEuler : moved.Euler, NewAngle), moved.LocalScale);
+        var (size, view) = camera is null ? default : (camera.OrthographicSize, camera.FieldOfView);
+        bool isThere = position.IsAbout(NewPosition) && angle.IsAbout(NewAngle) && (camera is null ? scale.IsAbout(NewLocalScale) : size == NewCameraSize && view == NewCameraSize);
         for (float passed = 0; _isPaused || passed < Duration && !isThere;)
         {
             if (!_isPaused)
             {
                 passed += Delta;
                 float ratio = GetInterpolationRatio(0, Duration, passed, EaseInOutType);
-                Place(transform, GetInterpolationVector3(position, NewPosition, ratio), GetInterpolationVector3(angle, NewAngle, ratio));
-                transform.LocalScale = GetInterpolationVector3(scale, NewLocalScale, ratio);
+                Place(GetInterpolationVector3(position, NewPosition, ratio), GetInterpolationVector3(angle, NewAngle, ratio), GetInterpolationVector3(scale, NewLocalScale, ratio),
+                    GetInterpolationFloat(size, NewCameraSize, ratio), GetInterpolationFloat(view, NewCameraSize, ratio));
             }
             yield return null;
         }
-        Place(transform, NewPosition, NewAngle);
-        transform.LocalScale = NewLocalScale;
+        Place(NewPosition, NewAngle, NewLocalScale, NewCameraSize, NewCameraSize);
         End(isTold: true);
-    }
 
-    private IEnumerator MoveCamera(Camera moved)
-    {
-        yield return null;
-        var transform = moved.Transform;
-        var (position, angle) = (IsLocal ? transform.LocalPosition : transform.Position, GetUniversalAngles(IsLocal ? transform.LocalEuler : transform.Euler, NewAngle));
-        var (size, view) = (moved.OrthographicSize, moved.FieldOfView);
-        bool isThere = position.IsAbout(NewPosition) && angle.IsAbout(NewAngle) && size == NewCameraSize && view == NewCameraSize;
-        for (float passed = 0; _isPaused || passed < Duration && !isThere;)
+        void Place(Vector3 position, Vector3 angle, Vector3 scale, float size, float view)
         {
-            if (!_isPaused)
-            {
-                passed += Delta;
-                float ratio = GetInterpolationRatio(0, Duration, passed, EaseInOutType);
-                Place(transform, GetInterpolationVector3(position, NewPosition, ratio), GetInterpolationVector3(angle, NewAngle, ratio));
-                moved.OrthographicSize = GetInterpolationFloat(size, NewCameraSize, ratio);
-                moved.FieldOfView = GetInterpolationFloat(view, NewCameraSize, ratio);
-            }
-            yield return null;
+            if (IsLocal) (moved.LocalPosition, moved.LocalEuler) = (position, angle);
+            else (moved.Position, moved.Euler) = (position, angle);
+            if (camera is null) moved.LocalScale = scale;
+            else (camera.OrthographicSize, camera.FieldOfView) = (size, view);
         }
-        Place(transform, NewPosition, NewAngle);
-        moved.OrthographicSize = moved.FieldOfView = NewCameraSize;
-        End(isTold: true);
-    }
-
-    private void Place(Transform moved, Vector3 position, Vector3 angle)
-    {
-        if (IsLocal) (moved.LocalPosition, moved.LocalEuler) = (position, angle);
-        else (moved.Position, moved.Euler) = (position, angle);
     }
 
     // ---- Sums ----
