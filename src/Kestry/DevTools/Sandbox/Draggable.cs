@@ -94,7 +94,7 @@ public sealed class Draggable : Component, ITouchable
 
     private void UpdateElevation()
     {
-        if (_useDragHeight && _draggableComponent?.AssignedCamera is { } camera && camera != null) Transform.Position = GetPositionAtElevation(Transform.Position, camera, Vector3.UnitY, DragHeight);
+        if (_useDragHeight && _draggableComponent?.AssignedCamera is { } camera) Transform.Position = GetPositionAtElevation(Transform.Position, camera, Vector3.UnitY, DragHeight);
     }
 
     /// <summary>Where something seems to be when it lies on a plane that far along an axis. Where nobody sees that plane, it stays.</summary>

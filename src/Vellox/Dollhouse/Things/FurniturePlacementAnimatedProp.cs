@@ -129,7 +129,7 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
 
     private (CharacterPropFurniture Furniture, CharacterPropFurniture.CharacterSlot Slot)? LookForSeat()
     {
-        if (DraggableComponent.AssignedCamera is not { } camera || camera == null) return null;
+        if (DraggableComponent.AssignedCamera is not { } camera) return null;
         foreach (float grip in grips)
         {
             var ray = camera.ScreenRay(camera.WorldToScreen(Transform.Position + new Vector3(0, grip, 0)).XY());

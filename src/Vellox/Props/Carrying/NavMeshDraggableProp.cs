@@ -82,7 +82,7 @@ public class NavMeshDraggableProp : DraggableProp
     /// <summary>From where the finger has put it, onto what lies there as the child sees it.</summary>
     protected virtual void UpdateMovement()
     {
-        if (DraggableComponent.AssignedCamera is { } camera && camera != null && FindSurface(camera.ScreenRay(camera.WorldToScreen(Transform.Position).XY())) is { } surface)
+        if (DraggableComponent.AssignedCamera is { } camera && FindSurface(camera.ScreenRay(camera.WorldToScreen(Transform.Position).XY())) is { } surface)
         {
             _lastMovedRayHit = surface;
             _lastPlace = Confine(surface.Point + new Vector3(0, GetBottomOffset() + DragHeight, 0));
