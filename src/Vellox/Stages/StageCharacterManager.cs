@@ -7,6 +7,7 @@ using Kestry.Vellox.Activities;
 using Kestry.Vellox.Audio;
 using Kestry.Vellox.Cameras;
 using Kestry.Vellox.Characters;
+using Kestry.Vellox.Markers;
 using Kestry.Vellox.Tokens;
 
 namespace Kestry.Vellox.Stages;
@@ -155,7 +156,8 @@ public sealed class StageCharacterManager
 
         if (_previousActiveCharacter is { SceneObject.Transform: { } previous } before)
         {
-            if (IsOutOfSight(transform.Position) || ReferenceEquals(character, _mostRecentlyLoadedCharacter)) AppearBeside(character, before, previous.Position);
+            bool isOutOfSight = Stage.GetStageCamera(_stage) is { } camera && MarkerTarget.IsOffScreen(transform.Position, camera);
+            if (isOutOfSight || ReferenceEquals(character, _mostRecentlyLoadedCharacter)) AppearBeside(character, before, previous.Position);
             SwapInActivity(character, transform, previous);
             AttachProbes(transform, initialProbeSet: false);
         }
@@ -173,13 +175,6 @@ public sealed class StageCharacterManager
 
     private static ICharacterNavigatorTarget? FindNavigatorTarget(Scene? stageScene) =>
         s_locator.GetNearest(StageTags.CharacterNavigationMarker, Vector3.Zero, stageScene)?.Get<ICharacterNavigatorTarget>();
-
-    private bool IsOutOfSight(Vector3 position)
-    {
-        if (Stage.GetStageCamera(_stage) is not { } camera) return false;
-        var (at, screen) = (camera.WorldToScreen(position), Display.Main.RenderingSize);
-        return at.X < 0 || at.Y < 0 || at.X > screen.X || at.Y > screen.Y;
-    }
 
     // ---- Beside the one before ----
 

@@ -62,15 +62,15 @@ public sealed class MarkerTarget : Component, IMarkerTarget
         if (_cameraToTrack == null && _cameraToTrackTag is not null) _cameraToTrack = _locator.GetNearest(_cameraToTrackTag, Vector3.Zero)?.Get<Camera>();
         if (Camera is not { } camera) return;
         bool mayShow = IsMarkersActive && !UIService.IsAllHidden;
-        bool isOffScreen = mayShow && IsOffScreen(camera);
+        bool isOffScreen = mayShow && IsOffScreen(Transform.Position, camera);
         Show(OnMarker, mayShow && !isOffScreen && IsMarkedOnScreen);
         Show(OffMarker, isOffScreen && IsMarkedOffScreen);
     }
 
     /// <summary>Depth does not count.</summary>
-    private bool IsOffScreen(Camera camera)
+    internal static bool IsOffScreen(Vector3 place, Camera camera)
     {
-        var (at, screen) = (camera.WorldToScreen(Transform.Position), Display.Main.RenderingSize);
+        var (at, screen) = (camera.WorldToScreen(place), Display.Main.RenderingSize);
         return at.X < 0 || at.Y < 0 || at.X > screen.X || at.Y > screen.Y;
     }
 
