@@ -52,13 +52,8 @@ public sealed class WorldMapView : View
     private void OnBackButtonPressed(IKUIButton button)
     {
         if (_selectedAction.Length > 0) return;
-        if (CoreServices.Get<ITheatreService>()?.ActiveStage is not null) CloseView();
+        if (CoreServices.Get<ITheatreService>()?.ActiveStage is not null) FlowManager.Instance.TriggerAction("CLOSE");
         else if (_defaultWorldMapButton != null) _defaultWorldMapButton.OnButtonPressed();
-    }
-
-    private static void CloseView()
-    {
-        if (!FlowManager.IsInstanceNull) FlowManager.Instance.TriggerAction("CLOSE");
     }
 
     // ---- The place beneath ----
