@@ -13,12 +13,7 @@ public class GameObjectPool : Component
     private float _temporalFillInterval, _temporalFillTimer;
     private int _temporalFillTargetCount;
 
-    public SceneObject? Prefab
-    {
-        get => _prefab;
-        set => _prefab = value;
-    }
-
+    public SceneObject? Prefab { get => _prefab; set => _prefab = value; }
     public int CountAll => _pool.CountAll;
     public int CountActive => _pool.CountActive;
     public int CountInactive => _pool.CountInactive;

@@ -4,13 +4,11 @@ namespace Kestry.Timing;
 public class AutoTimer : BaseTimer
 {
     private readonly object? _owner;
-    private readonly Action _update;
 
     public AutoTimer(object? owner, float startTime) : base(startTime)
     {
         _owner = owner;
-        _update = UpdateTime;
-        TimingPlayerLoop.Updated += _update;
+        TimingPlayerLoop.Updated += UpdateTime;
     }
 
     /// <summary>Something else than its owner or the pause of the game has it stand still.</summary>
@@ -31,6 +29,6 @@ public class AutoTimer : BaseTimer
     {
         if (Disposed) return;
         base.Dispose(disposing);
-        TimingPlayerLoop.Updated -= _update;
+        TimingPlayerLoop.Updated -= UpdateTime;
     }
 }

@@ -27,7 +27,7 @@ public sealed class Anchor : Component, IAnchor
     {
         ArgumentNullException.ThrowIfNull(attachment);
         if (Attachments.Contains(attachment)) return;
-        // It hangs in one place only. Who only changes that is not taken off, and keeps its content as it is.
+        // It hangs in one place only. Who only moves on to another one is not detached: that would unload it.
         if (attachment.Pivot?.Parent?.Get<Anchor>() is { } before && before.Attachments.Remove(attachment)) Guard.Tell(before.AttachmentRemoved, before, attachment);
         Attachments.Add(attachment);
         if (attachment.Pivot is { } pivot && pivot != null) pivot.SetParent(Transform, keepWorld: false);

@@ -5,8 +5,8 @@ using Kestry.Vellox.UI.Carousel;
 namespace Kestry.Vellox.Dollhouse.UI;
 
 /// <summary>
-/// Lies over the trays, lets each finger through, and follows the one that took something out of them. Touches are told before the event system, which may pull out a thing for a
-/// finger that was lifted in the same frame: whether it is still there, this handler says, and nobody else.
+/// Lies over the trays, lets each finger through, and follows the one that took something out of them. Touches are told before the event system, which
+/// may pull out a thing for a finger that was lifted in the same frame: whether it is still there, this handler says, and nobody else.
 /// </summary>
 public sealed class EditModeDragHandler : Component, ITouchable
 {

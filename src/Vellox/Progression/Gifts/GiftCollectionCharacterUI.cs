@@ -30,12 +30,12 @@ public sealed class GiftCollectionCharacterUI : Component, IUIElement
 
     public void Show()
     {
-        if (_panel != null) _panel.Show(playSFX: true, canPause: true, useUnscaledTime: false);
+        if (_panel != null) _panel.Show();
     }
 
     public void Hide()
     {
-        if (_panel != null) _panel.Hide(playSFX: true, canPause: true, useUnscaledTime: false);
+        if (_panel != null) _panel.Hide();
     }
 
     /// <param name="type">As the document "ItemPayoffTrayIcons" names it.</param>
