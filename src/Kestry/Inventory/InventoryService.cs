@@ -67,7 +67,7 @@ public sealed class InventoryService : IInventoryService
     {
         var exchange = _configuration.GetExchange(id);
         exchange?.IsOffered = CanGive(exchange);
-        // There may be none: only one that is nearly there is missed.
+        // Anybody may ask whether there is one: only a misspelt name is told.
         if (exchange is null && Spelling.Hint(id, _configuration.Exchanges.Select(static known => known.ID!)) is { Length: > 0 } hint) Log.WarnOnce($"there is no exchange \"{id}\"{hint}");
         return exchange;
     }

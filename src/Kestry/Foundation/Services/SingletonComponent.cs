@@ -65,8 +65,7 @@ public abstract class SingletonComponent<T> : SingletonComponent where T : Singl
     private static void CreateInstance()
     {
         if (!IsInstanceNull || s_isClosing) return;
-        var carrier = Objects.FindFirst<T>()?.Object ?? Objects.Find(typeof(T).Name) ?? Objects.New(typeof(T).Name);
-        s_instance = carrier.Get<T>() ?? carrier.Add<T>();
-        carrier.KeepAcrossScenes();
+        s_instance = Objects.FindFirst<T>() ?? (Objects.Find(typeof(T).Name) ?? Objects.New(typeof(T).Name)).Add<T>();
+        s_instance.Object.KeepAcrossScenes();
     }
 }
