@@ -58,11 +58,11 @@ public sealed class MinigameHotspot : Component, IStageExit
 
     private void OnEnded() => _isWaitedFor = false;
 
-    private void OnStarted() => _isWaitedFor = _isHidden || CoreServices.Get<ILoadingScreensService>() is not { IsScreenUp: true };
+    private void OnStarted() => _isWaitedFor = _isHidden || !IsCovered;
 
     protected override void Update()
     {
-        if (_rest > 0 && CoreServices.Get<ILoadingScreensService>() is not { IsScreenUp: true })
+        if (_rest > 0 && !IsCovered)
         {
             _rest -= Clock.Delta;
             _ignored = Agent?.Destination;
@@ -71,6 +71,7 @@ public sealed class MinigameHotspot : Component, IStageExit
         if (_isWaitedFor && !_isHidden && !IsPassedBy) TriggerMinigame();
     }
 
+    private static bool IsCovered => CoreServices.Get<ILoadingScreensService>() is { IsScreenUp: true };
     private static Navigator? Agent => CharacterUtilities.ActiveNavigator?.Agent;
 
     /// <summary>The friend goes somewhere else, or stands beside it.</summary>
@@ -80,7 +81,7 @@ public sealed class MinigameHotspot : Component, IStageExit
     private void TriggerMinigame()
     {
         // Hotspots go on watching while their object is off, and even while their place is taken down.
-        if (_hasLed || !Object.ActiveInHierarchy || CoreServices.Get<ILoadingScreensService>() is { IsScreenUp: true }) return;
+        if (_hasLed || !Object.ActiveInHierarchy || IsCovered) return;
         _isWaitedFor = false;                                // if it cannot be made, it is tried again when she comes again
         if (_minigameAsset == null || _minigameAsset.Instantiate() is not { } minigame) return;
         // The place goes with all that stands in it: the way back belongs to the minigame.
