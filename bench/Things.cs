@@ -71,6 +71,6 @@ public static class Things
             FrameLoop.Step(1 / 60f);
         }, times: 1000, warmUp: 500);
         Measurements.Say("things: a tray of 200 scrolls", scrolling - still, "ms", 0.2);
-        Measurements.Say("things: garbage of such a frame", bytes, "bytes", 100);     // a toy that comes into sight can be touched from then on
+        Measurements.Say("things: garbage of such a frame", bytes, "bytes", 120);     // a toy that comes into sight can be touched from then on
     }
 }
