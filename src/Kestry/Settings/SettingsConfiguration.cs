@@ -1,5 +1,4 @@
 using Kestry.Configurations;
-using Kestry.Extensions;
 using Kestry.Legal;
 using Kestry.Localization;
 using Kestry.Serialization.Json;

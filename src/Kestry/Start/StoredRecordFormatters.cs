@@ -1,5 +1,3 @@
-using global::MessagePack;
-using global::MessagePack.Formatters;
 using Kestry.Proxies;
 using Kestry.Proxies.Configurations;
 using Kestry.Saving;

@@ -1,4 +1,3 @@
-using Kestry.Animations;
 using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Vellox.Audio;

@@ -1,5 +1,4 @@
 using Kestry.Flow;
-using Kestry.UI;
 using Kestry.UI.Components;
 
 namespace Kestry.Vellox.UI;

@@ -1,4 +1,3 @@
-using Kestry.UI;
 using Kestry.UI.Components;
 
 namespace Kestry.Vellox.UI;

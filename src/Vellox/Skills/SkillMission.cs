@@ -1,9 +1,7 @@
 using Kestry.Characters;
 using Kestry.Configurations;
-using Kestry.Core;
 using Kestry.States;
 using Kestry.Tagging;
-using Kestry.Timing;
 using Kestry.Vellox.Activities;
 using Kestry.Vellox.Characters;
 using Kestry.Vellox.Characters.UI;

@@ -2,7 +2,6 @@ using Kestry.Core;
 using Kestry.Vellox.Activities;
 using Kestry.Vellox.Ftux;
 using Kestry.Vellox.Locations;
-using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.Skills;
 

@@ -2,7 +2,6 @@ using Kestry.Audio;
 using Kestry.Core;
 using Kestry.Flow;
 using Kestry.KestryNetwork;
-using Kestry.LoadingScreens;
 using Kestry.Tagging;
 using Kestry.Theatre;
 using Kestry.UI;

@@ -2,7 +2,6 @@ using System.Globalization;
 using Kestry.Core;
 using Kestry.Debugging;
 using Kestry.Hardware;
-using Kestry.Networking;
 using Kestry.Types.Coroutines;
 
 namespace Kestry.Downloads;

@@ -1,5 +1,3 @@
-using Kestry.Utilities;
-
 namespace Kestry.States;
 
 /// <summary>Updates the machines that do not want to be called, at the very start of their phase of the frame.</summary>

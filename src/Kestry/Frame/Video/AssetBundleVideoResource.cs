@@ -1,4 +1,3 @@
-using Kestry.Assets;
 using Kestry.Core;
 using Kestry.Platforms;
 

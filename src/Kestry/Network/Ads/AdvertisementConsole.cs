@@ -1,4 +1,3 @@
-using Kestry.Analytics;
 using Kestry.TouchInput;
 
 namespace Kestry.Advertisements;

@@ -1,6 +1,5 @@
 using Kestry.Configurations;
 using Kestry.KestryNetwork;
-using Kestry.Networking;
 using Kestry.Saving;
 
 namespace Kestry.Advertisements;

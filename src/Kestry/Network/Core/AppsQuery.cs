@@ -1,6 +1,5 @@
 using System.Globalization;
 using Kestry.Analytics;
-using Kestry.Platforms;
 using Kestry.Saving;
 using Kestry.UserData;
 

@@ -2,7 +2,6 @@ using System.Globalization;
 using Kestry.Advertisements;
 using Kestry.Analytics;
 using Kestry.Debugging;
-using Kestry.Purchasing;
 using Kestry.Saving;
 using Kestry.Serialization.Json;
 using Kestry.Timing;

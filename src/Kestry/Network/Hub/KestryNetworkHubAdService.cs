@@ -4,7 +4,6 @@ using Kestry.AgeGates;
 using Kestry.Configurations;
 using Kestry.Core;
 using Kestry.Downloads;
-using Kestry.Networking;
 
 namespace Kestry.KestryNetwork;
 

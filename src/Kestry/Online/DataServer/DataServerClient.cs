@@ -1,7 +1,5 @@
-using System.Globalization;
 using System.Security.Cryptography;
 using System.Text;
-using Kestry.Debugging;
 using Kestry.Metadata;
 using Kestry.Networking;
 using Kestry.Patterns.Singleton;

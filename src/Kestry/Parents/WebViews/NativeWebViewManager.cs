@@ -1,5 +1,4 @@
 using Kestry.Configurations;
-using Kestry.Flow;
 using Kestry.Patterns.Singleton;
 using Kestry.UI;
 

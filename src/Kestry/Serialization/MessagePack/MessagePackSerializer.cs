@@ -1,4 +1,3 @@
-using System.Buffers;
 using System.Threading;
 using System.Threading.Tasks;
 using global::MessagePack;

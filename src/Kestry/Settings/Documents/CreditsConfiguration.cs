@@ -1,7 +1,6 @@
 using System.Text;
 using Kestry.Configurations;
 using Kestry.Core;
-using Kestry.Extensions;
 using Kestry.Localization;
 using Kestry.Serialization.Json;
 

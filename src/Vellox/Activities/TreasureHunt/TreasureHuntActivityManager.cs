@@ -1,7 +1,6 @@
 using Kestry.Characters;
 using Kestry.Core;
 using Kestry.Timing;
-using Kestry.Vellox.Cutscenes;
 using Kestry.Vellox.Markers;
 using Kestry.Vellox.Telemetry;
 using Kestry.Vellox.Trotlings.Proxies;

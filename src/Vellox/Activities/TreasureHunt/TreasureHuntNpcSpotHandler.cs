@@ -1,7 +1,6 @@
 using Kestry.Core;
 using Kestry.Vellox.Audio;
 using Kestry.Vellox.Markers;
-using Kestry.Vellox.Trotlings.Proxies;
 
 namespace Kestry.Vellox.Activities.TreasureHunt;
 

@@ -1,5 +1,4 @@
 using Kestry.Animations;
-using Kestry.Triggers;
 using Kestry.Triggers.Behaviours;
 
 namespace Kestry.Vellox.Trotlings;

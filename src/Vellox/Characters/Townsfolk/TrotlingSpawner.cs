@@ -1,4 +1,3 @@
-using Kestry.Proxies;
 using Kestry.Proxies.Probes;
 using Kestry.Tagging;
 using Kestry.Vellox.Audio;

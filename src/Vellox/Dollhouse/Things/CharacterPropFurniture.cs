@@ -1,7 +1,5 @@
 using Kestry.Core;
 using Kestry.Saving;
-using Kestry.Tagging;
-using Kestry.TouchInput;
 using Kestry.Vellox.Rendering;
 using Kestry.Vellox.Telemetry;
 

@@ -1,6 +1,5 @@
 using Kestry.Characters;
 using Kestry.Core;
-using Kestry.Vellox.Dollhouse;
 
 namespace Kestry.Vellox.Props;
 

@@ -4,7 +4,6 @@ using Kestry.Configurations;
 using Kestry.Core;
 using Kestry.Saving;
 using Kestry.Theatre;
-using Kestry.Vellox.Characters;
 using Kestry.Vellox.Markers;
 using Kestry.Vellox.Progression;
 using Kestry.Vellox.Tokens;

@@ -1,5 +1,3 @@
-using Kestry.Splines.Extensions;
-
 namespace Kestry.Vellox.Minigames.FlightShow;
 
 /// <summary>A figure as it lies in a gift: the friend flies along its line, once.</summary>

@@ -1,7 +1,6 @@
 using Kestry.Animations;
 using Kestry.Core;
 using Kestry.UI;
-using Kestry.Utilities;
 using Kestry.Vellox.Audio;
 using Kestry.Voiceovers;
 

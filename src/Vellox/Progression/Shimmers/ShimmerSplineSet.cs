@@ -1,7 +1,6 @@
 using Kestry.Core;
 using Kestry.Splines;
 using Kestry.Splines.Extensions;
-using Kestry.Tagging;
 using Kestry.Vellox.Activities;
 using Kestry.Vellox.Locations;
 using Kestry.Vellox.Telemetry;

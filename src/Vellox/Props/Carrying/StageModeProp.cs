@@ -2,7 +2,6 @@ using Kestry.Core;
 using Kestry.Proxies;
 using Kestry.Proxies.GameObjects;
 using Kestry.TouchInput;
-using Kestry.Vellox.Locations;
 using Kestry.Vellox.Stages;
 using Kestry.Vellox.Telemetry;
 

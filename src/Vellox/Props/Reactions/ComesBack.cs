@@ -1,4 +1,3 @@
-using System.Collections;
 using Kestry.Animations;
 using Kestry.Characters;
 using Kestry.Core;

@@ -4,7 +4,6 @@ using Kestry.Core;
 using Kestry.TouchInput;
 using Kestry.Utilities;
 using Kestry.Vellox.Characters;
-using Kestry.Vellox.Locations;
 using Kestry.Vellox.Markers;
 using Kestry.Vellox.Stages;
 using Kestry.Vellox.Telemetry;

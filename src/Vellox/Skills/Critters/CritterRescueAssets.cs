@@ -1,4 +1,3 @@
-using Kestry.Configurations;
 using Kestry.Tagging;
 using Kestry.Voiceovers;
 

@@ -1,6 +1,5 @@
 using Kestry.Core;
 using Kestry.Tagging;
-using Kestry.Timing;
 using Kestry.Utilities;
 using Kestry.Vellox.Activities;
 using Kestry.Vellox.Audio;

@@ -1,7 +1,6 @@
 using Kestry.Configurations;
 using Kestry.Core;
 using Kestry.Tagging;
-using Kestry.Timing;
 using Kestry.Vellox.Activities;
 using Kestry.Vellox.Audio;
 using Kestry.Vellox.Events;

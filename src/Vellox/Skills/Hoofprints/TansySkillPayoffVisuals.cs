@@ -1,9 +1,7 @@
 using Kestry.Core;
-using Kestry.UI.Components;
 using Kestry.UI;
 using Kestry.Vellox.Audio;
 using Kestry.Vellox.Characters.UI;
-using Kestry.Vellox.Progression;
 using Kestry.Vellox.WorldMap;
 using Kestry.Voiceovers;
 

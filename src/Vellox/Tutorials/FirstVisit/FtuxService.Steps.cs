@@ -11,7 +11,6 @@ using Kestry.Vellox.Events;
 using Kestry.Vellox.Progression;
 using Kestry.Vellox.Props;
 using Kestry.Vellox.Skills;
-using Kestry.Vellox.TansySkill;
 using Kestry.Vellox.Telemetry;
 using Kestry.Vellox.Tokens;
 

@@ -4,7 +4,6 @@ using Kestry.Rewards;
 using Kestry.Saving;
 using Kestry.Saving.Cloud;
 using Kestry.States;
-using Kestry.Timing;
 using Kestry.Vellox.Activities;
 using Kestry.Vellox.Characters;
 using Kestry.Vellox.Events;

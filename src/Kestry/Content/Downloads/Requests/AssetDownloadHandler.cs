@@ -1,5 +1,4 @@
 using System.Globalization;
-using System.Net.Http.Headers;
 using System.Threading;
 
 namespace Kestry.Downloads;
