@@ -176,12 +176,12 @@ public sealed class WildHandTests : IDisposable
         foreach (var source in AudioManager.Instance.Object.GetAll<AudioSource>())
             if (!source.IsPlaying) sounding.Remove(source);
             else if (sounding.Add(source) && !source.Loop) isAnswered = true;
-        isAnswered |= HasChanged(Friend?.SceneObject?.Transform, static friend => friend.Position);
-        isAnswered |= HasChanged(Camera.Main?.Transform, static view => view.Position);             // it flies over the town, or goes along
-        isAnswered |= HasChanged(Objects.Find("Sheet(Clone)")?.Transform.FindBelow("Star"), static star => star.Position);
-        isAnswered |= HasChanged(Objects.Find("FlightShow")?.InChildren<SkinnedRenderer>()?.Transform.Parent, static flying => flying.Position);
-        foreach (var asked in (string[])["Stay", "Button"]) isAnswered |= HasChanged(Objects.Find(asked)?.Transform, static button => button.Up * 3);
-        foreach (var figure in Objects.FindActive<MoveTrayItem>()) isAnswered |= HasChanged(figure.Transform, static figure => figure.LocalScale * 2);
+        isAnswered |= HasChanged(Friend?.SceneObject?.Transform, static friend => friend.SeenPosition);
+        isAnswered |= HasChanged(Camera.Main?.Transform, static view => view.SeenPosition);             // it flies over the town, or goes along
+        isAnswered |= HasChanged(Objects.Find("Sheet(Clone)")?.Transform.FindBelow("Star"), static star => star.SeenPosition);
+        isAnswered |= HasChanged(Objects.Find("FlightShow")?.InChildren<SkinnedRenderer>()?.Transform.Parent, static flying => flying.SeenPosition);
+        foreach (var asked in (string[])["Stay", "Button"]) isAnswered |= HasChanged(Objects.Find(asked)?.Transform, static button => Vector3.Transform(Vector3.UnitY, button.SeenRotation) * 3);
+        foreach (var figure in Objects.FindActive<MoveTrayItem>()) isAnswered |= HasChanged(figure.Transform, static figure => figure.WorldScale / figure.Parent!.WorldScale * 2);
         return isAnswered;
     }
 

@@ -30,11 +30,11 @@ internal sealed class Lamps
         {
             if (i >= count) nearest[i] = null;
             var lamp = nearest[i];
-            places[i] = lamp is null ? default : new(lamp.Transform.Position, 1 / Math.Max(0.01f, lamp.Range * lamp.Range));
+            places[i] = lamp is null ? default : new(lamp.Transform.SeenPosition, 1 / Math.Max(0.01f, lamp.Range * lamp.Range));
             colors[i] = lamp is null ? default : new(Daylight.Linear(lamp.Color) * lamp.Intensity, 0);
         }
         return count > 0;
 
-        float Distance(Light lamp) => Vector3.DistanceSquared(lamp.Transform.Position, eye);
+        float Distance(Light lamp) => Vector3.DistanceSquared(lamp.Transform.SeenPosition, eye);
     }
 }

@@ -115,7 +115,7 @@ internal sealed unsafe class ScreenPainter : Painter
         var target = camera.Target is { IsGone: false } texture ? GpuTexture.TargetOf(texture) : Screen;
         var mood = camera.Orthographic ? null : Mood.Current;
         var detail = Detail.Of(Quality.Level);
-        var (position, way) = (camera.Transform.Position, camera.Transform.Forward);
+        var (position, way) = (camera.Eye, camera.Way);
         var viewProjection = ViewProjection(camera);
 
         float slope = MathF.Tan(camera.FieldOfView / 2 * Maths.ToRadians), plainFrom = camera.Orthographic ? float.PositiveInfinity : PlainFrom / slope;
@@ -136,7 +136,7 @@ internal sealed unsafe class ScreenPainter : Painter
         // Seen from infinitely far, all is looked at from one side.
         var eye = camera.Orthographic ? position - way * Faraway : position;
         float pixel = 2 / area.Height * (camera.Orthographic ? camera.OrthographicSize / Faraway : slope);
-        var setting = new Setting(viewProjection, eye, camera.Transform.Right, camera.Transform.Up, pixel, new Daylight(mood), mood is null ? null : shadows, detail.WoolShells, plainFrom, peephole);
+        var setting = new Setting(viewProjection, eye, camera.Transform.DirectionToWorld(Vector3.UnitX), camera.Transform.DirectionToWorld(Vector3.UnitY), pixel, new Daylight(mood), mood is null ? null : shadows, detail.WoolShells, plainFrom, peephole);
         brush.Draw(view, setting);
         if (camera.CullingMask.Has(0))
             for (int i = 0; i < copyCount; i++) brush.DrawCopies(copies[i].Mesh, copies[i].Material, copies[i].Places, copies[i].Count, view, setting);
@@ -153,7 +153,7 @@ internal sealed unsafe class ScreenPainter : Painter
     private static Matrix4x4 ViewProjection(Camera camera)
     {
         // The turn alone: a camera's size must not stretch the world.
-        var look = Matrix4x4.CreateTranslation(-camera.Transform.Position) * Matrix4x4.CreateFromQuaternion(Quaternion.Conjugate(camera.Transform.Rotation));
+        var look = Matrix4x4.CreateTranslation(-camera.Eye) * Matrix4x4.CreateFromQuaternion(Quaternion.Conjugate(camera.Transform.SeenRotation));
         float near = camera.Near, far = camera.Far;
         if (camera.Orthographic)
         {

@@ -110,7 +110,7 @@ internal sealed class Shadows
     /// <summary>Where the middle of the view meets the ground.</summary>
     private static Vector3 Watched(Camera camera)
     {
-        var ray = new Ray(camera.Transform.Position, camera.Transform.Forward);
+        var ray = new Ray(camera.Eye, camera.Way);
         return ray.Meets(new Plane(Vector3.UnitY, 0), out float far) && far < 200 ? ray.At(far) : ray.At(16);
     }
 

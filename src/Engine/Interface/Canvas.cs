@@ -133,7 +133,7 @@ public class Canvas : Renderer
             float away = camera.Orthographic ? camera.Transform.ToLocal(rect.Position).Z : PlaneDistance;
             float height = 2 * camera.HalfHeight(away);
             scale = factor * height / pixels.Y;
-            turn = camera.Transform.Rotation;
+            turn = camera.Transform.SeenRotation;
             place = camera.Transform.ToWorld(new Vector3((rect.Pivot - new Vector2(0.5f)) * pixels * height / pixels.Y, away));
         }
         if (!rect.Position.IsAbout(place)) rect.Position = place;

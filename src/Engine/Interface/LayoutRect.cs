@@ -148,8 +148,8 @@ public class LayoutRect : Transform
             return true;
         }
         var ray = camera.ScreenRay(screen);
-        var normal = rect.Forward;
-        if (!ray.Meets(new Plane(normal, -Vector3.Dot(normal, rect.Position)), out float distance)) return false;
+        var normal = rect.DirectionToWorld(Vector3.UnitZ);
+        if (!ray.Meets(new Plane(normal, -Vector3.Dot(normal, rect.SeenPosition)), out float distance)) return false;
         local = rect.ToLocal(ray.At(distance)).XY();
         return true;
     }

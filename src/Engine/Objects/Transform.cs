@@ -14,6 +14,7 @@ public class Transform : Component
     private Matrix4x4 toWorld;
     private Inverse? inverse;
     private Quaternion worldRotation = Quaternion.Identity;
+    private Vector3[]? away;                                // from where it rests, by Swung; only while it swings
     private bool isStale = true, isInverseStale = true;
 
     // ---- Place ----
@@ -58,24 +59,43 @@ public class Transform : Component
 
     public Vector3 Position
     {
-        get => LocalToWorld.Translation;
+        get => away is null ? LocalToWorld.Translation : AtRest.Translation;
         set => LocalPosition = Parent is null ? value : Parent.ToLocal(value);
     }
 
     public Quaternion Rotation
+    {
+        get => away is null ? SeenRotation : Parent is null ? rotation : Parent.SeenRotation * rotation;
+        set => LocalRotation = Parent is null ? value : Quaternion.Normalize(Quaternion.Inverse(Parent.SeenRotation) * value);
+    }
+
+    /// <summary>Where it is drawn: while it swings, away from where it rests.</summary>
+    public Vector3 SeenPosition => LocalToWorld.Translation;
+    public Quaternion SeenRotation
     {
         get
         {
             Refresh();
             return worldRotation;
         }
-        set => LocalRotation = Parent is null ? value : Quaternion.Normalize(Quaternion.Inverse(Parent.Rotation) * value);
     }
 
     public Vector3 Euler
     {
         get => Rotation.ToEuler();
         set => Rotation = Maths.FromEuler(value);
+    }
+
+    internal bool IsSwinging => away is not null;
+    internal Vector3 Away(Swung what) => away?[(int)what] ?? default;
+
+    /// <summary>It is drawn and touched that far from where it rests, with all that hangs on it. Whoever moves it, or asks where it is, need not know.</summary>
+    internal void Swing(Swung what, Vector3 by)
+    {
+        if (Away(what) == by) return;
+        (away ??= new Vector3[3])[(int)what] = by;
+        if (by == default && Array.TrueForAll(away, static part => part == default)) away = null;
+        Touch();
     }
 
     /// <summary>The sizes along its own axes, as far as turned parents of uneven size have one.</summary>
@@ -126,6 +146,17 @@ public class Transform : Component
         }
     }
 
+    /// <summary>As <see cref="LocalToWorld"/>, without a swing of its own.</summary>
+    internal Matrix4x4 AtRest
+    {
+        get
+        {
+            if (away is null) return LocalToWorld;
+            LayInWorld(GetLocalPosition(), rotation, scale, out var place);
+            return place;
+        }
+    }
+
     /// <summary>Set by every change of its place in the world; whoever watches it clears it.</summary>
     public bool HasChanged { get; set; } = true;
 
@@ -137,8 +168,8 @@ public class Transform : Component
 
     public Vector3 ToWorld(Vector3 point) => Vector3.Transform(point, LocalToWorld);
     public Vector3 ToLocal(Vector3 point) => Vector3.Transform(point, WorldToLocal);
-    public Vector3 DirectionToWorld(Vector3 direction) => Vector3.Transform(direction, Rotation);
-    public Vector3 DirectionToLocal(Vector3 direction) => Vector3.Transform(direction, Quaternion.Conjugate(Rotation));
+    public Vector3 DirectionToWorld(Vector3 direction) => Vector3.Transform(direction, SeenRotation);
+    public Vector3 DirectionToLocal(Vector3 direction) => Vector3.Transform(direction, Quaternion.Conjugate(SeenRotation));
 
     public void Place(Vector3 worldPosition, Quaternion worldRotation)
     {
@@ -177,7 +208,12 @@ public class Transform : Component
         parent?.ThrowIfGone();
         if (ReferenceEquals(parent, Parent)) return;
         if (parent is not null && parent.IsChildOf(this)) throw new InvalidOperationException($"\"{Name}\" cannot hang below itself");
-        Sway.Lift(this);                                    // what swings comes to rest where it would have
+        var swinging = away;
+        if (swinging is not null)
+        {
+            away = null;                                    // it comes to rest where it would have
+            Touch();
+        }
         var (place, turn, size) = keepWorld ? (Position, Rotation, WorldScale) : default;
         var newScene = parent is null ? Object.Scene : parent.Object.Scene;
 
@@ -196,7 +232,7 @@ public class Transform : Component
             Position = place;
             Rotation = turn;
         }
-        Sway.PutOn(this);
+        away = swinging;
         Touch();
         parent?.OnChildrenChanged();
         OnParentChanged();
@@ -318,15 +354,19 @@ public class Transform : Component
         if (!isStale) return;
         ThrowIfGone();
         isStale = false;
-        var at = GetLocalPosition();
-        toWorld = Matrix4x4.CreateFromQuaternion(rotation);
-        toWorld.M11 *= scale.X; toWorld.M12 *= scale.X; toWorld.M13 *= scale.X;
-        toWorld.M21 *= scale.Y; toWorld.M22 *= scale.Y; toWorld.M23 *= scale.Y;
-        toWorld.M31 *= scale.Z; toWorld.M32 *= scale.Z; toWorld.M33 *= scale.Z;
-        toWorld.Translation = at;
-        worldRotation = rotation;
-        if (Parent is null) return;
-        toWorld *= Parent.LocalToWorld;
-        worldRotation = Parent.worldRotation * rotation;
+        var (at, turn, size) = (GetLocalPosition(), rotation, scale);
+        if (away is not null) (at, turn, size) = (at + Away(Swung.Position), turn * Maths.FromEuler(Away(Swung.Rotation)), size + Away(Swung.Scale));
+        LayInWorld(at, turn, size, out toWorld);
+        worldRotation = Parent is null ? turn : Parent.worldRotation * turn;
+    }
+
+    private void LayInWorld(Vector3 at, Quaternion turn, Vector3 size, out Matrix4x4 place)
+    {
+        place = Matrix4x4.CreateFromQuaternion(turn);
+        place.M11 *= size.X; place.M12 *= size.X; place.M13 *= size.X;
+        place.M21 *= size.Y; place.M22 *= size.Y; place.M23 *= size.Y;
+        place.M31 *= size.Z; place.M32 *= size.Z; place.M33 *= size.Z;
+        place.Translation = at;
+        if (Parent is not null) place *= Parent.LocalToWorld;
     }
 }

@@ -17,16 +17,15 @@ public sealed class BoxCollider : Collider
     {
         solid ??= new Solid(this, form);
         form.Size = Vector3.Max(Vector3.Abs(Size * Transform.WorldScale), new Vector3(Solid.Thinnest));
-        solid.Place(body, Transform.ToWorld(Center), Transform.Rotation);
+        solid.Place(body, Transform.ToWorld(Center), Transform.SeenRotation);
         return solid;
     }
 
     internal override bool Meets(Ray ray, out float distance, out Vector3 normal)
     {
         // In the box's own place and turn, since the world's numbers may be too coarse for a box that lies just before a camera.
-        var back = Quaternion.Conjugate(Transform.Rotation);
-        var from = Vector3.Transform(ray.Origin - Transform.ToWorld(Center), back);
-        var way = Vector3.Transform(ray.Direction, back);
+        var from = Transform.DirectionToLocal(ray.Origin - Transform.ToWorld(Center));
+        var way = Transform.DirectionToLocal(ray.Direction);
         var half = Vector3.Abs(Size * Transform.WorldScale) / 2;
 
         float enter = float.MinValue, leave = float.MaxValue;
@@ -52,7 +51,7 @@ public sealed class BoxCollider : Collider
         distance = Math.Max(0, enter);
         var outward = Vector3.Zero;
         outward[side] = -Math.Sign(way[side]);
-        normal = Vector3.Transform(outward, Transform.Rotation);
+        normal = Transform.DirectionToWorld(outward);
         return true;
     }
 }

@@ -40,7 +40,7 @@ public sealed class CapsuleCollider : Collider
         form.Radius = Math.Max(radius, Solid.Thinnest / 2);
         form.Length = halfRod.Length() * 2;
         var upright = Axis switch { <= 0 => Maths.Turn(-90, Vector3.UnitZ), 1 => Quaternion.Identity, _ => Maths.Turn(90, Vector3.UnitX) };
-        solid.Place(body, center, Transform.Rotation * upright);
+        solid.Place(body, center, Transform.SeenRotation * upright);
         return solid;
     }
 

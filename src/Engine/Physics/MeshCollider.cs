@@ -48,7 +48,7 @@ public sealed class MeshCollider : Collider
             hullScale = scale;
             hull = new Solid(this, Wrap(Form.Hull, scale));
         }
-        hull.Place(body, Transform.Position, Transform.Rotation);
+        hull.Place(body, Transform.SeenPosition, Transform.SeenRotation);
         return hull;
     }
 

@@ -26,7 +26,7 @@ public sealed class SphereCollider : Collider
     {
         solid ??= new Solid(this, form);
         form.Radius = Math.Max(WorldRadius, Solid.Thinnest / 2);
-        solid.Place(body, Transform.ToWorld(Center), Transform.Rotation);
+        solid.Place(body, Transform.ToWorld(Center), Transform.SeenRotation);
         return solid;
     }
 

@@ -95,11 +95,15 @@ public class Camera : Component
 
     // ---- Conversions; the depth of a screen point is its distance along the view ----
 
+    /// <summary>From where it looks, also while it is shaken.</summary>
+    public Vector3 Eye => Transform.SeenPosition;
+    public Vector3 Way => Transform.DirectionToWorld(Vector3.UnitZ);
+
     public Ray ScreenRay(Vector2 p)
     {
         var at = (p - PixelRect.Center) / PixelRect.Size * 2;
-        if (Orthographic) return new(Transform.ToWorld(new(at.X * OrthographicSize * Aspect, at.Y * OrthographicSize, 0)), Transform.Forward);
-        return new(Transform.Position, Transform.DirectionToWorld(new(at.X * Slope * Aspect, at.Y * Slope, 1)));
+        if (Orthographic) return new(Transform.ToWorld(new(at.X * OrthographicSize * Aspect, at.Y * OrthographicSize, 0)), Way);
+        return new(Eye, Transform.DirectionToWorld(new(at.X * Slope * Aspect, at.Y * Slope, 1)));
     }
 
     public Vector3 ScreenToWorld(Vector3 p) => ViewportToWorld(new((p.XY() - PixelRect.Position) / PixelRect.Size, p.Z));
@@ -118,7 +122,7 @@ public class Camera : Component
 
     public Vector3 WorldToViewport(Vector3 p)
     {
-        var seen = Vector3.Transform(p - Transform.Position, Quaternion.Conjugate(Transform.Rotation));
+        var seen = Vector3.Transform(p - Eye, Quaternion.Conjugate(Transform.SeenRotation));
         float half = HalfHeight(seen.Z);
         return new(seen.X / (half * Aspect) / 2 + 0.5f, seen.Y / half / 2 + 0.5f, seen.Z);
     }
@@ -126,7 +130,7 @@ public class Camera : Component
     public Vector3 ViewportToWorld(Vector3 p)
     {
         float half = HalfHeight(p.Z);
-        return Transform.Position + Transform.DirectionToWorld(new((p.X * 2 - 1) * half * Aspect, (p.Y * 2 - 1) * half, p.Z));
+        return Eye + Transform.DirectionToWorld(new((p.X * 2 - 1) * half * Aspect, (p.Y * 2 - 1) * half, p.Z));
     }
 
     /// <summary>How many pixels one unit has that is seen from the front at that place.</summary>

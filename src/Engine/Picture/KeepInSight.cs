@@ -14,7 +14,7 @@ public sealed class KeepInSight : Component
     [Authored] public LayerMask Through { get; set; } = LayerMask.All;
 
     /// <summary>None while there is nobody to be seen.</summary>
-    public Peephole? Peephole => Target is { IsGone: false } target ? new(Transform.Position, target, target.ToWorld(Center), Radius, Through) : null;
+    public Peephole? Peephole => Target is { IsGone: false } target ? new(Transform.SeenPosition, target, target.ToWorld(Center), Radius, Through) : null;
 
     /// <summary>What a ray from the camera has met is open where it did.</summary>
     public bool Opens(Hit met)

@@ -61,7 +61,7 @@ public abstract class Renderer : Component
     {
         get
         {
-            if (!IsActiveAndEnabled || DrawnMesh is not { } mesh) return new(Transform.Position, Vector3.Zero);
+            if (!IsActiveAndEnabled || DrawnMesh is not { } mesh) return new(Transform.SeenPosition, Vector3.Zero);
             if (IsInWorld) return mesh.Bounds;
             var key = (Transform.Version, mesh.Id, mesh.Version);
             if (key == boundsOf) return bounds;
@@ -82,7 +82,7 @@ public abstract class Renderer : Component
         float Far(Renderer one)
         {
             var middle = one.WorldBounds.Center;
-            return viewer is null ? middle.Z : viewer.Orthographic ? Vector3.Dot(middle - viewer.Transform.Position, viewer.Transform.Forward) : Vector3.Distance(middle, viewer.Transform.Position);
+            return viewer is null ? middle.Z : viewer.Orthographic ? Vector3.Dot(middle - viewer.Eye, viewer.Way) : Vector3.Distance(middle, viewer.Eye);
         }
     }
 

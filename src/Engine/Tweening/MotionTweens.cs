@@ -24,17 +24,13 @@ internal sealed class JumpTween : Tween
     private readonly bool isLocal;
     private bool isOnTheSpot;
     private Vector3 from, end;
-    private Vector4 fall;                                   // from where the hop before has led
+    private Vector3 fall;                                   // from where the hop before has led
 
     public JumpTween(Transform moved, Vector3 to, float height, int jumps, float seconds, bool isLocal) : base(moved, seconds)
     {
         (this.moved, this.to, this.height, this.jumps, this.isLocal) = (moved, to, height, Math.Max(1, jumps), isLocal);
         Ease(Engine.Ease.Linear);
-        if (to != Place) return;
-        isOnTheSpot = true;
-        Sway.Of(moved, Swung.Position).TakeOff();           // who has not landed yet does not mean to stay in the air
-        this.to = Place;
-        Sway.PutOn(moved);
+        isOnTheSpot = to == Place;
     }
 
     private Vector3 Place
@@ -49,21 +45,28 @@ internal sealed class JumpTween : Tween
 
     private protected override void ReadStart()
     {
-        var sway = Sway.Of(moved, Swung.Position);
-        sway.TakeOff();
-        (from, fall) = (Place, sway.Away);
+        (from, fall) = (Place, moved.Away(Swung.Position));
         end = IsRelative ? from + to : to;
         isOnTheSpot &= end == from || !IsPart && !IsRelative;                // a sequence may lead back to there
     }
 
     private protected override void Show(float part)
     {
-        if (!isOnTheSpot) Place = part >= 1 ? end : Vector3.Lerp(from, end, part);
         float jump = part * jumps;
         jump -= MathF.Floor(jump);
         var arc = new Vector3(0, 4 * height * jump * (1 - jump), 0);
+        if (!isOnTheSpot)
+        {
+            Place = part >= 1 ? end : Vector3.Lerp(from, end, part) + arc;
+            return;
+        }
         if (!isLocal && moved.Parent is { } parent) arc = Vector3.TransformNormal(arc, parent.WorldToLocal);
-        Sway.Of(moved, Swung.Position).Show(part is 0 or >= 1 ? default : arc.AsVector4() + fall * (1 - part), this);
+        moved.Swing(Swung.Position, part is 0 or >= 1 ? default : arc + fall * (1 - part));
+    }
+
+    private protected override void LetGo()
+    {
+        if (isOnTheSpot) moved.Swing(Swung.Position, default);
     }
 }
 

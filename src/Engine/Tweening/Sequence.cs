@@ -40,7 +40,7 @@ public sealed class Sequence : Tween
 
     private Sequence Insert(double at, Tween tween)
     {
-        tween.BecomePart(this);
+        tween.BecomePart();
         return Add(new(at, at + tween.Whole, tween, null));
     }
 
@@ -121,6 +121,11 @@ public sealed class Sequence : Tween
         Rewind(parts);
         at = loop = 0;
         isFresh = true;
+    }
+
+    private protected override void LetGo()
+    {
+        foreach (var part in parts) part.Tween?.Kill();
     }
 
     private static void Rewind(List<Part> parts)

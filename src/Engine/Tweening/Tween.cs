@@ -23,11 +23,9 @@ public abstract class Tween : IWait
     private LoopKind loopKind;
     private bool isKept, hasStart, hasBegun, isAtEnd, isUnscaled;
     private readonly bool madeOnReal = Clock.IsReal;
-    private readonly Transform? moved;                      // none for what is no place, turn or size
 
     private protected Tween(object? target, float seconds)
     {
-        moved = target as Transform;
         Length = Math.Max(0, seconds);
         Aim(target);
         Tweens.Add(this);
@@ -148,17 +146,16 @@ public abstract class Tween : IWait
     internal void BeginAgain()
     {
         if (!hasBegun || !IsAlive || HasLostTarget) return;
-        Sway.Lift(moved);
         ShowStart();
-        Sway.PutOn(moved);
         hasBegun = isAtEnd = false;
     }
 
-    /// <summary>It stays where it stands, and nobody is told.</summary>
+    /// <summary>It stays where it stands, what swings comes to rest, and nobody is told.</summary>
     /// <param name="complete">Goes to its end first, and tells.</param>
     public void Kill(bool complete = false)
     {
         if (complete) Complete();
+        if (IsAlive && hasBegun && !isAtEnd) LetGo();
         IsAlive = IsPlaying = false;
     }
 
@@ -197,6 +194,8 @@ public abstract class Tween : IWait
     /// <summary>How it is after a part of a loop; eases may lead beyond 0 and 1.</summary>
     private protected abstract void Show(float part);
     private protected virtual void ShowStart() => Show(0);
+    /// <summary>It is killed on its way.</summary>
+    private protected virtual void LetGo() { }
     /// <summary>How long it takes at its speed. In a sequence this is settled when it is put there.</summary>
     private protected virtual void Measure() { }
 
@@ -220,9 +219,7 @@ public abstract class Tween : IWait
     internal virtual object? Moved => Aimed;
     internal bool IsLate { get; private set; }
     /// <summary>Part of a sequence, which moves it.</summary>
-    internal bool IsPart => whole is not null;
-    /// <summary>Nobody moves it any more.</summary>
-    internal bool IsOver => !IsAlive || whole is { IsOver: true };
+    internal bool IsPart { get; private set; }
     internal virtual bool HasLostTarget => aimedObject is { IsGone: true };
     internal double Time { get; private set; }
     private bool IsEndless => loops < 0 && lastLoop is null;
@@ -230,16 +227,15 @@ public abstract class Tween : IWait
     internal double Whole => delay + (Length == 0 ? 0 : IsEndless ? double.PositiveInfinity : Length * LoopCount);
     private int LoopCount => lastLoop + 1 ?? Math.Max(1, loops);
     private EngineObject? aimedObject;
-    private Sequence? whole;
 
     private void Aim(object? target) => (Aimed, aimedObject) = (target, target as EngineObject);
 
     /// <summary>From now on a sequence moves it.</summary>
-    internal void BecomePart(Sequence of)
+    internal void BecomePart()
     {
         if (IsPart) throw new InvalidOperationException("a tween can be part of one sequence only");
         if (IsSpeedBased) Measure();
-        whole = of;
+        IsPart = true;
     }
 
     internal void Advance(float delta)
@@ -264,7 +260,8 @@ public abstract class Tween : IWait
     /// <summary>Shows it as it is that many seconds after its turn came, and calls whom that concerns.</summary>
     internal void MoveTo(double time, bool isBackward = false)
     {
-        if (IsAlive && !HasLostTarget) Run(time, isBackward);
+        if (HasLostTarget) Kill();
+        else if (IsAlive) Run(time, isBackward);
     }
 
     private void Run(double time, bool isBackward)
@@ -276,22 +273,15 @@ public abstract class Tween : IWait
             if (!hasBegun)
             {
                 hasBegun = true;
-                if (!hasStart)
-                {
-                    hasStart = true;
-                    Sway.Lift(moved);
-                    ReadStart();
-                    Sway.PutOn(moved);
-                }
+                if (!hasStart) ReadStart();
+                hasStart = true;
                 Guard.Tell(started);
                 if (!IsAlive || !hasBegun) return;
             }
             if (run < 0) run = 0;
             bool ends = run >= Length && run >= Whole - delay;
             int loop = ends ? LoopCount - 1 : run < Length ? 0 : (int)(run / Length);
-            Sway.Lift(moved);
             Move(loop, ends ? Length : run - (loop == 0 ? 0 : loop * Length));
-            Sway.PutOn(moved);
             if (!IsAlive || !hasBegun) return;
             if (updated is { } step) step();                 // one that fails would fail in each frame: it ends its tween
             if (!IsAlive || !hasBegun) return;

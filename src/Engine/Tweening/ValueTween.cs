@@ -25,7 +25,14 @@ internal sealed class ShiftTween(Transform moved, Swung shifted, float seconds, 
     private Vector4 from;
     private float shown;
 
-    private protected override void ReadStart() => from = shifted.Read(moved);
+    private Vector4 Now => shifted switch
+    {
+        Swung.Position => moved.LocalPosition.AsVector4(),
+        Swung.Rotation => moved.LocalRotation.AsVector4(),
+        _ => moved.LocalScale.AsVector4()
+    };
+
+    private protected override void ReadStart() => from = Now;
 
     private protected override void Show(float part)
     {
@@ -36,7 +43,7 @@ internal sealed class ShiftTween(Transform moved, Swung shifted, float seconds, 
     /// <summary>Somebody may have put it back there.</summary>
     private protected override void ShowStart()
     {
-        if (shifted.Read(moved) == from) shown = 0;
+        if (Now == from) shown = 0;
         else Show(0);
     }
 }
@@ -46,17 +53,18 @@ internal sealed class SwingTween : Tween
 {
     private readonly Transform moved;
     private readonly Swung swung;
-    private readonly Vector4[] peaks;
+    private readonly Vector3[] peaks;
 
-    public SwingTween(Transform moved, Swung swung, float seconds, Vector4[] peaks) : base(moved, seconds)
+    public SwingTween(Transform moved, Swung swung, float seconds, Vector3[] peaks) : base(moved, seconds)
     {
         (this.moved, this.swung, this.peaks) = (moved, swung, peaks);
         Ease(Engine.Ease.Linear);
     }
 
-    private protected override void Show(float part) => Sway.Of(moved, swung).Show(At(part), this);
+    private protected override void Show(float part) => moved.Swing(swung, At(part));
+    private protected override void LetGo() => moved.Swing(swung, default);
 
-    private Vector4 At(float part)
+    private Vector3 At(float part)
     {
         if (part is <= 0 or >= 1) return default;
         float at = part * (peaks.Length + 1);
@@ -67,18 +75,18 @@ internal sealed class SwingTween : Tween
     }
 
     /// <summary>Swings out and, as far as elasticity goes, to the other side, each time less.</summary>
-    public static Vector4[] Punch(Vector3 amount, float seconds, int vibrato, float elasticity)
+    public static Vector3[] Punch(Vector3 amount, float seconds, int vibrato, float elasticity)
     {
-        var peaks = new Vector4[Math.Max(1, (int)(vibrato * seconds))];
+        var peaks = new Vector3[Math.Max(1, (int)(vibrato * seconds))];
         for (int i = 0; i < peaks.Length; i++)
-            peaks[i] = new Vector4(amount, 0) * ((i & 1) == 0 ? 1 : -Math.Clamp(elasticity, 0, 1)) * (1 - i / (float)peaks.Length);
+            peaks[i] = amount * ((i & 1) == 0 ? 1 : -Math.Clamp(elasticity, 0, 1)) * (1 - i / (float)peaks.Length);
         return peaks;
     }
 
     /// <summary>To and fro in directions that randomness, up to 180 degrees, lets stray from the line.</summary>
-    public static Vector4[] Shake(Vector3 strength, float seconds, int vibrato, float randomness)
+    public static Vector3[] Shake(Vector3 strength, float seconds, int vibrato, float randomness)
     {
-        var peaks = new Vector4[Math.Max(2, (int)(vibrato * seconds))];
+        var peaks = new Vector3[Math.Max(2, (int)(vibrato * seconds))];
         float angle = Dice.Range(0f, 360f);
         for (int i = 0; i < peaks.Length; i++)
         {
@@ -87,7 +95,7 @@ internal sealed class SwingTween : Tween
             var way = new Vector3(MathF.Cos(turned), MathF.Sin(turned), MathF.Cos(turned + 2));
             // Along a single axis there is only to and fro.
             if ((strength.X == 0 ? 1 : 0) + (strength.Y == 0 ? 1 : 0) + (strength.Z == 0 ? 1 : 0) == 2) way = new Vector3((i & 1) == 0 ? 1 : -1) * (1 - randomness / 180 * Dice.Range(0f, 0.5f));
-            peaks[i] = new Vector4(strength * way * left, 0);
+            peaks[i] = strength * way * left;
         }
         return peaks;
     }

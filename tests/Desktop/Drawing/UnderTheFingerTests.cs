@@ -41,16 +41,17 @@ public sealed class UnderTheFingerTests : IDisposable
         }
     }
 
-    [Fact] public void Who_is_seen_on_top_feels_the_finger_and_nobody_behind() => Try(seeds: 0..20);
-    [Fact, Trait("Length", "Trial")] public void So_it_is_in_a_thousand_scenes() => Try(seeds: 20..1020);
+    [Theory, InlineData(false), InlineData(true)] public void Who_is_seen_on_top_feels_the_finger_and_nobody_behind(bool isPushed) => Try(seeds: 0..20, isPushed);
+    [Theory, InlineData(false), InlineData(true), Trait("Length", "Trial")] public void So_it_is_in_a_thousand_scenes(bool isPushed) => Try(seeds: 20..1020, isPushed);
 
-    private void Try(Range seeds)
+    private void Try(Range seeds, bool isPushed)
     {
         var wrong = new List<string>();
         var picture = new Texture();
         for (int seed = seeds.Start.Value; seed < seeds.End.Value; seed++)
         {
             Build(seed);
+            if (isPushed) Push();
             play.Step(2);
             Painter.Current.Read(null, picture);
             for (int tap = 0; tap < 6; tap++)
@@ -89,6 +90,19 @@ public sealed class UnderTheFingerTests : IDisposable
         flat.Transform.Position = new(0, 0, -600);
         foreach (var camera in (Camera[])[place, flat]) TouchManager.Instance.AddCamera(camera);
         for (int i = chance.Next(4, 12); i > 0; i--) AddSomething(i);
+    }
+
+    /// <summary>Everything, cameras too, is held in the middle of a swing.</summary>
+    private void Push()
+    {
+        List<Tween> pushes = [];
+        foreach (var thing in all)
+        {
+            pushes.Add(thing.Transform.PunchPosition(Somewhere() / 5, 1, vibrato: 1));
+            pushes.Add(thing.Transform.PunchRotation(new(0, 0, chance.Next(-30, 30)), 1, vibrato: 1));
+        }
+        play.Step(2, delta: 0.25f);
+        foreach (var push in pushes) push.Pause();
     }
 
     private void AddSomething(int number)

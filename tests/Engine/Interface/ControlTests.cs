@@ -46,6 +46,9 @@ public sealed class ControlTests
         Assert.InRange(end - view.Content.AnchoredPosition.Y, least - 0.01f, most + 0.01f);
         stage.Hand.Lift();
         stage.Play.StepFor(1);
+        view.Content.PunchPosition(new(0, 40, 0), 0.5f);
+        view.Content.PunchScale(new(0.1f), 0.5f);
+        stage.Play.StepFor(1);
         Assert.Equal(movement == ScrollMovement.Unrestricted ? end - 160 : end, view.Content.AnchoredPosition.Y, 1);
     }
 

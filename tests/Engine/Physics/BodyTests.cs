@@ -41,15 +41,31 @@ public sealed class BodyTests
         Assert.InRange(ball.Velocity.Length(), 0, 0.01f);
     }
 
-    [Theory, InlineData(1 / 60f), InlineData(1 / 30f), InlineData(1 / 144f)]
-    public void A_pushed_ball_rolls_some_metres_and_stops_whatever_the_frame_rate(float delta)
+    [Fact]
+    public void A_ball_that_hops_is_met_in_the_air()
+    {
+        using var play = new Play();
+        Ground();
+        var ball = Ball(new(0, 0.25f, 0)).Transform;
+        play.StepFor(0.5f);
+        ball.JumpTo(ball.Position, 1, 1, 1);
+        play.StepFor(0.5f);
+        Assert.True(Physics.Raycast(new(ball.SeenPosition - Vector3.UnitZ, Vector3.UnitZ), out var met) && met.Transform == ball);
+        play.StepFor(1);
+        Assert.False(Physics.Raycast(new(new(0, 1.25f, -1), Vector3.UnitZ), out _));
+    }
+
+    [Theory, InlineData(1 / 60f), InlineData(1 / 30f), InlineData(1 / 144f), InlineData(1 / 60f, true)]
+    public void A_pushed_ball_rolls_some_metres_and_stops_whatever_the_frame_rate(float delta, bool hops = false)
     {
         using var play = new Play();
         Ground();
         var ball = Ball(new(0, 0.25f, 0));
         play.StepFor(0.5f, delta);
         ball.AddImpulse(new(0, 0, 3), ball.Transform.Position);
+        if (hops) ball.Transform.JumpTo(ball.Transform.Position, 1, 1, 1);
         play.StepFor(1, delta);
+        Assert.Equal(0.25f, ball.Transform.Position.Y, 0.01f);
         Assert.InRange(ball.Transform.Position.Z, 1.2f, 3);
         Assert.True(ball.AngularVelocity.X > 3, "it slides instead of rolling");
         play.StepFor(12, delta);

@@ -58,6 +58,10 @@ public sealed class QueryTests
         box.Center = new(-4, 0, 0);
         Assert.True(Physics.Raycast(ray, out _));
         Assert.Single(Physics.OverlapSphere(new(0, 0, 5), 0.1f));
+        box.Transform.PunchRotation(new(0, 0, 90), 1, vibrato: 1);
+        play.StepFor(0.5f);
+        Assert.True(Physics.Raycast(new(new(2, -1, 0), Vector3.UnitZ), out _));
+        play.StepFor(0.6f);
 
         box.Enabled = false;
         Assert.False(Physics.Raycast(ray, out _));

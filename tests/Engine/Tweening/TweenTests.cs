@@ -211,11 +211,12 @@ public sealed class TweenTests : IDisposable
         for (int i = 0; i < 60; i++)
         {
             play.Step();
-            least = Math.Min(least, ball.LocalScale.X);
-            most = Math.Max(most, ball.LocalPosition.X);
-            widest = Math.Max(widest, Maths.Angle(before.LocalRotation, ball.LocalRotation));
+            Assert.Equal(before, (ball.LocalPosition, ball.LocalRotation, ball.LocalScale));
+            least = Math.Min(least, ball.ToWorld(Vector3.UnitY).Y - ball.SeenPosition.Y);
+            most = Math.Max(most, ball.SeenPosition.X);
+            widest = Math.Max(widest, Maths.Angle(before.LocalRotation, ball.SeenRotation));
         }
-        Assert.Equal(before, (ball.LocalPosition, ball.LocalRotation, ball.LocalScale));
+        Assert.Equal(ball.Position, ball.SeenPosition);
         Assert.InRange(least, -0.3f, 0.1f);
         Assert.InRange(most, 20, 30.2f);
         Assert.InRange(widest, 10, 31);
@@ -247,9 +248,9 @@ public sealed class TweenTests : IDisposable
             ball.JumpTo(ball.Position, 1, 1, 0.5f);
             play.StepFor(0.15f);
         }
-        Assert.InRange(ball.Position.Y, 0.5f, 2);
+        Assert.InRange(ball.SeenPosition.Y, 0.5f, 2);
         play.StepFor(1);
-        Assert.Equal(Vector3.Zero, ball.Position);
+        Assert.Equal((Vector3.Zero, Vector3.Zero), (ball.Position, ball.SeenPosition));
 
         var paused = ball.PunchPosition(Vector3.One, 0.5f);
         play.StepFor(0.15f);
@@ -264,6 +265,46 @@ public sealed class TweenTests : IDisposable
         ball.Position = new(3, 0, 0);
         play.StepFor(1);
         Assert.Equal(new(3, 0, 0), ball.Position);
+
+        var stopped = new Sequence().Append(ball.PunchPosition(Vector3.One, 0.5f));
+        play.StepFor(0.15f);
+        stopped.Kill();
+        Assert.Equal(ball.Position, ball.SeenPosition);
+
+        var owner = Objects.New("Owner");
+        new Sequence().Append(ball.PunchPosition(Vector3.One, 0.5f).Target(owner));
+        play.StepFor(0.15f);
+        Objects.Destroy(owner);
+        play.StepFor(1);
+        Assert.Equal(ball.Position, ball.SeenPosition);
+    }
+
+    /// <summary>Leads a thing by steps of its own, which know nothing of pushes.</summary>
+    private sealed class Leader : Component
+    {
+        public Transform Led { get; set; } = null!;
+
+        protected override void Update()
+        {
+            Led.Position += new Vector3(3 * Clock.Delta, 0, 0);
+            Led.LocalRotation *= Maths.FromEuler(0, 90 * Clock.Delta, 0);
+        }
+    }
+
+    [Theory, InlineData(false), InlineData(true)]
+    public void Who_is_pushed_again_and_again_while_somebody_leads_her_rests_on_her_way(bool byHerself)
+    {
+        (byHerself ? ball.Object : Objects.New("Shoal")).Add<Leader>().Led = ball;
+        for (int taps = 0; taps < 20; taps++)
+        {
+            ball.PunchPosition(new(0, 0.3f, 0), 0.4f);
+            ball.PunchRotation(new(0, 0, 12), 0.4f);
+            ball.JumpTo(ball.Position, 0.5f, 1, 0.3f);
+            play.StepFor(0.25f);
+        }
+        play.StepFor(1);
+        Assert.Equal((0, ball.Position), (ball.Position.Y, ball.SeenPosition));
+        Assert.Equal(0, Vector3.Distance(Vector3.UnitY, ball.Up), 0.001f);
     }
 
     [Theory, InlineData(false), InlineData(true)]

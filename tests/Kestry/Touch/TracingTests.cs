@@ -36,7 +36,7 @@ public sealed class TracingTests : IDisposable
         for (int i = 0; i < 60; i++)
         {
             play.Step();
-            highest = Math.Max(highest, tracing.Transform.Child(0).Position.Y);
+            highest = Math.Max(highest, tracing.Transform.Child(0).SeenPosition.Y);
         }
         return highest;
     }

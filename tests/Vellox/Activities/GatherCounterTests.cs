@@ -16,9 +16,9 @@ public sealed class GatherCounterTests
         {
             counter.SetCurrentAmount(i, shouldAnimate: true);
             play.StepFor(0.1f);
-            Assert.True(number.LocalScale.X > 1);
+            Assert.True(number.WorldScale.X > number.Parent!.WorldScale.X);
         }
         play.StepFor(0.3f);
-        Assert.Equal(Vector3.One, number.LocalScale);
+        Assert.Equal(number.Parent!.WorldScale, number.WorldScale);
     }
 }

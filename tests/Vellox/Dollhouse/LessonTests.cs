@@ -166,7 +166,8 @@ public sealed class LessonTests : IDisposable
         {
             _play.Hand.Tap(Play.PointOf(second % 2 == 0 ? chair.Object : button.Object));
             _play.StepFor(0.1f);
-            Assert.NotEqual(Quaternion.Identity, (second % 2 == 0 ? chair.Model! : button).LocalRotation);
+            var touched = second % 2 == 0 ? chair.Model! : button;
+            Assert.NotEqual(touched.Rotation, touched.SeenRotation);
             _play.StepFor(0.9f);
         }
         Assert.Equal(3, said);                               // at once, after 10 seconds and after 20 more

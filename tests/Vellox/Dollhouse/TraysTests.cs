@@ -59,7 +59,8 @@ public sealed class TraysTests : IDisposable
 
         _stage.Hand.Tap(PlaceOf(tray, "Furniture_Sofa_02"));
         _stage.Play.StepFor(0.1f);
-        Assert.NotEqual(Quaternion.Identity, tray.Items[3].Transform.FindBelow("Gift")!.LocalRotation);          // it rattles, and stays
+        var gift = tray.Items[3].Transform.FindBelow("Gift")!;
+        Assert.NotEqual(gift.Rotation, gift.SeenRotation);                                                       // it rattles, and stays
         Assert.Empty(_out);
 
         things.Remove(things.Get("Furniture_Armchair_01")!);

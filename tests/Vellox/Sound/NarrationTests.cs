@@ -226,7 +226,7 @@ public sealed class NarrationTests : IDisposable
             play.StepFor(1);
         }
 
-        static float SizeOfStars() => Objects.FindActive<ActivityMissionNPCSpot>().Sum(static spot => spot.Marker is { ActiveInHierarchy: true } star ? star.Transform.LocalScale.X : 0);
+        static float SizeOfStars() => Objects.FindActive<ActivityMissionNPCSpot>().Sum(static spot => spot.Marker is { ActiveInHierarchy: true } star ? star.Transform.WorldScale.X : 0);
     }
 
     [Fact]
@@ -294,7 +294,7 @@ public sealed class NarrationTests : IDisposable
         for (int i = 0; i < 60; i++)
         {
             play.Step();
-            highest = Math.Max(highest, face.LocalPosition.Y);
+            highest = Math.Max(highest, face.Parent!.ToLocal(face.SeenPosition).Y);
         }
         Assert.InRange(highest - rest, 15, 40);
         play.StepFor(0.5f);

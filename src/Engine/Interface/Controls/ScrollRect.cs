@@ -9,7 +9,6 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
 {
     private const float Slowest = 1;                           // slower than so many units a second it stands still
 
-    private readonly Vector3[] corners = new Vector3[4];
     private Vector2 velocity, dragStartPointer, dragStartContentPosition, lastContentPosition, toldPosition;
     private Rect toldBounds;
     private bool isDragging, isFollowingBar;
@@ -56,15 +55,8 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
         get
         {
             if (IsMissing(Content)) return default;
-            Content.Corners(corners);
-            Vector2 min = new(float.MaxValue), max = new(float.MinValue);
-            foreach (var corner in corners)
-            {
-                var seen = View.ToLocal(corner).XY();
-                min = Vector2.Min(min, seen);
-                max = Vector2.Max(max, seen);
-            }
-            return Rect.Between(min, max);
+            var whole = new Box(new(Content.Rect.Center, 0), new(Content.Size, 0)).Transformed(Content.AtRest * View.WorldToLocal);
+            return Rect.Between(whole.Min.XY(), whole.Max.XY());
         }
     }
 

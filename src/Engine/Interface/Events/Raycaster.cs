@@ -67,8 +67,8 @@ public class CanvasRaycaster : Raycaster
         if (canvas.Root.Mode == RenderMode.ScreenOverlay) return true;
         if (Camera is not { } camera || !camera.PixelRect.Contains(position) || !camera.IsSeenAt(position, canvas.Object.Layer)) return false;
         var ray = camera.ScreenRay(position);
-        var normal = canvas.Transform.Forward;
-        if (!ray.Meets(new Plane(normal, -Vector3.Dot(normal, canvas.Transform.Position)), out distance)) return false;
+        var normal = canvas.Transform.DirectionToWorld(Vector3.UnitZ);
+        if (!ray.Meets(new Plane(normal, -Vector3.Dot(normal, canvas.Transform.SeenPosition)), out distance)) return false;
         at = ray.At(distance);
         return true;
     }

@@ -35,6 +35,8 @@ internal sealed class Body
     public bool IsSqueezed { get => field && Solver.IsActive; private set; }
 
     public bool IsDynamic => Solver.MotionType == MotionType.Dynamic;
+    /// <summary>It swings, and is seen elsewhere than it falls.</summary>
+    public bool IsAway => IsDynamic && Transform.IsSwinging;
 
     /// <summary>The links of a chain lie in each other, and would never hang still if they pushed each other away.</summary>
     public bool IsTiedTo(Body other)
@@ -62,11 +64,8 @@ internal sealed class Body
 
     // ---- Shapes ----
 
-    public (Vector3 Place, Quaternion Turn) ToOwn(Vector3 worldPlace, Quaternion worldTurn)
-    {
-        var back = Quaternion.Conjugate(Transform.Rotation);
-        return (Vector3.Transform(worldPlace - Transform.Position, back) - center, back * worldTurn);
-    }
+    public (Vector3 Place, Quaternion Turn) ToOwn(Vector3 worldPlace, Quaternion worldTurn) =>
+        (Transform.DirectionToLocal(worldPlace - Transform.SeenPosition) - center, Quaternion.Conjugate(Transform.SeenRotation) * worldTurn);
 
     /// <summary>Takes a collider in, or its changed shape over.</summary>
     public void Fit(Collider collider)
@@ -117,13 +116,13 @@ internal sealed class Body
 
     // ---- Place ----
 
-    /// <summary>Code may have moved the object: finds out where it wants the body.</summary>
+    /// <summary>Code may have moved the object: finds out where it wants the body. What falls by itself is not lifted by a swing, or it would fall meanwhile.</summary>
     public void Follow()
     {
         if (seen == Transform.Version) return;
         seen = Transform.Version;
-        var turn = Transform.Rotation;
-        goal = Transform.Position + Vector3.Transform(center, turn);
+        var (at, turn) = IsDynamic ? (Transform.Position, Transform.Rotation) : (Transform.SeenPosition, Transform.SeenRotation);
+        goal = at + Vector3.Transform(center, turn);
         if (Solver.Orientation != (JQuaternion)turn) Solver.Orientation = turn;
     }
 

@@ -37,7 +37,7 @@ internal sealed class Solid(Collider collider, RigidBodyShape form) : Transforme
         OriginalShape.CalculateBoundingBox(JQuaternion.Identity, JVector.Zero, out var box);
         var newSize = (Vector3)(box.Max - box.Min);
         bool isResized = Vector3.DistanceSquared(newSize, size) > Dust * Dust * 1e-2f;
-        if (!isResized && Vector3.DistanceSquared(at, place) < Dust * Dust && Math.Abs(Quaternion.Dot(turned, turn)) > 1 - 1e-7f) return;
+        if (!isResized && !body.IsAway && Vector3.DistanceSquared(at, place) < Dust * Dust && Math.Abs(Quaternion.Dot(turned, turn)) > 1 - 1e-7f) return;
         (place, turn, size) = (at, turned, newSize);
         Transformation = JMatrix.CreateFromQuaternion(turned);
         Translation = at;
@@ -45,6 +45,13 @@ internal sealed class Solid(Collider collider, RigidBodyShape form) : Transforme
         UpdateWorldBoundingBox();
         RigidBody.World.DynamicTree.Update(this);
         if (isResized) Simulation.NoteWeight(body);
+    }
+
+    /// <summary>Also round where it is seen, or no finger would find what swings.</summary>
+    public override void CalculateBoundingBox(in JQuaternion orientation, in JVector position, out JBoundingBox box)
+    {
+        base.CalculateBoundingBox(orientation, position, out box);
+        if (collider.Body is { IsAway: true } && collider.Bounds is var seen) box = new(Vector3.Min(box.Min, seen.Min), Vector3.Max(box.Max, seen.Max));
     }
 
     public float Gap<T>(in T other, Quaternion turn, Vector3 at) where T : ISupportMappable =>

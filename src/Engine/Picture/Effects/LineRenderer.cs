@@ -123,7 +123,7 @@ public sealed class TrailRenderer : LineRenderer
 
     protected internal override void LateUpdate()
     {
-        var here = Transform.Position;
+        var here = Transform.SeenPosition;
         int old = 0;
         while (old < way.Count && way[old].End.HasCome) old++;
         way.RemoveRange(0, old);

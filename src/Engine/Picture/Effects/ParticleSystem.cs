@@ -168,7 +168,7 @@ public sealed class ParticleSystem : Renderer
     protected internal override void OnEnabled()
     {
         base.OnEnabled();
-        lastPlace = Transform.Position;
+        lastPlace = Transform.SeenPosition;
         if (PlaysWhenEnabled) Play(false);
     }
 
@@ -187,7 +187,7 @@ public sealed class ParticleSystem : Renderer
 
     private void Carry()
     {
-        var way = Transform.Position - lastPlace;
+        var way = Transform.SeenPosition - lastPlace;
         lastPlace += way;
         for (int i = 0; i < Count; i++) particles[i].Position += way;
     }

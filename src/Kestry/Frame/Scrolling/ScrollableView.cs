@@ -108,7 +108,7 @@ public class ScrollableView : Subject, ITouchable
         if (_content == null || _content.Object != ScrollingObject) _content = ScrollingObject.Get<Collider>();
         if (_content == null) return;
         var bounds = _content.Bounds;
-        (_scrollingObjectHalfSize, _scrollingObjectBoundCenter) = (bounds.Extents, bounds.Center - ScrollingObject.Transform.Position);
+        (_scrollingObjectHalfSize, _scrollingObjectBoundCenter) = (bounds.Extents, bounds.Center - ScrollingObject.Transform.SeenPosition);
     }
 
     /// <summary>Cuts off what sticks out of the screen, each time from the whole window.</summary>

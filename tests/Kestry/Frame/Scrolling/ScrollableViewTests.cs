@@ -51,6 +51,15 @@ public sealed class ScrollableViewTests : IDisposable
     }
 
     [Fact]
+    public void What_is_pushed_comes_to_rest_where_it_was()
+    {
+        var (view, content) = Open(isVertical: true);
+        content.Transform.PunchPosition(new(0, 30, 0), 0.5f);
+        _play.StepFor(1);
+        Assert.Equal(0, Gone(view));
+    }
+
+    [Fact]
     public void In_a_large_window_it_goes_no_farther_than_the_finger()
     {
         Display.Main.RenderingSize *= 3;
