@@ -15,6 +15,7 @@ namespace Kestry.Saving;
 /// Keeps what the child has reached, and everything else that outlives a run, under text keys. Secure keys live in the signed save file, the
 /// others among the preferences. All of it is written soon after a change.
 /// </summary>
+[LeadsOn]
 public sealed partial class SaveManager : SingletonComponent<SaveManager>
 {
     public const string SaveFileDirectoryName = "SaveManager", EncryptedSaveFileName = "appSaveFile", EncryptedSaveFileExtension = EncryptedSaveFile.FileExtension,

@@ -7,6 +7,7 @@ namespace Kestry.TouchInput;
 /// Brings fingers and mouse to the things in the world: finds out what lies under a new finger, offers it to those handlers by priority and
 /// distance, and tells whoever claims it what the finger does until it is lifted.
 /// </summary>
+[LeadsOn]
 public sealed class TouchManager : SingletonComponent<TouchManager>
 {
     public const string TracewellTag = "KESTRY_TOUCH_INPUT";

@@ -8,6 +8,7 @@ namespace Kestry.Vellox.Audio;
 /// Plays sounds where they come from: louder, the nearer the child's friend is. Each thing that makes them has an <see cref="AudioSource3DHandler"/>;
 /// muted and paused they are together with all other sounds.
 /// </summary>
+[LeadsOn]
 public sealed class AudioManager3D : SingletonComponent<AudioManager3D>
 {
     public const string TracewellTag = "Audio";

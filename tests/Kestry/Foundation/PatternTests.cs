@@ -101,6 +101,23 @@ public sealed class PatternTests
         Assert.Null(Bell.Instance);
     }
 
+    private sealed class GameClock : SingletonComponent<GameClock>
+    {
+        public float Played { get; private set; }
+        protected override void Update() => Played += Clock.Delta;
+    }
+
+    [Fact]
+    public void A_game_s_own_clock_stands_still_with_its_world()
+    {
+        using var play = new Play();
+        _ = GameClock.Instance;
+        play.StepFor(1);
+        Clock.TimeScale = 0;
+        play.StepFor(1);
+        Assert.Equal(1, GameClock.Instance.Played, 0.05f);
+    }
+
     [Fact]
     public void The_singleton_of_a_scene_that_goes_gives_way_to_the_one_before_it()
     {

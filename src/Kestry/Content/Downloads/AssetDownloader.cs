@@ -11,6 +11,7 @@ public enum AssetDownloadState { NoState = 0, NotStarted = 2, Cached = 4, Queued
 /// Brings files of the content from the server. All requests pass through here: it says how many run at a time, lets the others wait in their order,
 /// and joins those for the same file. A pause of the program ends all; who still wants a file then asks again, and it goes on where it was broken off.
 /// </summary>
+[LeadsOn]
 public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
 {
     private readonly Dictionary<AssetDownloadRequest, object> _activeDownloadRequests = [];    // each with the run that it is in

@@ -2,7 +2,6 @@ using Kestry.Patterns.Observer;
 
 namespace Kestry.Patterns.Singleton;
 
-[LeadsOn]
 public abstract class SingletonComponent : SubjectObserver
 {
     protected override void OnDestroyed()

@@ -17,6 +17,7 @@ public interface IConfirmationDialog
 /// close or lose focus, each in its own time; then the next one is loaded and opens. Hooks of screens may end such a step, or begin the next
 /// action, within the very call that started them.
 /// </summary>
+[LeadsOn]
 public sealed partial class FlowManager : SingletonComponent<FlowManager>
 {
     /// <summary>An action that came while another one was carried out, and the screen that it is meant for, if it is for that alone.</summary>

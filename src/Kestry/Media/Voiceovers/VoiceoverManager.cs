@@ -8,6 +8,7 @@ namespace Kestry.Voiceovers;
 /// for a line that was ignored still hears of a start and an end, so that nobody waits for ever; what was cancelled, stopped or cleared ends in
 /// silence.
 /// </summary>
+[LeadsOn]
 public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
 {
     /// <summary>A line that nobody hears again for now, and the seconds left.</summary>

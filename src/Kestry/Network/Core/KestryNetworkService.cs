@@ -70,6 +70,7 @@ public sealed class KestryNetworkService : IKestryNetworkService
 }
 
 /// <summary>Tells the network when the program goes to the background, and when it is back.</summary>
+[LeadsOn]
 public sealed class ApplicationPauseRelay : SingletonComponent<ApplicationPauseRelay>
 {
     static ApplicationPauseRelay() => Statics.Resetting += static () => OnApplicationPaused = null;

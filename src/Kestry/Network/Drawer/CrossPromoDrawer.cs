@@ -25,6 +25,7 @@ public sealed class CrossPromoInitializer : ModuleInitializer<CrossPromoSettings
 }
 
 /// <summary>A tray of the maker's other toys at the edge of some screens. Screens switch it on by the name of their place.</summary>
+[LeadsOn]
 public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
 {
     internal const string LaunchCountKey = "CrossPromoLaunchCount", GameLoopsCountKey = "CrossPromoGameLoopsCount";

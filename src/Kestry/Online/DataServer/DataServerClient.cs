@@ -13,6 +13,7 @@ public enum DataServerCallbackMode { Single = 0, Additive = 1 }
 /// Fetches the documents of all configurations from the data server, many with one question, and believes only what the server has signed. What it
 /// sent is kept for the next start.
 /// </summary>
+[LeadsOn]
 public sealed class DataServerClient : SingletonComponent<DataServerClient>
 {
     public const string HashKey = ":hash", GooglePlayPlatformName = "GooglePlay", iOSPlatformName = "iOS", AmazonPlatformName = "Amazon";

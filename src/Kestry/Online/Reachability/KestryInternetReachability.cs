@@ -5,6 +5,7 @@ using Kestry.Patterns.Singleton;
 namespace Kestry.Networking;
 
 /// <summary>Whether the internet can be reached now. Developers can pretend that it cannot, or only now and then.</summary>
+[LeadsOn]
 public sealed class KestryInternetReachability : SingletonComponent<KestryInternetReachability>
 {
     private const string FailRateKey = "KestryInternetReachability:FailRate", NetworkStatusKey = "KestryInternetReachability:NetworkStatus";

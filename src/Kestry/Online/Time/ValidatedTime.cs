@@ -10,6 +10,7 @@ namespace Kestry.Ntp;
 /// <summary>
 /// What time it is, whatever the device's clock says, once a time server has told; and whether that can be trusted.
 /// </summary>
+[LeadsOn]
 public sealed class ValidatedTime : SingletonComponent<ValidatedTime>
 {
     private const string ServerTimeKey = "UtcServerTime", SecondsKey = "SecondsSinceServerResponse", LogTag = nameof(ValidatedTime);

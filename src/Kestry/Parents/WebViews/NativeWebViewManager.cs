@@ -5,6 +5,7 @@ using Kestry.UI;
 namespace Kestry.WebViews;
 
 /// <summary>Shows pages for parents, such as the privacy policy. The game hears no hands meanwhile.</summary>
+[LeadsOn]
 public sealed class NativeWebViewManager : SingletonComponent<NativeWebViewManager>
 {
     private readonly NativeWebViewWorker _worker = new();

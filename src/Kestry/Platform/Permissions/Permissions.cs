@@ -4,6 +4,7 @@ using Kestry.Saving;
 namespace Kestry.Platforms;
 
 /// <summary>Asks the user's leave for a camera and the like. The answer comes as a message to a scene object.</summary>
+[LeadsOn]
 public sealed class Permissions : SingletonComponent<Permissions>
 {
     private const string StatusSuffix = "_KESTRY_PERMISSION_STATUS";
