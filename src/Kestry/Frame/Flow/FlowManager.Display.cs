@@ -135,7 +135,7 @@ public sealed partial class FlowManager
             if (isNew)
             {
                 passage.IsUnderWay = false;                  // the screen itself may begin the next action
-                if (!Call(top, () => top.OnViewLoaded(given))) top.Enter(ViewStateId.Loaded);
+                Call(top, () => top.OnViewLoaded(given));
             }
             if (action.Loading) yield return HideLoadingScreen();
             passage.IsUnderWay = false;
@@ -261,6 +261,7 @@ public sealed partial class FlowManager
         float depth = action.Popup ? GraphSettings.PopupDepth + GraphSettings.PopupDepthOffset * _viewStack.Count : 0;
         if (action.Reposition) view.Transform.LocalPosition = new(0, 0, depth);
         _viewStack.Add(view);
+        view.State = ViewStateId.Loaded;                     // also where its own step does not say so
         OverlayStack.Add(action is { Popup: true, Overlay: true });
     }
 

@@ -13,7 +13,7 @@ public enum ViewStateId { Loaded, Opening, Opened, Closing, Closed, FocusLosing,
 public class View : SubjectObserver
 {
     public string? Key { get; set; }
-    public ViewStateId State { get; private set; } = ViewStateId.Closed;
+    public ViewStateId State { get; internal set; } = ViewStateId.Closed;
     /// <summary>While it is set, the flow waits before it shows the view.</summary>
     public bool IsLoading { get; private set; }
     /// <summary>Which screen was open before, and which action has led here.</summary>

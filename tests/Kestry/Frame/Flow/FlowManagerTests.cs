@@ -365,6 +365,31 @@ public sealed class FlowManagerTests
         Assert.Equal(1, first.TimesLeft);
     }
 
+    private sealed class CurtView : View
+    {
+        public static string Heard { get; private set; } = "";
+
+        public override void OnViewLoaded(Dictionary<string, object?>? parameters) => Heard = "loaded";
+        protected override void OnFocusGain()
+        {
+            base.OnFocusGain();
+            Heard += " focused";
+        }
+        protected override void OnLeft() => Heard += " left";
+    }
+
+    [Fact]
+    public void A_screen_whose_own_step_stands_in_place_of_the_first_one_opens_and_leaves_as_any_other()
+    {
+        using var stage = new FlowStage(files: new() { ["Scenes/B.scene"] = """{"objects": [{"name": "B", "components": [{"type": "CurtView"}]}]}""" }).Launch();
+        foreach (var action in (string[])["B", "P", "CLOSE", "A"])
+        {
+            stage.Trigger(action);
+            stage.Settle();
+        }
+        Assert.Equal("loaded focused left", CurtView.Heard);
+    }
+
     [Fact]
     public void What_waits_comes_in_its_order_each_when_a_screen_stands()
     {
