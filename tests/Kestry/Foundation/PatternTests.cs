@@ -122,9 +122,29 @@ public sealed class PatternTests
     public void The_singleton_of_a_scene_that_goes_gives_way_to_the_one_before_it()
     {
         using var play = new Play();
-        var first = Objects.New("Tower").Add<Bell>();
+        var town = Objects.New("Town").Transform;
+        var first = Objects.New("Bell", town).Add<Bell>();
         Objects.DestroyNow(Objects.New("Chapel").Add<Bell>().Object);
-        Assert.Same(first, Bell.Instance);
+        Assert.Equal((first, town), (Bell.Instance, first.Transform.Parent));
+    }
+
+    private sealed class Diary : SingletonComponent<Diary>;
+
+    private sealed class Writer : Component
+    {
+        protected override void OnWake() => Diary.PrewarmInstance();
+    }
+
+    [Theory, InlineData("Shelf", true), InlineData("Town", false)]             // a page is called like its scene
+    public void A_singleton_that_is_needed_before_it_wakes_outlives_its_scene_but_not_its_page(string carrier, bool stays)
+    {
+        using var content = new ContentFolder();
+        content.Write("a/Scenes/Town.scene.json", $$"""{"objects": [{"name": "Writer", "components": [{"type": "Writer"}]}, {"name": "{{carrier}}", "components": [{"type": "Diary"}]}]}""");
+        content.Write("a/Scenes/Beach.scene.json", """{"objects": []}""");
+        using var play = new Play();
+        play.Load("Town");
+        play.Load("Beach");
+        Assert.Equal(stays, !Diary.IsInstanceNull);
     }
 
     [Fact]

@@ -64,7 +64,9 @@ public abstract class SingletonComponent<T> : SingletonComponent where T : Singl
     private static void CreateInstance()
     {
         if (!IsInstanceNull || s_isClosing) return;
-        s_instance = Objects.FindFirst<T>() ?? (Objects.Find(typeof(T).Name) ?? Objects.New(typeof(T).Name)).Add<T>();
-        s_instance.Object.KeepAcrossScenes();
+        var found = Objects.FindFirst<T>();
+        s_instance = found ?? (Objects.Find(typeof(T).Name) ?? Objects.New(typeof(T).Name)).Add<T>();
+        // A page, which is called like its scene, goes with all that is a part of it.
+        if (found is null || found.Transform.Parent is null && found.Name != found.Object.Scene?.Name) s_instance.Object.KeepAcrossScenes();
     }
 }
