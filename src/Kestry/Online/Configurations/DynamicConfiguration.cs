@@ -168,6 +168,7 @@ public abstract class DynamicConfiguration : SettingsAsset
     /// <summary>What else than its values stands in its document.</summary>
     private protected virtual string[] Blocks => [DataServerClient.HashKey, Metadata.BlockKey];
 
+    /// <summary>Comes again with each document, also with the same one: lists and tables begin anew, or they would have all of it twice.</summary>
     protected abstract void LoadFromJsonFile(JsonFile document);
 
     /// <summary>Before the document is read and compared with the last one, which <see cref="Configuration"/> still is.</summary>
