@@ -438,6 +438,22 @@ public sealed class TouchTests : IDisposable
     }
 
     [Fact]
+    public void Each_hand_pulls_its_own_toy()
+    {
+        var (one, another) = (Toy("one"), Toy("another"));
+        another.Transform.Position = new(3, 0, 0);
+        new DraggableComponent(one).RegisterTouchComponent();
+        new DraggableComponent(another).RegisterTouchComponent();
+        var there = Camera.Main!.WorldToScreen(another.Transform.Position).XY();
+        _play.Hand.Press(Middle);
+        Input.Hands.Fingers[1] = there;
+        _play.Step();
+        Input.Hands.Fingers[1] = there + new Vector2(0, 72);
+        _play.Hand.Move(Middle - new Vector2(0, 72));
+        Assert.Equal((-1, 1), (MathF.Round(one.Transform.Position.Y, 3), MathF.Round(another.Transform.Position.Y, 3)));
+    }
+
+    [Fact]
     public void Fingers_on_the_move_leave_no_garbage()
     {
         var toy = Toy("toy");

@@ -4,9 +4,9 @@ public enum DragAxis { XAxis, YAxis, ZAxis, XyAxis, XzAxis, YzAxis, AllAxis }
 
 /// <summary>
 /// Keeps its owner under the finger, on the line or plane that its axes leave free. Where the camera looks along that, and where all are free, it
-/// stays at the depth where it was.
+/// stays at the depth where it was. Another hand may rest on the screen, or pull something else.
 /// </summary>
-public sealed class DraggableComponent(ITouchable owner) : BaseTouchComponent(owner, swallowsTouches: true, "What is dragged must be a component.")
+public sealed class DraggableComponent : BaseTouchComponent
 {
     private const float Flat = 0.1f;                         // seen at less than six degrees, a plane leads to the horizon at once
 
@@ -15,12 +15,18 @@ public sealed class DraggableComponent(ITouchable owner) : BaseTouchComponent(ow
     private Vector2 _offSet;                                 // of the finger, in the picture
     private float _depth;                                    // before the camera
 
+    public DraggableComponent(ITouchable owner) : base(owner, swallowsTouches: true, "What is dragged must be a component.")
+    {
+        DraggableObj = owner;
+        TouchHandler.HandleMultipleTouch = true;
+    }
+
     public DraggableComponent(ITouchable owner, Camera? camera) : this(owner) => AssignedCamera = camera;
 
     public DragAxis Axis { get; set; } = DragAxis.AllAxis;
     /// <summary>The one in whose picture the finger has met it, unless another is set; before that the main one.</summary>
     public Camera? AssignedCamera { get => TouchHandler.Viewer; set => TouchHandler.AssignedCamera = value; }
-    public ITouchable DraggableObj { get; } = owner;
+    public ITouchable DraggableObj { get; }
 
     public override bool FingerBegin(TouchEvent touch)
     {
