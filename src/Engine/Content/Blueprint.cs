@@ -407,7 +407,7 @@ public sealed class Blueprint
                 "" => own?.Object,
                 _ when path.StartsWith("./", StringComparison.Ordinal) => own?.Object.Transform.Find(path[2..])?.Object,
                 _ => blueprint.FindOnly(path)
-            } ?? throw new FormatException($"there is no \"{path}\" in the file{Spelling.Hint(path, blueprint.ByName.Select(static named => named.Key))}");
+            } ?? throw new FormatException($"there is no \"{path}\" in the file{blueprint.HintAt(path, own?.Object)}");
             if (colon >= 0)
             {
                 var component = reference[(colon + 1)..];
@@ -432,6 +432,16 @@ public sealed class Blueprint
             found = found is null ? match : throw new FormatException($"several objects are called \"{path}\": say which one by its parent's name");
         }
         return found;
+    }
+
+    /// <summary>For a message. What hangs deeper than written, as in a model whose tree nobody sees, is known by its own name.</summary>
+    private string HintAt(string path, SceneObject? own)
+    {
+        var names = path.Split('/');
+        SceneObject[] first = names[0] == "." && own is not null ? [own] : [.. ByName[names[0]]];
+        if (names.Length == 1 || first.Length == 0) return Spelling.Hint(names[0], ByName.Select(static named => named.Key));
+        string[] ways = [.. first.SelectMany(static o => o.Transform.PathsBelow()).Select(way => $"{names[0]}/{way}")];
+        return Spelling.Hint(path, ways) is { Length: > 0 } hint ? hint : Spelling.Hint(names[^1], ways);
     }
 
     private ILookup<string, SceneObject> ByName => byName ??= roots.SelectMany(WithAllBelow).ToLookup(static o => o.Name);

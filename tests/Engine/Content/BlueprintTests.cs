@@ -133,6 +133,20 @@ public sealed class BlueprintTests : IDisposable
         Assert.Equal(5, play.Errors.Count);
     }
 
+    [Theory]
+    [InlineData("Ship/Bulb", "Ship/Deck/Bulb"), InlineData("./Bulb", "./Ship/Deck/Bulb")]          // as in a model whose tree nobody sees
+    [InlineData("Ship/Deck/Blub", "Ship/Deck/Bulb"), InlineData("Shpi/Deck/Bulb", "Ship")]
+    public void A_way_that_leads_nowhere_is_told_with_the_one_that_is_meant(string written, string meant)
+    {
+        using var play = new Play().ExpectErrors();
+        content.Write("room/Scenes/Harbour.scene.json", $$"""
+            {"objects": [{"name": "Pier", "components": [{"type": "Lamp", "Shade": "#{{written}}"}], "children": [
+                {"name": "Ship", "children": [{"name": "Deck", "children": [{"name": "Bulb"}]}]}]}]}
+            """);
+        play.Load("Harbour");
+        Assert.EndsWith($"there is no \"{written}\" in the file (is \"{meant}\" meant?)", Assert.Single(play.Errors));
+    }
+
     [Fact]
     public void Who_is_called_as_one_of_the_engines_is_told_how_to_be_meant()
     {
