@@ -103,6 +103,23 @@ public sealed class FriendTrayTests : IDisposable
         Assert.Equal("Brisa", Played);
     }
 
+    /// <summary>Behind the second face lies the sign of the way to the garden.</summary>
+    [Theory, InlineData(0.1f), InlineData(0.25f), InlineData(0.4f)]
+    public void Who_chooses_two_friends_at_once_gets_the_first_one_and_stays(float pause)
+    {
+        foreach (var seen in (string[])["NimbrelHeights", "FlightShow", "Beach"]) Locations.LocationNotifications.SetVisited(seen, true);
+        play.StepFor(2);
+        var second = Play.PointOf(tray.Transform.FindBelow("Garrow")!.Object);
+        play.Hand.Tap(Play.PointOf(tray.Transform.FindBelow("Tansy")!.Object));
+        play.StepFor(pause);
+        var tansy = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.SceneObject!.Transform;
+        var place = tansy.Position;
+        play.Hand.Tap(second);
+        play.StepFor(2);
+        Assert.Equal("Tansy", Played);
+        Assert.InRange(Vector3.Distance(place, tansy.Position), 0, 1);
+    }
+
     /// <summary>It opens again at once, and the first tap may come before anybody has seen who is where.</summary>
     [Fact]
     public void Who_taps_and_taps_on_whoever_can_help_has_her()

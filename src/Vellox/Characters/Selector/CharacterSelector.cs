@@ -25,7 +25,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     /// <summary>Seconds between the hops of those who wait to be chosen, from one to the next, and of one; and how high.</summary>
     private const float HopPause = 3.5f, HopSpacing = 0.14f, HopDuration = 0.4f, HopHeight = 26;
     /// <summary>Seconds until somebody has seen that the faces have changed places.</summary>
-    private const double Glance = 0.3;
+    private const double Glance = 0.5;
 
     /// <summary>The first one is the first on the screen.</summary>
     [Authored] private List<CharacterButton> _buttons = [];
@@ -36,6 +36,8 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     /// <summary>Behind the faces while the child has yet to choose; a touch there that no thing has taken makes them hop.</summary>
     [Authored] private SceneObject? _fadeBackground = null;
     [Authored] private Panel? _panel = null;
+    /// <summary>Behind the faces, and not to be seen: whoever taps on two of them does not mean what lies behind the second one, which has just gone.</summary>
+    [Authored] private Image? _places = null;
 
     private readonly CharacterButtonComparer _buttonComparer = new();
     private readonly CharacterActivator _characterActivator = new();
@@ -111,6 +113,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
 
     protected override void Update()
     {
+        if (_places != null) _places.Enabled = Clock.UnscaledTime < _seenFrom;
         if (ActiveCharacter is null && (_untilHop -= Clock.Delta) <= 0) Hop();
         if (_isInService || CoreServices.Get<IUIService>() is not { } service) return;
         service.Add(this);
