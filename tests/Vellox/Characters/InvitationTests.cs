@@ -3,6 +3,7 @@ using Kestry.Characters;
 using Kestry.Core;
 using Kestry.TouchInput;
 using Kestry.Vellox.Activities;
+using Kestry.Vellox.Characters.UI;
 using Kestry.Vellox.Markers;
 using Kestry.Vellox.Props;
 using Kestry.Vellox.Trotlings;
@@ -135,6 +136,52 @@ public sealed class InvitationTests : IDisposable
         new FloatingMark(sign, Vector3.Zero, unitsOfWholeSize: 120) { CanShow = true }.Follow(somebody);
         float beside = sign.Transform.Position.X - screen.ViewportToWorld(new(place, height, 0)).X;
         Assert.Equal(widthsBeside, Math.Clamp(beside / (100 * sign.Transform.LocalScale.X), -1, 1), 0.1f);
+    }
+
+    [Theory, InlineData(0.005f), InlineData(0.995f)]
+    public void In_a_corner_below_the_controls_a_sign_keeps_still(float place)
+    {
+        var (sign, somebody) = (Objects.New("Sign").Transform, Objects.New("Somebody").Transform);
+        var mark = new FloatingMark(sign.Object, Vector3.Zero, unitsOfWholeSize: 120) { CanShow = true };
+        var before = new List<Vector3>();
+        for (int i = 0; i < 40; i++)
+        {
+            somebody.Position = Camera.Main!.ViewportToWorld(new(place, 0.995f, 13 + i * 0.01f));
+            mark.Follow(somebody);
+            before.Add(sign.Position);
+        }
+        Assert.All(before, at => Assert.InRange(Vector3.Distance(before[0], at), 0, 5));
+    }
+
+    [Fact]
+    public void A_sign_at_the_edge_covers_none_over_somebody()
+    {
+        var edge = Objects.FindActive<OffScreenMarker>().First(static marker => marker.MarkerActive).Transform.Position;
+        var (sign, somebody) = (Objects.New("Sign").Transform, Objects.New("Somebody").Transform);
+        somebody.Position = Camera.Main!.ViewportToWorld(CameraManager.Instance.GUICamera!.WorldToViewport(edge) with { Z = 13 });
+        new FloatingMark(sign.Object, Vector3.Zero, unitsOfWholeSize: 120) { CanShow = true }.Follow(somebody);
+        var apart = Vector3.Abs(sign.Position - edge);
+        Assert.InRange(Math.Max(apart.X, apart.Y), 48 + 50 * sign.LocalScale.X - 0.1f, 300);
+    }
+
+    /// <summary>Beside the shimmer, and below the open tray.</summary>
+    [Theory, InlineData(228, 304), InlineData(-597, -304)]
+    public void Between_the_controls_and_a_sign_beside_them_no_sign_over_somebody_is_caught(float x, float y)
+    {
+        CharacterSelector.Current!.Expand();
+        play.StepFor(1);
+        var edge = Objects.FindActive<OffScreenMarker>().First(static marker => marker.MarkerActive);
+        edge.Transform.Position = new(x, y, edge.ZOffset);
+        Rect[] taken = [new(x - 48, y - 48, 96, 96), .. ((UI.UIService)CoreServices.Get<Kestry.UI.IUIService>()!).GetOccupiedSpaces()];
+        var (sign, somebody) = (Objects.New("Sign").Transform, Objects.New("Somebody").Transform);
+        var mark = new FloatingMark(sign.Object, Vector3.Zero, unitsOfWholeSize: 120) { CanShow = true };
+        for (int spot = 0; spot < 600; spot++)
+        {
+            somebody.Position = Camera.Main!.ViewportToWorld(new(spot % 30 / 29f, spot / 30 / 19f, 20));
+            mark.Follow(somebody);
+            var half = new Vector2(50 * sign.LocalScale.X - 0.1f);
+            Assert.DoesNotContain(taken, space => space.Overlaps(Rect.Between(sign.Position.XY() - half, sign.Position.XY() + half)));
+        }
     }
 
     [Fact]

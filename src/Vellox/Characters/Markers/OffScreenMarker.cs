@@ -6,12 +6,23 @@ namespace Kestry.Vellox.Markers;
 /// <summary>Stands at the edge of the screen and points to something beyond it, clear of what lies there.</summary>
 public class OffScreenMarker : Marker
 {
+    /// <summary>Also those that are not seen now.</summary>
+    internal static readonly List<OffScreenMarker> All = [];
+
     /// <summary>Pixels that it keeps from the edge.</summary>
     [Authored] private float _screenOffset = 0;
     /// <summary>The room that it takes.</summary>
     [Authored] private BoxCollider2D? _occupyArea = null;
     private bool _isOnSideEdge;
     private Rect _occupiedSpace;
+
+    static OffScreenMarker() => Statics.Resetting += All.Clear;
+
+    /// <summary>Signs over what is in the picture keep out of it.</summary>
+    internal Rect Space => Footprint(Transform.Position);
+
+    protected override void OnEnabled() => All.Add(this);
+    protected override void OnDisabled() => All.Remove(this);
 
     protected override void OnWake()
     {

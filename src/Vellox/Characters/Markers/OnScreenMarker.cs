@@ -40,18 +40,30 @@ public class OnScreenMarker : Marker
         return Vector2.Clamp(at, -inside, inside);
     }
 
-    /// <summary>Under the controls nobody would see it: it comes out towards the middle of the screen, by the shorter way.</summary>
+    /// <summary>Under the controls, or a sign at the edge, nobody would see it: it comes out towards the middle of the screen, by the shorter way.</summary>
     /// <param name="half">Of its size.</param>
     internal static Vector2 KeepClear(Vector2 at, Vector2 half)
     {
+        at = LeaveSigns(at, half);
         if (CoreServices.Get<IUIService>() is not UI.UIService service) return at;
-        foreach (var taken in service.OccupiedSpaces)
-        {
-            if (!taken.Overlaps(Rect.Between(at - half, at + half))) continue;
-            var free = new Vector2(taken.Center.X > 0 ? taken.Min.X - half.X : taken.Max.X + half.X, taken.Center.Y > 0 ? taken.Min.Y - half.Y : taken.Max.Y + half.Y);
-            if (Math.Abs(free.Y - at.Y) < Math.Abs(free.X - at.X)) at.Y = free.Y;
-            else at.X = free.X;
-        }
+        var beside = at;
+        foreach (var taken in service.OccupiedSpaces) at = ComeOut(at, half, taken);
+        // The controls may have driven it back under a sign, which it leaves by the other way then.
+        return at == beside ? at : LeaveSigns(at, half, upOrDown: at.Y == beside.Y);
+    }
+
+    private static Vector2 LeaveSigns(Vector2 at, Vector2 half, bool? upOrDown = null)
+    {
+        foreach (var sign in OffScreenMarker.All)
+            if (sign.MarkerActive) at = ComeOut(at, half, sign.Space, upOrDown);
         return at;
+    }
+
+    private static Vector2 ComeOut(Vector2 at, Vector2 half, Rect taken, bool? upOrDown = null)
+    {
+        if (!taken.Overlaps(Rect.Between(at - half, at + half))) return at;
+        var free = new Vector2(taken.Center.X > 0 ? taken.Min.X - half.X : taken.Max.X + half.X, taken.Center.Y > 0 ? taken.Min.Y - half.Y : taken.Max.Y + half.Y);
+        // In a corner of the screen both ways are as long: by a hair it would jump to and fro.
+        return upOrDown ?? Math.Abs(free.Y - at.Y) < Math.Abs(free.X - at.X) - 1 ? at with { Y = free.Y } : at with { X = free.X };
     }
 }
