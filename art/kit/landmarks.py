@@ -310,10 +310,10 @@ def turret(height=2.6, radius=.75, crystal_="mint", tiles="plum"):
 
 def palace_gate():
     """Two lilac turrets with crystal tops and a golden gate that stands open."""
-    arch = [(-1.62, 1.9), (-1.62, 3.05), (-.9, 3.3), (-.45, 3.75), (0, 3.95), (.45, 3.75), (.9, 3.3), (1.62, 3.05),
-            (1.62, 1.9)]
-    inner = [(1.62 * cos(a), 1.9 + 1.05 * sin(a)) for a in np.linspace(0, pi, 12)][1:-1]
-    bridge_ = cutout(arch + inner[::-1], .7, "E4D8EE", WOOD, .05)
+    arch = [(-1.9, 1.9), (-1.9, 3.05), (-.9, 3.3), (-.45, 3.75), (0, 3.95), (.45, 3.75), (.9, 3.3), (1.9, 3.05),
+            (1.9, 1.9)]
+    inner = [(1.62 * cos(a), 1.9 + 1.05 * sin(a)) for a in np.linspace(0, pi, 12)]
+    bridge_ = cutout(arch + inner, .7, "E4D8EE", WOOD, .05)
     star = cutout([(x * k, z * k) for (x, z), k in zip(around(16), (.42, .2) * 8)], .12, "honey", ENAMEL, .02)
     bars = []
     for x in np.linspace(.1, 1.1, 5):
