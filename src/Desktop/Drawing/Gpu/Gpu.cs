@@ -24,6 +24,9 @@ internal static unsafe partial class Gpu
         (delegate* unmanaged<uint, int, int, int, int, int, uint, uint, void*, void>)Find("glTexImage2D");
     private static readonly delegate* unmanaged<double, void> clearDepthTo = (delegate* unmanaged<double, void>)FindEverywhere("glClearDepth");
 
+    private static readonly delegate* unmanaged<uint, void> drawInto = (delegate* unmanaged<uint, void>)FindEverywhere("glDrawBuffer");
+    private static readonly delegate* unmanaged<uint, void> readFrom = (delegate* unmanaged<uint, void>)FindEverywhere("glReadBuffer");
+
     private static readonly uint[] bound = new uint[Slots];
     private static int activeSlot = -1;
     private static double nextLook, nextGiveBack;
@@ -123,6 +126,14 @@ internal static unsafe partial class Gpu
         Rlgl.EnableTexture(depth);
         setTexture(texture, 0, shallow, width, height, 0, depths, whole, null);
         Forget();
+    }
+
+    /// <summary>The current target has no colours. Strict drivers, such as all of macOS, take none for whole that does not say so.</summary>
+    public static void LeaveOutColor()
+    {
+        if (drawInto is null || readFrom is null) return;
+        drawInto(0);
+        readFrom(0);
     }
 
     private static nint Find(string name) => Native.Find("libGL.so.1", name);

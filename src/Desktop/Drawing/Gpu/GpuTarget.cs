@@ -29,6 +29,11 @@ internal sealed unsafe class GpuTarget : IDisposable
         depth = Rlgl.LoadTextureDepth(Width, Height, false);
         if (!hasColor) Gpu.MakeShallow(depth, Width, Height); // what the sun sees lies within 80 m: a step is a millimetre
         Rlgl.FramebufferAttach(Id, depth, FramebufferAttachType.Depth, FramebufferAttachTextureType.Texture2D, 0);
+        if (!hasColor)
+        {
+            Rlgl.EnableFramebuffer(Id);
+            Gpu.LeaveOutColor();
+        }
         if (!Rlgl.FramebufferComplete(Id)) throw new NotSupportedException("the graphics driver offers no frame buffers");
         Gpu.Forget();
         Rlgl.EnableFramebuffer(Id);
