@@ -19,6 +19,7 @@ internal sealed unsafe class ScreenPainter : Painter
     private readonly List<(Mesh Mesh, Material Material, InstanceBuffer Places, int Count)> copies = [];
 
     private readonly FeltBorder border = new();
+    private readonly Sharpness sharpness = new();
     private GpuTarget? screen, place;
     private RenderTexture? seen, shown;                      // for filters
     private bool isShownFilled;
@@ -129,13 +130,15 @@ internal sealed unsafe class ScreenPainter : Painter
         view.Gather(Wanted.Seen, viewProjection, position, way, camera.CullingMask, camera.Orthographic, plainFrom, camera.Orthographic ? 0 : detail.Smallest, peephole: peephole);
 
         // What lies below a picture of its own would be lost.
-        bool isApart = mood is not null && camera.Clear == ClearMode.Color && (detail.HasFinish || detail.Resolution < 1);
-        if (isApart) BeginPlace((int)(area.Width * detail.Resolution), (int)(area.Height * detail.Resolution));
+        if (mood is not null) sharpness.Follow(Clock.UnscaledDelta);
+        float part = detail.Resolution * sharpness.Part;
+        bool isApart = mood is not null && camera.Clear == ClearMode.Color && (detail.HasFinish || part < 1);
+        if (isApart) BeginPlace((int)(area.Width * part), (int)(area.Height * part));
         else Begin(target, area);
         Clear(camera, mood, isApart ? null : area);
         // Seen from infinitely far, all is looked at from one side.
         var eye = camera.Orthographic ? position - way * Faraway : position;
-        float pixel = 2 / area.Height * (camera.Orthographic ? camera.OrthographicSize / Faraway : slope);
+        float pixel = 2 / (isApart ? place!.Height : area.Height) * (camera.Orthographic ? camera.OrthographicSize / Faraway : slope);
         var setting = new Setting(viewProjection, eye, camera.Transform.DirectionToWorld(Vector3.UnitX), camera.Transform.DirectionToWorld(Vector3.UnitY), pixel, new Daylight(mood), mood is null ? null : shadows, detail.WoolShells, plainFrom, peephole);
         brush.Draw(view, setting);
         if (camera.CullingMask.Has(0))
