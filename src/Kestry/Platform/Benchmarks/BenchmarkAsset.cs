@@ -46,6 +46,9 @@ public abstract class BenchmarkAsset : SettingsAsset, IBenchmark
         }
     }
 
+    /// <summary>What a machine of the highest level reaches: more tells nothing.</summary>
+    protected long Enough => _tiers.Max(static tier => tier?.Threshold) ?? long.MaxValue;
+
     public abstract void Run(bool force = false);
 
     protected bool IsDue(bool force) => force || Score < 1;

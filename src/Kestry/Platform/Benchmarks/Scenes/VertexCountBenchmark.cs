@@ -19,7 +19,7 @@ public sealed class VertexCountBenchmarkAsset : BenchmarkSceneAsset<VertexCountB
 
     public override string Units => "Vertices";
 
-    protected override void Configure(VertexCountBenchmarkBehaviour behaviour) => behaviour.Settings = _settings;
+    protected override void Configure(VertexCountBenchmarkBehaviour behaviour) => (behaviour.Settings, behaviour.Enough) = (_settings, Enough);
 }
 
 /// <summary>Fills the view with copies of a mesh until the frames get slow.</summary>
@@ -31,6 +31,7 @@ public sealed class VertexCountBenchmarkBehaviour : FrameRateBenchmarkBehaviour<
     private readonly List<Quaternion> _rotations = new(UsualCapacity);
     private Camera _camera = null!;
 
+    public long Enough { get; set; } = long.MaxValue;
     public int MeshCount { get; private set; }
     public int VertexCount => MeshCount * (Settings.Mesh?.VertexCount ?? 0);
     public override long Score => VertexCount;
@@ -55,6 +56,7 @@ public sealed class VertexCountBenchmarkBehaviour : FrameRateBenchmarkBehaviour<
 
     protected override bool AskForMore()
     {
+        if (Score >= Enough) return false;
         Fill(MeshCount + Settings.FillStep);
         return Settings.FillStep > 0;
     }
