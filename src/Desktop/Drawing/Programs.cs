@@ -37,7 +37,7 @@ internal sealed class Programs
         if (PixelWork == PixelWork.Some) defines.Add("FEW_LOOKS");
         if (PixelWork == PixelWork.Little) defines.Add("PLAIN");
         // Solid things have corners enough. Creatures are looked at closely, and pools of lamplight would get lost on large faces.
-        if (isToy && !isPainted && (PixelWork == PixelWork.Little || shape == Shape.Solid && !HasLamps)) defines.Add("PLAIN_LIGHT");
+        if (isToy && !isPainted && (PixelWork == PixelWork.Little || PixelWork == PixelWork.Some && shape == Shape.Solid || shape == Shape.Solid && !HasLamps)) defines.Add("PLAIN_LIGHT");
         if (isToy && HasLamps) defines.Add("LAMPS");
         if (isOpen) defines.Add("OPEN");
         defines.AddRange(material.Keywords.Split(' ', StringSplitOptions.RemoveEmptyEntries));
