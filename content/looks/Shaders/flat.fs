@@ -57,7 +57,7 @@ void main() {
     c.rgb = mix(c.rgb, vec3(1), _FlashAmount);
 #endif
 #ifdef SHINE
-    c.rgb += vec3(.5) * smoothstep(_ShineWidth, 0, abs(uv.x + uv.y * .3 - _ShineLocation));
+    c.rgb += vec3(.5) * (1 - smoothstep(0, _ShineWidth, abs(uv.x + uv.y * .3 - _ShineLocation)));
 #endif
 #ifdef OUTLINE_FILL
     c = _Color;
