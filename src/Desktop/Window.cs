@@ -14,7 +14,9 @@ internal sealed class Window : IDisposable
     private const int Nap = 100;                             // milliseconds between two looks while it is minimised
     private const float Narrowest = 4 / 3f, Widest = 21 / 9f;
 
-    private readonly bool isRemembered;
+    private const float MostBehind = 30, MostInFront = 80;   // pictures a second: a fast screen shows every other one, which halves the work
+
+    private readonly bool isRemembered, isHidden;
     private Vector2 size;
     private long lastFrame = System.Diagnostics.Stopwatch.GetTimestamp();
     private double nextPicture;
@@ -39,6 +41,7 @@ internal sealed class Window : IDisposable
         if (OperatingSystem.IsLinux() && display == 0) throw new NotSupportedException("no window can be opened: is there a display?");
         Raylib.SetTraceLogLevel(TraceLogLevel.Warning);
         isRemembered = width == 0;
+        this.isHidden = isHidden;
         // Minimised, the library would hear nobody but the window: neither a second start nor a signal.
         Raylib.SetConfigFlags(ConfigFlags.ResizableWindow | ConfigFlags.AlwaysRunWindow | (isHidden ? 0 : ConfigFlags.VSyncHint) | (isHidden || isRemembered ? ConfigFlags.HiddenWindow : 0));
         Open(isRemembered ? 1280 : width, isRemembered ? 720 : height, title);
@@ -99,7 +102,7 @@ internal sealed class Window : IDisposable
     private void Draw()
     {
         if (Clock.RealTime < nextPicture) return;
-        nextPicture = Clock.RealTime + 1 / MostPictures;
+        nextPicture = Clock.RealTime + (isHidden ? 0 : 1 / Math.Min(MostPictures, Raylib.IsWindowFocused() ? MostInFront : MostBehind));
         Painter.Draw();
         Painter.Show(Area, size);
         Raylib.SwapScreenBuffer();
