@@ -23,7 +23,8 @@ internal sealed class OnlyCopy : IDisposable
         for (double end = Clock.RealTime + Patience; Clock.RealTime < end; Pause())
             try
             {
-                Directory.CreateDirectory(folder);
+                if (OperatingSystem.IsWindows()) Directory.CreateDirectory(folder);
+                else Directory.CreateDirectory(folder, UnixFileMode.UserRead | UnixFileMode.UserWrite | UnixFileMode.UserExecute);       // others on this computer have no business there
                 var held = new FileStream(Path.Combine(folder, "Playing"), FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None);
                 Try(() => File.Delete(call));
                 return new(held, call);

@@ -7,14 +7,14 @@ internal static class WindowSize
 {
     private const string Width = "Window_Width", Height = "Window_Height", IsMaximized = "Window_IsMaximized", IsFull = "Window_IsFull";
     private const float Part = 2 / 3f, Most = 0.9f;          // its title and the system's bars need some room, too
-    private static readonly Vector2 least = new(1280, 720);
+    private static readonly Vector2 least = new(1280, 720), smallest = new(640, 360);
 
     public static void Restore()
     {
         int monitor = Raylib.GetCurrentMonitor();
         var screen = new Vector2(Raylib.GetMonitorWidth(monitor), Raylib.GetMonitorHeight(monitor));
         var size = new Vector2(Preferences.GetInt(Width), Preferences.GetInt(Height));
-        if (size == Vector2.Zero || size != Vector2.Min(size, screen)) size = FirstOn(screen);
+        if (size != Vector2.Clamp(size, smallest, screen)) size = FirstOn(screen);
         var corner = Raylib.GetMonitorPosition(monitor) + (screen - size) / 2;
         Raylib.SetWindowSize((int)size.X, (int)size.Y);
         Raylib.SetWindowPosition((int)corner.X, (int)corner.Y);

@@ -39,7 +39,7 @@ public sealed class ShippedStartTests
     {
         using var play = new Play();
         StartHooks.Add();
-        OnlineServices.Instance!.TimeServer = "";            // the one exception
+        Assert.Empty(OnlineServices.Instance!.TimeServer);
         App.ReachabilitySource = static () => Reachability.LocalNetwork;
         var calls = new List<string>();
         WebHosts.Others = call =>

@@ -82,6 +82,7 @@ public sealed partial class CloudSaving
         foreach (var key in received.SaveKeys)
         {
             var declared = table.GetKeyValue(key.KeyName) ?? Produce(table, key.KeyName);
+            if (declared is null) continue;                  // nobody shares it: it may be an id, an age or the window's
             if (TextOf(key, declared) is not { } text || declared is not null && IsOfAnotherKind(declared))
             {
                 declared?.TellMisfit();

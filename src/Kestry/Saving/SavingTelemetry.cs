@@ -44,7 +44,7 @@ public static class SaveManagerTelemetry
     }
 
     public static void LogException(string logType, SavingTelemetryEventType eventType, Exception exception) =>
-        LogEvent(logType, eventType, new() { ["EXCEPTION"] = exception.ToString() });
+        LogEvent(logType, eventType, new() { ["EXCEPTION"] = $"{exception.GetType().Name} {exception.HResult:X}" });
 
     /// <summary>
     /// Tells which keys a refused file held and a few letters of the signatures: neither what the child did nor a signature that would make the

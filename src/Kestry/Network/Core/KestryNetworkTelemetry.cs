@@ -74,7 +74,7 @@ public static class KestryNetworkTelemetry
         return parameters;
     }
 
-    private static Dictionary<string, string> Who(KestryNetworkTracking t) => new() { ["projectID"] = t.ProjectID ?? "", ["kestryID"] = KestryUserData.Instance.PrivateId };
+    private static Dictionary<string, string> Who(KestryNetworkTracking t) => new() { ["projectID"] = t.ProjectID ?? "", ["kestryID"] = KestryUserData.Instance.Fingerprint };
 
     private static string FirstLaunchDate()
     {
@@ -160,7 +160,7 @@ public static class KestryNetworkTelemetry
         if (t.TotalNbInstall > 1 || t.TotalNbLaunch > 1) s_isFirstInstall = false;
         KestryTelemetry.LogEvent("IdentifySource", new()
         {
-            ["kestryID"] = KestryUserData.Instance.PrivateId, ["icloud_enabled"] = t.iCloudEnabled.ToString(), ["is_dev"] = isStaff, ["projectID"] = t.ProjectID ?? "", ["type"] = "UA",
+            ["kestryID"] = KestryUserData.Instance.Fingerprint, ["icloud_enabled"] = t.iCloudEnabled.ToString(), ["is_dev"] = isStaff, ["projectID"] = t.ProjectID ?? "", ["type"] = "UA",
             ["source"] = "SearchAds", ["install_date"] = t.InitialInstallDate ?? "", ["total_nb_install"] = KestryNetworkUser.TextOf(t.TotalNbInstall), ["reinstall"] = s_isFirstInstall ? "false" : "true"
         });
     }

@@ -102,7 +102,7 @@ public sealed class KestryNetworkUser
         var properties = new OrderedTable { ["list_app_current"] = t.ListOfInstalledApps };
         if (!string.IsNullOrEmpty(t.ListOfInstalledApps)) properties["nb_app_current"] = TextOf(t.ListOfInstalledApps.Split(',').Length);
         if (!string.IsNullOrEmpty(t.ProjectID)) properties["project_name"] = t.ProjectID;
-        if (KestryUserData.Instance.PrivateId.Length > 0) properties["kestry_id"] = KestryUserData.Instance.PrivateId;
+        if (KestryUserData.Instance.PrivateId.Length > 0) properties["kestry_id"] = KestryUserData.Instance.Fingerprint;
         properties["NB_DAYS_SINCE_INITIAL_INSTALL"] = TextOf(t.NbDaysSinceInitialInstall);
         properties["NB_DAYS_SINCE_REINSTALL"] = TextOf(t.NbDaysSinceReInstall);
         properties["total_ads_seen"] = TextOf(t.TotalAdsSeen);

@@ -14,7 +14,11 @@ public static class LegalRequirementsManager
 
     public static LegalPopupConfiguration? Configuration { get; private set; }
 
-    public static void Initialize() => Configuration = KUIInitializer.Load<LegalPopupConfiguration>("DynamicConfigs/LegalPopup");
+    public static void Initialize()
+    {
+        Configuration = KUIInitializer.Load<LegalPopupConfiguration>("DynamicConfigs/LegalPopup");
+        Analytics.Amplitude.EventSender.MustWait = ShouldShowPopup;
+    }
 
     public static bool ShouldShowPopup() => Configuration is { Enabled: true } popup && HasLocalizedString(popup.MessageKey) && ShouldShowCurrentPopup();
 

@@ -11,6 +11,8 @@ public sealed class KestryUserData : LoadUserData<KestryUserData>
     private bool _newPrivateId;
 
     public string PrivateId => _privateId;
+    /// <summary>By which others may know the player: it opens nothing.</summary>
+    public string Fingerprint => _privateId.Length == 0 ? "" : Convert.ToHexStringLower(System.Security.Cryptography.SHA256.HashData(System.Text.Encoding.UTF8.GetBytes(_privateId)));
     /// <summary>This run made it.</summary>
     public bool NewPrivateId => _newPrivateId;
 

@@ -27,6 +27,11 @@ public sealed class EventSender : IAmplitudeSdk
     private Hashtable[] _sent = [];                          // nobody has said yet that they have come
     private double _pause = Pause, _sendAt, _factsAt;
 
+    static EventSender() => Statics.Resetting += static () => MustWait = static () => false;
+
+    /// <summary>As long as a parent has yet to confirm something, nothing leaves this device.</summary>
+    public static Func<bool> MustWait { get; set; } = static () => false;
+
     private static string File => Path.Combine(App.PersistentFolder, "Events.json");
 
     public void Initialize(string apiKey, string? userId)
@@ -106,7 +111,7 @@ public sealed class EventSender : IAmplitudeSdk
     private void Update()
     {
         if (_facts.Count > 0 && _waiting.Count == 0 && _request is null && Clock.UnscaledTime >= _factsAt) LogEvent("Facts", null);      // no event came that could take them along
-        if (_waiting.Count == 0 || _request is not null || _address is null || Clock.UnscaledTime < _sendAt) return;
+        if (_waiting.Count == 0 || _request is not null || _address is null || Clock.UnscaledTime < _sendAt || MustWait()) return;
         _sent = [.. _waiting];
         _waiting.Clear();
         _request = WebRequest.Post(_address, Spell(_sent), "application/json");
