@@ -70,6 +70,22 @@ public sealed class GroundTests
         Assert.InRange(ball.Velocity.Length(), 0, 0.05f);
     }
 
+    /// <summary>The far side of a thin one is ground, too.</summary>
+    [Fact]
+    public void What_swings_towards_a_fence_rolls_on_beside_it()
+    {
+        using var play = new Play();
+        Land((_, _) => 0);
+        Objects.New("Fence").Add<MeshCollider>().Mesh = new Mesh { Vertices = [new(0, 0, -9), new(0, 2, -9), new(0, 2, 9), new(0, 0, 9)], Triangles = [0, 1, 2, 0, 2, 3] };
+        var ball = Thing<SphereCollider>(new(-0.3f, 0.2f, -5));
+        ball.Get<SphereCollider>()!.Radius = 0.2f;
+        play.StepFor(0.5f);
+        ball.Velocity = new(0, 0, 2);
+        ball.Transform.PunchPosition(new(0.3f, 0, 0), 0.5f);
+        play.StepFor(1);
+        Assert.Equal(-0.3f, ball.Transform.Position.X, 0.01f);
+    }
+
     /// <summary>Stones of uneven height carry only what lies over them.</summary>
     [Fact]
     public void Crates_lie_level_on_a_pavement_and_soon_rest()

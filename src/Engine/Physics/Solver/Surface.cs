@@ -101,6 +101,8 @@ internal sealed class Surface : RigidBodyShape, IShape
     {
         var (body, own) = (solid.RigidBody, RigidBody);
         var box = solid.WorldBoundingBox;
+        // It carries what swings where that falls: where it is seen, it would reach through a fence, and be drawn to the far side.
+        if (solid.Collider.Body!.IsAway) ShapeHelper.CalculateBoundingBox(solid, body.Orientation, body.Position, out box);
         Find(box.Min, box.Max + new Vector3(0, Deepest, 0));
         solid.GetCenter(out var middle);
         var center = (Vector3)(JVector.Transform(middle, body.Orientation) + body.Position);
