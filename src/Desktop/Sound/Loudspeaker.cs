@@ -17,6 +17,7 @@ public sealed unsafe class Loudspeaker : IDisposable
 {
     private const double Patience = 0.5;                    // seconds without a call before the card counts as gone
     private const double Hurry = 1;                         // seconds that it may be ahead of the clock
+    private const double Fastest = 1.01;                    // beside the clock: no two quartzes agree, and after hours the best card is seconds ahead
     private const float Gain = 2;                           // recordings leave room for many at once; the mixer bends what gets too loud
     private const int FirstPause = 1000, LongestPause = 60_000, LongestFarewell = 1000;          // milliseconds
     private const int LongestBreath = 3000;                 // a server may have sound for two seconds in hand before it asks
@@ -139,7 +140,7 @@ public sealed unsafe class Loudspeaker : IDisposable
     {
         if (!isOpen) return;
         long now = Interlocked.Read(ref pulled);
-        if ((double)(now - pulledBefore) / AudioClock.SampleRate > Clock.RealTime - openedAt + Hurry)
+        if ((double)(now - pulledBefore) / AudioClock.SampleRate > (Clock.RealTime - openedAt) * Fastest + Hurry)
         {
             // Some machines without a card offer one that swallows sound as fast as it can.
             Close();

@@ -143,6 +143,24 @@ public sealed class LoudspeakerTests
         });
     }
 
+    /// <summary>No two quartzes agree: one second in a thousand is more than any card gains.</summary>
+    [RecordedFact]
+    public void A_sound_card_that_is_a_little_fast_is_still_heard_after_hours()
+    {
+        using var play = new Play();
+        using var card = new HastyCard();                    // a quarter of an hour passes in a moment, since the clock goes by the card
+        Clock.RealTimeSource = static () => AudioClock.Dsp / 1.001;
+        using var loudspeaker = new Loudspeaker();
+        AwaitCard(play);
+        double end = AudioClock.Dsp + 2000;
+        Patience.Until(() =>
+        {
+            play.Step();
+            return !AudioOutput.HasDevice || AudioClock.Dsp > end;
+        });
+        Assert.True(AudioOutput.HasDevice, $"it was given up after {AudioClock.Dsp - end + 2000} s");
+    }
+
     [RecordedFact]
     public void A_machine_without_a_sound_card_complains_once()
     {
