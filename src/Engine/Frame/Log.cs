@@ -50,8 +50,18 @@ public static class Log
             }
             catch (Exception e)
             {
-                Console.Error.WriteLine($"a log listener failed: {e}");
+                TellTerminal($"a log listener failed: {e}");
             }
+    }
+
+    /// <summary>What it is written to may lie on the full disk that there is to tell of, or be gone: nobody hears it then, and the game goes on.</summary>
+    private static void TellTerminal(string line)
+    {
+        try
+        {
+            Console.Error.WriteLine(line);
+        }
+        catch (IOException) { }
     }
 
     internal static void Reset()

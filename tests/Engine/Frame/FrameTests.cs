@@ -155,4 +155,26 @@ public sealed class FrameTests
         protected override void Update() => Transform.Rotate(Vector3.UnitY, 1);
         protected override void LateUpdate() => _ = Transform.Child(0).Position;
     }
+
+    private sealed class FullDisk : StringWriter
+    {
+        public override void WriteLine(string? value) => throw new IOException("No space left on device", 28);
+    }
+
+    [Fact]
+    public void A_line_that_nobody_can_write_down_ends_nothing()
+    {
+        using var play = new Play();
+        Log.Line += static (text, _, _) => Console.Error.WriteLine(text);
+        var usual = Console.Error;
+        Console.SetError(new FullDisk());
+        try
+        {
+            Log.Warning("Coins.json cannot be written: No space left on device; the game plays on, and tries again");
+        }
+        finally
+        {
+            Console.SetError(usual);
+        }
+    }
 }
