@@ -55,7 +55,11 @@ public sealed class Blueprint
     private List<ContentFile> Named(HashSet<ContentFile> known)
     {
         var named = new List<ContentFile>();
-        Search(document.RootElement, null);
+        try
+        {
+            Search(document.RootElement, null);
+        }
+        catch (InvalidOperationException) { }               // a spoilt letter: whoever makes something of it says so, and leaves out no more than that
         return named;
 
         void Search(JsonElement element, Type? type)

@@ -205,4 +205,20 @@ public sealed class ResourcesTests : IDisposable
         static (WeakReference<TextAsset>, WeakReference<Recipe>) Load() =>
             (new(Resources.Load<TextAsset>("Texts/Long")!), new(Resources.Load<Recipe>("Recipes/Dough")!));
     }
+
+    [Fact]
+    public void A_template_with_a_spoilt_letter_is_left_out_and_holds_up_nobody()
+    {
+        using var play = new Play().ExpectErrors();
+        content.Write("a/Scenes/Kitchen.scene.json", """{"objects": [{"name": "Shelf", "children": [{"template": "Jar"}, {"name": "Spoon"}]}]}""");
+        content.Write("a/Jar.template.json", "");
+        File.WriteAllBytes(Path.Combine(content.Path, "a", "Jar.template.json"), [.. "{\"name\": \"J"u8, 0xFF, .. "r\"}"u8]);
+        var jar = Resources.LoadAsync("Jar", typeof(SceneObject));
+        Scene.LoadAsync("Kitchen");
+        play.Step(3);
+        Assert.True(jar.IsDone);
+        Assert.Null(jar.Asset);
+        Assert.NotNull(Objects.Find("Spoon"));
+        Assert.Contains(play.Errors, static error => error.Contains("Jar.template.json"));
+    }
 }
