@@ -219,9 +219,10 @@ public static class FrameLoop
             lock (underWay) underWay.Remove(work);
     }
 
+    /// <summary>What surely ends comes first: who blocks on a file must not wait for a server.</summary>
     private static Work? FirstUnderWay()
     {
-        lock (underWay) return underWay.Count > 0 ? underWay[0] : null;
+        lock (underWay) return underWay.Find(static work => work.EndsSurely) ?? underWay.FirstOrDefault();
     }
 
     /// <summary>The calling thread becomes the main one; continuations of async methods come back to it.</summary>

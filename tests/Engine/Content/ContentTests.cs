@@ -182,6 +182,25 @@ public sealed class ContentTests : IDisposable
     }
 
     [Fact]
+    public void Who_blocks_on_a_bundle_does_not_wait_for_a_silent_server()
+    {
+        using var play = new Play();
+        Directory.CreateDirectory(App.PackagedFolder);
+        content.Write("c/Texts/Long.txt", string.Concat(Enumerable.Range(0, 400_000).Select(static number => $"{number * 7919L % 1_000_003} ")));
+        Bundle.Write(Path.Combine(App.PackagedFolder, "far_assets_all.bundle"), Files.All);
+        content.Write("c/Catalogue.json", """{"Far": {"bundle": "far_assets_all.bundle", "asset": "hello"}}""");
+        (FrameLoop.WaitsForWork, WebHosts.Others) = (false, null);
+        using var server = new System.Net.Sockets.TcpListener(System.Net.IPAddress.Loopback, 0);
+        server.Start();
+        using var request = WebRequest.Get(new Uri($"http://{server.LocalEndpoint}/"));
+        request.Send();
+
+        long begin = Environment.TickCount64;
+        Assert.Equal("hello", Content.Load<TextAsset>("Far").WaitForCompletion()!.Text);
+        Assert.InRange(Environment.TickCount64 - begin, 0, 20_000);
+    }
+
+    [Fact]
     public void A_damaged_bundle_is_refused()
     {
         using var play = new Play().ExpectErrors();
