@@ -1,3 +1,4 @@
+using System.Text;
 using Raylib_cs;
 
 namespace Desktop;
@@ -45,6 +46,7 @@ internal sealed class MouseAndKeys(Window window)
         for (int struck = Raylib.GetKeyPressed(); struck != 0; struck = Raylib.GetKeyPressed())
             foreach (var (at, key, count) in keys)
                 if (struck - (int)at is >= 0 and var i && i < count) hands.Keys.Add(key + i);      // it may be up again
-        for (int letter = Raylib.GetCharPressed(); letter != 0; letter = Raylib.GetCharPressed()) hands.Type(char.ConvertFromUtf32(letter));
+        for (int letter = Raylib.GetCharPressed(); letter != 0; letter = Raylib.GetCharPressed())
+            if (Rune.IsValid(letter)) hands.Type(char.ConvertFromUtf32(letter));             // some send an emoji in two halves
     }
 }

@@ -59,6 +59,27 @@ public sealed class MouseAndKeysTests : IDisposable
         }
     }
 
+    /// <summary>As keyboards do that reach the desktop over the net.</summary>
+    [Fact]
+    public void An_emoji_that_comes_in_two_halves_is_passed_over()
+    {
+        Patience.Until(() =>
+        {
+            Frame();
+            return Raylib.IsWindowFocused();
+        });
+        var typed = "";
+        // Frames go on meanwhile: a key that this keyboard lacks is on it for a moment only.
+        using var hand = Process.Start("xdotool", ["key", "--delay", "200", "a", "UD83D", "UDE00", "b"]);
+        Patience.Until(() =>
+        {
+            Frame();
+            typed += Input.TypedText;
+            return typed.EndsWith('b');
+        });
+        Assert.DoesNotContain(typed, char.IsSurrogate);
+    }
+
     private void Frame()
     {
         window.WaitForFrame();
