@@ -56,12 +56,10 @@ public static class Scribe
     /// <summary>Whether it has yet to write that file or to take it away, and then what will be in it.</summary>
     internal static bool IsBusyWith(string path, out byte[]? bytes)
     {
-        lock (pages)
-        {
-            var last = pages.FindLast(page => page.Path == path);
-            bytes = last?.Bytes?.Value;
-            return last is not null;
-        }
+        Page? last;
+        lock (pages) last = pages.FindLast(page => page.Path == path);
+        bytes = last?.Bytes?.Value;                         // not in the lock: another thread may be spelling them, and ask for a file itself
+        return last is not null;
     }
 
     /// <summary>Comes back when all is written. What is refused even now is tried for another second.</summary>

@@ -1,3 +1,5 @@
+using System.Threading;
+
 namespace Engine.Tests;
 
 public sealed class ScribeTests
@@ -60,7 +62,27 @@ public sealed class ScribeTests
         using var play = new Play();
         SafeFile.WriteTwice(PathOf("Coins"), [1]);
         var holders = (FileStream[])[Hold("Coins"), Hold("Coins.backup")];
-        using var end = new System.Threading.Timer(_ => Array.ForEach(holders, static holder => holder.Dispose()), null, 100, -1);
+        using var end = new Timer(_ => Array.ForEach(holders, static holder => holder.Dispose()), null, 100, -1);
         Assert.Equal([1], SafeFile.ReadEither(PathOf("Coins"), static bytes => bytes)!);
+    }
+
+    [Fact]
+    public void Who_asks_for_a_file_that_is_just_being_spelt_does_not_keep_its_writer_from_reading_another_one()
+    {
+        using var play = new Play();
+        FrameLoop.WaitsForWork = false;
+        using ManualResetEventSlim begun = new(), never = new();
+        Scribe.Write(PathOf("Score"), () =>
+        {
+            begun.Set();
+            never.Wait(100);                                 // meanwhile the other one has begun to wait for it
+            return SafeFile.Exists(PathOf("Coins")) ? [1] : [0];
+        }, SafeFile.Write);
+        begun.Wait();
+        byte[]? read = null;
+        var reader = new Thread(() => read = SafeFile.Read(PathOf("Score"))) { IsBackground = true };
+        reader.Start();
+        Assert.True(reader.Join(5000));
+        Assert.Equal([0], read!);
     }
 }
