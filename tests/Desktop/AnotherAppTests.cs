@@ -349,8 +349,8 @@ public sealed class AnotherAppTests : IDisposable
     [InlineData("Scenes/Home.scene.json", "\"name\": \"Home\",", "\"name\": \"Home\"", "pairs/Scenes/Home.scene.json: line 4: '\"' is invalid after a value. Expected either ',', '}', or ']'; it is left out")]
     [InlineData("Scenes/Home.scene.json", "[\"Default\"]", "[\"Default\", \"UI\"]",
         "Camera: this camera also sees the screens, which hide the place from it. Its \"CullingMask\" says what it sees, such as [\"Default\"]")]
-    [InlineData("Scenes/Home.scene.json", "{\"type\": \"ParentsDoor\", \"_showLeavingAgeGate\": false}", "{\"type\": \"UIButton\"}", "ForParents: without a collider on the same object it feels no finger")]
-    [InlineData("Scenes/Home.scene.json", ", {\"type\": \"BoxCollider\", \"Center\": [0, -0.05, 0], \"Size\": [4.6, 0.1, 4.6]}", "", "Lawn: without a collider on the same object it feels no finger")]
+    [InlineData("Scenes/Home.scene.json", "{\"type\": \"ParentsDoor\", \"_showLeavingAgeGate\": false}", "{\"type\": \"UIButton\"}", "ForParents: add a collider to this object, or it receives no touches")]
+    [InlineData("Scenes/Home.scene.json", ", {\"type\": \"BoxCollider\", \"Center\": [0, -0.05, 0], \"Size\": [4.6, 0.1, 4.6]}", "", "Lawn: add a collider to this object, or it receives no touches")]
     [InlineData("Scenes/Home.scene.json", "{\"type\": \"Mood\",", "{\"type\": \"Rigidbody\"}, {\"type\": \"Mood\",", "Light: a Rigidbody without a collider on it or below it falls through the ground")]
     [InlineData("Scenes/Home.scene.json", "\"template\": \"Interface/Canvas\"",
         "\"layer\": \"UI\", \"rect\": {}, \"components\": [{\"type\": \"Canvas\", \"Mode\": \"ScreenCamera\"}, {\"type\": \"CanvasScaler\"}, {\"type\": \"KUICanvas\", \"_renderModeOnEnable\": \"ScreenCamera\"}]", "Canvas: a Canvas without a CanvasRaycaster feels no finger, nor do its controls")]

@@ -1,5 +1,6 @@
 using System.Globalization;
 using System.Reflection;
+using System.Runtime.CompilerServices;
 
 namespace Engine;
 
@@ -19,6 +20,7 @@ public sealed class Play : IDisposable
     private readonly List<string> lines = [];
     private readonly string folder = Path.Combine(Path.GetTempPath(), "trotlings-" + Guid.NewGuid().ToString("N"));
     private bool expectsErrors;
+    private Exception? failedAssertion;
 
     public Play()
     {
@@ -30,6 +32,12 @@ public sealed class Play : IDisposable
             if (assembly.GetName().Name!.EndsWith(".Tests", StringComparison.Ordinal)) KnownTypes.Add(assembly);
         Begin();
         Log.Line += Hear;
+        AppDomain.CurrentDomain.FirstChanceException += OnException;
+    }
+
+    private void OnException(object? sender, System.Runtime.ExceptionServices.FirstChanceExceptionEventArgs e)
+    {
+        if (e.Exception is Xunit.Sdk.XunitException) failedAssertion = e.Exception;
     }
 
     private void Begin()
@@ -94,11 +102,11 @@ public sealed class Play : IDisposable
 
     public void StepFor(float seconds, float delta = 1 / 60f) => Step((int)MathF.Ceiling(seconds / delta), delta);
 
-    public void StepUntil(Func<bool> isSo, float seconds = 10, float delta = 1 / 60f)
+    public void StepUntil(Func<bool> condition, float seconds = 10, float delta = 1 / 60f, [CallerArgumentExpression(nameof(condition))] string expression = "")
     {
-        for (double end = Clock.UnscaledTime + seconds; !isSo();)
+        for (double end = Clock.UnscaledTime + seconds; !condition();)
         {
-            if (Clock.UnscaledTime > end) Assert.Fail($"it did not happen within {seconds} s");
+            if (Clock.UnscaledTime > end) Assert.Fail($"Timed out after {seconds} s of game time waiting for: {expression}\nLast log lines:\n{string.Join("\n", lines.TakeLast(5))}");
             FrameLoop.Step(delta);
         }
     }
@@ -130,9 +138,10 @@ public sealed class Play : IDisposable
         FrameLoop.Set(new([FrameLoop.GetCurrent()[typeof(Phase.End)]]));                // nothing new begins
         if (!App.HasQuit) End();
         Log.Line -= Hear;
+        AppDomain.CurrentDomain.FirstChanceException -= OnException;
         Statics.Reset();                                    // whoever still writes has come to an end
         if (Directory.Exists(folder)) Directory.Delete(folder, recursive: true);
-        if (!expectsErrors && errors.Count > 0) Assert.Fail("errors in the log:\n" + string.Join("\n", errors));
+        if (!expectsErrors && errors.Count > 0) Assert.Fail($"{(failedAssertion is null ? "" : $"{failedAssertion.Message}\n{failedAssertion.StackTrace}\n\n")}The log has {errors.Count} errors (ExpectErrors() was not called):\n{string.Join("\n", errors)}");
     }
 
     private void Hear(string text, string trace, LogKind kind)

@@ -14,7 +14,7 @@ public class Transform : Component
     private Matrix4x4 toWorld;
     private Inverse? inverse;
     private Quaternion worldRotation = Quaternion.Identity;
-    private Vector3[]? away;                                // from where it rests, by Swung; only while it swings
+    private Vector3[]? away;                                // visual offsets, indexed by OffsetKind; null if there are none
     private bool isStale = true, isInverseStale = true;
 
     // ---- Place ----
@@ -86,13 +86,15 @@ public class Transform : Component
         set => Rotation = Maths.FromEuler(value);
     }
 
-    internal bool IsSwinging => away is not null;
-    internal Vector3 Away(Swung what) => away?[(int)what] ?? default;
+    internal bool HasVisualOffset => away is not null;
+    internal Vector3 GetVisualOffset(OffsetKind what) => away?[(int)what] ?? default;
 
-    /// <summary>It is drawn and touched that far from where it rests, with all that hangs on it. Whoever moves it, or asks where it is, need not know.</summary>
-    internal void Swing(Swung what, Vector3 by)
+    /// <summary>
+    /// Sets how far from its position the object is drawn and touched, together with its children. Code that reads or writes the position is not affected.
+    /// </summary>
+    internal void SetVisualOffset(OffsetKind what, Vector3 by)
     {
-        if (Away(what) == by) return;
+        if (GetVisualOffset(what) == by) return;
         (away ??= new Vector3[3])[(int)what] = by;
         if (by == default && Array.TrueForAll(away, static part => part == default)) away = null;
         Touch();
@@ -355,7 +357,7 @@ public class Transform : Component
         ThrowIfGone();
         isStale = false;
         var (at, turn, size) = (GetLocalPosition(), rotation, scale);
-        if (away is not null) (at, turn, size) = (at + Away(Swung.Position), turn * Maths.FromEuler(Away(Swung.Rotation)), size + Away(Swung.Scale));
+        if (away is not null) (at, turn, size) = (at + GetVisualOffset(OffsetKind.Position), turn * Maths.FromEuler(GetVisualOffset(OffsetKind.Rotation)), size + GetVisualOffset(OffsetKind.Scale));
         LayInWorld(at, turn, size, out toWorld);
         worldRotation = Parent is null ? turn : Parent.worldRotation * turn;
     }

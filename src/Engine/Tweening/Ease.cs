@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>How a movement begins and ends. Back and elastic ones pass the goal on their way.</summary>
+/// <summary>How an animation speeds up and slows down. Back and elastic curves overshoot: on their way, they leave the range from 0 to 1.</summary>
 public enum Ease
 {
     Linear,
@@ -18,14 +18,14 @@ public enum Ease
 
 public static class Easing
 {
-    /// <summary>How far it has come after a part of the time, both from 0 to 1.</summary>
+    /// <summary>Converts elapsed time into progress, both from 0 (start) to 1 (end).</summary>
     public static float At(this Ease ease, float time)
     {
         if (ease == Ease.Linear) return time;
-        // Exactly, since some of the curves only come near to their ends.
+        // Exact values, because some of the formulas only come close to 0 and 1 at their ends.
         if (time <= 0) return 0;
         if (time >= 1) return 1;
-        if (ease == Ease.OutQuad) return time * (2 - time); // what most things use
+        if (ease == Ease.OutQuad) return time * (2 - time); // shortcut for the default
         int family = ((int)ease - 1) / 3;
         return (((int)ease - 1) % 3) switch
         {
@@ -51,10 +51,10 @@ public static class Easing
 
     private static float Bounce(float t)
     {
-        const float steep = 7.5625f, width = 2.75f;
-        if (t < 1 / width) return steep * t * t;
+        const float steepness = 7.5625f, width = 2.75f;
+        if (t < 1 / width) return steepness * t * t;
         var (shift, floor) = t < 2 / width ? (1.5f, 0.75f) : t < 2.5f / width ? (2.25f, 0.9375f) : (2.625f, 0.984375f);
         t -= shift / width;
-        return steep * t * t + floor;
+        return steepness * t * t + floor;
     }
 }

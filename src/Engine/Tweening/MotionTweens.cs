@@ -1,99 +1,103 @@
 namespace Engine;
 
-internal sealed class TurnTween(Transform moved, float seconds, bool isLocal, Func<Quaternion, float, Quaternion> at) : Tween(moved, seconds)
+internal sealed class TurnTween(Transform transform, float seconds, bool isLocal, Func<Quaternion, float, Quaternion> rotationAt) : Tween(transform, seconds)
 {
     private Quaternion from;
 
-    private protected override void ReadStart() => from = isLocal ? moved.LocalRotation : moved.Rotation;
+    private protected override void ReadStart() => from = isLocal ? transform.LocalRotation : transform.Rotation;
 
-    private protected override void Show(float part)
+    private protected override void Apply(float progress)
     {
-        var turn = Quaternion.Normalize(at(from, part));
-        if (isLocal) moved.LocalRotation = turn;
-        else moved.Rotation = turn;
+        var rotation = Quaternion.Normalize(rotationAt(from, progress));
+        if (isLocal) transform.LocalRotation = rotation;
+        else transform.Rotation = rotation;
     }
 }
 
-/// <summary>Over the straight way. Who hops on the spot leaves that to others, and comes down wherever they lead her.</summary>
+/// <summary>
+/// Moves in arcs along a straight line. A jump on the spot only changes the visual offset: other code can move the object meanwhile, and it lands wherever
+/// it has been moved to.
+/// </summary>
 internal sealed class JumpTween : Tween
 {
-    private readonly Transform moved;
+    private readonly Transform transform;
     private readonly Vector3 to;
     private readonly float height;
     private readonly int jumps;
     private readonly bool isLocal;
     private bool isOnTheSpot;
     private Vector3 from, end;
-    private Vector3 fall;                                   // from where the hop before has led
+    private Vector3 startOffset;                            // visual offset left by an unfinished jump; fades out during this one
 
-    public JumpTween(Transform moved, Vector3 to, float height, int jumps, float seconds, bool isLocal) : base(moved, seconds)
+    public JumpTween(Transform transform, Vector3 to, float height, int jumps, float seconds, bool isLocal) : base(transform, seconds)
     {
-        (this.moved, this.to, this.height, this.jumps, this.isLocal) = (moved, to, height, Math.Max(1, jumps), isLocal);
+        (this.transform, this.to, this.height, this.jumps, this.isLocal) = (transform, to, height, Math.Max(1, jumps), isLocal);
         Ease(Engine.Ease.Linear);
-        isOnTheSpot = to == Place;
+        isOnTheSpot = to == Position;
     }
 
-    private Vector3 Place
+    private Vector3 Position
     {
-        get => isLocal ? moved.LocalPosition : moved.Position;
+        get => isLocal ? transform.LocalPosition : transform.Position;
         set
         {
-            if (isLocal) moved.LocalPosition = value;
-            else moved.Position = value;
+            if (isLocal) transform.LocalPosition = value;
+            else transform.Position = value;
         }
     }
 
     private protected override void ReadStart()
     {
-        (from, fall) = (Place, moved.Away(Swung.Position));
+        (from, startOffset) = (Position, transform.GetVisualOffset(OffsetKind.Position));
         end = IsRelative ? from + to : to;
-        isOnTheSpot &= end == from || !IsPart && !IsRelative;                // a sequence may lead back to there
+        // The earlier tweens of a sequence can have moved the object. Then this jump takes it back to where it was when the jump was created.
+        isOnTheSpot &= end == from || !IsInSequence && !IsRelative;
     }
 
-    private protected override void Show(float part)
+    private protected override void Apply(float progress)
     {
-        float jump = part * jumps;
-        jump -= MathF.Floor(jump);
-        var arc = new Vector3(0, 4 * height * jump * (1 - jump), 0);
+        float jumpProgress = progress * jumps;
+        jumpProgress -= MathF.Floor(jumpProgress);
+        var arc = new Vector3(0, 4 * height * jumpProgress * (1 - jumpProgress), 0);
         if (!isOnTheSpot)
         {
-            Place = part >= 1 ? end : Vector3.Lerp(from, end, part) + arc;
+            Position = progress >= 1 ? end : Vector3.Lerp(from, end, progress) + arc;
             return;
         }
-        if (!isLocal && moved.Parent is { } parent) arc = Vector3.TransformNormal(arc, parent.WorldToLocal);
-        moved.Swing(Swung.Position, part is 0 or >= 1 ? default : arc + fall * (1 - part));
+        if (!isLocal && transform.Parent is { } parent) arc = Vector3.TransformNormal(arc, parent.WorldToLocal);
+        transform.SetVisualOffset(OffsetKind.Position, progress is 0 or >= 1 ? default : arc + startOffset * (1 - progress));
     }
 
-    private protected override void LetGo()
+    private protected override void OnKilled()
     {
-        if (isOnTheSpot) moved.Swing(Swung.Position, default);
+        if (isOnTheSpot) transform.SetVisualOffset(OffsetKind.Position, default);
     }
 }
 
-/// <summary>Straight from point to point.</summary>
+/// <summary>Moves through points, in a straight line from each to the next.</summary>
 internal sealed class PathTween : Tween
 {
-    private const float Ahead = 0.4f;                       // metres: who looks a little ahead does not jerk round corners
+    private const float LookAhead = 0.4f;                   // metres; facing a point further along the path avoids sudden turns at corners
 
-    private readonly Transform moved;
-    private readonly Vector3[] points;                      // the first one is where it starts
-    private readonly float[] lengths;                       // from the start up to each point
-    private readonly bool faces;
+    private readonly Transform transform;
+    private readonly Vector3[] points;                      // the first one is the start position
+    private readonly float[] distances;                     // along the path, from the start to each point
+    private readonly bool facesForward;
     private readonly float speed;
 
-    public PathTween(Transform moved, IReadOnlyList<Vector3> points, float seconds, bool faces) : base(moved, seconds)
+    public PathTween(Transform transform, IReadOnlyList<Vector3> points, float seconds, bool facesForward) : base(transform, seconds)
     {
-        this.moved = moved;
+        this.transform = transform;
         this.points = [default, .. points];
-        lengths = new float[points.Count + 1];
-        this.faces = faces;
+        distances = new float[points.Count + 1];
+        this.facesForward = facesForward;
         speed = seconds;
         Ease(Engine.Ease.Linear);
     }
 
     private protected override void ReadStart()
     {
-        points[0] = moved.Position;
+        points[0] = transform.Position;
         if (IsRelative)
             for (int i = 1; i < points.Length; i++) points[i] += points[0];
         Measure();
@@ -101,24 +105,26 @@ internal sealed class PathTween : Tween
 
     private protected override void Measure()
     {
-        points[0] = moved.Position;
-        for (int i = 1; i < points.Length; i++) lengths[i] = lengths[i - 1] + Vector3.Distance(points[i - 1], points[i]);
-        if (IsSpeedBased && !IsPart) Length = speed <= 0 ? 0 : lengths[^1] / speed;
+        points[0] = transform.Position;
+        for (int i = 1; i < points.Length; i++) distances[i] = distances[i - 1] + Vector3.Distance(points[i - 1], points[i]);
+        if (IsSpeedBased && !IsInSequence) LoopDuration = speed <= 0 ? 0 : distances[^1] / speed;
     }
 
-    private protected override void Show(float part)
+    private protected override void Apply(float progress)
     {
-        float way = Math.Clamp(part, 0, 1) * lengths[^1];
-        var at = part >= 1 ? points[^1] : At(way);
-        if (faces && At(way + Ahead) - At(Math.Max(0, way - Ahead / 4)) is var forward && (forward with { Y = 0 }).Length() > 0.01f) moved.LookAlong(forward with { Y = 0 });
-        moved.Position = at;
+        float distance = Math.Clamp(progress, 0, 1) * distances[^1];
+        var position = progress >= 1 ? points[^1] : PositionAt(distance);
+        if (facesForward && PositionAt(distance + LookAhead) - PositionAt(Math.Max(0, distance - LookAhead / 4)) is var forward
+            && (forward with { Y = 0 }).Length() > 0.01f)
+            transform.LookAlong(forward with { Y = 0 });
+        transform.Position = position;
     }
 
-    private Vector3 At(float way)
+    private Vector3 PositionAt(float distance)
     {
         int next = 1;
-        while (next < points.Length - 1 && lengths[next] < way) next++;
+        while (next < points.Length - 1 && distances[next] < distance) next++;
         if (points.Length == 1) return points[0];
-        return Vector3.Lerp(points[next - 1], points[next], Maths.InverseLerp(lengths[next - 1], lengths[next], way));
+        return Vector3.Lerp(points[next - 1], points[next], Maths.InverseLerp(distances[next - 1], distances[next], distance));
     }
 }

@@ -1,12 +1,12 @@
 namespace Engine;
 
-/// <summary>Tweens of rectangles of the interface.</summary>
+/// <summary>Tweens for the layout of the user interface.</summary>
 public static class RectTweens
 {
-    public static Tween PivotTo(this LayoutRect moved, Vector2 to, float seconds) =>
-        new ValueTween(moved, seconds, () => new(moved.Pivot, 0, 0), v => moved.Pivot = new(v.X, v.Y), new(to, 0, 0));
+    public static Tween PivotTo(this LayoutRect rect, Vector2 to, float seconds) =>
+        new ValueTween(rect, seconds, () => new(rect.Pivot, 0, 0), v => rect.Pivot = new(v.X, v.Y), new(to, 0, 0));
 
-    /// <summary>0 to 1 each way.</summary>
-    public static Tween ScrollTo(this ScrollRect scrolled, Vector2 to, float seconds) =>
-        new ValueTween(scrolled, seconds, () => new(scrolled.NormalizedPosition, 0, 0), v => scrolled.NormalizedPosition = new(v.X, v.Y), new(to, 0, 0));
+    /// <summary>Scrolls to a normalized position: (0, 0) is the lower left corner of the content, (1, 1) the upper right one.</summary>
+    public static Tween ScrollTo(this ScrollRect scrollRect, Vector2 to, float seconds) =>
+        new ValueTween(scrollRect, seconds, () => new(scrollRect.NormalizedPosition, 0, 0), v => scrollRect.NormalizedPosition = new(v.X, v.Y), new(to, 0, 0));
 }

@@ -1,152 +1,153 @@
 namespace Engine;
 
-/// <summary>Tweens and calls in their order, or at the same time. A sequence can be part of another one, with loops of its own.</summary>
+/// <summary>Plays tweens and callbacks one after another, or at the same time. Sequences can be nested, and each has its own loops.</summary>
 /// <example><code>new Sequence().Append(lid.TurnTo(open, 0.4f)).Join(glow.FadeTo(1, 0.4f)).AppendInterval(1).AppendCallback(ShowPrize);</code></example>
 public sealed class Sequence : Tween
 {
-    private readonly record struct Part(double At, double End, Tween? Tween, Action? Call);
+    private readonly record struct Part(double Start, double End, Tween? Tween, Action? Callback);
 
-    private readonly List<Part> parts = [];                 // by their time, equal ones as they came
-    private double lastAt;                                  // where the latest part was appended
-    private double at;                                      // how far into the present loop it is
-    private int loop, round;
-    private bool isFresh = true;                            // what lies exactly where the loop begins is still to come
+    private readonly List<Part> parts = [];                 // sorted by start time, then in the order in which they were added
+    private double lastStart;                               // start time of the part that was appended last
+    private double position;                                // seconds into the current loop
+    private int loop;
+    private int resets;                                     // number of rewinds; a running update stops if a callback has rewound the sequence
+    private bool isLoopStartDue = true;                     // true until the parts exactly where the loop begins have been played
 
     public Sequence() : base(null, 0) => Ease(Engine.Ease.Linear);
 
     // ---- Build ----
 
-    public Sequence Append(Tween tween) => Insert(lastAt = Length, tween);
-    /// <summary>Beside what was appended last.</summary>
-    public Sequence Join(Tween tween) => Insert(lastAt, tween);
+    public Sequence Append(Tween tween) => Insert(lastStart = LoopDuration, tween);
+    /// <summary>Starts a tween together with what was appended last.</summary>
+    public Sequence Join(Tween tween) => Insert(lastStart, tween);
     public Sequence Insert(float at, Tween tween) => Insert((double)at, tween);
-    public Sequence AppendCallback(Action call) => Insert(lastAt = Length, call);
-    public Sequence InsertCallback(float at, Action call) => Insert(at, call);
+    public Sequence AppendCallback(Action callback) => Insert(lastStart = LoopDuration, callback);
+    public Sequence InsertCallback(float at, Action callback) => Insert(at, callback);
 
     public Sequence AppendInterval(float seconds)
     {
-        lastAt = Length;
-        Length += Math.Max(0, seconds);
+        lastStart = LoopDuration;
+        LoopDuration += Math.Max(0, seconds);
         return this;
     }
 
     public Sequence PrependInterval(float seconds)
     {
-        for (int i = 0; i < parts.Count; i++) parts[i] = parts[i] with { At = parts[i].At + seconds, End = parts[i].End + seconds };
-        lastAt += seconds;
-        Length += seconds;
+        for (int i = 0; i < parts.Count; i++) parts[i] = parts[i] with { Start = parts[i].Start + seconds, End = parts[i].End + seconds };
+        lastStart += seconds;
+        LoopDuration += seconds;
         return this;
     }
 
-    private Sequence Insert(double at, Tween tween)
+    private Sequence Insert(double start, Tween tween)
     {
-        tween.BecomePart();
-        return Add(new(at, at + tween.Whole, tween, null));
+        tween.AttachToSequence();
+        return Add(new(start, start + tween.TotalDuration, tween, null));
     }
 
-    private Sequence Insert(double at, Action call) => Add(new(at, at, null, call));
+    private Sequence Insert(double start, Action callback) => Add(new(start, start, null, callback));
 
     private Sequence Add(Part part)
     {
-        if (!IsAlive) throw new InvalidOperationException("this sequence is over, and plays nothing more; an empty one is over after a frame");
-        int place = parts.Count;
-        while (place > 0 && parts[place - 1].At > part.At) place--;
-        parts.Insert(place, part);
-        Length = Math.Max(Length, part.End);
+        if (!IsAlive) throw new InvalidOperationException("This sequence has already ended. An empty one ends in its first update: add its parts before.");
+        int index = parts.Count;
+        while (index > 0 && parts[index - 1].Start > part.Start) index--;
+        parts.Insert(index, part);
+        LoopDuration = Math.Max(LoopDuration, part.End);
         return this;
     }
 
     // ---- Play ----
 
-    private protected override void Show(float part) { }
+    private protected override void Apply(float progress) { }
 
-    private protected override void Move(int wantedLoop, double seconds)
+    private protected override void SeekInLoop(int targetLoop, double seconds)
     {
-        int mine = round;
-        while (loop < wantedLoop && mine == round && IsAlive)
+        int resetsBefore = resets;
+        while (loop < targetLoop && resetsBefore == resets && IsAlive)
         {
-            RunTo(IsBackward(loop) ? 0 : Length);
-            if (mine != round || !IsAlive) return;
+            RunTo(IsBackward(loop) ? 0 : LoopDuration);
+            if (resetsBefore != resets || !IsAlive) return;
             loop++;
-            if (!IsYoyo) Rewind(parts);
-            at = IsBackward(loop) ? Length : 0;
-            isFresh = true;
+            if (!IsYoyo) ResetParts(parts);
+            position = IsBackward(loop) ? LoopDuration : 0;
+            isLoopStartDue = true;
         }
-        // Parents that run backwards lead back over whole loops, too.
-        while (loop > wantedLoop && mine == round && IsAlive)
+        // An outer sequence that plays backwards can also take this one back by whole loops.
+        while (loop > targetLoop && resetsBefore == resets && IsAlive)
         {
-            RunTo(IsBackward(loop) ? Length : 0);
+            RunTo(IsBackward(loop) ? LoopDuration : 0);
             loop--;
-            at = IsBackward(loop) ? 0 : Length;
-            isFresh = true;
+            position = IsBackward(loop) ? 0 : LoopDuration;
+            isLoopStartDue = true;
         }
-        if (mine != round || !IsAlive) return;
-        if (double.IsInfinity(Length)) RunTo(seconds);
+        if (resetsBefore != resets || !IsAlive) return;
+        if (double.IsInfinity(LoopDuration)) RunTo(seconds);
         else
         {
-            float part = Length == 0 ? 1 : (float)(seconds / Length);
-            RunTo(Length * Math.Clamp(Shaped(IsBackward(loop) ? 1 - part : part), 0, 1));
+            float progress = LoopDuration == 0 ? 1 : (float)(seconds / LoopDuration);
+            RunTo(LoopDuration * Math.Clamp(ApplyEase(IsBackward(loop) ? 1 - progress : progress), 0, 1));
         }
     }
 
     private void RunTo(double to)
     {
-        int mine = round;
-        double from = at;
-        bool fresh = isFresh;
-        at = to;
-        isFresh = false;
+        int resetsBefore = resets;
+        double from = position;
+        bool includesStart = isLoopStartDue;
+        position = to;
+        isLoopStartDue = false;
         if (to >= from)
-            for (int i = 0; i < parts.Count && IsAlive && mine == round; i++)
+            for (int i = 0; i < parts.Count && IsAlive && resetsBefore == resets; i++)
             {
                 var part = parts[i];
-                if (part.At > to) break;
-                if (part.End < from || part.End == from && !fresh) continue;
-                Guard.Tell(part.Call);
-                part.Tween?.MoveTo(Math.Min(to, part.End) - part.At);
+                if (part.Start > to) break;
+                if (part.End < from || part.End == from && !includesStart) continue;
+                Guard.Tell(part.Callback);
+                part.Tween?.Seek(Math.Min(to, part.End) - part.Start);
             }
         else
-            for (int i = parts.Count - 1; i >= 0 && IsAlive && mine == round; i--)
+            for (int i = parts.Count - 1; i >= 0 && IsAlive && resetsBefore == resets; i--)
             {
                 var part = parts[i];
-                if (part.End < to || part.At > from || part.At == from && !fresh) continue;
-                Guard.Tell(part.Call);
-                part.Tween?.MoveTo(Math.Max(to, part.At) - part.At, isBackward: true);
+                if (part.End < to || part.Start > from || part.Start == from && !includesStart) continue;
+                Guard.Tell(part.Callback);
+                part.Tween?.Seek(Math.Max(to, part.Start) - part.Start, isBackward: true);
             }
     }
 
-    private protected override void ShowStart()
+    private protected override void ApplyStart()
     {
-        round++;
-        Rewind(parts);
-        at = loop = 0;
-        isFresh = true;
+        resets++;
+        ResetParts(parts);
+        position = loop = 0;
+        isLoopStartDue = true;
     }
 
-    private protected override void LetGo()
+    private protected override void OnKilled()
     {
         foreach (var part in parts) part.Tween?.Kill();
     }
 
-    private static void Rewind(List<Part> parts)
+    private static void ResetParts(List<Part> parts)
     {
-        for (int i = parts.Count - 1; i >= 0; i--) parts[i].Tween?.BeginAgain();
+        for (int i = parts.Count - 1; i >= 0; i--) parts[i].Tween?.ResetToStart();
     }
 
-    internal override object? Moved => Aimed ?? parts.Find(static part => part.Tween is not null).Tween?.Moved;
+    internal override object? ClockOwner => TargetObject ?? parts.Find(static part => part.Tween is not null).Tween?.ClockOwner;
 
-    /// <summary>One that rests goes with the last thing that it could move; a running one still has its calls to make.</summary>
-    internal override bool HasLostTarget => base.HasLostTarget || !IsPlaying && !IsPart && HasNobodyLeft();
+    /// <summary>A paused sequence ends when the targets of all its tweens are destroyed. A playing one continues, as its callbacks are still due.</summary>
+    internal override bool HasLostTarget => base.HasLostTarget || !IsPlaying && !IsInSequence && AreAllTargetsDestroyed();
 
-    private bool HasNobodyLeft()
+    private bool AreAllTargetsDestroyed()
     {
-        bool hadOne = false;
+        bool hasTweens = false;
         foreach (var part in parts)
         {
             if (part.Tween is not { } tween) continue;
             if (!tween.HasLostTarget) return false;
-            hadOne = true;
+            hasTweens = true;
         }
-        return hadOne;
+        return hasTweens;
     }
 }

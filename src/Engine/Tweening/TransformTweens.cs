@@ -1,87 +1,95 @@
 namespace Engine;
 
-/// <summary>Tweens of place, turn and size. Without "Local" they are meant in the world.</summary>
+/// <summary>Tweens for position, rotation and scale. Target positions and angles are in world space, unless the name contains "Local".</summary>
 public static class TransformTweens
 {
-    // ---- Place ----
+    // ---- Position ----
 
-    public static Tween MoveTo(this Transform moved, Vector3 to, float seconds) =>
-        new ValueTween(moved, seconds, () => moved.Position.AsVector4(), v => moved.Position = v.AsVector3(), to.AsVector4());
-    public static Tween MoveLocalTo(this Transform moved, Vector3 to, float seconds) =>
-        new ValueTween(moved, seconds, () => moved.LocalPosition.AsVector4(), v => moved.LocalPosition = v.AsVector3(), to.AsVector4());
+    public static Tween MoveTo(this Transform transform, Vector3 to, float seconds) =>
+        new ValueTween(transform, seconds, () => transform.Position.AsVector4(), v => transform.Position = v.AsVector3(), to.AsVector4());
+    public static Tween MoveLocalTo(this Transform transform, Vector3 to, float seconds) =>
+        new ValueTween(transform, seconds, () => transform.LocalPosition.AsVector4(), v => transform.LocalPosition = v.AsVector3(), to.AsVector4());
 
-    /// <summary>Along one axis (0 is x); the others may move otherwise meanwhile.</summary>
-    public static Tween MoveTo(this Transform moved, int axis, float to, float seconds) =>
-        new ValueTween(moved, seconds, () => new(moved.Position[axis]), v => moved.Position = With(moved.Position, axis, v.X), new(to));
-    public static Tween MoveLocalTo(this Transform moved, int axis, float to, float seconds) =>
-        new ValueTween(moved, seconds, () => new(moved.LocalPosition[axis]), v => moved.LocalPosition = With(moved.LocalPosition, axis, v.X), new(to));
+    /// <summary>Moves along one axis (0 = X, 1 = Y, 2 = Z). Other tweens can use the other axes at the same time.</summary>
+    public static Tween MoveTo(this Transform transform, int axis, float to, float seconds) =>
+        new ValueTween(transform, seconds, () => new(transform.Position[axis]), v => transform.Position = With(transform.Position, axis, v.X), new(to));
+    public static Tween MoveLocalTo(this Transform transform, int axis, float to, float seconds) =>
+        new ValueTween(transform, seconds, () => new(transform.LocalPosition[axis]),
+            v => transform.LocalPosition = With(transform.LocalPosition, axis, v.X), new(to));
 
-    /// <summary>Adds to whatever else moves it.</summary>
-    public static Tween MoveBy(this Transform moved, Vector3 by, float seconds) => new ShiftTween(moved, Swung.Position, seconds, (shown, part) => moved.Position += by * (part - shown));
-    public static Tween MoveLocalBy(this Transform moved, Vector3 by, float seconds) => new ShiftTween(moved, Swung.Position, seconds, (shown, part) => moved.LocalPosition += by * (part - shown));
+    /// <summary>Moves by a distance, in addition to any other movement.</summary>
+    public static Tween MoveBy(this Transform transform, Vector3 by, float seconds) =>
+        new AdditiveTween(transform, OffsetKind.Position, seconds, (applied, progress) => transform.Position += by * (progress - applied));
+    public static Tween MoveLocalBy(this Transform transform, Vector3 by, float seconds) =>
+        new AdditiveTween(transform, OffsetKind.Position, seconds, (applied, progress) => transform.LocalPosition += by * (progress - applied));
 
-    /// <summary>In arcs of the same height over the straight line.</summary>
-    public static Tween JumpTo(this Transform moved, Vector3 to, float height, int jumps, float seconds) => new JumpTween(moved, to, height, jumps, seconds, isLocal: false);
-    public static Tween JumpLocalTo(this Transform moved, Vector3 to, float height, int jumps, float seconds) => new JumpTween(moved, to, height, jumps, seconds, isLocal: true);
+    /// <summary>Jumps to a position, in arcs of the same height above the straight line.</summary>
+    public static Tween JumpTo(this Transform transform, Vector3 to, float height, int jumps, float seconds) =>
+        new JumpTween(transform, to, height, jumps, seconds, isLocal: false);
+    public static Tween JumpLocalTo(this Transform transform, Vector3 to, float height, int jumps, float seconds) =>
+        new JumpTween(transform, to, height, jumps, seconds, isLocal: true);
 
-    /// <summary>From where it is through the points, at an even pace.</summary>
-    /// <param name="faces">It looks where it goes.</param>
-    public static Tween MoveAlong(this Transform moved, IReadOnlyList<Vector3> points, float seconds, bool faces = false) => new PathTween(moved, points, seconds, faces);
+    /// <summary>Moves from the current position through all points, at constant speed.</summary>
+    /// <param name="facesForward">Turns the object in the direction of its movement.</param>
+    public static Tween MoveAlong(this Transform transform, IReadOnlyList<Vector3> points, float seconds, bool facesForward = false) =>
+        new PathTween(transform, points, seconds, facesForward);
 
-    // ---- Size ----
+    // ---- Scale ----
 
-    public static Tween ScaleTo(this Transform moved, Vector3 to, float seconds) =>
-        new ValueTween(moved, seconds, () => moved.LocalScale.AsVector4(), v => moved.LocalScale = v.AsVector3(), to.AsVector4());
-    public static Tween ScaleTo(this Transform moved, float to, float seconds) => moved.ScaleTo(new Vector3(to), seconds);
-    public static Tween ScaleTo(this Transform moved, int axis, float to, float seconds) =>
-        new ValueTween(moved, seconds, () => new(moved.LocalScale[axis]), v => moved.LocalScale = With(moved.LocalScale, axis, v.X), new(to));
+    public static Tween ScaleTo(this Transform transform, Vector3 to, float seconds) =>
+        new ValueTween(transform, seconds, () => transform.LocalScale.AsVector4(), v => transform.LocalScale = v.AsVector3(), to.AsVector4());
+    public static Tween ScaleTo(this Transform transform, float to, float seconds) => transform.ScaleTo(new Vector3(to), seconds);
+    public static Tween ScaleTo(this Transform transform, int axis, float to, float seconds) =>
+        new ValueTween(transform, seconds, () => new(transform.LocalScale[axis]), v => transform.LocalScale = With(transform.LocalScale, axis, v.X), new(to));
 
-    // ---- Turn ----
+    // ---- Rotation ----
 
-    /// <summary>To these angles the shortest way.</summary>
-    public static Tween TurnTo(this Transform moved, Vector3 euler, float seconds) => TurnTo(moved, euler, seconds, isLocal: false);
-    public static Tween TurnLocalTo(this Transform moved, Vector3 euler, float seconds) => TurnTo(moved, euler, seconds, isLocal: true);
+    /// <summary>Rotates to these Euler angles (in degrees) by the shortest way.</summary>
+    public static Tween TurnTo(this Transform transform, Vector3 euler, float seconds) => TurnTo(transform, euler, seconds, isLocal: false);
+    public static Tween TurnLocalTo(this Transform transform, Vector3 euler, float seconds) => TurnTo(transform, euler, seconds, isLocal: true);
 
-    private static TurnTween TurnTo(Transform moved, Vector3 euler, float seconds, bool isLocal)
+    private static TurnTween TurnTo(Transform transform, Vector3 euler, float seconds, bool isLocal)
     {
         var to = Maths.FromEuler(euler);
-        return new(moved, seconds, isLocal, (from, part) => Quaternion.Slerp(from, to, part));
+        return new(transform, seconds, isLocal, (from, progress) => Quaternion.Slerp(from, to, progress));
     }
 
-    /// <summary>About its own axes, also several times round. Adds to whatever else turns it.</summary>
-    public static Tween TurnBy(this Transform moved, Vector3 euler, float seconds) => new ShiftTween(moved, Swung.Rotation, seconds, (shown, part) =>
-        moved.LocalRotation = Quaternion.Normalize(moved.LocalRotation * Quaternion.Conjugate(Maths.FromEuler(euler * shown)) * Maths.FromEuler(euler * part)));
+    /// <summary>Rotates about the object's own axes, in addition to any other rotation. Angles above 360 degrees make several turns.</summary>
+    public static Tween TurnBy(this Transform transform, Vector3 euler, float seconds) =>
+        new AdditiveTween(transform, OffsetKind.Rotation, seconds, (applied, progress) => transform.LocalRotation =
+            Quaternion.Normalize(transform.LocalRotation * Quaternion.Conjugate(Maths.FromEuler(euler * applied)) * Maths.FromEuler(euler * progress)));
 
-    /// <summary>Until it looks at the point, without nodding or leaning.</summary>
-    public static Tween TurnTowards(this Transform moved, Vector3 point, float seconds) => new TurnTween(moved, seconds, isLocal: false, (from, part) =>
-    {
-        var way = (point - moved.Position) with { Y = 0 };
-        var forward = Vector3.Transform(Vector3.UnitZ, from) with { Y = 0 };
-        if (way.Normalized() == Vector3.Zero || forward.Normalized() == Vector3.Zero) return from;
-        float angle = Maths.DeltaAngle(MathF.Atan2(forward.X, forward.Z) * Maths.ToDegrees, MathF.Atan2(way.X, way.Z) * Maths.ToDegrees);
-        return Maths.Turn(angle * part, Vector3.UnitY) * from;
-    });
+    /// <summary>Turns about the vertical axis until the object faces a point. Its pitch and roll don't change.</summary>
+    public static Tween TurnTowards(this Transform transform, Vector3 point, float seconds) =>
+        new TurnTween(transform, seconds, isLocal: false, (from, progress) =>
+        {
+            var direction = (point - transform.Position) with { Y = 0 };
+            var forward = Vector3.Transform(Vector3.UnitZ, from) with { Y = 0 };
+            if (direction.Normalized() == Vector3.Zero || forward.Normalized() == Vector3.Zero) return from;
+            float angle = Maths.DeltaAngle(MathF.Atan2(forward.X, forward.Z) * Maths.ToDegrees, MathF.Atan2(direction.X, direction.Z) * Maths.ToDegrees);
+            return Maths.Turn(angle * progress, Vector3.UnitY) * from;
+        });
 
-    // ---- There and back ----
+    // ---- Punch and shake ----
 
-    /// <summary>Pushed once, it swings to rest.</summary>
-    /// <param name="vibrato">Swings a second.</param>
-    /// <param name="elasticity">How far it swings to the other side, 0 to 1.</param>
-    public static Tween PunchPosition(this Transform moved, Vector3 amount, float seconds, int vibrato = 10, float elasticity = 1) =>
-        new SwingTween(moved, Swung.Position, seconds, SwingTween.Punch(amount, seconds, vibrato, elasticity));
-    public static Tween PunchScale(this Transform moved, Vector3 amount, float seconds, int vibrato = 10, float elasticity = 1) =>
-        new SwingTween(moved, Swung.Scale, seconds, SwingTween.Punch(amount, seconds, vibrato, elasticity));
-    public static Tween PunchRotation(this Transform moved, Vector3 degrees, float seconds, int vibrato = 10, float elasticity = 1) =>
-        new SwingTween(moved, Swung.Rotation, seconds, SwingTween.Punch(degrees, seconds, vibrato, elasticity));
+    /// <summary>Makes the object swing back and forth, as if pushed once. This is a visual offset: the object's own position doesn't change.</summary>
+    /// <param name="vibrato">Swings per second; back and forth are two.</param>
+    /// <param name="elasticity">How far the object swings to the opposite side: from 0 (not at all) to 1 (equally far).</param>
+    public static Tween PunchPosition(this Transform transform, Vector3 amount, float seconds, int vibrato = 10, float elasticity = 1) =>
+        new VisualOffsetTween(transform, OffsetKind.Position, seconds, VisualOffsetTween.GetPunchPeaks(amount, seconds, vibrato, elasticity));
+    public static Tween PunchScale(this Transform transform, Vector3 amount, float seconds, int vibrato = 10, float elasticity = 1) =>
+        new VisualOffsetTween(transform, OffsetKind.Scale, seconds, VisualOffsetTween.GetPunchPeaks(amount, seconds, vibrato, elasticity));
+    public static Tween PunchRotation(this Transform transform, Vector3 degrees, float seconds, int vibrato = 10, float elasticity = 1) =>
+        new VisualOffsetTween(transform, OffsetKind.Rotation, seconds, VisualOffsetTween.GetPunchPeaks(degrees, seconds, vibrato, elasticity));
 
-    /// <summary>Shaken less and less.</summary>
-    /// <param name="randomness">Degrees by which each swing may miss the way back, 0 to 180.</param>
-    public static Tween ShakePosition(this Transform moved, float seconds, Vector3 strength, int vibrato = 10, float randomness = 90) =>
-        new SwingTween(moved, Swung.Position, seconds, SwingTween.Shake(strength, seconds, vibrato, randomness));
-    public static Tween ShakeScale(this Transform moved, float seconds, Vector3 strength, int vibrato = 10, float randomness = 90) =>
-        new SwingTween(moved, Swung.Scale, seconds, SwingTween.Shake(strength, seconds, vibrato, randomness));
-    public static Tween ShakeRotation(this Transform moved, float seconds, Vector3 degrees, int vibrato = 10, float randomness = 90) =>
-        new SwingTween(moved, Swung.Rotation, seconds, SwingTween.Shake(degrees, seconds, vibrato, randomness));
+    /// <summary>Makes the object shake in random directions, less and less. This is a visual offset: the object's own position doesn't change.</summary>
+    /// <param name="randomness">How many degrees each swing may deviate from the direction opposite to the last one, from 0 to 180.</param>
+    public static Tween ShakePosition(this Transform transform, float seconds, Vector3 strength, int vibrato = 10, float randomness = 90) =>
+        new VisualOffsetTween(transform, OffsetKind.Position, seconds, VisualOffsetTween.GetShakePeaks(strength, seconds, vibrato, randomness));
+    public static Tween ShakeScale(this Transform transform, float seconds, Vector3 strength, int vibrato = 10, float randomness = 90) =>
+        new VisualOffsetTween(transform, OffsetKind.Scale, seconds, VisualOffsetTween.GetShakePeaks(strength, seconds, vibrato, randomness));
+    public static Tween ShakeRotation(this Transform transform, float seconds, Vector3 degrees, int vibrato = 10, float randomness = 90) =>
+        new VisualOffsetTween(transform, OffsetKind.Rotation, seconds, VisualOffsetTween.GetShakePeaks(degrees, seconds, vibrato, randomness));
 
     private static Vector3 With(Vector3 v, int axis, float value)
     {

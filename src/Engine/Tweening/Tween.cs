@@ -4,13 +4,13 @@ public enum LoopKind
 {
     /// <summary>Jumps back to the start.</summary>
     Restart,
-    /// <summary>Runs back and forth.</summary>
+    /// <summary>Plays every second loop backwards.</summary>
     Yoyo
 }
 
 /// <summary>
-/// Leads something from how it is to how it should be. It begins by itself with the next frame, unless it is put into a <see cref="Sequence"/>, and
-/// is forgotten when it is done, unless it is kept. Where it starts is read when it begins, not when it is made.
+/// Animates a value over time. A tween starts by itself in the next update, unless it is added to a <see cref="Sequence"/>. It is discarded when it has
+/// ended, unless <see cref="KeepWhenDone"/> is set. The start value is read when the tween starts, after its delay, not when it is created.
 /// </summary>
 /// <example><code>lamp.Transform.MoveTo(ceiling, 0.5f).Ease(Ease.OutBack).OnComplete(Shine);</code></example>
 public abstract class Tween : IWait
@@ -19,23 +19,23 @@ public abstract class Tween : IWait
     private Action? started, updated, completed;
     private float delay;
     private int loops = 1;
-    private int? lastLoop;                                  // an endless one that was told to complete ends with this loop
+    private int? finalLoop;                                 // set when an endless tween is completed: it ends with this loop
     private LoopKind loopKind;
-    private bool isKept, hasStart, hasBegun, isAtEnd, isUnscaled;
-    private readonly bool madeOnReal = Clock.IsReal;
+    private bool isKept, hasStartValue, hasStarted, isAtEnd, isUnscaled;
+    private readonly bool isCreatorUnscaled = Clock.IsReal;
 
     private protected Tween(object? target, float seconds)
     {
-        Length = Math.Max(0, seconds);
-        Aim(target);
+        LoopDuration = Math.Max(0, seconds);
+        SetTarget(target);
         Tweens.Add(this);
     }
 
     // ---- Settings ----
 
-    public Tween Ease(Ease shape)
+    public Tween Ease(Ease curve)
     {
-        ease = shape;
+        ease = curve;
         return this;
     }
 
@@ -45,197 +45,203 @@ public abstract class Tween : IWait
         return this;
     }
 
-    /// <param name="count">-1 for no end.</param>
+    /// <param name="count">-1 repeats the tween endlessly.</param>
     public Tween Loops(int count, LoopKind kind = LoopKind.Restart)
     {
         (loops, loopKind) = (count == 0 ? 1 : count, kind);
         return this;
     }
 
-    /// <summary>The seconds that it was given are units a second in truth.</summary>
+    /// <summary>Treats the duration as a speed, in units per second. Has no effect on rotations, jumps, <c>MoveBy</c>, punches, shakes and sequences.</summary>
     public Tween SpeedBased()
     {
         IsSpeedBased = true;
         return this;
     }
 
-    /// <summary>The end counts from where it starts.</summary>
+    /// <summary>Treats the end value as an offset from the start value.</summary>
     public Tween Relative()
     {
         IsRelative = true;
         return this;
     }
 
-    /// <summary>Goes on while the world's time stands still, whatever it moves.</summary>
+    /// <summary>Uses unscaled time whatever the target is, so the tween keeps running while the game is paused.</summary>
     public Tween Unscaled()
     {
         isUnscaled = true;
         return this;
     }
 
-    /// <summary>Writes after all updates, over what they have written.</summary>
+    /// <summary>Updates the tween after all <c>LateUpdate</c> callbacks, so that it overrides what they have written.</summary>
     public Tween Late()
     {
         IsLate = true;
         return this;
     }
 
-    /// <summary>By which it can be found; texts count by their letters.</summary>
+    /// <summary>Sets an ID by which <see cref="Tweens"/> finds the tween. Strings and value types are compared by value, other objects by reference.</summary>
     public Tween Id(object id)
     {
         GivenId = id;
         return this;
     }
 
-    /// <summary>By which it can be found, too, and with which it ends. Without this it is what the tween writes.</summary>
+    /// <summary>
+    /// Sets the object that the tween belongs to. The tween uses the clock of this object and ends when the object is destroyed, and <see cref="Tweens"/>
+    /// finds the tween by it. By default, it is the object that the tween changes.
+    /// </summary>
     public Tween Target(object target)
     {
-        Aim(target);
+        SetTarget(target);
         return this;
     }
 
-    /// <summary>Can be played again after its end, until it is killed.</summary>
+    /// <summary>Keeps the tween after its end, so that <see cref="Restart"/> can play it again, until it is killed.</summary>
     public Tween KeepWhenDone(bool on = true)
     {
         isKept = on;
         return this;
     }
 
-    public Tween OnStart(Action call)
+    public Tween OnStart(Action callback)
     {
-        started += call;
+        started += callback;
         return this;
     }
 
-    public Tween OnUpdate(Action call)
+    public Tween OnUpdate(Action callback)
     {
-        updated += call;
+        updated += callback;
         return this;
     }
 
-    public Tween OnComplete(Action call)
+    public Tween OnComplete(Action callback)
     {
-        completed += call;
+        completed += callback;
         return this;
     }
 
-    // ---- Steering ----
+    // ---- Playback control ----
 
     public void Play() => IsPlaying = IsAlive && !IsComplete;
     public void Resume() => Play();
     public void Pause() => IsPlaying = false;
 
-    /// <summary>From the values that it started with at first.</summary>
+    /// <summary>Plays again from the beginning, with the start value that was read the first time.</summary>
     public void Restart()
     {
         Rewind();
         Play();
     }
 
-    /// <summary>Back to the start, where it waits.</summary>
+    /// <summary>Returns to the start and pauses.</summary>
     public void Rewind()
     {
         if (!IsAlive) return;
-        BeginAgain();
+        ResetToStart();
         Time = 0;
-        lastLoop = null;
+        finalLoop = null;
         IsPlaying = false;
     }
 
-    /// <summary>As it was before its turn, for one more round.</summary>
-    internal void BeginAgain()
+    /// <summary>Restores the state before the tween started, so that it can be played again.</summary>
+    internal void ResetToStart()
     {
-        if (!hasBegun || !IsAlive || HasLostTarget) return;
-        ShowStart();
-        hasBegun = isAtEnd = false;
+        if (!hasStarted || !IsAlive || HasLostTarget) return;
+        ApplyStart();
+        hasStarted = isAtEnd = false;
     }
 
-    /// <summary>It stays where it stands, what swings comes to rest, and nobody is told.</summary>
-    /// <param name="complete">Goes to its end first, and tells.</param>
+    /// <summary>Stops the tween where it is, without calling <c>OnComplete</c>. Visual offsets, such as those of punches and shakes, are reset.</summary>
+    /// <param name="complete">Jumps to the end first, and calls <c>OnComplete</c>.</param>
     public void Kill(bool complete = false)
     {
         if (complete) Complete();
-        if (IsAlive && hasBegun && !isAtEnd) LetGo();
+        if (IsAlive && hasStarted && !isAtEnd) OnKilled();
         IsAlive = IsPlaying = false;
     }
 
-    /// <summary>Jumps to its end; an endless one to that of its present loop.</summary>
+    /// <summary>Jumps to the end, or to the end of the current loop if the tween is endless.</summary>
     public void Complete()
     {
         if (!IsAlive || IsComplete) return;
-        if (IsEndless) lastLoop = Length > 0 ? (int)(Math.Max(0, Time - delay) / Length) : 0;
-        Time = Whole;
-        MoveTo(Time);
+        if (IsEndless) finalLoop = LoopDuration > 0 ? (int)(Math.Max(0, Time - delay) / LoopDuration) : 0;
+        Time = TotalDuration;
+        Seek(Time);
         if (IsComplete) End();
     }
 
-    /// <summary>False once it is done or killed, unless it is kept.</summary>
+    /// <summary>False after the tween was killed, or has ended without <see cref="KeepWhenDone"/>.</summary>
     public bool IsAlive { get; private set; } = true;
     public bool IsPlaying { get; private set; } = true;
     public bool IsComplete => isAtEnd;
 
-    /// <summary>Seconds played so far, with all loops.</summary>
-    public float Elapsed => (float)Math.Clamp(Time - delay, 0, Whole - delay);
+    /// <summary>Seconds played so far in all loops, without the delay. Stays 0 for a tween in a sequence.</summary>
+    public float Elapsed => (float)Math.Clamp(Time - delay, 0, TotalDuration - delay);
 
-    /// <summary>Seconds, with all loops: without end for an endless one.</summary>
-    public float Duration => (float)(Whole - delay);
+    /// <summary>Seconds of all loops, without the delay. Infinite for an endless tween.</summary>
+    public float Duration => (float)(TotalDuration - delay);
 
     bool IWait.KeepsWaiting => IsAlive && !IsComplete;
 
-    // ---- What kinds of tweens do ----
+    // ---- Implemented by the kinds of tweens ----
 
     /// <summary>Seconds of one loop.</summary>
-    internal double Length { get; private protected set; }
+    internal double LoopDuration { get; private protected set; }
     private protected bool IsSpeedBased { get; private set; }
     private protected bool IsRelative { get; private set; }
 
-    /// <summary>Notes where it starts. Only the first time: played again, it starts from there.</summary>
+    /// <summary>Reads the start value. Called only once: a tween that is played again starts from the same value.</summary>
     private protected virtual void ReadStart() { }
-    /// <summary>How it is after a part of a loop; eases may lead beyond 0 and 1.</summary>
-    private protected abstract void Show(float part);
-    private protected virtual void ShowStart() => Show(0);
-    /// <summary>It is killed on its way.</summary>
-    private protected virtual void LetGo() { }
-    /// <summary>How long it takes at its speed. In a sequence this is settled when it is put there.</summary>
+    /// <summary>Writes the value. The progress through the loop is eased already, so it can be below 0 or above 1.</summary>
+    private protected abstract void Apply(float progress);
+    private protected virtual void ApplyStart() => Apply(0);
+    /// <summary>Called when the tween is killed between its start and its end.</summary>
+    private protected virtual void OnKilled() { }
+    /// <summary>Computes the duration of a speed-based tween. In a sequence this happens when the tween is added, not when it starts.</summary>
     private protected virtual void Measure() { }
 
-    /// <param name="seconds">Into the loop.</param>
-    private protected virtual void Move(int loop, double seconds)
+    /// <param name="seconds">Time since the start of the loop.</param>
+    private protected virtual void SeekInLoop(int loop, double seconds)
     {
-        float part = Length == 0 ? 1 : (float)(seconds / Length);
-        Show(Shaped(IsBackward(loop) ? 1 - part : part));
+        float progress = LoopDuration == 0 ? 1 : (float)(seconds / LoopDuration);
+        Apply(ApplyEase(IsBackward(loop) ? 1 - progress : progress));
     }
 
     private protected bool IsBackward(int loop) => loopKind == LoopKind.Yoyo && (loop & 1) == 1;
     private protected bool IsYoyo => loopKind == LoopKind.Yoyo;
-    private protected float Shaped(float part) => ease.At(part);
+    private protected float ApplyEase(float progress) => ease.At(progress);
 
-    // ---- What moves it ----
+    // ---- Update ----
 
     internal object? GivenId { get; private set; }
-    internal object? Aimed { get; private set; }
-    /// <summary>It lives on the time of what it moves, or else of who has made it.</summary>
-    internal bool IsReal => isUnscaled || (Clock.IsRealFor(Moved) ?? madeOnReal);
-    internal virtual object? Moved => Aimed;
+    internal object? TargetObject { get; private set; }
+    /// <summary>
+    /// The target decides, unless <see cref="Unscaled"/> was called. A target outside of all scenes, such as a material, has no clock of its own: then the
+    /// tween uses the clock of the code that created it.
+    /// </summary>
+    internal bool UsesUnscaledTime => isUnscaled || (Clock.IsRealFor(ClockOwner) ?? isCreatorUnscaled);
+    internal virtual object? ClockOwner => TargetObject;
     internal bool IsLate { get; private set; }
-    /// <summary>Part of a sequence, which moves it.</summary>
-    internal bool IsPart { get; private set; }
-    internal virtual bool HasLostTarget => aimedObject is { IsGone: true };
+    /// <summary>True if a sequence updates the tween.</summary>
+    internal bool IsInSequence { get; private set; }
+    internal virtual bool HasLostTarget => destroyableTarget is { IsGone: true };
     internal double Time { get; private set; }
-    private bool IsEndless => loops < 0 && lastLoop is null;
-    /// <summary>With delay and loops.</summary>
-    internal double Whole => delay + (Length == 0 ? 0 : IsEndless ? double.PositiveInfinity : Length * LoopCount);
-    private int LoopCount => lastLoop + 1 ?? Math.Max(1, loops);
-    private EngineObject? aimedObject;
+    private bool IsEndless => loops < 0 && finalLoop is null;
+    /// <summary>Seconds of the delay and all loops.</summary>
+    internal double TotalDuration => delay + (LoopDuration == 0 ? 0 : IsEndless ? double.PositiveInfinity : LoopDuration * LoopCount);
+    private int LoopCount => finalLoop + 1 ?? Math.Max(1, loops);
+    private EngineObject? destroyableTarget;
 
-    private void Aim(object? target) => (Aimed, aimedObject) = (target, target as EngineObject);
+    private void SetTarget(object? target) => (TargetObject, destroyableTarget) = (target, target as EngineObject);
 
-    /// <summary>From now on a sequence moves it.</summary>
-    internal void BecomePart()
+    /// <summary>From now on, only the sequence updates the tween.</summary>
+    internal void AttachToSequence()
     {
-        if (IsPart) throw new InvalidOperationException("a tween can be part of one sequence only");
+        if (IsInSequence) throw new InvalidOperationException("This tween is already part of a sequence. Create a new tween for each sequence.");
         if (IsSpeedBased) Measure();
-        IsPart = true;
+        IsInSequence = true;
     }
 
     internal void Advance(float delta)
@@ -257,8 +263,9 @@ public abstract class Tween : IWait
         if (!isKept) IsAlive = false;
     }
 
-    /// <summary>Shows it as it is that many seconds after its turn came, and calls whom that concerns.</summary>
-    internal void MoveTo(double time, bool isBackward = false)
+    /// <summary>Moves the tween to a point in time, and calls the callbacks that are due.</summary>
+    /// <param name="time">Seconds since the beginning of the delay.</param>
+    internal void Seek(double time, bool isBackward = false)
     {
         if (HasLostTarget) Kill();
         else if (IsAlive) Run(time, isBackward);
@@ -266,32 +273,32 @@ public abstract class Tween : IWait
 
     private void Run(double time, bool isBackward)
     {
-        double run = time - delay;
-        if (!hasBegun && run < 0) return;
+        double elapsed = time - delay;
+        if (!hasStarted && elapsed < 0) return;
         try
         {
-            if (!hasBegun)
+            if (!hasStarted)
             {
-                hasBegun = true;
-                if (!hasStart) ReadStart();
-                hasStart = true;
+                hasStarted = true;
+                if (!hasStartValue) ReadStart();
+                hasStartValue = true;
                 Guard.Tell(started);
-                if (!IsAlive || !hasBegun) return;
+                if (!IsAlive || !hasStarted) return;
             }
-            if (run < 0) run = 0;
-            bool ends = run >= Length && run >= Whole - delay;
-            int loop = ends ? LoopCount - 1 : run < Length ? 0 : (int)(run / Length);
-            Move(loop, ends ? Length : run - (loop == 0 ? 0 : loop * Length));
-            if (!IsAlive || !hasBegun) return;
-            if (updated is { } step) step();                 // one that fails would fail in each frame: it ends its tween
-            if (!IsAlive || !hasBegun) return;
-            bool ended = ends && !isAtEnd;
-            isAtEnd = ends;
-            if (ended && !isBackward) Guard.Tell(completed);
+            if (elapsed < 0) elapsed = 0;
+            bool isEnd = elapsed >= LoopDuration && elapsed >= TotalDuration - delay;
+            int loop = isEnd ? LoopCount - 1 : elapsed < LoopDuration ? 0 : (int)(elapsed / LoopDuration);
+            SeekInLoop(loop, isEnd ? LoopDuration : elapsed - (loop == 0 ? 0 : loop * LoopDuration));
+            if (!IsAlive || !hasStarted) return;
+            if (updated is { } callback) callback();         // an exception would repeat in every frame, so it ends the tween
+            if (!IsAlive || !hasStarted) return;
+            bool hasJustEnded = isEnd && !isAtEnd;
+            isAtEnd = isEnd;
+            if (hasJustEnded && !isBackward) Guard.Tell(completed);
         }
         catch (Exception e)
         {
-            Log.Exception(e, Aimed);
+            Log.Exception(e, TargetObject);
             Kill();
         }
     }

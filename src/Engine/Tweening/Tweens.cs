@@ -1,20 +1,20 @@
 namespace Engine;
 
-/// <summary>All tweens that live. What they do to one value counts in the order in which they were made.</summary>
+/// <summary>Updates all tweens, in the order of their creation: if several change the same value, the one that was created last wins.</summary>
 public static class Tweens
 {
     private static readonly List<Tween> alive = [];
 
     static Tweens() => Statics.Resetting += alive.Clear;
 
-    // ---- Find: by what they were told to be called, or by their target ----
+    // ---- Control by target or ID ----
 
-    /// <returns>How many there were.</returns>
+    /// <returns>The number of tweens that were killed.</returns>
     public static int Kill(object targetOrId, bool complete = false)
     {
         int count = 0;
         for (int i = 0, end = alive.Count; i < end; i++)
-            if (IsMeant(alive[i], targetOrId))
+            if (Matches(alive[i], targetOrId))
             {
                 alive[i].Kill(complete);
                 count++;
@@ -26,7 +26,7 @@ public static class Tweens
     {
         int count = 0;
         for (int i = 0, end = alive.Count; i < end; i++)
-            if (IsMeant(alive[i], targetOrId) && !alive[i].IsComplete)
+            if (Matches(alive[i], targetOrId) && !alive[i].IsComplete)
             {
                 alive[i].Complete();
                 count++;
@@ -34,37 +34,40 @@ public static class Tweens
         return count;
     }
 
-    private static bool IsMeant(Tween tween, object targetOrId) =>
-        tween.IsAlive && !tween.IsPart && (ReferenceEquals(tween.Aimed, targetOrId) || ReferenceEquals(tween.GivenId, targetOrId) || targetOrId is string or ValueType && targetOrId.Equals(tween.GivenId));
+    private static bool Matches(Tween tween, object targetOrId) =>
+        tween.IsAlive && !tween.IsInSequence && (ReferenceEquals(tween.TargetObject, targetOrId) || ReferenceEquals(tween.GivenId, targetOrId)
+            || targetOrId is string or ValueType && targetOrId.Equals(tween.GivenId));
 
-    // ---- Values of any kind ----
+    // ---- Numbers ----
 
-    /// <summary>Hands each step's value to a call.</summary>
-    public static Tween Value(float from, float to, float seconds, Action<float> step) => new ValueTween(null, seconds, () => new(from), v => step(v.X), new(to));
+    /// <summary>Animates a number, and passes it to a callback in every update.</summary>
+    public static Tween Value(float from, float to, float seconds, Action<float> write) =>
+        new ValueTween(null, seconds, () => new(from), v => write(v.X), new(to));
 
-    public static Tween Value(Func<float> read, Action<float> write, float to, float seconds) => new ValueTween(null, seconds, () => new(read()), v => write(v.X), new(to));
+    public static Tween Value(Func<float> read, Action<float> write, float to, float seconds) =>
+        new ValueTween(null, seconds, () => new(read()), v => write(v.X), new(to));
 
-    // ---- Steps ----
+    // ---- Update ----
 
-    internal static void Add(Tween made) => alive.Add(made);
+    internal static void Add(Tween tween) => alive.Add(tween);
 
-    /// <summary>In the update phase.</summary>
+    /// <summary>Runs at the end of the update phase.</summary>
     internal static void Step()
     {
         Step(isLate: false);
-        alive.RemoveAll(static tween => !tween.IsAlive || tween.IsPart);
+        alive.RemoveAll(static tween => !tween.IsAlive || tween.IsInSequence);
     }
 
-    /// <summary>After the late updates, over whatever they have written.</summary>
+    /// <summary>Runs after all <c>LateUpdate</c> callbacks, so that late tweens override what those have written.</summary>
     internal static void StepLate() => Step(isLate: true);
 
     private static void Step(bool isLate)
     {
-        // Those that begin meanwhile have their first step in the next frame.
+        // The count is fixed: tweens that callbacks create during this loop have to wait for the next one.
         for (int i = 0, count = alive.Count; i < count; i++)
-            if (alive[i] is { IsAlive: true, IsPart: false } tween && tween.IsLate == isLate)
+            if (alive[i] is { IsAlive: true, IsInSequence: false } tween && tween.IsLate == isLate)
             {
-                using var turn = new Clock.Turn(tween.IsReal);
+                using var turn = new Clock.Turn(tween.UsesUnscaledTime);
                 tween.Advance(Clock.Delta);
             }
     }

@@ -1,81 +1,85 @@
 namespace Engine;
 
-/// <summary>A value on the straight way from where it is to its end.</summary>
+/// <summary>Interpolates between the start value and an end value.</summary>
 internal sealed class ValueTween(object? target, float seconds, Func<Vector4> read, Action<Vector4> write, Vector4 to) : Tween(target, seconds)
 {
-    private readonly float speed = seconds;
-    private Vector4 from, way;
+    private readonly float speed = seconds;                 // units per second, if the tween is speed-based
+    private Vector4 from, change;
 
     private protected override void ReadStart()
     {
         from = read();
-        way = IsRelative ? to : to - from;
-        if (IsSpeedBased && !IsPart) Measure();
+        change = IsRelative ? to : to - from;
+        if (IsSpeedBased && !IsInSequence) Measure();
     }
 
-    private protected override void Measure() => Length = speed <= 0 ? 0 : (IsRelative ? to : to - read()).Length() / speed;
+    private protected override void Measure() => LoopDuration = speed <= 0 ? 0 : (IsRelative ? to : to - read()).Length() / speed;
 
-    private protected override void Show(float part) => write(part == 1 && !IsRelative ? to : from + way * part);
+    private protected override void Apply(float progress) => write(progress == 1 && !IsRelative ? to : from + change * progress);
 }
 
-/// <summary>Adds to how a thing is, and leaves what others do to it: several may run at the same time. Two quarter turns that overlap are half a turn.</summary>
-/// <param name="go">From one part of the way to another.</param>
-internal sealed class ShiftTween(Transform moved, Swung shifted, float seconds, Action<float, float> go) : Tween(moved, seconds)
+/// <summary>
+/// Adds to the current position, rotation or scale instead of replacing it, so several of these tweens and other code can change the same object at the
+/// same time: two quarter turns that overlap add up to a half turn.
+/// </summary>
+/// <param name="kind">The property that <paramref name="addChange"/> modifies.</param>
+/// <param name="addChange">Adds the change between two progress values: the one that was applied last, and the new one.</param>
+internal sealed class AdditiveTween(Transform transform, OffsetKind kind, float seconds, Action<float, float> addChange) : Tween(transform, seconds)
 {
     private Vector4 from;
-    private float shown;
+    private float applied;
 
-    private Vector4 Now => shifted switch
+    private Vector4 Current => kind switch
     {
-        Swung.Position => moved.LocalPosition.AsVector4(),
-        Swung.Rotation => moved.LocalRotation.AsVector4(),
-        _ => moved.LocalScale.AsVector4()
+        OffsetKind.Position => transform.LocalPosition.AsVector4(),
+        OffsetKind.Rotation => transform.LocalRotation.AsVector4(),
+        _ => transform.LocalScale.AsVector4()
     };
 
-    private protected override void ReadStart() => from = Now;
+    private protected override void ReadStart() => from = Current;
 
-    private protected override void Show(float part)
+    private protected override void Apply(float progress)
     {
-        go(shown, part);
-        shown = part;
+        addChange(applied, progress);
+        applied = progress;
     }
 
-    /// <summary>Somebody may have put it back there.</summary>
-    private protected override void ShowStart()
+    /// <summary>Undoes the change, unless other code has already restored the start value.</summary>
+    private protected override void ApplyStart()
     {
-        if (Now == from) shown = 0;
-        else Show(0);
+        if (Current == from) applied = 0;
+        else Apply(0);
     }
 }
 
-/// <summary>Away from where it is and back again, exactly.</summary>
-internal sealed class SwingTween : Tween
+/// <summary>Punches and shakes: moves the visual offset of a transform through a series of peaks, and exactly back to zero.</summary>
+internal sealed class VisualOffsetTween : Tween
 {
-    private readonly Transform moved;
-    private readonly Swung swung;
+    private readonly Transform transform;
+    private readonly OffsetKind kind;
     private readonly Vector3[] peaks;
 
-    public SwingTween(Transform moved, Swung swung, float seconds, Vector3[] peaks) : base(moved, seconds)
+    public VisualOffsetTween(Transform transform, OffsetKind kind, float seconds, Vector3[] peaks) : base(transform, seconds)
     {
-        (this.moved, this.swung, this.peaks) = (moved, swung, peaks);
+        (this.transform, this.kind, this.peaks) = (transform, kind, peaks);
         Ease(Engine.Ease.Linear);
     }
 
-    private protected override void Show(float part) => moved.Swing(swung, At(part));
-    private protected override void LetGo() => moved.Swing(swung, default);
+    private protected override void Apply(float progress) => transform.SetVisualOffset(kind, OffsetAt(progress));
+    private protected override void OnKilled() => transform.SetVisualOffset(kind, default);
 
-    private Vector3 At(float part)
+    private Vector3 OffsetAt(float progress)
     {
-        if (part is <= 0 or >= 1) return default;
-        float at = part * (peaks.Length + 1);
-        int passed = (int)at;
+        if (progress is <= 0 or >= 1) return default;
+        float position = progress * (peaks.Length + 1);
+        int passed = (int)position;
         var last = passed == 0 ? default : peaks[passed - 1];
         var next = passed == peaks.Length ? default : peaks[passed];
-        return last + (next - last) * Engine.Ease.InOutSine.At(at - passed);
+        return last + (next - last) * Engine.Ease.InOutSine.At(position - passed);
     }
 
-    /// <summary>Swings out and, as far as elasticity goes, to the other side, each time less.</summary>
-    public static Vector3[] Punch(Vector3 amount, float seconds, int vibrato, float elasticity)
+    /// <summary>Returns peaks that alternate between both sides and get smaller. The elasticity, 0 to 1, scales those on the opposite side.</summary>
+    public static Vector3[] GetPunchPeaks(Vector3 amount, float seconds, int vibrato, float elasticity)
     {
         var peaks = new Vector3[Math.Max(1, (int)(vibrato * seconds))];
         for (int i = 0; i < peaks.Length; i++)
@@ -83,19 +87,20 @@ internal sealed class SwingTween : Tween
         return peaks;
     }
 
-    /// <summary>To and fro in directions that randomness, up to 180 degrees, lets stray from the line.</summary>
-    public static Vector3[] Shake(Vector3 strength, float seconds, int vibrato, float randomness)
+    /// <summary>Returns peaks that get smaller, each opposite to the last one, give or take up to <paramref name="randomness"/> degrees (0 to 180).</summary>
+    public static Vector3[] GetShakePeaks(Vector3 strength, float seconds, int vibrato, float randomness)
     {
         var peaks = new Vector3[Math.Max(2, (int)(vibrato * seconds))];
         float angle = Dice.Range(0f, 360f);
         for (int i = 0; i < peaks.Length; i++)
         {
             if (i > 0) angle += 180 + Dice.Range(-randomness, randomness);
-            float turned = angle * Maths.ToRadians, left = 1 - i / (float)peaks.Length;
-            var way = new Vector3(MathF.Cos(turned), MathF.Sin(turned), MathF.Cos(turned + 2));
-            // Along a single axis there is only to and fro.
-            if ((strength.X == 0 ? 1 : 0) + (strength.Y == 0 ? 1 : 0) + (strength.Z == 0 ? 1 : 0) == 2) way = new Vector3((i & 1) == 0 ? 1 : -1) * (1 - randomness / 180 * Dice.Range(0f, 0.5f));
-            peaks[i] = strength * way * left;
+            float radians = angle * Maths.ToRadians, remaining = 1 - i / (float)peaks.Length;
+            var direction = new Vector3(MathF.Cos(radians), MathF.Sin(radians), MathF.Cos(radians + 2));
+            // On a single axis there are only two directions, so randomness varies the distance instead.
+            if ((strength.X == 0 ? 1 : 0) + (strength.Y == 0 ? 1 : 0) + (strength.Z == 0 ? 1 : 0) == 2)
+                direction = new Vector3((i & 1) == 0 ? 1 : -1) * (1 - randomness / 180 * Dice.Range(0f, 0.5f));
+            peaks[i] = strength * direction * remaining;
         }
         return peaks;
     }

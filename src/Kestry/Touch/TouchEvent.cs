@@ -1,19 +1,19 @@
 namespace Kestry.TouchInput;
 
-/// <summary>What a finger, or the mouse, does in one frame; points are pixels of the screen.</summary>
+/// <summary>State of a touch, or of the mouse, in one frame. Positions are in screen pixels.</summary>
 public readonly record struct TouchEvent(int FingerId, Vector2 Position, Vector2 DeltaPosition, float DeltaTime, int TapCount, TouchPhase Phase);
 
-/// <summary>A finger over the collider of somebody who wants to be touched. Sorted, the first in line comes first.</summary>
+/// <summary>A touchable object under a touch. Hits are sorted in the order in which their objects are offered the touch.</summary>
 public struct TouchHit(Transform colliderTransform, float distance, int fingerId, TouchPriority priority, Camera? camera = null) : IComparable<TouchHit>
 {
     public readonly Transform ColliderTransform = colliderTransform;
     public readonly float Distance = distance;
-    /// <summary>Who sees it under the finger.</summary>
+    /// <summary>The camera whose ray hit the object. Null if that camera draws into a texture.</summary>
     public readonly Camera? Camera = camera;
     public int FingerId { get; set; } = fingerId;
     public TouchPriority TouchPriority { get; set; } = priority;
 
-    /// <summary>Each camera has its own measure, so of two the one that is drawn over the other comes first.</summary>
+    /// <summary>Sorts by priority, then by camera, the one drawn on top first, then by distance: that can't be compared between cameras.</summary>
     public readonly int CompareTo(TouchHit other) =>
         TouchPriority != other.TouchPriority ? TouchPriority.CompareTo(other.TouchPriority)
         : Camera != other.Camera ? Camera.IsOver(other.Camera, Camera) ? 1 : -1

@@ -1,55 +1,61 @@
 namespace Kestry.TouchInput;
 
-/// <summary>Decides about the fingers on an object, and hears what they do.</summary>
+/// <summary>Accepts or refuses touches on an object, and receives their events.</summary>
 public interface ITouchHandler
 {
-    /// <summary>True claims the finger until it is lifted.</summary>
+    /// <summary>Called for a new touch. Return true to claim it until it ends.</summary>
     bool FingerBegin(TouchEvent touch);
     void FingerCancel(TouchEvent touch);
     void FingerEnd(TouchEvent touch);
     void FingerMove(TouchEvent touch);
-    /// <summary>Its colliders are those that the finger must meet.</summary>
+    /// <summary>The object whose colliders receive the touches.</summary>
     SceneObject? Owner { get; }
 }
 
-/// <summary>An object's place among all that can be touched: when it is asked, what it does to the others, which fingers it holds.</summary>
+/// <summary>How an object handles touches: its priority, which touches it accepts, and those that it has claimed.</summary>
 [Known]
 public sealed class TouchHandler
 {
     public const TouchPriority DefaultPriority = TouchPriority.Lowest;
     public const TouchPriority HighestPriority = TouchPriority.Critical;
 
-    /// <summary>Seconds. Small fingers take their time.</summary>
+    /// <summary>Usual <see cref="Patience"/>: the maximum duration of a tap, in seconds. Small children tap slowly.</summary>
     public const float LongestTap = 0.35f;
 
-    /// <summary>Whoever stands behind it is not offered a finger that it has claimed.</summary>
+    /// <summary>If true, a touch that this handler has claimed is not offered to the next ones, such as those of objects behind it.</summary>
     [Authored] public bool SwallowsTouches { get; set; }
     [Authored] public bool IsEnabled { get; set; } = true;
-    /// <summary>It also takes a finger while others are on the screen.</summary>
+    /// <summary>Whether the handler accepts a touch while there are others on the screen.</summary>
     [Authored] public bool HandleMultipleTouch { get; set; }
-    /// <summary>With several fingers: the newest one counts, the others are cancelled.</summary>
+    /// <summary>Whether a new touch cancels those that the handler has claimed before. Requires <see cref="HandleMultipleTouch"/>.</summary>
     [Authored] public bool ShouldCancelPreviousTouches { get; set; }
     [Authored] public TouchPriority Priority { get; set; } = DefaultPriority;
     /// <summary>
-    /// For what is only tapped: seconds for which a finger may stay. One that stays longer, or moves away, is meant for whatever lies behind all
-    /// things, as if it had begun there. Nothing keeps each finger until it is lifted.
+    /// Maximum duration of a tap in seconds, for objects that can only be tapped. A touch that lasts longer or moves away is cancelled, and offered to the
+    /// handlers of low priority, such as the ground, as if it had begun there. If null, the object keeps each touch until it ends.
     /// </summary>
     [Authored] public float? Patience { get; set; }
-    /// <summary>Somebody sets off for it at a touch, and the view goes along: the finger may stay, or slip off soon, and a second tap means the same.</summary>
+    /// <summary>
+    /// Whether a touch sends a character to this object. The camera follows the character, so the object may move away from the finger. A touch that stays on
+    /// the object for long, or soon leaves it, therefore still counts as a tap, and a second tap at the same place as a repetition of the first.
+    /// </summary>
     [Authored] public bool IsGoal { get; set; }
     public ITouchHandler? Delegate { get; set; }
-    /// <summary>None for the one in whose picture a finger has met it.</summary>
+    /// <summary>Null to use the camera whose ray hit the object.</summary>
     public Camera? AssignedCamera { get; set; }
-    /// <summary>The assigned one, or else the one in whose picture a finger has met it last; before that the main one. Each sees the world in its own measure.</summary>
-    public Camera? Viewer { get => AssignedCamera != null ? AssignedCamera : field != null ? field : Camera.Main; internal set; }
+    /// <summary>
+    /// The camera that converts between the screen and the scene: <see cref="AssignedCamera"/>, otherwise the one whose ray hit the object last, or the main
+    /// camera before the first touch. Each camera has its own scale.
+    /// </summary>
+    public Camera? EventCamera { get => AssignedCamera != null ? AssignedCamera : field != null ? field : Camera.Main; internal set; }
 
-    /// <summary>The fingers it holds, each as it was when it came.</summary>
+    /// <summary>The touches that the handler has claimed, by ID, each as it was when it began.</summary>
     public Dictionary<int, TouchEvent> ClaimedTouches { get; } = [];
 
     public SceneObject? Owner => Delegate?.Owner;
 
-    /// <summary>Where the viewer shows a finger on the upright sheet in which the owner lies.</summary>
-    public Vector3? PointUnder(TouchEvent touch) => Owner is { } owner ? Viewer?.PointOnSheet(touch.Position, owner.Transform.Position.Z) : null;
+    /// <summary>Returns the point under a touch on the vertical plane at the owner's z. Null if the camera doesn't see that plane there.</summary>
+    public Vector3? PointUnder(TouchEvent touch) => Owner is { } owner ? EventCamera?.PointOnSheet(touch.Position, owner.Transform.Position.Z) : null;
 
     public bool TouchBegan(TouchEvent touch)
     {
@@ -67,26 +73,29 @@ public sealed class TouchHandler
     public void CancelPreviousTouches(TouchEvent current) => Cancel(current.FingerId);
 
     public override string ToString() =>
-        $"[TouchHandler: priority={Priority}, owner={(Owner is { } owner && owner != null ? owner.Name : "NULL")}, depth={(Owner is { } there && there != null ? there.Transform.Position.Z : float.NaN)}]";
+        $"[TouchHandler: priority={Priority}, owner={(Owner is { } owner && owner != null ? owner.Name : "NULL")}, depth={(Owner is { } target && target != null ? target.Transform.Position.Z : float.NaN)}]";
 
-    /// <summary>The only finger on the screen, one that lands just as the others lift, or the first of a hand that lands all at once.</summary>
-    private static bool IsFirst(int finger)
+    /// <summary>
+    /// Returns whether a new touch is the only one. Others that end in this frame don't count, nor do later ones that begin in the same frame, as when a whole
+    /// hand touches the screen.
+    /// </summary>
+    private static bool IsFirst(int touchId)
     {
         if (Input.TouchCount < 2) return true;
-        bool isListed = false;                               // in the order in which they came
+        bool isPassed = false;                               // touches are listed in the order in which they began
         for (int i = 0; i < Input.TouchCount; i++)
         {
             var other = Input.GetTouch(i);
-            if (other.Id == finger) isListed = true;
-            else if (other.Phase is TouchPhase.Moved or TouchPhase.Stationary || other.Phase == TouchPhase.Began && !isListed) return false;
+            if (other.Id == touchId) isPassed = true;
+            else if (other.Phase is TouchPhase.Moved or TouchPhase.Stationary || other.Phase == TouchPhase.Began && !isPassed) return false;
         }
         return true;
     }
 
     private void Cancel(int? except)
     {
-        foreach (int finger in ClaimedTouches.Keys.ToArray())
-            if (finger != except && ClaimedTouches.Remove(finger, out var claimed)) TouchCanceled(claimed with { Phase = TouchPhase.Canceled });
+        foreach (int touchId in ClaimedTouches.Keys.ToArray())
+            if (touchId != except && ClaimedTouches.Remove(touchId, out var claimed)) TouchCanceled(claimed with { Phase = TouchPhase.Canceled });
         ClaimedTouches.Clear();
     }
 }

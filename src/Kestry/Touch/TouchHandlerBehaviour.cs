@@ -1,7 +1,7 @@
 namespace Kestry.TouchInput;
 
-/// <summary>Makes an object touchable for those who wire it up in content.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Makes an object touchable without code: scene files say which methods its touches call.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class TouchHandlerBehaviour : Component, ITouchHandler
 {
     [Authored] private TouchHandler _handler = new();
@@ -15,7 +15,7 @@ public sealed class TouchHandlerBehaviour : Component, ITouchHandler
     public event Action<TouchHandlerBehaviour, TouchEvent>? TouchEnded;
     public event Action<TouchHandlerBehaviour, TouchEvent>? TouchCancelled;
 
-    /// <summary>Refuses the fingers for which it is false.</summary>
+    /// <summary>If set, touches for which this returns false are refused.</summary>
     public Predicate<TouchEvent>? Filter { get; set; }
 
     public SceneObject? Owner => IsMissing(this) ? null : Object;

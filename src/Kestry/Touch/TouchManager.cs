@@ -4,8 +4,8 @@ using Kestry.Patterns.Singleton;
 namespace Kestry.TouchInput;
 
 /// <summary>
-/// Brings fingers and mouse to the things in the world: finds out what lies under a new finger, offers it to those handlers by priority and
-/// distance, and tells whoever claims it what the finger does until it is lifted.
+/// Dispatches touches to scene objects with a collider; the mouse counts as a touch. A new touch is offered to the handlers of the objects under it, by
+/// priority and distance. Those that claim it receive its moves and its end.
 /// </summary>
 [LeadsOn]
 public sealed class TouchManager : SingletonComponent<TouchManager>
@@ -13,26 +13,26 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     public const string TracewellTag = "KESTRY_TOUCH_INPUT";
 
     private const float StillDistanceSquared = 1e-10f;
-    private const int Nobody = int.MinValue;                 // a finger that only asks
-    private const float Sway = 0.04f;                        // of the screen's height: small fingers do not keep still
-    private const float LongestSlip = 0.6f;                  // seconds
+    private const int QueryId = int.MinValue;                // ID of a simulated touch that only looks for objects
+    private const float MaxTapDrift = 0.04f;                 // fraction of the screen's height; small children don't hold a finger still
+    private const float MaxSlippedTapSeconds = 0.6f;         // until then, a touch that slides off a walk target may still be a tap
 
-    [Authored] private int _defaultMouseId = 0;              // the button that stands for a finger, and the finger that it is
+    [Authored] private int _defaultMouseId = 0;              // the mouse button that stands for a touch, and the ID of that touch
 
     private readonly List<Camera> _cameras = [];
     private readonly List<TouchHandler> _touchHandlers = [];
-    private readonly List<TouchHandler> _newTouchHandlers = [];                // in this frame
+    private readonly List<TouchHandler> _newTouchHandlers = [];                // registered since the last update
     private readonly Dictionary<SceneObject, TouchHandler> _sceneObjectTouchHandlerMap = [];
-    private readonly List<TouchHandler> _activeTouchHandlers = [];             // in the order in which they claimed a finger
+    private readonly List<TouchHandler> _activeTouchHandlers = [];             // in the order in which they claimed a touch
     private readonly List<TouchHandler> _activeTouchHandlersToRemove = [];
     private readonly List<TouchHandler> _allowedTouchHandlers = [];
     private readonly Dictionary<int, List<TouchHit>> _previousTouchHits = [];
-    private readonly Dictionary<int, double> _beginnings = [];
+    private readonly Dictionary<int, double> _startTimes = [];
     private readonly HashSet<object> _blockers = [];
-    private readonly List<Collider2D> _flat = [];
-    private readonly List<RayResult> _screens = [];
+    private readonly List<Collider2D> _overlaps2D = [];
+    private readonly List<RayResult> _uiHits = [];
     private Hit[] _hits = new Hit[32];
-    private bool _isHandlingTouches = true, _isMouseDown, _wasFocused;
+    private bool _isHandlingTouches = true, _isMouseDown, _wasFocusedOnPress;
     private Vector2 _previousMousePosition;
     private double _previousTouchTimestamp;
 
@@ -40,13 +40,16 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     public event Action<TouchEvent>? OnTouchMoved;
     public event Action<TouchEvent>? OnTouchEnded;
 
-    /// <summary>How many fingers count in a frame.</summary>
+    /// <summary>Maximum number of touches handled per frame.</summary>
     public int MaxTouchesCount { get; set; } = 5;
 
     public bool IsAppleTv => false;
     public bool IsUsingRemoteDevice => false;
 
-    /// <summary>Off, all fingers are cancelled and nothing is told any more. It is also off while somebody blocks it.</summary>
+    /// <summary>
+    /// While false, touches are ignored and no events are raised. Setting it to false cancels the current touches. Also false between <see cref="Block"/> and
+    /// <see cref="Unblock"/>.
+    /// </summary>
     public bool IsHandlingTouches
     {
         get => _isHandlingTouches && _blockers.Count == 0;
@@ -57,7 +60,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     {
         base.Initialize();
         if (_cameras.Count == 0 && Camera.Main is { } main) AddCamera(main);
-        TapRow.FindInWorld = FindButton;
+        TapRow.FindInWorld = FindTapTarget;
     }
 
     public override void Clear()
@@ -72,31 +75,31 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
 
     protected override void Update()
     {
-        LookForForgottenColliders();
+        WarnAboutMissingColliders();
         if (IsHandlingTouches) UpdateTouchInput();
     }
 
-    // ---- Who takes part ----
+    // ---- Registration ----
 
-    /// <summary>One handler for each object.</summary>
+    /// <summary>Registers a handler. An object can have only one: a second one is ignored with a warning.</summary>
     public void AddTouchHandler(TouchHandler touchHandler)
     {
         if (touchHandler.Owner is not { } owner) throw new ArgumentException("a touch handler needs a delegate with an owner", nameof(touchHandler));
         if (_touchHandlers.Contains(touchHandler) || !_sceneObjectTouchHandlerMap.TryAdd(owner, touchHandler))
         {
             Tracewell.LogWarning(TracewellTag, $"Didn't add touch handler on gameobject {owner.Name} since it was already registered!");
-            if (!_touchHandlers.Contains(touchHandler)) Log.WarnOnce($"{owner.Name}: two of its components want its fingers, and only the first one feels them");
+            if (!_touchHandlers.Contains(touchHandler)) Log.WarnOnce($"{owner.Name}: two components handle touches on this object; only the first one receives them");
             return;
         }
         _touchHandlers.Add(touchHandler);
         _newTouchHandlers.Add(touchHandler);
-        _activeTouchHandlersToRemove.Remove(touchHandler);   // it was away for a moment only, and keeps its fingers
+        _activeTouchHandlersToRemove.Remove(touchHandler);   // a handler that is removed and added again within a frame keeps its touches
     }
 
-    /// <summary>It hears of its fingers until the end of this frame.</summary>
+    /// <summary>Unregisters a handler. Until the end of the frame it still receives the events of touches that it has claimed.</summary>
     public void RemoveTouchHandler(TouchHandler touchHandler)
     {
-        _allowedTouchHandlers.Remove(touchHandler);          // also one that was yet to come
+        _allowedTouchHandlers.Remove(touchHandler);          // a handler may be in this list without being registered
         if (!_touchHandlers.Remove(touchHandler)) return;
         foreach (var (owner, handler) in _sceneObjectTouchHandlerMap)
             if (handler == touchHandler)
@@ -115,7 +118,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     public void RemoveCamera(Camera camera) => _cameras.Remove(camera);
     public bool HasCamera(Camera camera) => _cameras.Contains(camera);
 
-    /// <summary>As long as there are some, only those are offered new fingers.</summary>
+    /// <summary>Adds a handler to the allow list. While that list is not empty, only the handlers in it are offered new touches.</summary>
     public void AddToAllowableTouches(TouchHandler touchHandler)
     {
         if (!_allowedTouchHandlers.Contains(touchHandler)) _allowedTouchHandlers.Add(touchHandler);
@@ -126,24 +129,27 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     public void RemoveFromAllowableTouches(List<TouchHandler> touchHandlers) => touchHandlers.ForEach(RemoveFromAllowableTouches);
     public void ClearAllowableTouches() => _allowedTouchHandlers.Clear();
 
-    // ---- On and off ----
+    // ---- Enabling and blocking ----
 
     public void SetIsHandlingTouches(bool isHandlingTouches)
     {
-        if (!isHandlingTouches) LetGo();
+        if (!isHandlingTouches) CancelTouchesAndMouse();
         _isHandlingTouches = isHandlingTouches;
     }
 
-    /// <summary>Off until all who have blocked it let it go: a screen that opens must not end the block of another one.</summary>
-    public void Block(object by)
+    /// <summary>
+    /// Cancels all touches and ignores new ones until <see cref="Unblock"/> is called with the same object. Each caller has its own block, so a view that has
+    /// opened doesn't end the block of a loading screen.
+    /// </summary>
+    public void Block(object blocker)
     {
-        LetGo();
-        _blockers.Add(by);
+        CancelTouchesAndMouse();
+        _blockers.Add(blocker);
     }
 
-    public void Unblock(object by) => _blockers.Remove(by);
+    public void Unblock(object blocker) => _blockers.Remove(blocker);
 
-    private void LetGo()
+    private void CancelTouchesAndMouse()
     {
         if (!IsHandlingTouches) return;
         CancelAllTouches();
@@ -155,88 +161,96 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         foreach (var handler in _touchHandlers.ToArray()) handler.CancelAllTouches();
     }
 
-    /// <summary>What the finger is over, first in line first; as of when it came or was last moved.</summary>
+    /// <summary>
+    /// Returns the objects under a touch, sorted by priority and distance, as of its start or last move. Throws if there has never been a touch with this ID.
+    /// </summary>
     public List<TouchHit> GetRaycastHitsList(int fingerId) => _previousTouchHits[fingerId];
 
-    /// <summary>False for a finger that never touched.</summary>
+    /// <summary>Like <see cref="GetRaycastHitsList"/>, but returns false if there has never been a touch with this ID.</summary>
     public bool TryGetHits(int fingerId, [System.Diagnostics.CodeAnalysis.NotNullWhen(true)] out List<TouchHit>? hits) => _previousTouchHits.TryGetValue(fingerId, out hits);
 
-    /// <summary>Who would be asked first about a finger that came there.</summary>
-    public SceneObject? FindFirst(Vector2 place) => FindMeant(new(Nobody, place, default, 0, 0, TouchPhase.Began), out _) is [{ ColliderTransform: { } first }, ..] ? first.Object : null;
+    /// <summary>Returns the object that would be offered a new touch at this screen position first, or null.</summary>
+    public SceneObject? FindFirst(Vector2 position) => FindUncoveredHits(new(QueryId, position, default, 0, 0, TouchPhase.Began), out _) is [{ ColliderTransform: { } first }, ..] ? first.Object : null;
 
-    /// <summary>What lies flat on the screen is pressed like one, and so is a goal, whatever is before it.</summary>
-    private SceneObject? FindButton(Vector2 place)
+    /// <summary>
+    /// Returns the object that a tap would press: the first one if it is a button or has a 2D collider, otherwise the first walk target, even behind other
+    /// objects. Null if there is none.
+    /// </summary>
+    private SceneObject? FindTapTarget(Vector2 position)
     {
-        if (!IsHandlingTouches || FindFirst(place) is not { } first) return null;
+        if (!IsHandlingTouches || FindFirst(position) is not { } first) return null;
         if (_sceneObjectTouchHandlerMap[first].Delegate is ButtonComponent || first.Get<Collider2D>() is not null) return first;
-        foreach (var hit in _previousTouchHits[Nobody])
+        foreach (var hit in _previousTouchHits[QueryId])
             if (_sceneObjectTouchHandlerMap[hit.ColliderTransform.Object].IsGoal) return hit.ColliderTransform.Object;
         return null;
     }
 
-    // ---- A frame ----
+    // ---- Frame update ----
 
     public void UpdateTouchInput(Func<TouchEvent, TouchEvent>? modifier = null)
     {
-        DropRemoved();                                       // those unregistered since the last frame
+        DropUnregistered();                                  // handlers that were unregistered since the last update
         if (Input.TouchCount == 0) HandleMouse(modifier);
         else
             for (int i = 0; i < Math.Min(Input.TouchCount, MaxTouchesCount); i++)
             {
                 var touch = Input.GetTouch(i);
-                var phase = touch.Phase == TouchPhase.Began && !IsSeen(touch.Position) ? TouchPhase.Canceled : touch.Phase;
+                var phase = touch.Phase == TouchPhase.Began && !IsInViewport(touch.Position) ? TouchPhase.Canceled : touch.Phase;
                 Handle(new(touch.Id, touch.Position, touch.Delta, touch.DeltaTime, touch.TapCount, phase), modifier);
             }
-        DropRemoved();
+        DropUnregistered();
     }
 
     private void HandleMouse(Func<TouchEvent, TouchEvent>? modifier)
     {
-        var place = Input.MousePosition;
-        var phase = FollowMouse(place);
+        var position = Input.MousePosition;
+        var phase = UpdateMousePhase(position);
         double now = Clock.UnscaledTime;
-        var mouse = new TouchEvent(_defaultMouseId, place, place - _previousMousePosition, (float)(now - _previousTouchTimestamp), 1, phase);
-        (_previousMousePosition, _previousTouchTimestamp) = (place, now);
+        var mouse = new TouchEvent(_defaultMouseId, position, position - _previousMousePosition, (float)(now - _previousTouchTimestamp), 1, phase);
+        (_previousMousePosition, _previousTouchTimestamp) = (position, now);
         Handle(mouse, modifier);
     }
 
-    /// <summary>A click may be shorter than a frame: what has begun is ended all the same. Idle, the mouse is a cancelled finger that nobody holds.</summary>
-    private TouchPhase FollowMouse(Vector2 place)
+    /// <summary>
+    /// Returns the phase of the touch that the mouse stands for. A press is always followed by an end, even if the click was shorter than a frame. While the
+    /// button is up, the phase is <see cref="TouchPhase.Canceled"/>, which reaches no handler.
+    /// </summary>
+    private TouchPhase UpdateMousePhase(Vector2 position)
     {
         if (Input.MousePressed(_defaultMouseId))
         {
-            _isMouseDown = IsSeen(place);
-            _wasFocused = App.IsFocused;
+            _isMouseDown = IsInViewport(position);
+            _wasFocusedOnPress = App.IsFocused;
             return _isMouseDown ? TouchPhase.Began : TouchPhase.Canceled;
         }
         if (!_isMouseDown) return TouchPhase.Canceled;
-        if (Input.MouseHeld(_defaultMouseId)) return Vector2.DistanceSquared(place, _previousMousePosition) < StillDistanceSquared ? TouchPhase.Stationary : TouchPhase.Moved;
+        if (Input.MouseHeld(_defaultMouseId)) return Vector2.DistanceSquared(position, _previousMousePosition) < StillDistanceSquared ? TouchPhase.Stationary : TouchPhase.Moved;
         _isMouseDown = false;
-        return _wasFocused && !App.IsFocused ? TouchPhase.Canceled : TouchPhase.Ended;         // or the window was taken away under it
+        return _wasFocusedOnPress && !App.IsFocused ? TouchPhase.Canceled : TouchPhase.Ended;  // the window lost focus during the click
     }
 
-    private bool IsSeen(Vector2 place)
+    private bool IsInViewport(Vector2 position)
     {
         foreach (var camera in _cameras)
-            if (camera != null && camera.PixelRect.Contains(place)) return true;
+            if (camera != null && camera.PixelRect.Contains(position)) return true;
         return false;
     }
 
-    private void DropRemoved()
+    private void DropUnregistered()
     {
         foreach (var handler in _activeTouchHandlersToRemove)
         {
             _activeTouchHandlers.Remove(handler);
-            handler.ClaimedTouches.Clear();                  // or it would refuse the same finger for ever when it comes back
+            handler.ClaimedTouches.Clear();                  // or the handler, if registered again, could never claim these IDs again
         }
         _activeTouchHandlersToRemove.Clear();
     }
 
-    // ---- One event ----
+    // ---- Dispatching an event ----
 
     private void Handle(TouchEvent touch, Func<TouchEvent, TouchEvent>? modifier)
     {
-        if (!IsHandlingTouches) return;                      // an earlier finger of this frame has switched it off
+        if (!IsHandlingTouches) return;                      // disabled by the handler of an earlier touch in this frame
         if (modifier is not null) touch = modifier(touch);
         switch (touch.Phase)
         {
@@ -246,64 +260,67 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         }
         if (touch.Phase == TouchPhase.Began)
         {
-            _beginnings[touch.FingerId] = Clock.UnscaledTime;
+            _startTimes[touch.FingerId] = Clock.UnscaledTime;
             Offer(touch, TouchPriority.Critical);
-            if (_previousTouchHits[touch.FingerId].Count == 0) LookForForgottenCamera(touch);
+            if (_previousTouchHits[touch.FingerId].Count == 0) WarnAboutUnregisteredCamera(touch);
             return;
         }
-        if (touch.Phase is TouchPhase.Moved or TouchPhase.Stationary) PassOn(touch);
+        if (touch.Phase is TouchPhase.Moved or TouchPhase.Stationary) ReofferIfNotTap(touch);
         if (touch.Phase != TouchPhase.Stationary) Deliver(touch);
     }
 
-    /// <param name="from">Whoever comes before it is not asked.</param>
-    private void Offer(TouchEvent touch, TouchPriority from)
+    /// <param name="maxPriority">Handlers with a higher priority are skipped.</param>
+    private void Offer(TouchEvent touch, TouchPriority maxPriority)
     {
-        SceneObject? screen = null;
-        var hits = from == TouchPriority.Critical ? FindMeant(touch, out screen) : FindHits(touch);
-        _allowedTouchHandlers.RemoveAll(static handler => IsMissing(handler.Owner));           // nobody else could ever be touched again
+        SceneObject? topUI = null;
+        var hits = maxPriority == TouchPriority.Critical ? FindUncoveredHits(touch, out topUI) : FindHits(touch);
+        _allowedTouchHandlers.RemoveAll(static handler => IsMissing(handler.Owner));           // a destroyed handler would block all others forever
         for (int i = 0; i < hits.Count; i++)
         {
-            if (hits[i].ColliderTransform is not { } met || met == null || !_sceneObjectTouchHandlerMap.TryGetValue(met.Object, out var handler) || handler.Priority < from) continue;
+            if (hits[i].ColliderTransform is not { } target || target == null || !_sceneObjectTouchHandlerMap.TryGetValue(target.Object, out var handler) || handler.Priority < maxPriority) continue;
             if (_allowedTouchHandlers.Count > 0 && !_allowedTouchHandlers.Contains(handler) || handler.ClaimedTouches.ContainsKey(touch.FingerId)) continue;
-            handler.Viewer = hits[i].Camera;
+            handler.EventCamera = hits[i].Camera;
             if (!Accepts(handler, touch)) continue;
             if (!IsHandlingTouches || !handler.IsEnabled)
             {
-                handler.TouchCanceled(touch with { Phase = TouchPhase.Canceled });             // it did so itself, and will not hear of the end
+                handler.TouchCanceled(touch with { Phase = TouchPhase.Canceled });             // the callback disabled touches, so no other end would arrive
                 return;
             }
-            if (_touchHandlers.Contains(handler))            // it may have unregistered itself
+            if (_touchHandlers.Contains(handler))            // the callback may have unregistered the handler
             {
                 handler.ClaimedTouches[touch.FingerId] = touch;
                 if (!_activeTouchHandlers.Contains(handler)) _activeTouchHandlers.Add(handler);
             }
             if (!handler.SwallowsTouches) continue;
-            if (screen?.Transform.IsChildOf(met) == false) Input.Take(touch.Position);         // or the screen behind it would feel the finger, too
+            if (topUI?.Transform.IsChildOf(target) == false) Input.Take(touch.Position);       // or the UI behind it would receive the touch, too
             return;
         }
     }
 
-    /// <summary>Takes the finger from those who have lost their patience, and gives it to the view and the ground.</summary>
-    private void PassOn(TouchEvent touch)
+    /// <summary>
+    /// Cancels a touch that lasts too long or moves too far for a handler that only accepts taps, and offers it to the handlers of low priority, such as the
+    /// camera control and the ground.
+    /// </summary>
+    private void ReofferIfNotTap(TouchEvent touch)
     {
-        bool isFree = false;
+        bool isReleased = false;
         for (int i = _activeTouchHandlers.Count - 1; i >= 0; i--)
         {
             var handler = _activeTouchHandlers[i];
-            if (handler is { Patience: null, IsGoal: false } || !handler.ClaimedTouches.TryGetValue(touch.FingerId, out var began)) continue;
-            bool isAway = Vector2.Distance(touch.Position, began.Position) >= Sway * Display.Main.RenderingSize.Y;
-            double stayed = Clock.UnscaledTime - _beginnings[touch.FingerId];
-            if (handler.IsGoal ? !isAway || stayed < LongestSlip : !isAway && stayed < handler.Patience) continue;
-            EndFinger(i, touch with { Phase = TouchPhase.Canceled });
-            isFree = true;
+            if (handler is { Patience: null, IsGoal: false } || !handler.ClaimedTouches.TryGetValue(touch.FingerId, out var start)) continue;
+            bool hasMovedAway = Vector2.Distance(touch.Position, start.Position) >= MaxTapDrift * Display.Main.RenderingSize.Y;
+            double duration = Clock.UnscaledTime - _startTimes[touch.FingerId];
+            if (handler.IsGoal ? !hasMovedAway || duration < MaxSlippedTapSeconds : !hasMovedAway && duration < handler.Patience) continue;
+            EndClaim(i, touch with { Phase = TouchPhase.Canceled });
+            isReleased = true;
         }
-        if (isFree && IsHandlingTouches) Offer(touch with { Phase = TouchPhase.Began }, TouchPriority.Low);
+        if (isReleased && IsHandlingTouches) Offer(touch with { Phase = TouchPhase.Began }, TouchPriority.Low);
     }
 
-    /// <summary>Who fails may have begun something, and ends it on hearing that the finger is lost.</summary>
+    /// <summary>Returns whether a handler accepts a touch. If it throws, the touch is cancelled, so that the handler can undo what it has begun.</summary>
     private static bool Accepts(TouchHandler handler, TouchEvent touch)
     {
-        using var turn = new Clock.Turn(handler.Owner);
+        using var clock = new Clock.Turn(handler.Owner);
         try
         {
             return handler.TouchBegan(touch);
@@ -311,40 +328,46 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         catch (Exception e)
         {
             Log.Exception(e, handler.Owner);
-            Tell(handler, touch with { Phase = TouchPhase.Canceled });
+            Notify(handler, touch with { Phase = TouchPhase.Canceled });
             return false;
         }
     }
 
-    /// <summary>To those who hold the finger, the newest first. Nobody presses or pulls what is not seen any more: it loses the finger.</summary>
+    /// <summary>
+    /// Sends an event to the handlers that have claimed the touch, the latest first. If a handler's object has been deactivated, its touch is cancelled,
+    /// because an invisible object can't be pressed or dragged.
+    /// </summary>
     private void Deliver(TouchEvent touch)
     {
         for (int i = _activeTouchHandlers.Count - 1; i >= 0; i--)
         {
             var handler = _activeTouchHandlers[i];
             if (!handler.ClaimedTouches.ContainsKey(touch.FingerId)) continue;
-            if (handler.Owner is { ActiveInHierarchy: false }) EndFinger(i, touch with { Phase = TouchPhase.Canceled });
-            else if (touch.Phase != TouchPhase.Moved) EndFinger(i, touch);
+            if (handler.Owner is { ActiveInHierarchy: false }) EndClaim(i, touch with { Phase = TouchPhase.Canceled });
+            else if (touch.Phase != TouchPhase.Moved) EndClaim(i, touch);
             else
             {
                 FindHits(touch);
-                Tell(handler, touch);
+                Notify(handler, touch);
             }
         }
     }
 
-    /// <summary>It has lost the finger before it hears so: then it may cancel all that it holds, and is told of each only once.</summary>
-    private void EndFinger(int active, TouchEvent touch)
+    /// <summary>
+    /// Removes the claim before it notifies the handler, whose callback may call <see cref="TouchHandler.CancelAllTouches"/>: it would otherwise be notified
+    /// twice of the end of this touch.
+    /// </summary>
+    private void EndClaim(int index, TouchEvent touch)
     {
-        var handler = _activeTouchHandlers[active];
+        var handler = _activeTouchHandlers[index];
         handler.ClaimedTouches.Remove(touch.FingerId);
-        if (handler.ClaimedTouches.Count == 0) _activeTouchHandlers.RemoveAt(active);
-        Tell(handler, touch);
+        if (handler.ClaimedTouches.Count == 0) _activeTouchHandlers.RemoveAt(index);
+        Notify(handler, touch);
     }
 
-    private static void Tell(TouchHandler handler, TouchEvent touch)
+    private static void Notify(TouchHandler handler, TouchEvent touch)
     {
-        using var turn = new Clock.Turn(handler.Owner);
+        using var clock = new Clock.Turn(handler.Owner);
         try
         {
             if (touch.Phase == TouchPhase.Moved) handler.TouchMoved(touch);
@@ -357,17 +380,17 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         }
     }
 
-    // ---- What lies under a finger ----
+    // ---- Hit testing ----
 
-    /// <summary>Only now: whoever registers as it wakes may get its collider right after.</summary>
-    private void LookForForgottenColliders()
+    /// <summary>Runs in the next update, because an object that registers in <c>OnWake</c> may get its collider right after that.</summary>
+    private void WarnAboutMissingColliders()
     {
         foreach (var handler in _newTouchHandlers)
-            if (handler.Owner is { } owner && owner != null && owner.Get<Collider>() is null && owner.Get<Collider2D>() is null) Log.WarnOnce($"{owner.Name}: without a collider on the same object it feels no finger");
+            if (handler.Owner is { } owner && owner != null && owner.Get<Collider>() is null && owner.Get<Collider2D>() is null) Log.WarnOnce($"{owner.Name}: add a collider to this object, or it receives no touches");
         _newTouchHandlers.Clear();
     }
 
-    /// <summary>Fills the finger's own list, which stays the same one.</summary>
+    /// <summary>Returns the objects under a touch, sorted by priority and distance. Each touch ID has one list, which is reused.</summary>
     private List<TouchHit> FindHits(TouchEvent touch)
     {
         if (!_previousTouchHits.TryGetValue(touch.FingerId, out var found)) _previousTouchHits[touch.FingerId] = found = [];
@@ -377,41 +400,44 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
             if (camera == null || !camera.Object.ActiveInHierarchy) continue;
             if (camera.Target == null)
             {
-                if (!camera.PixelRect.Contains(touch.Position) || camera.CoverAt(touch.Position) is { } over && _cameras.Contains(over)) continue;
-                AddSolid(found, touch.FingerId, camera.ScreenRay(touch.Position), camera.CullingMask, camera);
-                AddFlat(found, touch.FingerId, camera, touch.Position);
+                if (!camera.PixelRect.Contains(touch.Position) || camera.CoverAt(touch.Position) is { } cover && _cameras.Contains(cover)) continue;
+                AddHits3D(found, touch.FingerId, camera.ScreenRay(touch.Position), camera.CullingMask, camera);
+                AddHits2D(found, touch.FingerId, camera, touch.Position);
             }
-            else if (camera.Orthographic) AddSolid(found, touch.FingerId, RayThroughTarget(camera, touch.Position), Physics.DefaultMask, null);
+            else if (camera.Orthographic) AddHits3D(found, touch.FingerId, GetRenderTargetRay(camera, touch.Position), Physics.DefaultMask, null);
         }
         found.Sort();
         return found;
     }
 
-    /// <summary>Without it a place looks as it should, and nothing in it answers.</summary>
-    private void LookForForgottenCamera(TouchEvent touch)
+    /// <summary>Warns if the main camera shows touchable objects there, but isn't registered: the scene looks right, but doesn't react.</summary>
+    private void WarnAboutUnregisteredCamera(TouchEvent touch)
     {
         if (Camera.Main is not { Target: null } main || _cameras.Contains(main)) return;
-        var unfelt = new List<TouchHit>();
-        AddSolid(unfelt, touch.FingerId, main.ScreenRay(touch.Position), main.CullingMask, main);
-        if (unfelt.Count > 0) Log.WarnOnce($"{main.Name}: without a CameraSetup with \"AddToTouchManager\": true beside the camera, nothing that it shows feels a finger");
+        var missed = new List<TouchHit>();
+        AddHits3D(missed, touch.FingerId, main.ScreenRay(touch.Position), main.CullingMask, main);
+        if (missed.Count > 0) Log.WarnOnce($"{main.Name}: what this camera shows receives no touches; add a CameraSetup with \"AddToTouchManager\": true to its object");
     }
 
-    /// <summary>A new finger means nothing that a screen covers. One that leads on from a thing in the world may slip below.</summary>
-    /// <param name="screen">What lies on top of all that screens have there.</param>
-    private List<TouchHit> FindMeant(TouchEvent touch, out SceneObject? screen)
+    /// <summary>
+    /// Returns the objects under a new touch, except those that the UI covers. Only for new ones: a touch that has started on an object in the scene may slide
+    /// under the UI.
+    /// </summary>
+    /// <param name="topUI">The topmost UI element under the touch, or null.</param>
+    private List<TouchHit> FindUncoveredHits(TouchEvent touch, out SceneObject? topUI)
     {
         var found = FindHits(touch);
-        if (EventSystem.Current is { } system) system.RaycastAll(new(system) { Position = touch.Position }, _screens);
-        found.RemoveAll(hit => _screens.Exists(part => part.Covers(hit.ColliderTransform.Object, hit.Camera, hit.Distance)));
-        screen = _screens is [{ Object: { } top }, ..] ? top : null;
-        _screens.Clear();                                    // or it would keep a screen that has gone
+        if (EventSystem.Current is { } system) system.RaycastAll(new(system) { Position = touch.Position }, _uiHits);
+        found.RemoveAll(hit => _uiHits.Exists(element => element.Covers(hit.ColliderTransform.Object, hit.Camera, hit.Distance)));
+        topUI = _uiHits is [{ Object: { } top }, ..] ? top : null;
+        _uiHits.Clear();                                     // or the list would keep a closed view in memory
         return found;
     }
 
-    /// <param name="viewer">What it opens before somebody does not feel the finger that means them.</param>
-    private void AddSolid(List<TouchHit> found, int finger, Ray ray, int mask, Camera? viewer)
+    /// <param name="camera">The camera that casts the ray. Objects that its <see cref="KeepInSight"/> cuts open there don't block the touch.</param>
+    private void AddHits3D(List<TouchHit> found, int touchId, Ray ray, int mask, Camera? camera)
     {
-        var sight = viewer?.Get<KeepInSight>();
+        var sight = camera?.Get<KeepInSight>();
         int count = Physics.RaycastAll(ray, _hits, mask: mask);
         while (count == _hits.Length)
         {
@@ -419,22 +445,22 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
             count = Physics.RaycastAll(ray, _hits, mask: mask);
         }
         for (int i = 0; i < count; i++)
-            if (_sceneObjectTouchHandlerMap.TryGetValue(_hits[i].Collider.Object, out var handler) && sight?.Opens(_hits[i]) != true) found.Add(new(_hits[i].Transform, _hits[i].Distance, finger, handler.Priority, viewer));
+            if (_sceneObjectTouchHandlerMap.TryGetValue(_hits[i].Collider.Object, out var handler) && sight?.Opens(_hits[i]) != true) found.Add(new(_hits[i].Transform, _hits[i].Distance, touchId, handler.Priority, camera));
     }
 
-    private void AddFlat(List<TouchHit> found, int finger, Camera camera, Vector2 place)
+    private void AddHits2D(List<TouchHit> found, int touchId, Camera camera, Vector2 position)
     {
-        Physics2D.OverlapPoint(camera.ScreenToWorld(new(place, 0)).XY(), _flat, camera.CullingMask);
-        foreach (var collider in _flat)
+        Physics2D.OverlapPoint(camera.ScreenToWorld(new(position, 0)).XY(), _overlaps2D, camera.CullingMask);
+        foreach (var collider in _overlaps2D)
             if (_sceneObjectTouchHandlerMap.TryGetValue(collider.Object, out var handler))
-                found.Add(new(collider.Transform, collider.Transform.Position.Z - camera.Transform.Position.Z, finger, handler.Priority, camera));
+                found.Add(new(collider.Transform, collider.Transform.Position.Z - camera.Transform.Position.Z, touchId, handler.Priority, camera));
     }
 
-    /// <summary>The camera draws into a picture that fills the screen.</summary>
-    private static Ray RayThroughTarget(Camera camera, Vector2 place)
+    /// <summary>Returns the ray of a camera that draws into a texture. The texture is expected to fill the screen.</summary>
+    private static Ray GetRenderTargetRay(Camera camera, Vector2 position)
     {
-        var screen = Display.Main.RenderingSize;
-        var at = (place / screen - new Vector2(0.5f)) * 2 * camera.OrthographicSize;
-        return new(camera.Transform.ToWorld(new(at.X * screen.X / screen.Y, at.Y, 0)), camera.Transform.Forward);
+        var screenSize = Display.Main.RenderingSize;
+        var offset = (position / screenSize - new Vector2(0.5f)) * 2 * camera.OrthographicSize;
+        return new(camera.Transform.ToWorld(new(offset.X * screenSize.X / screenSize.Y, offset.Y, 0)), camera.Transform.Forward);
     }
 }

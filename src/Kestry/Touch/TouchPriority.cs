@@ -1,26 +1,31 @@
 namespace Kestry.TouchInput;
 
-/// <summary>Who is offered a new finger first, wherever it stands, unless a screen covers it. Among equals, what is nearer to the child comes before what lies behind it.</summary>
+/// <summary>
+/// The order in which the objects under a new touch are offered it. Distance only matters among equal priorities: there, the nearest object comes first.
+/// Objects that the UI covers are not offered it at all.
+/// </summary>
 public enum TouchPriority
 {
-    /// <summary>Nothing else may have the finger: buttons with a direction, a question that has to be answered.</summary>
+    /// <summary>Controls from which nothing else may take a touch: directional buttons, dialogs that have to be answered.</summary>
     Critical,
     Interface1, Interface2, Interface3,
-    /// <summary>What is being furnished with: the brush.</summary>
+    /// <summary>Dragging in an editor, such as furniture or a paintbrush.</summary>
     Interface4,
-    /// <summary>Answers to a question.</summary>
+    /// <summary>Answer buttons of a dialog.</summary>
     Interface5,
-    /// <summary>Sliders and switches in the world, and what keeps touches from the things behind it.</summary>
+    /// <summary>Sliders and scrolling lists in the scene, and touch blockers.</summary>
     Interface6,
-    /// <summary>Friends, things to carry, people to talk to.</summary>
+    /// <summary>Characters, signs, and small buttons in the scene.</summary>
     High,
-    /// <summary>Seats.</summary>
+    /// <summary>Places to walk to, such as seats.</summary>
     High2,
-    /// <summary>Lines that are traced.</summary>
+    /// <summary>Other objects that can be tapped or carried, and lines to trace.</summary>
     Medium,
-    /// <summary>What can be painted. From here on it is also asked about fingers that have stayed too long on a thing.</summary>
+    /// <summary>
+    /// Camera control. From here on, handlers are also offered touches that were too long for a tap, see <see cref="TouchHandler.Patience"/>.
+    /// </summary>
     Low,
     Low2,
-    /// <summary>The ground, to which the friend walks, and whatever does not say more, also a button in the world.</summary>
+    /// <summary>The default, as for buttons in the scene. Also for the ground, where a tap sends the player character.</summary>
     Lowest
 }

@@ -43,7 +43,7 @@ public sealed class PlaceNarration : Narration
 
     /// <summary>The first visit has a guide with words of its own.</summary>
     protected override bool IsShown => IsPlaceSeen && !IsGuided && !IsBusy && Clock.Time >= _busyUntil;
-    protected override bool IsPlayground => true;
+    protected override bool IsFreePlay => true;
 
     private static bool IsPlaceSeen => Onlooker.SeesPlace && CoreServices.Get<ITheatreService>()?.ActiveStage is Stages.Stage { IsLoaded: true };
     /// <summary>Nobody can walk in the middle of a story, or while a gift wants to be opened.</summary>
@@ -116,7 +116,7 @@ public sealed class PlaceNarration : Narration
         }
         if (_friendTray is { IsExpanded: true }) return true;                // who chooses a friend needs no other idea
         if (NextIdea() is not { } idea) return false;
-        Say(idea, meant: idea == _help ? Star : null);
+        Say(idea, target: idea == _help ? Star : null);
         if (friend.GetCachedComponent<ICharacterNavigator>() is { IsOnAnchor: false, Agent.HasPath: false }) friend.GetCachedComponent<ICharacterAnimator>()?.SetTrigger(_beckonParameter);
         return true;
     }

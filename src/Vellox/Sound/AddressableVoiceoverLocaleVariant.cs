@@ -2,14 +2,14 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Audio;
 
-/// <summary>What a part of a clip's name becomes in other languages.</summary>
+/// <summary>Replaces one part of a clip name in all languages but the default one, such as "EN" by "FR".</summary>
 [Known]
 public sealed class KeyVariant
 {
     [Authored] public string CurrentKey { get; set; } = "";
-    /// <summary>Only in names with all of them.</summary>
+    /// <summary>The replacement applies only to voiceovers whose asset name contains all of these.</summary>
     [Authored] public List<string> IdentifierKeys { get; set; } = [];
-    /// <summary>None leaves the part out.</summary>
+    /// <summary>If empty, the part is removed.</summary>
     [Authored] public string NewKey { get; set; } = "";
 
     internal string Apply(string assetName, string clipName)
@@ -32,8 +32,8 @@ public sealed class VoiceoverLocaleDefinitionAsset : SettingsAsset
     public List<KeyVariant> Variants => _variants;
 }
 
-/// <summary>A line whose clip has another name in other languages.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>A voiceover whose clip has a different name in languages other than the default one.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class AddressableVoiceoverLocaleVariant : AddressableVoiceover
 {
     [Authored] private VoiceoverLocaleDefinitionAsset? _voiceoverDefinitions = null;

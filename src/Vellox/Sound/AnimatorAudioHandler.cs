@@ -3,7 +3,7 @@ using Kestry.Audio;
 
 namespace Kestry.Vellox.Audio;
 
-/// <summary>Sounds by name, such as the call or the steps of an animal.</summary>
+/// <summary>The clips for one kind of sound, such as the call or the steps of an animal. One of them is picked at random each time.</summary>
 [Known]
 public sealed class SFXSettings
 {
@@ -12,8 +12,8 @@ public sealed class SFXSettings
 }
 
 /// <summary>
-/// A movement names its sound, and the body's animator tells when it begins: only both together are heard. Other parts of the same animal, such as its
-/// mane, have animators of their own that stay silent.
+/// Plays the sounds of animations. <see cref="LoadSFX"/> selects a sound. It starts when <see cref="CheckAnimator"/> reports a state of the main body's
+/// animator, or immediately if that came first. Other parts of an animal, such as its mane, have their own animators, which trigger no sound.
 /// </summary>
 public sealed class AnimatorAudioHandler : Component
 {
@@ -26,7 +26,7 @@ public sealed class AnimatorAudioHandler : Component
     private int _selectedSettingIndex = -1;
     private bool _isMainBodyAnimator;
 
-    /// <summary>Off for a dance that has music of its own.</summary>
+    /// <summary>If false, no sound is started, for example during a dance that has its own music.</summary>
     public bool CanPlayAudio { get; set; }
 
     protected override void OnWake()

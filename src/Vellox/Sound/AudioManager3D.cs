@@ -5,8 +5,8 @@ using Kestry.Patterns.Singleton;
 namespace Kestry.Vellox.Audio;
 
 /// <summary>
-/// Plays sounds where they come from: louder, the nearer the child's friend is. Each thing that makes them has an <see cref="AudioSource3DHandler"/>;
-/// muted and paused they are together with all other sounds.
+/// Plays positional sounds, which get louder as the player character comes closer. Every object that makes sounds has an
+/// <see cref="AudioSource3DHandler"/>. Muting and pausing in the <see cref="AudioManager"/> also affects these sounds.
 /// </summary>
 [LeadsOn]
 public sealed class AudioManager3D : SingletonComponent<AudioManager3D>
@@ -37,7 +37,7 @@ public sealed class AudioManager3D : SingletonComponent<AudioManager3D>
         manager.OnSFXStatusChanged -= MuteSFX;
     }
 
-    // ---- Who sounds ----
+    // ---- Registration ----
 
     public void RegisterAudioSource(SceneObject? owner, AudioSource3DHandler audioSource3DHandler)
     {
@@ -47,7 +47,7 @@ public sealed class AudioManager3D : SingletonComponent<AudioManager3D>
 
     public void UnregisterAudioSource(SceneObject owner) => _audioSources.Remove(owner);
 
-    /// <summary>Of several for one owner only the first one is.</summary>
+    /// <summary>Returns whether the owner uses this handler. If several were registered for the same owner, it uses the first one.</summary>
     internal bool IsRegistered(SceneObject owner, AudioSource3DHandler handler) => ReferenceEquals(_audioSources.GetValueOrDefault(owner), handler);
 
     private AudioSource3DHandler? Find(SceneObject? owner)
@@ -57,7 +57,7 @@ public sealed class AudioManager3D : SingletonComponent<AudioManager3D>
         return null;
     }
 
-    // ---- Play ----
+    // ---- Playback ----
 
     public void PlayMusic(SceneObject? owner, AudioClip? audioClip, bool playOneShot, int timeSamples)
     {
@@ -104,7 +104,7 @@ public sealed class AudioManager3D : SingletonComponent<AudioManager3D>
         loop.Play();
     }
 
-    /// <summary>Its end is heard if the thing is still there.</summary>
+    /// <summary>Stops the loop and plays its end clip. If the owner is inactive, the sound stops without it.</summary>
     public void StopLoopingSFX(SceneObject? owner)
     {
         if (Find(owner) is not { } handler) return;
@@ -112,7 +112,7 @@ public sealed class AudioManager3D : SingletonComponent<AudioManager3D>
         else handler.LoopingSFX.Kill();
     }
 
-    // ---- As all other sounds ----
+    // ---- Mute ----
 
     public void MuteMusic(bool mute)
     {

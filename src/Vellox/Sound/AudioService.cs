@@ -7,13 +7,13 @@ using Kestry.Voiceovers;
 namespace Kestry.Vellox.Audio;
 
 /// <summary>
-/// Each place has music, begun by an intro if it has one, and ambience. Both begin when the place stands and its sounds are there, whichever comes
-/// last; until then what was heard before fades out.
+/// Plays the music of the current location, after an intro if it has one, and its ambience. Both start as soon as the stage and the location's audio
+/// data have been loaded. Until then the previous music fades out.
 /// </summary>
 public sealed class AudioService : IAudioService, IDisposable
 {
-    /// <summary>How each place sounds lies here by its name. One without is silent.</summary>
-    private const string Places = "Audio/Locations/";
+    /// <summary>Folder with a <see cref="LocationAudioData"/> named after each location. A location without one has no music and no ambience.</summary>
+    private const string LocationDataFolder = "Audio/Locations/";
 
     private string _ambienceSFXTag = "";
     private Handle<LocationAudioData>? _dataReferenceAssetHandle;
@@ -32,7 +32,7 @@ public sealed class AudioService : IAudioService, IDisposable
         _dataReferenceAssetHandle?.Release();
     }
 
-    // ---- The sounds of a place ----
+    // ---- Location music and ambience ----
 
     public void LoadLocationAudioData(string locationID)
     {
@@ -40,9 +40,9 @@ public sealed class AudioService : IAudioService, IDisposable
         _dataReferenceAssetHandle = null;
         (_isStageLoaded, _locationMusic) = (false, null);
         _ambienceSFXTag = "AmbienceSFX_" + locationID;
-        var sounds = Places + Place.Spell(locationID);
-        if (!Content.Has(sounds)) return;
-        _dataReferenceAssetHandle = Content.Load<LocationAudioData>(sounds);
+        var dataPath = LocationDataFolder + Place.Spell(locationID);
+        if (!Content.Has(dataPath)) return;
+        _dataReferenceAssetHandle = Content.Load<LocationAudioData>(dataPath);
         _dataReferenceAssetHandle.Completed += handle =>
         {
             if (handle.Result is not { } data) return;
@@ -64,9 +64,9 @@ public sealed class AudioService : IAudioService, IDisposable
             StopLoopingAudio(true);
             return;
         }
-        if (data is { AmbienceIntro: { } begin, AmbienceLoop: { } loop, AmbienceEnd: { } end }
+        if (data is { AmbienceIntro: { } beginClip, AmbienceLoop: { } loopClip, AmbienceEnd: { } endClip }
             && (!manager.IsLoopingSFXPlaying(_ambienceSFXTag) || manager.IsLoopingSFXLeaving(_ambienceSFXTag)))
-            PlayLoopingSFX(_ambienceSFXTag, begin, loop, end, 1, fadeIn: true);
+            PlayLoopingSFX(_ambienceSFXTag, beginClip, loopClip, endClip, 1, fadeIn: true);
         manager.SetMusicAsLooping(true);
         if (data.GameMusicIntro is { } intro) manager.PlayIntroduction(intro, data.GameMusicLoop, data.GameMusicVolume);
         else if (data.GameMusicLoop is { } music) manager.PlayMusic(music, data.GameMusicVolume);
@@ -83,7 +83,7 @@ public sealed class AudioService : IAudioService, IDisposable
         if (_ambienceSFXTag.Length > 0) Manager?.ResumeLoopingSFX(_ambienceSFXTag);
     }
 
-    // ---- Other music, in whose place that of the place comes back with PlayInGameMusic ----
+    // ---- Other music, until the next call of PlayInGameMusic ----
 
     public void PlayMusic(AudioClip? audioClip, bool crossFade)
     {
@@ -125,10 +125,10 @@ public sealed class AudioService : IAudioService, IDisposable
         if (clip is not null) Manager?.StopSFX(clip);
     }
 
-    /// <summary>Not the map or a dialog lies over it.</summary>
+    /// <summary>False while another view, such as the map or a dialog, is open over the stage.</summary>
     private static bool IsStageShowing => !FlowManager.IsInstanceNull && FlowManager.Instance.CurrentView is Theatre.StageView;
 
-    // ---- Sounds that go on ----
+    // ---- Looping sounds ----
 
     public void PlayLoopingSFX(string sfxTag, AudioClip? beginClip, AudioClip? loopClip, AudioClip? endClip, float volume = 1, bool fadeIn = false)
     {
@@ -140,7 +140,7 @@ public sealed class AudioService : IAudioService, IDisposable
     public void SetLoopingSFXVolume(string sfxTag, float volume)
     {
         if (Manager is not { } manager || manager.IsLoopingSFXLeaving(sfxTag) || manager.LoopingSFXs.GetValueOrDefault(sfxTag) is not { } playing) return;
-        manager.StopLoopingSFXCoroutine(sfxTag);             // it may still rise to the volume before
+        manager.StopLoopingSFXCoroutine(sfxTag);             // a fade-in would continue to the old volume
         playing.Volume = volume;
         playing.RestoreVolume();
     }

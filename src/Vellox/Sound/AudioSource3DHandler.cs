@@ -2,7 +2,7 @@ using Kestry.Audio;
 
 namespace Kestry.Vellox.Audio;
 
-/// <summary>The loudspeakers of a thing in the world: for music, for short sounds, and for one that goes on. Each is made when it is first needed.</summary>
+/// <summary>The positional audio sources of an object: for music, for sound effects, and for one looping sound. Each is created on first use.</summary>
 public sealed class AudioSource3DHandler : Component
 {
     [Authored] private SceneObject? _owner = null;
@@ -13,15 +13,15 @@ public sealed class AudioSource3DHandler : Component
     private SceneObject? _sfxSourceContainer;
     private LoopingSFX? _loopingSFX;
 
-    /// <summary>Of all loudspeakers that are still to be made: up to here they are at full volume.</summary>
+    /// <summary>In metres. Up to this distance, sounds have their full volume. Does not affect audio sources that exist already.</summary>
     public float MinDistance { get => _minDistance; set => _minDistance = value; }
-    /// <summary>From here on nothing is heard.</summary>
+    /// <summary>In metres. From this distance on, sounds are inaudible. Does not affect audio sources that exist already.</summary>
     public float MaxDistance { get => _maxDistance; set => _maxDistance = value; }
 
     internal static float MusicVolume => AudioManager.IsInstanceNull ? 1 : AudioManager.Instance.MusicVolume;
     internal static float SFXVolume => AudioManager.IsInstanceNull ? 1 : AudioManager.Instance.SFXVolume;
 
-    // ---- Whose it is ----
+    // ---- Owner ----
 
     public void Initialize(SceneObject? owner)
     {
@@ -38,20 +38,20 @@ public sealed class AudioSource3DHandler : Component
 
     protected override void OnDestroyed() => Clear();
 
-    // ---- Loudspeakers ----
+    // ---- Audio sources ----
 
     public AudioSource MusicAudioSource => _musicAudioSource ??= NewSource(NewContainer("MusicSource"), loops: true, MusicVolume, Sounds.Music);
 
-    /// <summary>One that is free.</summary>
+    /// <summary>Returns an audio source that is not playing, and creates one if all are busy.</summary>
     public AudioSource SFXAudioSource
     {
         get
         {
             foreach (var source in _sfxAudioSources)
                 if (!source.IsPlaying) return source;
-            var made = NewSource(_sfxSourceContainer ??= NewContainer("SFXSource"), loops: false, SFXVolume, Sounds.Effects);
-            _sfxAudioSources.Add(made);
-            return made;
+            var newSource = NewSource(_sfxSourceContainer ??= NewContainer("SFXSource"), loops: false, SFXVolume, Sounds.Effects);
+            _sfxAudioSources.Add(newSource);
+            return newSource;
         }
     }
 
@@ -72,13 +72,14 @@ public sealed class AudioSource3DHandler : Component
 
     private AudioSource NewSource(SceneObject container, bool loops, float volume, Sounds kind)
     {
-        var made = container.Add<AudioSource>();
-        made.Group = Silence.GroupOf(kind);
-        (made.PlayOnStart, made.SpatialBlend, made.MinDistance, made.MaxDistance, made.Loop, made.Volume) = (false, 1, _minDistance, _maxDistance, loops, volume);
-        return made;
+        var source = container.Add<AudioSource>();
+        source.Group = Silence.GroupOf(kind);
+        (source.PlayOnStart, source.SpatialBlend, source.MinDistance, source.MaxDistance, source.Loop, source.Volume) =
+            (false, 1, _minDistance, _maxDistance, loops, volume);
+        return source;
     }
 
-    // ---- Volume and pause of what is there, beside those of all other sounds ----
+    // ---- Volume and pause of this object only ----
 
     public void SetMusicVolume(float volume)
     {

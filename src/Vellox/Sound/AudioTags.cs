@@ -4,6 +4,6 @@ namespace Kestry.Vellox.Audio;
 
 public sealed class AudioTags(string value) : Tag(value)
 {
-    /// <summary>What listens at a place.</summary>
+    /// <summary>Tag of the object that carries a stage's audio listener.</summary>
     public static readonly AudioTags AudioListener = new("AudioListener");
 }

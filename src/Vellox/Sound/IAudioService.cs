@@ -1,21 +1,21 @@
 namespace Kestry.Vellox.Audio;
 
-/// <summary>All that sounds in the game goes through here. Each place has its own music and its own noises.</summary>
+/// <summary>Plays the game's music, ambience and sound effects. Each location has its own music and ambience.</summary>
 public interface IAudioService
 {
-    /// <summary>The next place; its music begins once the place stands, too.</summary>
+    /// <summary>Loads the music and ambience of the next location. They start playing once <see cref="OnStageLoaded"/> has also been called.</summary>
     void LoadLocationAudioData(string locationID);
     void OnStageLoaded();
-    /// <summary>Back to the music of the place.</summary>
+    /// <summary>Returns to the location's music and ambience after other music.</summary>
     void PlayInGameMusic();
     void PauseAmbienceAudio();
     void ResumeAmbienceAudio();
-    /// <param name="sfxTag">By which it is stopped again.</param>
+    /// <param name="sfxTag">Identifies the sound, for example to stop it. A sound that is already playing under this tag is replaced.</param>
     void PlayLoopingSFX(string sfxTag, AudioClip? beginClip, AudioClip? loopClip, AudioClip? endClip, float volume = 1, bool fadeIn = false);
     void PlayMusic(AudioClip? audioClip, bool crossFade);
     void PlayMusic(AudioClip? audioClip, bool crossFade, float volume, bool playOneShot, int timeSamples);
-    /// <param name="maxClipCount">Not if more than that many of them sound already; -1 for no limit.</param>
-    /// <param name="isStageSFX">Only while a place is on the screen, not under the map or a dialog.</param>
+    /// <param name="maxClipCount">Nothing is played if more than this number of the clips are playing already. -1 for no limit.</param>
+    /// <param name="isStageSFX">If true, plays nothing while another view, such as the map or a dialog, is open over the stage.</param>
     void PlayRandomSFX(AudioClip?[]? clips, int maxClipCount, bool isStageSFX);
     void PlaySFX(AudioClip? clip, bool isStageSFX);
     void PauseMusic();

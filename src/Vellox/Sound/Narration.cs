@@ -4,159 +4,168 @@ using Kestry.Voiceovers;
 namespace Kestry.Vellox.Audio;
 
 /// <summary>
-/// The narrator of a screen: says once what it is about, and reminds whoever has not done it for a while, however busy the fingers are with something
-/// else. The thing that is meant wobbles then. She lets others finish. How soon a line may be heard again is up to the line.
+/// The narrator of a view: explains the task once, then reminds the player until it is done. Touching something else does not delay the reminders. The
+/// object that the player should touch wobbles with them. The narrator waits until other voiceovers have ended. How soon a voiceover may be repeated is
+/// set by its <see cref="VoiceoverResource.DisableDuration"/>.
 /// </summary>
 public class Narration : Component
 {
-    private const float Breath = 0.4f;                      // seconds before each line
-    private const float SecondsToNextThought = 1;
+    private const float SilenceBeforeVoiceover = 0.4f;      // seconds
+    private const float ReminderRetryDelay = 1;             // seconds
 
     [Authored] private VoiceoverResource[] _welcome = [];
     [Authored] private VoiceoverResource[] _reminders = [];
-    /// <summary>In place of those, for whoever has begun: it asks for what is missing.</summary>
+    /// <summary>Used instead of <see cref="_reminders"/> once the player has made progress: asks for what is still missing.</summary>
     [Authored] private VoiceoverResource? _more = null;
+    /// <summary>The object that the player should touch.</summary>
     [Authored] private Transform? _meant = null;
-    /// <summary>Seconds until the first reminder. The next ones take their time.</summary>
+    /// <summary>Seconds without progress until the first reminder. The wait doubles after each of the first three reminders.</summary>
     [Authored] private float _patience = 8;
 
-    /// <summary>Whoever has heard the welcome to its end, or has done without, is welcomed again only when she waits, as long as the program runs.</summary>
+    /// <summary>
+    /// If true, the welcome is not repeated after the player has heard it to the end, or has finished the task without it. It is then only used as the
+    /// first reminder. This is forgotten when the game closes.
+    /// </summary>
     [Authored] private bool _welcomesOnce = false;
 
-    /// <summary>It lies over whatever else has a narrator: there she is silent meanwhile.</summary>
+    /// <summary>Set this for a dialog that covers something with a narration of its own. While the dialog is open, all other narrations are silent.</summary>
     [Authored] private bool _isQuestion = false;
 
-    private static readonly HashSet<string> s_known = [];
-    private static Narration? s_question;
+    private static readonly HashSet<string> s_heardVoiceovers = [];
+    private static Narration? s_openDialog;
 
-    private readonly Queue<VoiceoverResource> _toSay = [];
-    private VoiceoverResource? _said, _welcomeAgain;
+    private readonly Queue<VoiceoverResource> _queue = [];
+    private VoiceoverResource? _lastVoiceover, _skippedWelcome;
     private View? _view;
     private Tween? _wobble;
-    private bool _hasBegun, _isUnderWay, _isFinished;
+    private bool _isWelcomeQueued, _hasProgress, _isFinished;
     private bool _isTouched, _wasTouched;
-    private int _reminded;
-    private float _idle, _quiet;
-    private double _saidAt;
+    private int _reminderCount;
+    private float _idleSeconds, _silentSeconds;
+    private double _lastVoiceoverTime;
 
     static Narration() => Statics.Resetting += static () =>
     {
-        s_known.Clear();
-        s_question = null;
+        s_heardVoiceovers.Clear();
+        s_openDialog = null;
     };
 
-    /// <summary>Nothing covers what she speaks of.</summary>
+    /// <summary>False while another view covers this one or is opening. No voiceover is started then, and the wait for the next reminder restarts.</summary>
     protected virtual bool IsShown => !FlowManager.IsInstanceNull && !FlowManager.Instance.IsBusy && (_view ??= Object.InParents<View>()) is { IsCovered: false };
     protected virtual IEnumerable<VoiceoverResource?> Welcome => _welcome;
-    /// <summary>Whatever is touched there is play, and whoever plays is left in peace.</summary>
-    protected virtual bool IsPlayground => false;
+    /// <summary>True for a view without a fixed task: every touch counts as progress there, so the player is not reminded while playing.</summary>
+    protected virtual bool IsFreePlay => false;
 
     protected override void OnEnabled()
     {
-        if (_isQuestion) s_question = this;
+        if (_isQuestion) s_openDialog = this;
     }
 
     protected override void OnDisabled()
     {
-        if (s_question == this) s_question = null;
+        if (s_openDialog == this) s_openDialog = null;
         _wobble?.Kill(complete: true);
-        _toSay.Clear();
-        if (_said is not null && !VoiceoverManager.IsInstanceNull) VoiceoverManager.Instance.Stop(_said);
-        _said = null;
+        _queue.Clear();
+        if (_lastVoiceover is not null && !VoiceoverManager.IsInstanceNull) VoiceoverManager.Instance.Stop(_lastVoiceover);
+        _lastVoiceover = null;
     }
 
     protected override void Update()
     {
-        if (VoiceoverManager.IsInstanceNull || !IsShown || s_question is { } question && question != this)
+        if (VoiceoverManager.IsInstanceNull || !IsShown || s_openDialog is { } dialog && dialog != this)
         {
-            _idle = _quiet = 0;
+            _idleSeconds = _silentSeconds = 0;
             _isTouched = _wasTouched = false;
             return;
         }
-        if (!_hasBegun)
+        if (!_isWelcomeQueued)
         {
-            _hasBegun = true;
-            foreach (var line in Welcome)
-                if (_welcomesOnce && line != null && s_known.Contains(line.Name)) _welcomeAgain = line;
-                else SayNext(line);
+            _isWelcomeQueued = true;
+            foreach (var voiceover in Welcome)
+                if (_welcomesOnce && voiceover != null && s_heardVoiceovers.Contains(voiceover.Name)) _skippedWelcome = voiceover;
+                else SayLater(voiceover);
         }
-        if (IsPlayground && Input.IsTouched) TakeNote();
-        else _idle += Clock.Delta;
-        FollowTouch();
-        _quiet = VoiceoverManager.Instance.IsPlaying || IsSpeaking ? 0 : _quiet + Clock.Delta;
-        if (_quiet < Breath) return;
-        if (_toSay.TryDequeue(out var next))
+        if (IsFreePlay && Input.IsTouched) ReportProgress();
+        else _idleSeconds += Clock.Delta;
+        HighlightAfterTouch();
+        _silentSeconds = VoiceoverManager.Instance.IsPlaying || IsSpeaking ? 0 : _silentSeconds + Clock.Delta;
+        if (_silentSeconds < SilenceBeforeVoiceover) return;
+        if (_queue.TryDequeue(out var next))
         {
-            _idle = 0;
+            _idleSeconds = 0;
             Say(next);
         }
-        else if (!_isFinished && _idle >= _patience * (1 << Math.Min(_reminded, 3)))
+        else if (!_isFinished && _idleSeconds >= _patience * (1 << Math.Min(_reminderCount, 3)))
         {
-            if (Remind()) (_idle, _reminded) = (0, _reminded + 1);
-            else _idle -= SecondsToNextThought;
+            if (Remind()) (_idleSeconds, _reminderCount) = (0, _reminderCount + 1);
+            else _idleSeconds -= ReminderRetryDelay;
         }
     }
 
-    /// <summary>A frame after the finger was lifted it is known whether that was in vain.</summary>
-    private void FollowTouch()
+    /// <summary>
+    /// After a touch that has not finished the task, wobbles the object that the player should touch. Waits one frame after the touch has ended: by then,
+    /// a successful one has called <see cref="Finish"/>.
+    /// </summary>
+    private void HighlightAfterTouch()
     {
-        if (_wasTouched && !_isTouched && !IsPlayground && !_isFinished) Show(_meant);
+        if (_wasTouched && !_isTouched && !IsFreePlay && !_isFinished) Highlight(_meant);
         (_wasTouched, _isTouched) = (_isTouched, Input.IsTouched);
     }
 
-    /// <summary>The child is busy with it, and needs no reminder soon.</summary>
-    public void TakeNote() => (_idle, _reminded, _isUnderWay) = (0, 0, true);
+    /// <summary>Call this when the player makes progress with the task. Restarts the wait for the first reminder.</summary>
+    public void ReportProgress() => (_idleSeconds, _reminderCount, _hasProgress) = (0, 0, true);
 
-    /// <summary>It is done. She ends what she is saying, and then has no more to ask for.</summary>
+    /// <summary>Call this when the task is done. The current voiceover plays to its end, but there are no further ones.</summary>
     public void Finish()
     {
         _isFinished = true;
-        _toSay.Clear();
-        foreach (var line in _welcome) s_known.Add(line.Name);
+        _queue.Clear();
+        foreach (var voiceover in _welcome) s_heardVoiceovers.Add(voiceover.Name);
     }
 
-    /// <summary>False while she has nothing to say that was not said lately; she soon thinks again.</summary>
+    /// <summary>Reminds the player of the task. Returns false if all fitting voiceovers were played recently; it is then called again a second later.</summary>
     protected virtual bool Remind()
     {
-        var reminder = _isUnderWay && _more != null ? _more : Array.Find(_reminders, static line => !VoiceoverManager.Instance.Rests(line));
-        if ((_welcomeAgain ?? reminder) is { } line) Say(line, _meant);
-        else Show(_meant);
-        _welcomeAgain = null;
+        var reminder = _hasProgress && _more != null ? _more : Array.Find(_reminders, static voiceover => !VoiceoverManager.Instance.Rests(voiceover));
+        if ((_skippedWelcome ?? reminder) is { } voiceover) Say(voiceover, _meant);
+        else Highlight(_meant);
+        _skippedWelcome = null;
         return true;
     }
 
-    private void Show(Transform? meant)
+    private void Highlight(Transform? target)
     {
-        if (meant != null && _wobble is not { IsAlive: true }) _wobble = Wobble(meant);
+        if (target != null && _wobble is not { IsAlive: true }) _wobble = Wobble(target);
     }
 
-    protected virtual Tween Wobble(Transform meant) => meant.PunchRotation(new(0, 0, 9), 1.2f, vibrato: 6);
+    protected virtual Tween Wobble(Transform target) => target.PunchRotation(new(0, 0, 9), 1.2f, vibrato: 6);
 
-    /// <summary>After what she still has to say.</summary>
-    protected void SayNext(VoiceoverResource? line)
+    /// <summary>Plays a voiceover after those that are already waiting.</summary>
+    protected void SayLater(VoiceoverResource? voiceover)
     {
-        if (line != null) _toSay.Enqueue(line);
+        if (voiceover != null) _queue.Enqueue(voiceover);
     }
 
-    /// <summary>In place of what she is saying, and of what she still had to say.</summary>
-    protected void SayNow(VoiceoverResource? line)
+    /// <summary>Plays a voiceover without waiting. Interrupts the narrator's current one and drops those that are waiting.</summary>
+    protected void SayNow(VoiceoverResource? voiceover)
     {
-        _toSay.Clear();
-        if (line == null) return;
-        if (IsSpeaking) VoiceoverManager.Instance.TakeBack(_said!);
-        Say(line);
+        _queue.Clear();
+        if (voiceover == null) return;
+        if (IsSpeaking) VoiceoverManager.Instance.TakeBack(_lastVoiceover!);
+        Say(voiceover);
     }
 
-    /// <summary>Or is about to.</summary>
-    protected bool IsSpeaking => _said is not null && VoiceoverManager.Instance.Holds(_said);
+    /// <summary>True while the narrator's last voiceover is playing or about to play.</summary>
+    protected bool IsSpeaking => _lastVoiceover is not null && VoiceoverManager.Instance.Holds(_lastVoiceover);
 
-    /// <summary>As her last line, within so many seconds.</summary>
-    protected bool HasSaid(VoiceoverResource line, float seconds) => line == _said && Clock.Time < _saidAt + seconds;
+    /// <summary>Returns whether the narrator's last voiceover was this one, requested less than the given number of seconds ago.</summary>
+    protected bool HasSaid(VoiceoverResource voiceover, float seconds) => voiceover == _lastVoiceover && Clock.Time < _lastVoiceoverTime + seconds;
 
-    /// <param name="meant">Wobbles with her last sentence, which names it.</param>
-    protected void Say(VoiceoverResource line, Transform? meant = null)
+    /// <param name="target">An object that wobbles when the voiceover starts. In a sequence it wobbles with the last part, which names the object.</param>
+    protected void Say(VoiceoverResource voiceover, Transform? target = null)
     {
-        (_said, _saidAt) = (line, Clock.Time);
-        VoiceoverManager.Instance.Play(line, onStart: said => { if (said is not VoiceoverSequence { IsCurrentLast: false }) Show(meant); }, onEnd: static heard => s_known.Add(heard!.Name));
+        (_lastVoiceover, _lastVoiceoverTime) = (voiceover, Clock.Time);
+        VoiceoverManager.Instance.Play(voiceover, onStart: started => { if (started is not VoiceoverSequence { IsCurrentLast: false }) Highlight(target); },
+            onEnd: static ended => s_heardVoiceovers.Add(ended!.Name));
     }
 }

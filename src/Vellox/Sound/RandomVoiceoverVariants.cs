@@ -2,7 +2,7 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Audio;
 
-/// <summary>The same lines in another voice.</summary>
+/// <summary>The voiceovers of a <see cref="RandomVoiceoverVariants"/>, recorded in another voice.</summary>
 [Known]
 public sealed class VariantCollection
 {
@@ -10,25 +10,25 @@ public sealed class VariantCollection
     [Authored] public List<VoiceoverResource?> Voiceovers { get; set; } = [];
 }
 
-/// <summary>Chooses a line at random, in the voice of whoever says it. Lines are named like "VO_HELLO_STAL_01", with the voice in the middle.</summary>
+/// <summary>Picks random voiceovers in the voice of the speaker. Their names contain the ID of the voice, such as "STAL" in "VO_HELLO_STAL_01".</summary>
 public sealed class RandomVoiceoverVariants : RandomVoiceover
 {
-    /// <summary>In whose voice the lines of the collection itself are.</summary>
+    /// <summary>ID of the voice in which the collection's own voiceovers are recorded.</summary>
     [Authored] private string _mainCollectionVariantId = "";
     [Authored] private List<VariantCollection> _variantCollections = [];
-    /// <summary>What each of its lines is about, in their order.</summary>
+    /// <summary>For each voiceover, in the same order, an image of what it is about.</summary>
     [Authored] private Texture?[] _pictures = [];
 
-    /// <summary>Of the line that was chosen last.</summary>
+    /// <summary>The image for the voiceover that was picked last. Null if it has none.</summary>
     public Texture? Picture => _pictures.ElementAtOrDefault(Voiceovers.IndexOf(Current));
 
-    /// <summary>Where that voice lacks the line, it comes in the usual one.</summary>
+    /// <summary>Picks the next voiceover, and returns its recording in the given voice. If there is none, returns the one in the main voice.</summary>
     public VoiceoverResource? GetNext(string variantId)
     {
-        var usual = GetNextVoiceover();
-        if (usual is null || variantId == _mainCollectionVariantId) return usual;
-        var wanted = usual.ResourceName.Replace($"_{_mainCollectionVariantId}_", $"_{variantId}_");
-        var voices = _variantCollections.Find(collection => collection.VariantId.Equals(variantId, StringComparison.OrdinalIgnoreCase));
-        return voices?.Voiceovers.Find(voiceover => wanted.Equals(voiceover?.ResourceName, StringComparison.OrdinalIgnoreCase)) ?? usual;
+        var picked = GetNextVoiceover();
+        if (picked is null || variantId == _mainCollectionVariantId) return picked;
+        var variantName = picked.ResourceName.Replace($"_{_mainCollectionVariantId}_", $"_{variantId}_");
+        var variants = _variantCollections.Find(collection => collection.VariantId.Equals(variantId, StringComparison.OrdinalIgnoreCase));
+        return variants?.Voiceovers.Find(voiceover => variantName.Equals(voiceover?.ResourceName, StringComparison.OrdinalIgnoreCase)) ?? picked;
     }
 }

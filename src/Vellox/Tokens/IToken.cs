@@ -1,6 +1,6 @@
 namespace Kestry.Vellox.Tokens;
 
-/// <summary>A small thing that the child's character picks up.</summary>
+/// <summary>An item that the player character collects, such as shimmer.</summary>
 public interface IToken
 {
     event Action<IToken>? CollectionEnded;
@@ -8,13 +8,13 @@ public interface IToken
     event Action<IToken>? SpawningStarted;
     event Action<IToken>? SpawningEnded;
 
-    /// <summary>None once it has been destroyed.</summary>
+    /// <summary>Null once it has been destroyed.</summary>
     SceneObject? SceneObject { get; }
-    /// <param name="skipCollectionBehaviour">At once, with no way to wherever it goes.</param>
+    /// <param name="skipCollectionBehaviour">If true, the token is collected immediately, without its <see cref="TokenCollectBehaviour"/>.</param>
     void Collect(bool skipCollectionBehaviour);
 }
 
-/// <summary>How a token comes.</summary>
+/// <summary>The animation with which a token appears. Subclasses call <see cref="OnCompleted"/> at its end.</summary>
 public abstract class TokenSpawnBehaviour : Component
 {
     public event Action<TokenSpawnBehaviour>? Completed;
@@ -23,7 +23,7 @@ public abstract class TokenSpawnBehaviour : Component
     protected virtual void OnCompleted() => Guard.Tell(Completed, this);
 }
 
-/// <summary>How a token goes.</summary>
+/// <summary>The animation of a token that is being collected. Subclasses call <see cref="OnCompleted"/> at its end.</summary>
 public abstract class TokenCollectBehaviour : Component
 {
     public event Action<TokenCollectBehaviour>? Completed;

@@ -2,20 +2,20 @@ namespace Kestry.Vellox.Tokens;
 
 public interface ITokenPositionProvider
 {
-    /// <summary>Moves a position to where somebody can go. False when there is no such place; it may have been moved all the same.</summary>
+    /// <summary>Moves a position to where the agent can go. Returns false if it can't get there; the position may have changed all the same.</summary>
     bool Process(ref Vector3 position, Navigator? agent);
 }
 
-/// <summary>The nearest place that a walker can reach, and from there by an offset.</summary>
+/// <summary>Moves a position to the nearest point that the agent can reach, then adds an offset.</summary>
 public sealed class NavMeshPositionProvider(Vector3 offset) : ITokenPositionProvider
 {
-    private const float SearchDistance = 100;
+    private const float SearchDistance = 100;               // metres
 
     private NavigationPath? _path;
 
     static NavMeshPositionProvider() => Statics.Resetting += static () => Agent = null;
 
-    /// <summary>For whom it is when nobody says so: the character that is played.</summary>
+    /// <summary>The player character's agent. Used if <see cref="Process"/> is called without one.</summary>
     public static Navigator? Agent { get; set; }
 
     public bool Process(ref Vector3 position, Navigator? agent)

@@ -2,7 +2,7 @@ using Kestry.Timing;
 
 namespace Kestry.Vellox.Tokens;
 
-/// <summary>Collects a token that nobody has picked up for some time.</summary>
+/// <summary>Collects a token automatically if the player has not picked it up after some time.</summary>
 public sealed class TokenAutoCollector : Component
 {
     /// <summary>Seconds.</summary>
@@ -39,7 +39,7 @@ public sealed class TokenAutoCollector : Component
         _timer.Start();
     }
 
-    /// <summary>Only one that lies there and waits.</summary>
+    /// <summary>Collects the token without its animation. Does nothing unless the timer is running.</summary>
     public void CollectInstantly()
     {
         if (!_timer!.IsStarted) return;

@@ -3,7 +3,7 @@ using Kestry.Vellox.Audio;
 
 namespace Kestry.Vellox.Tokens;
 
-/// <summary>It comes, lies there, and is collected. While it comes or goes nobody can touch it.</summary>
+/// <summary>Base class of tokens. A token appears, waits, and is collected. Its collider is disabled while it appears or is being collected.</summary>
 public abstract class TokenBehaviour : Component, IToken
 {
     private const int MaxPickupSounds = 5;
@@ -11,7 +11,7 @@ public abstract class TokenBehaviour : Component, IToken
     [Authored] private Collider? _collider = null;
     [Authored] private TokenCollectBehaviour? _collectBehaviour = null;
     [Authored] private TokenSpawnBehaviour? _spawnBehaviour = null;
-    /// <summary>One of them is heard.</summary>
+    /// <summary>One of these is picked at random.</summary>
     [Authored] private List<AudioClip> _tokenPickupSFX = [];
 
     public event Action<IToken>? CollectionEnded;
@@ -34,7 +34,7 @@ public abstract class TokenBehaviour : Component, IToken
         if (_collectBehaviour is not null) _collectBehaviour.Completed -= OnCollectBehaviourCompleted;
     }
 
-    // ---- It comes ----
+    // ---- Spawning ----
 
     public void Spawn(Vector3 initialPosition, Vector3 finalPosition, float delay)
     {
@@ -57,7 +57,7 @@ public abstract class TokenBehaviour : Component, IToken
 
     private void OnSpawnBehaviourCompleted(TokenSpawnBehaviour behaviour) => OnSpawningEnded();
 
-    // ---- It is collected ----
+    // ---- Collection ----
 
     public virtual void Collect(bool skipCollectionBehaviour)
     {
@@ -79,7 +79,7 @@ public abstract class TokenBehaviour : Component, IToken
 
     private void OnCollectBehaviourCompleted(TokenCollectBehaviour behaviour) => OnCollectionEnded();
 
-    // ---- Who may touch it ----
+    // ---- Collider ----
 
     public void EnableCollider() => SetCollider(true);
     public void DisableCollider() => SetCollider(false);

@@ -1,6 +1,6 @@
 namespace Kestry.Vellox.Tokens;
 
-/// <summary>A kind of token.</summary>
+/// <summary>A kind of token that <see cref="ITokensService"/> can create.</summary>
 public interface ITokenDescriptor
 {
     string ID { get; }

@@ -3,7 +3,7 @@ using Kestry.Vellox.Audio;
 
 namespace Kestry.Vellox.Tokens;
 
-/// <summary>Tokens that come together and are laid out once all are there.</summary>
+/// <summary>A group of tokens that are laid out together as soon as all of them have been created.</summary>
 public interface ITokenFormation
 {
     int Count { get; }
@@ -19,7 +19,7 @@ public abstract class TokenFormationBehaviour : Component, ITokenFormation, IDis
     public virtual int Count { get; set; }
     public virtual Vector3 Position { get; set; }
 
-    /// <summary>Asks for so many tokens, with <see cref="OnTokenReceived"/> to be called for each.</summary>
+    /// <summary>Requests <see cref="Count"/> tokens. Pass <see cref="OnTokenReceived"/> as the callback to have them laid out together.</summary>
     public abstract void Spawn(Transform? parent);
 
     public void OnTokenReceived(IToken token)
@@ -27,13 +27,13 @@ public abstract class TokenFormationBehaviour : Component, ITokenFormation, IDis
         if (_tokens.Add(token, Count) is { } all) OnAllTokensReceived(all);
     }
 
-    /// <summary>One will not come: the others do not wait for it.</summary>
-    public void OnTokenMissed()
+    /// <summary>Call this if a token could not be created, so that the others do not wait for it.</summary>
+    public void OnTokenFailed()
     {
-        if (_tokens.Miss(Count) is { } all) OnAllTokensReceived(all);
+        if (_tokens.Fail(Count) is { } all) OnAllTokensReceived(all);
     }
 
-    /// <summary>Whoever lays them out clears the list.</summary>
+    /// <summary>Called with all tokens of a group. Overrides lay them out and clear the list, or the next group will never be complete.</summary>
     protected virtual void OnAllTokensReceived(IList<IToken> tokens) => CoreServices.Get<IAudioService>()?.PlaySFX(_tokenFormationSpawnSFX, isStageSFX: false);
 
     protected override void OnDestroyed() => Dispose();
@@ -45,7 +45,7 @@ public abstract class TokenFormationBehaviour : Component, ITokenFormation, IDis
     }
 }
 
-/// <summary>One without an object of its own.</summary>
+/// <summary>A formation that is not a component.</summary>
 public abstract class TokenFormation : ITokenFormation, IDisposable
 {
     private readonly TokenGroup _tokens = new();
@@ -60,10 +60,10 @@ public abstract class TokenFormation : ITokenFormation, IDisposable
         if (_tokens.Add(token, Count) is { } all) OnAllTokensReceived(all);
     }
 
-    /// <summary>One will not come: the others do not wait for it.</summary>
-    public void OnTokenMissed()
+    /// <summary>Call this if a token could not be created, so that the others do not wait for it.</summary>
+    public void OnTokenFailed()
     {
-        if (_tokens.Miss(Count) is { } all) OnAllTokensReceived(all);
+        if (_tokens.Fail(Count) is { } all) OnAllTokensReceived(all);
     }
 
     protected abstract void OnAllTokensReceived(IList<IToken> tokens);
@@ -77,13 +77,13 @@ public abstract class TokenFormation : ITokenFormation, IDisposable
     }
 }
 
-/// <summary>Those of a formation that have come.</summary>
+/// <summary>Collects the tokens of a formation until every request has succeeded or failed.</summary>
 internal sealed class TokenGroup
 {
     private readonly List<IToken> _tokens = [];
-    private int _missed;
+    private int _failureCount;
 
-    /// <summary>All of them, with the last one.</summary>
+    /// <summary>Returns all tokens if this was the last one, otherwise null.</summary>
     public IList<IToken>? Add(IToken token, int expected)
     {
         ArgumentNullException.ThrowIfNull(token);
@@ -91,23 +91,23 @@ internal sealed class TokenGroup
         return Complete(expected);
     }
 
-    public IList<IToken>? Miss(int expected)
+    public IList<IToken>? Fail(int expected)
     {
-        _missed++;
+        _failureCount++;
         return Complete(expected);
     }
 
     public void Clear()
     {
         _tokens.Clear();
-        _missed = 0;
+        _failureCount = 0;
     }
 
-    /// <summary>Those who have come, once nobody else will; for the next ones it is counted anew.</summary>
+    /// <summary>Returns the tokens if every request has succeeded or failed, and starts a new count. Null while some are pending, or if all failed.</summary>
     private List<IToken>? Complete(int expected)
     {
-        if (_tokens.Count + _missed != expected) return null;
-        _missed = 0;
+        if (_tokens.Count + _failureCount != expected) return null;
+        _failureCount = 0;
         return _tokens.Count > 0 ? _tokens : null;
     }
 }

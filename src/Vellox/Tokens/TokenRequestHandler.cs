@@ -1,8 +1,8 @@
 namespace Kestry.Vellox.Tokens;
 
-public readonly record struct TokenRequest(Action<IToken>? Callback, Vector3 Position, Quaternion Rotation, Transform? Parent, bool SkipPlaceOnNavMesh, Action? Missed);
+public readonly record struct TokenRequest(Action<IToken>? Callback, Vector3 Position, Quaternion Rotation, Transform? Parent, bool SkipPlaceOnNavMesh, Action? Failed);
 
-/// <summary>Makes the tokens of one kind.</summary>
+/// <summary>Creates the tokens of one kind.</summary>
 public sealed class TokenRequestHandler : IDisposable
 {
     private readonly AssetReference _template;
@@ -31,13 +31,13 @@ public sealed class TokenRequestHandler : IDisposable
         if (!_loadingHandlesToRequestMap.Remove(handle, out var request)) return;
         if (handle.Result?.Get<IToken>() is not { } token)
         {
-            Guard.Tell(request.Missed);
+            Guard.Tell(request.Failed);
             return;
         }
-        handle.Result.Transform.LocalPosition = request.Position;      // what it belongs to may have moved while its file was read
+        handle.Result.Transform.LocalPosition = request.Position;      // the parent may have moved while the template was loading
         Guard.Tell(request.Callback, token);
     }
 
-    /// <summary>Those that are still on their way come for nobody.</summary>
+    /// <summary>Tokens that are still loading will be created, but their callbacks will not be called.</summary>
     public void Dispose() => _loadingHandlesToRequestMap.Clear();
 }

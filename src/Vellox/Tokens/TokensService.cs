@@ -1,16 +1,15 @@
 namespace Kestry.Vellox.Tokens;
 
-/// <summary>Makes tokens for those who want some to lie about.</summary>
+/// <summary>Creates tokens, each by the ID of its kind. IDs are not case-sensitive.</summary>
 public interface ITokensService
 {
-    /// <summary>The callback gets the token in a later frame; never, when there is none to be had.</summary>
-    /// <param name="missed">Is told of that, when somebody waits for several.</param>
-    void GetTokenAsync(string id, Vector3 position, Quaternion rotation, Transform? parent, Action<IToken>? callback, bool skipPlaceOnNavMesh, Action? missed = null);
-    /// <summary>Moves tokens of that kind to where somebody can pick them up.</summary>
+    /// <summary>Creates a token and passes it to the callback in a later frame. If that fails, the callback is never called.</summary>
+    /// <param name="failed">Called if the token can't be created, for callers that wait for several tokens. Not called if the ID is unknown.</param>
+    void GetTokenAsync(string id, Vector3 position, Quaternion rotation, Transform? parent, Action<IToken>? callback, bool skipPlaceOnNavMesh, Action? failed = null);
+    /// <summary>Sets what moves new tokens of this kind to positions that the player character can reach. Null leaves them where requested.</summary>
     void SetPositionProvider(string id, ITokenPositionProvider? provider);
 }
 
-/// <summary>Names are the same in capitals and in small letters.</summary>
 public class TokensService : ITokensService, IDisposable
 {
     private readonly Dictionary<string, TokenRequestHandler> _requestHandlers = new(StringComparer.OrdinalIgnoreCase);
@@ -22,10 +21,10 @@ public class TokensService : ITokensService, IDisposable
             if (descriptor is not null) _requestHandlers.Add(descriptor.ID, new(descriptor.TemplateReference));
     }
 
-    public virtual void GetTokenAsync(string id, Vector3 position, Quaternion rotation, Transform? parent, Action<IToken>? callback, bool skipPlaceOnNavMesh, Action? missed = null)
+    public virtual void GetTokenAsync(string id, Vector3 position, Quaternion rotation, Transform? parent, Action<IToken>? callback, bool skipPlaceOnNavMesh, Action? failed = null)
     {
         ArgumentNullException.ThrowIfNull(id);
-        if (_requestHandlers.TryGetValue(id, out var handler)) handler.EnqueueRequest(new(callback, position, rotation, parent, skipPlaceOnNavMesh, missed));
+        if (_requestHandlers.TryGetValue(id, out var handler)) handler.EnqueueRequest(new(callback, position, rotation, parent, skipPlaceOnNavMesh, failed));
     }
 
     public virtual void SetPositionProvider(string id, ITokenPositionProvider? provider)

@@ -4,14 +4,14 @@ public sealed class TweenTests : IDisposable
 {
     private readonly Play play = new();
     private readonly Transform ball = Objects.New("Ball").Transform;
-    private readonly List<string> heard = [];
+    private readonly List<string> events = [];
 
     public void Dispose() => play.Dispose();
 
-    private Action Say(string what) => () => heard.Add(what);
+    private Action Record(string name) => () => events.Add(name);
 
     [Fact]
-    public void Every_ease_leads_from_0_to_1_and_the_middle_is_where_it_belongs()
+    public void Every_ease_runs_from_0_to_1_along_its_curve()
     {
         foreach (var ease in Enum.GetValues<Ease>())
         {
@@ -26,9 +26,9 @@ public sealed class TweenTests : IDisposable
     }
 
     [Fact]
-    public void It_starts_from_where_things_are_when_its_turn_comes()
+    public void Tween_reads_its_start_value_after_the_delay()
     {
-        var tween = ball.MoveTo(new(10, 0, 0), 1).Ease(Ease.Linear).Delay(0.5f).OnStart(Say("start")).OnComplete(Say("end"));
+        var tween = ball.MoveTo(new(10, 0, 0), 1).Ease(Ease.Linear).Delay(0.5f).OnStart(Record("start")).OnComplete(Record("end"));
         play.StepFor(0.25f, 0.25f);
         ball.Position = new(2, 0, 0);
         play.StepFor(0.75f, 0.25f);
@@ -36,21 +36,21 @@ public sealed class TweenTests : IDisposable
         Assert.Equal((0.5f, 1), (tween.Elapsed, tween.Duration));
         play.StepFor(0.5f, 0.25f);
         Assert.Equal(10, ball.Position.X);
-        Assert.Equal(["start", "end"], heard);
+        Assert.Equal(["start", "end"], events);
         Assert.False(tween.IsAlive);
         tween.Restart();
         tween.Complete();
         play.StepFor(0.5f);
-        Assert.Equal(["start", "end"], heard);
+        Assert.Equal(["start", "end"], events);
     }
 
     [Fact]
-    public void Kill_stops_in_silence_and_complete_jumps_to_the_end()
+    public void Kill_skips_OnComplete_and_Complete_jumps_to_the_end()
     {
-        ball.MoveTo(new(10, 0, 0), 1).OnComplete(Say("never"));
+        ball.MoveTo(new(10, 0, 0), 1).OnComplete(Record("never"));
         var other = Objects.New("Other").Transform;
-        other.MoveTo(new(10, 0, 0), 1).Id("Stacked" + 1).OnComplete(Say("other"));
-        var endless = other.ScaleTo(2, 1).Loops(-1, LoopKind.Yoyo).OnComplete(Say("endless"));
+        other.MoveTo(new(10, 0, 0), 1).Id("Stacked" + 1).OnComplete(Record("other"));
+        var endless = other.ScaleTo(2, 1).Loops(-1, LoopKind.Yoyo).OnComplete(Record("endless"));
         play.StepFor(0.5f);
         float at = ball.Position.X;
         Assert.Equal(1, Tweens.Kill(ball));
@@ -60,79 +60,80 @@ public sealed class TweenTests : IDisposable
         Assert.Equal(2, other.LocalScale.X);
         play.StepFor(1);
         Assert.Equal(at, ball.Position.X);
-        Assert.Equal(["other", "endless"], heard);
+        Assert.Equal(["other", "endless"], events);
         Assert.Equal(0, Tweens.Kill(ball));
     }
 
     [Fact]
-    public void One_without_length_ends_at_its_next_update_and_not_before()
+    public void Tween_with_zero_duration_ends_in_its_first_update()
     {
-        ball.MoveTo(new(3, 0, 0), 0).OnComplete(Say("there"));
-        Assert.Empty(heard);
+        ball.MoveTo(new(3, 0, 0), 0).OnComplete(Record("there"));
+        Assert.Empty(events);
         play.Step();
-        Assert.Equal(["there"], heard);
+        Assert.Equal(["there"], events);
         Assert.Equal(3, ball.Position.X);
     }
 
     [Fact]
-    public void What_is_destroyed_takes_its_tweens_with_it()
+    public void Destroying_an_object_ends_its_tweens_but_not_their_sequence()
     {
-        ball.MoveTo(Vector3.One, 0.1f).OnComplete(Say("never"));
+        ball.MoveTo(Vector3.One, 0.1f).OnComplete(Record("never"));
         var other = Objects.New("Other").Transform;
-        new Sequence().Append(ball.ScaleTo(2, 0.1f).OnComplete(Say("never"))).Append(other.ScaleTo(2, 0.1f).OnComplete(Say("other"))).OnComplete(Say("all"));
+        new Sequence().Append(ball.ScaleTo(2, 0.1f).OnComplete(Record("never")))
+            .Append(other.ScaleTo(2, 0.1f).OnComplete(Record("other"))).OnComplete(Record("all"));
         Objects.DestroyNow(ball.Object);
         play.StepFor(0.5f);
-        Assert.Equal(["other", "all"], heard);
+        Assert.Equal(["other", "all"], events);
     }
 
     [Fact]
-    public void A_sequence_runs_its_parts_at_their_times_also_in_one_long_frame()
+    public void Sequence_plays_all_its_parts_even_within_one_long_frame()
     {
         Sequence Build() => (Sequence)new Sequence()
-            .Append(ball.MoveTo(0, 4, 1).Ease(Ease.Linear).OnComplete(Say("a")))
-            .Join(ball.MoveTo(1, 2, 0.5f).OnComplete(Say("b")))
-            .AppendCallback(Say("c"))
+            .Append(ball.MoveTo(0, 4, 1).Ease(Ease.Linear).OnComplete(Record("a")))
+            .Join(ball.MoveTo(1, 2, 0.5f).OnComplete(Record("b")))
+            .AppendCallback(Record("c"))
             .AppendInterval(1)
-            .Append(ball.MoveBy(new(1, 0, 0), 1).Ease(Ease.Linear).OnStart(Say("d")))
-            .InsertCallback(0.25f, Say("e"))
-            .OnComplete(Say("f"));
+            .Append(ball.MoveBy(new(1, 0, 0), 1).Ease(Ease.Linear).OnStart(Record("d")))
+            .InsertCallback(0.25f, Record("e"))
+            .OnComplete(Record("f"));
         Build();
         play.StepFor(1.5f);
         Assert.Equal(4, ball.Position.X, 3);
         play.StepFor(1);
         Assert.Equal(4.5f, ball.Position.X, 1);
         play.StepFor(1);
-        Assert.Equal(["e", "b", "a", "c", "d", "f"], heard);
+        Assert.Equal(["e", "b", "a", "c", "d", "f"], events);
         Assert.Equal(new Vector3(5, 2, 0), ball.Position, new Near());
 
-        heard.Clear();
+        events.Clear();
         ball.Position = default;
         Build();
         play.Step(1, 10);
         Assert.Equal(new Vector3(5, 2, 0), ball.Position, new Near());
-        Assert.Equal(["a", "b", "e", "c", "d", "f"], heard);
+        Assert.Equal(["a", "b", "e", "c", "d", "f"], events);
     }
 
     [Fact]
-    public void Sequences_go_round_with_loops_within_loops()
+    public void Nested_sequence_repeats_its_loops_in_each_outer_loop()
     {
-        var nod = new Sequence().Append(ball.TurnBy(new(0, 0, 40), 0.1f).OnComplete(Say("there"))).Append(ball.TurnBy(new(0, 0, -40), 0.1f)).Loops(3);
-        new Sequence().Append(ball.TurnBy(new(0, 0, -20), 0.1f)).Append(nod).Append(ball.TurnBy(new(0, 0, 20), 0.1f)).Loops(2).OnComplete(Say("done"));
+        var nod = new Sequence().Append(ball.TurnBy(new(0, 0, 40), 0.1f).OnComplete(Record("there"))).Append(ball.TurnBy(new(0, 0, -40), 0.1f)).Loops(3);
+        new Sequence().Append(ball.TurnBy(new(0, 0, -20), 0.1f)).Append(nod).Append(ball.TurnBy(new(0, 0, 20), 0.1f)).Loops(2).OnComplete(Record("done"));
         play.StepFor(0.15f, 0.05f);
         Assert.InRange(Maths.DeltaAngle(0, ball.LocalEuler.Z), -19, 19);
         play.StepFor(2);
-        Assert.Equal(7, heard.Count);
-        Assert.Equal("done", heard[^1]);
+        Assert.Equal(7, events.Count);
+        Assert.Equal("done", events[^1]);
         Assert.Equal(0, Maths.DeltaAngle(0, ball.LocalEuler.Z), 2);
     }
 
     [Fact]
-    public void A_kept_sequence_plays_again_from_its_first_start()
+    public void Kept_sequence_restarts_from_its_first_start_values()
     {
-        var hover = new Sequence().Append(ball.MoveTo(1, 1, 0.5f)).AppendCallback(Say("up")).KeepWhenDone().OnComplete(Say("end"));
+        var hover = new Sequence().Append(ball.MoveTo(1, 1, 0.5f)).AppendCallback(Record("up")).KeepWhenDone().OnComplete(Record("end"));
         hover.Pause();
         play.StepFor(1);
-        Assert.Empty(heard);
+        Assert.Empty(events);
         hover.Restart();
         play.StepFor(1);
         Assert.True(hover is { IsAlive: true, IsComplete: true, IsPlaying: false });
@@ -141,14 +142,14 @@ public sealed class TweenTests : IDisposable
         play.Step();
         Assert.InRange(ball.Position.Y, 0, 0.1f);
         play.StepFor(1);
-        Assert.Equal(["up", "end", "up", "end"], heard);
+        Assert.Equal(["up", "end", "up", "end"], events);
         hover.Kill();
         hover.Restart();
         Assert.False(hover.IsAlive);
     }
 
     [Fact]
-    public void A_kept_turn_plays_again_from_its_first_start()
+    public void Kept_TurnBy_can_restart_after_the_rotation_was_reset()
     {
         var turn = ball.TurnBy(new(0, 90, 0), 0.5f).KeepWhenDone();
         play.StepFor(1);
@@ -159,10 +160,10 @@ public sealed class TweenTests : IDisposable
     }
 
     [Fact]
-    public void Yoyo_runs_back_and_forth_and_restart_jumps()
+    public void Yoyo_loops_alternate_direction_and_Restart_loops_jump_back()
     {
-        var to = ball.MoveTo(0, 1, 1).Ease(Ease.Linear).Loops(2, LoopKind.Yoyo);
-        var jump = ball.MoveTo(1, 1, 1).Ease(Ease.Linear).Loops(2);
+        ball.MoveTo(0, 1, 1).Ease(Ease.Linear).Loops(2, LoopKind.Yoyo);
+        ball.MoveTo(1, 1, 1).Ease(Ease.Linear).Loops(2);
         play.StepFor(1.25f, 0.25f);
         Assert.Equal(new Vector3(0.75f, 0.25f, 0), ball.Position, new Near());
         play.StepFor(1, 0.25f);
@@ -178,27 +179,27 @@ public sealed class TweenTests : IDisposable
     }
 
     [Fact]
-    public void Callbacks_may_end_start_and_destroy_and_a_faulty_one_ends_only_its_tween()
+    public void Callbacks_can_change_tweens_and_an_exception_ends_only_its_own()
     {
         play.ExpectErrors();
         Tween? self = null;
         self = ball.MoveTo(Vector3.One, 0.1f).OnComplete(() =>
         {
-            heard.Add("once");
+            events.Add("once");
             self!.Complete();
             self.Kill(complete: true);
-            ball.ScaleTo(2, 0.1f).OnComplete(Say("next"));
+            ball.ScaleTo(2, 0.1f).OnComplete(Record("next"));
         });
         Objects.New("Faulty").Transform.MoveTo(Vector3.One, 1).OnUpdate(() => throw new InvalidOperationException("oh"));
         var gone = Objects.New("Gone");
-        gone.Transform.MoveTo(Vector3.One, 1).OnUpdate(() => Objects.DestroyNow(gone)).OnComplete(Say("never"));
+        gone.Transform.MoveTo(Vector3.One, 1).OnUpdate(() => Objects.DestroyNow(gone)).OnComplete(Record("never"));
         play.StepFor(2);
-        Assert.Equal(["once", "next"], heard);
+        Assert.Equal(["once", "next"], events);
         Assert.Single(play.Errors);
     }
 
     [Fact]
-    public void Punch_and_shake_end_exactly_where_they_began()
+    public void Punch_and_shake_do_not_change_the_transform()
     {
         ball.Position = new(0.1f, 0.7f, 1.3f);
         ball.LocalEuler = new(10, 20, 30);
@@ -207,23 +208,23 @@ public sealed class TweenTests : IDisposable
         ball.ShakeRotation(0.5f, new(0, 0, 30));
         ball.PunchScale(new(-1.3f), 0.6f, 8);
         ball.PunchPosition(new(30, 0, 0), 0.7f, 10, 0.3f);
-        float least = 1, most = 0, widest = 0;
+        float minHeight = 1, maxX = 0, maxAngle = 0;
         for (int i = 0; i < 60; i++)
         {
             play.Step();
             Assert.Equal(before, (ball.LocalPosition, ball.LocalRotation, ball.LocalScale));
-            least = Math.Min(least, ball.ToWorld(Vector3.UnitY).Y - ball.SeenPosition.Y);
-            most = Math.Max(most, ball.SeenPosition.X);
-            widest = Math.Max(widest, Maths.Angle(before.LocalRotation, ball.SeenRotation));
+            minHeight = Math.Min(minHeight, ball.ToWorld(Vector3.UnitY).Y - ball.SeenPosition.Y);
+            maxX = Math.Max(maxX, ball.SeenPosition.X);
+            maxAngle = Math.Max(maxAngle, Maths.Angle(before.LocalRotation, ball.SeenRotation));
         }
         Assert.Equal(ball.Position, ball.SeenPosition);
-        Assert.InRange(least, -0.3f, 0.1f);
-        Assert.InRange(most, 20, 30.2f);
-        Assert.InRange(widest, 10, 31);
+        Assert.InRange(minHeight, -0.3f, 0.1f);
+        Assert.InRange(maxX, 20, 30.2f);
+        Assert.InRange(maxAngle, 10, 31);
     }
 
     [Fact]
-    public void What_is_pushed_or_turned_again_before_it_is_done_ends_where_it_should()
+    public void Overlapping_turns_add_up_and_overlapping_punches_leave_no_offset()
     {
         ball.LocalScale = new(2);
         for (int taps = 0; taps < 3; taps++)
@@ -279,22 +280,22 @@ public sealed class TweenTests : IDisposable
         Assert.Equal(ball.Position, ball.SeenPosition);
     }
 
-    /// <summary>Leads a thing by steps of its own, which know nothing of pushes.</summary>
-    private sealed class Leader : Component
+    /// <summary>Moves and turns an object in its own <c>Update</c>, without regard to punches.</summary>
+    private sealed class Mover : Component
     {
-        public Transform Led { get; set; } = null!;
+        public Transform Target { get; set; } = null!;
 
         protected override void Update()
         {
-            Led.Position += new Vector3(3 * Clock.Delta, 0, 0);
-            Led.LocalRotation *= Maths.FromEuler(0, 90 * Clock.Delta, 0);
+            Target.Position += new Vector3(3 * Clock.Delta, 0, 0);
+            Target.LocalRotation *= Maths.FromEuler(0, 90 * Clock.Delta, 0);
         }
     }
 
     [Theory, InlineData(false), InlineData(true)]
-    public void Who_is_pushed_again_and_again_while_somebody_leads_her_rests_on_her_way(bool byHerself)
+    public void Repeated_punches_do_not_disturb_movement_by_a_component(bool isOwnComponent)
     {
-        (byHerself ? ball.Object : Objects.New("Shoal")).Add<Leader>().Led = ball;
+        (isOwnComponent ? ball.Object : Objects.New("Mover")).Add<Mover>().Target = ball;
         for (int taps = 0; taps < 20; taps++)
         {
             ball.PunchPosition(new(0, 0.3f, 0), 0.4f);
@@ -308,18 +309,19 @@ public sealed class TweenTests : IDisposable
     }
 
     [Theory, InlineData(false), InlineData(true)]
-    public void What_swings_while_it_goes_and_turns_comes_where_it_was_sent(bool inSequence)
+    public void Punches_do_not_change_where_MoveBy_and_TurnBy_end(bool inSequence)
     {
-        Tween[] all = [ball.TurnBy(new(0, 90, 0), 1), ball.MoveBy(new(0, 3, 0), 1), ball.PunchRotation(new(0, 0, 10), 0.5f), ball.PunchPosition(Vector3.UnitX, 0.5f)];
-        var together = new Sequence();
-        if (inSequence) Array.ForEach(all, tween => together.Join(tween));
+        Tween[] all =
+            [ball.TurnBy(new(0, 90, 0), 1), ball.MoveBy(new(0, 3, 0), 1), ball.PunchRotation(new(0, 0, 10), 0.5f), ball.PunchPosition(Vector3.UnitX, 0.5f)];
+        var sequence = new Sequence();
+        if (inSequence) Array.ForEach(all, tween => sequence.Join(tween));
         play.StepFor(2);
         Assert.Equal(0, Vector3.Distance(new(0, 90, 0), ball.LocalEuler), 0.01f);
         Assert.Equal(0, Vector3.Distance(new(0, 3, 0), ball.LocalPosition), 0.01f);
     }
 
     [Fact]
-    public void What_is_hung_elsewhere_in_the_middle_of_a_hop_lands_where_it_would_have()
+    public void Reparenting_during_a_jump_keeps_the_landing_position()
     {
         var hand = Objects.New("Hand").Transform;
         hand.Place(new(3, 1, 0), Maths.FromEuler(0, 90, 0));
@@ -332,9 +334,9 @@ public sealed class TweenTests : IDisposable
         Assert.Equal(0, Maths.DeltaAngle(0, ball.Euler.Y), 1);
     }
 
-    /// <summary>Such as sparks that fly with it.</summary>
+    /// <summary>Effects that follow the object rely on this.</summary>
     [Fact]
-    public void Whoever_hears_of_a_jump_sees_it()
+    public void OnUpdate_sees_the_current_height_of_a_jump()
     {
         float highest = 0;
         ball.JumpTo(new(4, 0, 0), 1, 1, 1).OnUpdate(() => highest = Math.Max(highest, ball.Position.Y));
@@ -343,7 +345,7 @@ public sealed class TweenTests : IDisposable
     }
 
     [Fact]
-    public void What_was_killed_while_it_swings_and_then_got_another_size_keeps_that_when_it_is_pushed()
+    public void Punch_after_a_killed_punch_keeps_the_scale_set_in_between()
     {
         var punch = ball.PunchScale(new(0.4f), 1, vibrato: 2, elasticity: 0);
         play.StepFor(0.25f);
@@ -356,7 +358,7 @@ public sealed class TweenTests : IDisposable
     }
 
     [Fact]
-    public void A_sequence_that_is_over_takes_nothing_more()
+    public void Adding_to_an_ended_sequence_throws()
     {
         var empty = new Sequence();
         play.Step(2);
@@ -364,7 +366,7 @@ public sealed class TweenTests : IDisposable
     }
 
     [Fact]
-    public void A_jump_rises_above_the_line_and_a_path_keeps_its_pace_and_looks_ahead()
+    public void Jumps_follow_arcs_and_MoveAlong_keeps_its_speed_and_faces_forward()
     {
         ball.JumpTo(new(4, 0, 0), 0.5f, 2, 1);
         play.StepFor(0.25f, 0.05f);
@@ -376,20 +378,20 @@ public sealed class TweenTests : IDisposable
         play.StepFor(1.1f);
         Assert.Equal(new Vector3(4, 0, 0), ball.Position);
 
-        var way = ball.MoveAlong([new(4, 0, 10), new(14, 0, 10)], 5, faces: true).SpeedBased();
+        var path = ball.MoveAlong([new(4, 0, 10), new(14, 0, 10)], 5, facesForward: true).SpeedBased();
         play.StepFor(1, 0.1f);
         Assert.Equal(new Vector3(4, 0, 5), ball.Position, new Near());
         Assert.Equal(0, Maths.DeltaAngle(0, ball.Euler.Y), 1);
-        way.Pause();
+        path.Pause();
         play.StepFor(1);
-        way.Resume();
+        path.Resume();
         play.StepFor(2, 0.1f);
         Assert.Equal(new Vector3(9, 0, 10), ball.Position, new Near());
         Assert.Equal(90, ball.Euler.Y, 1);
     }
 
     [Fact]
-    public void Turns_take_the_short_way()
+    public void TurnTo_and_TurnTowards_take_the_shortest_way()
     {
         ball.LocalEuler = new(0, 350, 0);
         ball.TurnTo(new(0, 20, 0), 1).Ease(Ease.Linear);
@@ -404,17 +406,17 @@ public sealed class TweenTests : IDisposable
     }
 
     [Fact]
-    public void Late_ones_write_last_and_unscaled_ones_go_on_in_a_stopped_world()
+    public void Late_tweens_run_after_LateUpdate_and_unscaled_ones_run_while_paused()
     {
         var writer = ball.Object.Add<Writer>();
         float late = 0;
         Tweens.Value(0, 1, 1, v => late = ball.Position.X).Late();
         Clock.TimeScale = 0;
-        float real = 0;
-        Tweens.Value(0, 1, 1, v => real = v).Unscaled();
+        float unscaled = 0;
+        Tweens.Value(0, 1, 1, v => unscaled = v).Unscaled();
         play.StepFor(0.5f);
         Assert.Equal(writer.Written, late);
-        Assert.InRange(real, 0.5f, 1);
+        Assert.InRange(unscaled, 0.5f, 1);
     }
 
     private sealed class Writer : Component

@@ -2,43 +2,43 @@ using Kestry.TouchInput;
 
 namespace Kestry.Tests.Touch;
 
-/// <summary>A box in the world that notes what fingers do to it.</summary>
-public sealed class Toy : Component, ITouchable, ITappable, IButton
+/// <summary>Records the touch events that its object receives.</summary>
+public sealed class TouchRecorder : Component, ITouchable, ITappable, IButton
 {
-    public readonly List<string> Notes = [];
+    public readonly List<string> Events = [];
     public bool Refuses { get; set; }
     public Action? Began { get; set; }
     public Action? Ended { get; set; }
 
-    public string TakeNotes()
+    public string TakeEvents()
     {
-        var notes = string.Join(" ", Notes);
-        Notes.Clear();
-        return notes;
+        var events = string.Join(" ", Events);
+        Events.Clear();
+        return events;
     }
 
-    public bool OnTouchBegan(TouchEvent touch) => Note("began", Began);
-    public void OnTouchMoved(TouchEvent touch) => Note("moved");
-    public void OnTouchEnded(TouchEvent touch) => Note("ended", Ended);
-    public bool OnTapped(TouchEvent touch) => Note("tapped", Began);
-    public bool OnButtonDown() => Note("down");
-    public void OnButtonUp() => Note("up");
-    public void OnButtonFire() => Note("fire", Ended);
-    public void OnButtonCancel() => Note("cancel");
+    public bool OnTouchBegan(TouchEvent touch) => Record("began", Began);
+    public void OnTouchMoved(TouchEvent touch) => Record("moved");
+    public void OnTouchEnded(TouchEvent touch) => Record("ended", Ended);
+    public bool OnTapped(TouchEvent touch) => Record("tapped", Began);
+    public bool OnButtonDown() => Record("down");
+    public void OnButtonUp() => Record("up");
+    public void OnButtonFire() => Record("fire", Ended);
+    public void OnButtonCancel() => Record("cancel");
 
-    private bool Note(string what, Action? then = null)
+    private bool Record(string name, Action? callback = null)
     {
-        Notes.Add(what);
-        then?.Invoke();
+        Events.Add(name);
+        callback?.Invoke();
         return !Refuses;
     }
 }
 
 public sealed class Listener : Component
 {
-    public readonly List<string> Heard = [];
-    public void Hear(TouchHandlerBehaviour sender, TouchEvent touch) => Heard.AddRange([sender.Name, touch.Phase.ToString()]);
-    public void Ring() => Heard.Add("ring");
+    public readonly List<string> Events = [];
+    public void RecordTouch(TouchHandlerBehaviour sender, TouchEvent touch) => Events.AddRange([sender.Name, touch.Phase.ToString()]);
+    public void Ring() => Events.Add("ring");
 }
 
 public sealed class TouchTests : IDisposable
@@ -56,82 +56,82 @@ public sealed class TouchTests : IDisposable
 
     public void Dispose() => _play.Dispose();
 
-    private static Toy Toy(string name, float z = 0)
+    private static TouchRecorder AddBox(string name, float z = 0)
     {
-        var toy = Objects.New(name).Add<Toy>();
-        toy.Transform.Position = new(0, 0, z);
-        toy.Object.Add<BoxCollider>();
-        return toy;
+        var box = Objects.New(name).Add<TouchRecorder>();
+        box.Transform.Position = new(0, 0, z);
+        box.Object.Add<BoxCollider>();
+        return box;
     }
 
     [Theory]
-    [InlineData(TouchPriority.Interface6, TouchPriority.Lowest, "first")]      // by priority
+    [InlineData(TouchPriority.Interface6, TouchPriority.Lowest, "first")]      // the higher priority
     [InlineData(TouchPriority.Lowest, TouchPriority.Interface6, "second")]
-    [InlineData(TouchPriority.Medium, TouchPriority.Medium, "second")]         // or the nearer one
-    public void The_first_in_line_takes_the_finger(TouchPriority first, TouchPriority second, string taker)
+    [InlineData(TouchPriority.Medium, TouchPriority.Medium, "second")]         // the nearer one
+    public void Touch_goes_to_the_highest_priority_then_to_the_nearest_object(TouchPriority first, TouchPriority second, string expected)
     {
-        var (far, near) = (Toy("first", 3), Toy("second"));
+        var (far, near) = (AddBox("first", 3), AddBox("second"));
         new TouchableComponent(far, swallowsTouches: true).RegisterTouchComponent(first);
         new TouchableComponent(near, swallowsTouches: true).RegisterTouchComponent(second);
         _play.Hand.Tap(Middle);
-        Assert.Equal("began ended", (taker == "first" ? far : near).TakeNotes());
-        Assert.Equal("", (taker == "first" ? near : far).TakeNotes());
+        Assert.Equal("began ended", (expected == "first" ? far : near).TakeEvents());
+        Assert.Equal("", (expected == "first" ? near : far).TakeEvents());
     }
 
     [Fact]
-    public void Who_refuses_a_finger_leaves_it_to_the_next_one()
+    public void Refused_touch_is_offered_to_the_next_object()
     {
-        var (front, back) = (Toy("front"), Toy("back", 3));
+        var (front, back) = (AddBox("front"), AddBox("back", 3));
         front.Refuses = true;
         new TouchableComponent(front, swallowsTouches: true).RegisterTouchComponent();
         new TouchableComponent(back, swallowsTouches: true).RegisterTouchComponent();
         _play.Hand.Tap(Middle);
-        Assert.Equal("began", front.TakeNotes());
-        Assert.Equal("began ended", back.TakeNotes());
+        Assert.Equal("began", front.TakeEvents());
+        Assert.Equal("began ended", back.TakeEvents());
     }
 
-    /// <summary>Also if whoever is allowed goes before it has ever come, or without a word.</summary>
+    /// <summary>The listed handler was never registered. It leaves the list when it is unregistered, or when its object is destroyed.</summary>
     [Theory, InlineData(false), InlineData(true)]
-    public void As_long_as_some_are_allowed_the_others_rest(bool isDestroyed)
+    public void Allow_list_excludes_other_handlers_until_it_is_empty(bool isDestroyed)
     {
-        var (toy, lesson) = (Toy("toy"), new TouchableComponent(Toy("lesson", 3), swallowsTouches: true));
-        new TouchableComponent(toy, swallowsTouches: true).RegisterTouchComponent();
-        TouchManager.Instance.AddToAllowableTouches(lesson.TouchHandler);
+        var (box, allowed) = (AddBox("box"), new TouchableComponent(AddBox("allowed", 3), swallowsTouches: true));
+        new TouchableComponent(box, swallowsTouches: true).RegisterTouchComponent();
+        TouchManager.Instance.AddToAllowableTouches(allowed.TouchHandler);
         _play.Hand.Tap(Middle);
-        Assert.Equal("", toy.TakeNotes());
-        if (isDestroyed) Objects.DestroyNow(lesson.Owner);
-        else lesson.UnregisterTouchComponent();
+        Assert.Equal("", box.TakeEvents());
+        if (isDestroyed) Objects.DestroyNow(allowed.Owner);
+        else allowed.UnregisterTouchComponent();
         _play.Hand.Tap(Middle);
-        Assert.Equal("began ended", toy.TakeNotes());
+        Assert.Equal("began ended", box.TakeEvents());
     }
 
-    /// <summary>It is told once that it has lost the finger; other things behind it are not asked, but the ground is.</summary>
+    /// <summary>The tapped object is notified once that it has lost the touch. Other objects behind it are not offered the touch, but the ground is.</summary>
     [Theory]
-    [InlineData(0.35f, false, 0, 0, "began ended", "", "began ended")]         // it has stayed too long
-    [InlineData(0.35f, false, 0, 200, "began ended", "", "began moved ended")] // it has gone elsewhere
-    [InlineData(null, true, 0, 5, "began moved ended", "", "")]                // small fingers do not keep still
-    [InlineData(null, true, 0, 200, "began moved ended", "", "")]              // or slip off
+    [InlineData(0.35f, false, 0, 0, "began ended", "", "began ended")]         // too long for a tap
+    [InlineData(0.35f, false, 0, 200, "began ended", "", "began moved ended")] // moved away
+    [InlineData(null, true, 0, 5, "began moved ended", "", "")]                // walk target: small movements are ignored
+    [InlineData(null, true, 0, 200, "began moved ended", "", "")]              // and it may slide off soon
     [InlineData(null, true, 1, 200, "began ended", "", "began moved ended")]
-    [InlineData(null, false, 1, 200, "began moved ended", "", "")]             // what is carried keeps it
-    public void A_finger_that_only_taps_a_thing_leads_on(float? patience, bool isGoal, float seconds, float pixels, string thing, string behind, string ground)
+    [InlineData(null, false, 1, 200, "began moved ended", "", "")]             // not limited to taps: keeps the touch
+    public void Touch_that_is_no_tap_goes_to_the_ground(float? patience, bool isGoal, float seconds, float pixels, string tapped, string behind, string ground)
     {
-        var (lamp, vase, earth) = (Toy("lamp"), Toy("vase", 1), Toy("earth", 3));
-        earth.Get<BoxCollider>()!.Size = new(20, 20, 0.1f);
+        var (lamp, vase, floor) = (AddBox("lamp"), AddBox("vase", 1), AddBox("floor", 3));
+        floor.Get<BoxCollider>()!.Size = new(20, 20, 0.1f);
         new TouchableComponent(lamp, swallowsTouches: true) { TouchHandler = { Patience = patience, IsGoal = isGoal } }.RegisterTouchComponent(TouchPriority.High);
         new TouchableComponent(vase, swallowsTouches: true).RegisterTouchComponent(TouchPriority.Medium);
-        new TouchableComponent(earth, swallowsTouches: true).RegisterTouchComponent();
-        Clock.TimeScale = 0.5f;                              // fingers do not follow that
+        new TouchableComponent(floor, swallowsTouches: true).RegisterTouchComponent();
+        Clock.TimeScale = 0.5f;                              // tap durations ignore the time scale
         _play.Hand.Press(Middle);
         _play.StepFor(pixels == 0 ? 0.4f : seconds);
         if (pixels > 0) _play.Hand.Move(Middle + new Vector2(pixels, 0));
         _play.Hand.Lift();
-        Assert.Equal((thing, behind, ground), (lamp.TakeNotes(), vase.TakeNotes(), earth.TakeNotes()));
+        Assert.Equal((tapped, behind, ground), (lamp.TakeEvents(), vase.TakeEvents(), floor.TakeEvents()));
     }
 
     [Fact]
-    public void What_a_tap_begins_in_a_slow_world_is_slow()
+    public void Tween_started_by_a_touch_follows_the_time_scale()
     {
-        var (lamp, light) = (Toy("lamp"), 0f);
+        var (lamp, light) = (AddBox("lamp"), 0f);
         lamp.Ended = () => Tweens.Value(0, 1, 1, to => light = to).Ease(Ease.Linear);
         new TouchableComponent(lamp, swallowsTouches: true).RegisterTouchComponent();
         Clock.TimeScale = 0.5f;
@@ -142,13 +142,13 @@ public sealed class TouchTests : IDisposable
 
     [Theory]
     [InlineData(true, "")]
-    [InlineData(false, "began moved ended")]                 // it has come from a lamp in the world, and still leads the friend
-    public void A_finger_that_comes_on_a_screen_means_nothing_behind_it(bool isNew, string ground)
+    [InlineData(false, "began moved ended")]                 // began on an object in the scene
+    public void UI_blocks_new_touches_but_not_those_that_began_in_the_scene(bool isNew, string ground)
     {
-        var (lamp, earth) = (Toy("lamp"), Toy("earth", 3));
-        earth.Get<BoxCollider>()!.Size = new(20, 20, 0.1f);
+        var (lamp, floor) = (AddBox("lamp"), AddBox("floor", 3));
+        floor.Get<BoxCollider>()!.Size = new(20, 20, 0.1f);
         new TouchableComponent(lamp, swallowsTouches: true) { TouchHandler = { Patience = TouchHandler.LongestTap } }.RegisterTouchComponent(TouchPriority.High);
-        new TouchableComponent(earth, swallowsTouches: true).RegisterTouchComponent();
+        new TouchableComponent(floor, swallowsTouches: true).RegisterTouchComponent();
         Objects.New("Events").Add<EventSystem>();
         var screen = Objects.New("Screen", layoutRectangle: true);
         screen.Add<Canvas>().Mode = RenderMode.ScreenOverlay;
@@ -160,16 +160,16 @@ public sealed class TouchTests : IDisposable
         _play.Hand.Press(isNew ? Beside : Middle);
         _play.Hand.Move(Beside + new Vector2(10, 0));
         _play.Hand.Lift();
-        Assert.Equal(ground, earth.TakeNotes());
+        Assert.Equal(ground, floor.TakeEvents());
     }
 
     [Fact]
-    public void A_toy_is_felt_through_its_own_label()
+    public void Label_on_an_object_does_not_block_its_touches()
     {
-        var toy = Toy("toy");
-        new TouchableComponent(toy, swallowsTouches: true).RegisterTouchComponent(TouchPriority.High);
+        var box = AddBox("box");
+        new TouchableComponent(box, swallowsTouches: true).RegisterTouchComponent(TouchPriority.High);
         Objects.New("Events").Add<EventSystem>();
-        var label = Objects.New("Label", toy.Transform, layoutRectangle: true);
+        var label = Objects.New("Label", box.Transform, layoutRectangle: true);
         label.Transform.LocalPosition = new(0, 0, -1);
         ((LayoutRect)label.Transform).SizeDelta = Vector2.One;
         label.Add<Canvas>().Mode = RenderMode.World;
@@ -177,99 +177,100 @@ public sealed class TouchTests : IDisposable
         label.Add<Image>();
         _play.Step();
         _play.Hand.Tap(Middle);
-        Assert.Equal("began ended", toy.TakeNotes());
+        Assert.Equal("began ended", box.TakeEvents());
     }
 
-    /// <summary>Things of the world come and go before a finger that aims at them.</summary>
+    /// <summary>If the vanished object was no button, the second tap counts: other objects come and go under the finger all the time.</summary>
     [Theory]
-    [InlineData("toy", "began ended")]
+    [InlineData("box", "began ended")]
     [InlineData("button", "")]
-    public void Who_taps_twice_takes_no_thing_that_lay_under_a_button(string front, string expected)
+    public void Object_behind_a_vanished_button_ignores_a_quick_second_tap(string front, string expected)
     {
-        var (first, second) = (Toy("first"), Toy("second", 3));
+        var (first, second) = (AddBox("first"), AddBox("second", 3));
         first.Ended = () => first.Object.SetActive(false);
-        BaseTouchComponent way = front == "button" ? new ButtonComponent(first) : new TouchableComponent(first, swallowsTouches: true);
-        way.RegisterTouchComponent();
+        BaseTouchComponent component = front == "button" ? new ButtonComponent(first) : new TouchableComponent(first, swallowsTouches: true);
+        component.RegisterTouchComponent();
         new TouchableComponent(second, swallowsTouches: true).RegisterTouchComponent();
         _play.Hand.Tap(Middle);
         _play.Hand.Tap(Middle);
-        Assert.Equal(expected, second.TakeNotes());
+        Assert.Equal(expected, second.TakeEvents());
         _play.StepFor(1);
         _play.Hand.Tap(Middle);
-        Assert.Equal("began ended", second.TakeNotes());
+        Assert.Equal("began ended", second.TakeEvents());
     }
 
     [Theory]
     [InlineData(0, "down up down fire")]                     // it may slide off and back
-    [InlineData(50, "down cancel up")]                       // or not farther than this
-    public void A_button_counts_where_the_finger_is_lifted(float threshold, string notes)
+    [InlineData(50, "down cancel up")]                       // but not farther than the threshold
+    public void Button_fires_when_the_touch_ends_on_it(float threshold, string events)
     {
-        var toy = Toy("button");
-        new ButtonComponent(toy) { CancelThreshold = threshold }.RegisterTouchComponent();
+        var box = AddBox("button");
+        new ButtonComponent(box) { CancelThreshold = threshold }.RegisterTouchComponent();
         _play.Hand.Press(Middle);
         _play.Hand.Move(Beside);
         _play.Hand.Move(Middle);
         _play.Hand.Lift();
-        Assert.Equal(notes, toy.TakeNotes());
+        Assert.Equal(events, box.TakeEvents());
 
         _play.Hand.Press(Middle);
         _play.Hand.Lift();
-        Assert.Equal("down fire", toy.TakeNotes());
+        Assert.Equal("down fire", box.TakeEvents());
     }
 
     [Fact]
-    public void The_mouse_is_a_finger_and_its_click_may_be_shorter_than_a_frame()
+    public void Mouse_click_fires_a_button_unless_the_window_loses_focus()
     {
-        var toy = Toy("button");
-        new ButtonComponent(toy).RegisterTouchComponent();
+        var box = AddBox("button");
+        new ButtonComponent(box).RegisterTouchComponent();
         _play.Hand.Mouse(Middle, held: true);
         _play.Hand.Mouse(Middle);
-        Assert.Equal("down fire", toy.TakeNotes());
+        Assert.Equal("down fire", box.TakeEvents());
         _play.Step(3);
-        Assert.Equal("", toy.TakeNotes());
+        Assert.Equal("", box.TakeEvents());
 
-        _play.Hand.Mouse(Middle, held: true);                // the window is taken away under it
+        _play.Hand.Mouse(Middle, held: true);                // the window loses focus during the click
         App.Follow(isVisible: true, isFocused: false);
         _play.Hand.Mouse(Middle);
-        Assert.Equal("down cancel", toy.TakeNotes());
+        Assert.Equal("down cancel", box.TakeEvents());
     }
 
-    /// <summary>What may happen to a toy under the finger. Afterwards a new finger reaches it again, though it has the same number.</summary>
+    /// <summary>Whatever has interrupted a touch, the object accepts the next one, though it has the same ID.</summary>
     [Theory]
-    [InlineData("unregistered"), InlineData("switched off"), InlineData("switched off at once"), InlineData("unregistered at once"), InlineData("failing"), InlineData("failing at once")]
-    public void A_finger_is_never_held_for_ever(string fate)
+    [InlineData("unregistered"), InlineData("disabled"), InlineData("disabled by the object"), InlineData("unregistered by the object")]
+    [InlineData("exception at the end"), InlineData("exception at the start")]
+    public void Object_accepts_a_new_touch_after_an_interrupted_one(string interruption)
     {
-        var toy = Toy("toy");
-        var component = new TouchableComponent(toy, swallowsTouches: true);
+        var box = AddBox("box");
+        var component = new TouchableComponent(box, swallowsTouches: true);
         component.RegisterTouchComponent();
-        toy.Began = fate switch
+        box.Began = interruption switch
         {
-            "switched off at once" => () => TouchManager.Instance.IsHandlingTouches = false,
-            "unregistered at once" => component.UnregisterTouchComponent,
-            "failing at once" => static () => throw new InvalidOperationException("on purpose"),
+            "disabled by the object" => () => TouchManager.Instance.IsHandlingTouches = false,
+            "unregistered by the object" => component.UnregisterTouchComponent,
+            "exception at the start" => static () => throw new InvalidOperationException("on purpose"),
             _ => null
         };
-        if (fate == "failing") toy.Ended = () => throw new InvalidOperationException("on purpose");
+        if (interruption == "exception at the end") box.Ended = () => throw new InvalidOperationException("on purpose");
         _play.Hand.Press(Middle);
-        if (fate == "unregistered") component.UnregisterTouchComponent();
-        if (fate == "switched off") TouchManager.Instance.IsHandlingTouches = false;
+        if (interruption == "unregistered") component.UnregisterTouchComponent();
+        if (interruption == "disabled") TouchManager.Instance.IsHandlingTouches = false;
         _play.Hand.Lift();
-        Assert.Equal(fate.StartsWith("unregistered", StringComparison.Ordinal) ? "began" : "began ended", toy.TakeNotes());
+        Assert.Equal(interruption.StartsWith("unregistered", StringComparison.Ordinal) ? "began" : "began ended", box.TakeEvents());
 
-        toy.Began = toy.Ended = null;
+        box.Began = box.Ended = null;
         TouchManager.Instance.IsHandlingTouches = true;
-        if (fate.StartsWith("unregistered", StringComparison.Ordinal)) component.RegisterTouchComponent();
+        if (interruption.StartsWith("unregistered", StringComparison.Ordinal)) component.RegisterTouchComponent();
         _play.Hand.Tap(Middle);
-        Assert.Equal("began ended", toy.TakeNotes());
-        if (fate.StartsWith("failing", StringComparison.Ordinal)) _play.ExpectErrors();
+        Assert.Equal("began ended", box.TakeEvents());
+        if (interruption.StartsWith("exception", StringComparison.Ordinal)) _play.ExpectErrors();
     }
 
     [Fact]
-    public void Who_fails_to_follow_all_fingers_takes_none_away()
+    public void Exceptions_in_TouchManager_events_do_not_block_touches()
     {
         _play.ExpectErrors();
-        var toy = Toy("toy");
-        new TouchableComponent(toy, swallowsTouches: true).RegisterTouchComponent();
+        var box = AddBox("box");
+        new TouchableComponent(box, swallowsTouches: true).RegisterTouchComponent();
         var manager = TouchManager.Instance;
         manager.OnTouchBegan += Fail;
         manager.OnTouchMoved += Fail;
@@ -277,15 +278,15 @@ public sealed class TouchTests : IDisposable
         _play.Hand.Press(Middle);
         _play.Hand.Move(Beside);
         _play.Hand.Lift();
-        Assert.Equal("began moved ended", toy.TakeNotes());
+        Assert.Equal("began moved ended", box.TakeEvents());
 
         static void Fail(TouchEvent touch) => throw new InvalidOperationException("on purpose");
     }
 
     [Fact]
-    public void A_second_finger_is_only_for_those_who_want_it()
+    public void Second_touch_is_accepted_only_with_HandleMultipleTouch()
     {
-        var (one, many) = (Toy("one"), Toy("many"));
+        var (one, many) = (AddBox("one"), AddBox("many"));
         many.Transform.Position = new(3, 0, 0);
         new TouchableComponent(one, swallowsTouches: true).RegisterTouchComponent();
         var component = new TouchableComponent(many, swallowsTouches: true);
@@ -298,121 +299,121 @@ public sealed class TouchTests : IDisposable
         Input.Hands.Fingers[5] = Middle;
         Input.Hands.Fingers[6] = there;
         _play.Step();
-        Assert.Equal("", one.TakeNotes());
-        Assert.Equal("began ended began", many.TakeNotes());
+        Assert.Equal("", one.TakeEvents());
+        Assert.Equal("began ended began", many.TakeEvents());
     }
 
-    /// <summary>One is lifted, and the window goes away under the other.</summary>
+    /// <summary>One touch is lifted, the other is cancelled because the window loses focus.</summary>
     [Theory, InlineData(false), InlineData(true)]
-    public void Who_follows_several_fingers_hears_of_the_end_of_each_once(bool letsAllGo)
+    public void Handler_of_several_touches_is_notified_once_of_each_end(bool cancelsAll)
     {
-        var toy = Toy("toy");
-        var component = new TouchableComponent(toy, swallowsTouches: true) { TouchHandler = { HandleMultipleTouch = true } };
+        var box = AddBox("box");
+        var component = new TouchableComponent(box, swallowsTouches: true) { TouchHandler = { HandleMultipleTouch = true } };
         component.RegisterTouchComponent();
-        if (letsAllGo) toy.Ended = component.TouchHandler.CancelAllTouches;
+        if (cancelsAll) box.Ended = component.TouchHandler.CancelAllTouches;
         Input.Hands.Fingers[0] = Input.Hands.Fingers[1] = Middle;
         _play.Step();
         Input.Hands.Fingers.Remove(1);
         _play.Step();
         _play.Hand.Lose();
-        Assert.Equal("began began ended ended", toy.TakeNotes());
+        Assert.Equal("began began ended ended", box.TakeEvents());
 
         _play.Hand.Press(Middle);
         _play.Hand.Lose();
-        Assert.Equal("began ended", toy.TakeNotes());
+        Assert.Equal("began ended", box.TakeEvents());
     }
 
     [Fact]
-    public void Of_a_hand_that_lands_all_at_once_the_first_finger_counts()
+    public void Only_the_first_of_several_simultaneous_touches_is_accepted()
     {
-        var toy = Toy("toy");
-        toy.Get<BoxCollider>()!.Size = new(20, 20, 0.1f);
-        new TouchableComponent(toy, swallowsTouches: true).RegisterTouchComponent();
+        var box = AddBox("box");
+        box.Get<BoxCollider>()!.Size = new(20, 20, 0.1f);
+        new TouchableComponent(box, swallowsTouches: true).RegisterTouchComponent();
         for (int finger = 0; finger < 3; finger++) Input.Hands.Fingers[finger] = Middle + new Vector2(40 * finger, 0);
         _play.Step();
-        Assert.Equal("began", toy.TakeNotes());
+        Assert.Equal("began", box.TakeEvents());
         _play.Hand.Lift();
-        Assert.Equal("ended", toy.TakeNotes());
+        Assert.Equal("ended", box.TakeEvents());
     }
 
     [Fact]
-    public void The_second_component_that_wants_the_fingers_of_a_thing_is_told()
+    public void Second_touch_component_on_an_object_is_logged()
     {
-        var toy = Toy("Toy");
-        var first = new TouchableComponent(toy, swallowsTouches: true);
-        for (int i = 0; i < 2; i++) first.RegisterTouchComponent();         // it wants them still
+        var box = AddBox("Box");
+        var first = new TouchableComponent(box, swallowsTouches: true);
+        for (int i = 0; i < 2; i++) first.RegisterTouchComponent();         // registering it again is allowed
         Assert.Empty(_play.Lines);
-        new TouchableComponent(toy, swallowsTouches: true).RegisterTouchComponent();
-        Assert.Equal(["Toy: two of its components want its fingers, and only the first one feels them"], _play.Lines);
+        new TouchableComponent(box, swallowsTouches: true).RegisterTouchComponent();
+        Assert.Equal(["Box: two components handle touches on this object; only the first one receives them"], _play.Lines);
     }
 
     [Fact]
-    public void Content_can_have_a_finger_call_somebody()
+    public void Scene_files_can_connect_touches_to_methods()
     {
         using var folder = new ContentFolder();
         folder.Write("test/Scenes/Bell.scene.json", """
             {"objects": [{"name": "Bell", "components": [{"type": "BoxCollider"}, {"type": "Listener"},
               {"type": "TouchHandlerBehaviour", "_handler": {"Priority": "High", "SwallowsTouches": true},
-               "_touchStarted": [{"target": "#:Listener", "method": "Hear"}], "_touchEnded": [{"target": "#:Listener", "method": "Ring"}]}]}]}
+               "_touchStarted": [{"target": "#:Listener", "method": "RecordTouch"}], "_touchEnded": [{"target": "#:Listener", "method": "Ring"}]}]}]}
             """);
         _play.Load("Bell", LoadMode.Additive);
         _play.Hand.Tap(Middle);
-        Assert.Equal("Bell Began ring", string.Join(" ", Objects.FindFirst<Listener>()!.Heard));
+        Assert.Equal("Bell Began ring", string.Join(" ", Objects.FindFirst<Listener>()!.Events));
         Objects.FindFirst<TouchHandlerBehaviour>()!.Filter = static _ => false;
         _play.Hand.Tap(Middle);
-        Assert.Equal(3, Objects.FindFirst<Listener>()!.Heard.Count);
+        Assert.Equal(3, Objects.FindFirst<Listener>()!.Events.Count);
     }
 
     [Fact]
-    public void A_block_lasts_until_all_who_set_it_let_go()
+    public void Touches_stay_blocked_until_every_block_is_removed()
     {
-        var toy = Toy("toy");
-        new TappableComponent(toy).RegisterTouchComponent();
+        var box = AddBox("box");
+        new TappableComponent(box).RegisterTouchComponent();
         object flow = new(), screen = new();
         TouchManager.Instance.Block(flow);
         TouchManager.Instance.Block(screen);
         TouchManager.Instance.Unblock(flow);
         _play.Hand.Tap(Middle);
-        Assert.Equal("", toy.TakeNotes());
+        Assert.Equal("", box.TakeEvents());
         TouchManager.Instance.Unblock(screen);
         _play.Hand.Tap(Middle);
-        Assert.Equal("tapped", toy.TakeNotes());
+        Assert.Equal("tapped", box.TakeEvents());
     }
 
     [Theory]
     [InlineData(DragAxis.XAxis, 1, 0), InlineData(DragAxis.YAxis, 0, 1), InlineData(DragAxis.XzAxis, 1, 0), InlineData(DragAxis.AllAxis, 1, 1)]
-    public void A_dragged_thing_follows_along_its_free_axes(DragAxis axis, float right, float up)
+    public void Dragged_object_moves_only_along_its_free_axes(DragAxis axis, float right, float up)
     {
-        var toy = Toy("toy");
-        new DraggableComponent(toy) { Axis = axis }.RegisterTouchComponent();
-        _play.Hand.Press(Middle + new Vector2(20, 0));       // held beside its middle, it does not jump
+        var box = AddBox("box");
+        new DraggableComponent(box) { Axis = axis }.RegisterTouchComponent();
+        _play.Hand.Press(Middle + new Vector2(20, 0));       // held off centre, it does not jump
         _play.Hand.Move(Middle + new Vector2(92, 72));       // 72 pixels are one metre
-        Assert.Equal(0, Vector3.Distance(new(right, up, 0), toy.Transform.Position), 1e-4f);
+        Assert.Equal(0, Vector3.Distance(new(right, up, 0), box.Transform.Position), 1e-4f);
     }
 
-    /// <summary>Also where it is held beside its middle.</summary>
+    /// <summary>Also if it is held off centre.</summary>
     [Theory]
     [InlineData(DragAxis.XzAxis, 40, 150), InlineData(DragAxis.XyAxis, 40, 150), InlineData(DragAxis.AllAxis, 40, 150)]
     [InlineData(DragAxis.XAxis, 150, 0), InlineData(DragAxis.YAxis, 0, 150), InlineData(DragAxis.ZAxis, 0, 150)]
-    public void A_dragged_thing_stays_under_the_finger_however_the_camera_looks(DragAxis axis, float right, float up)
+    public void Dragged_object_stays_under_the_finger_when_the_camera_is_tilted(DragAxis axis, float right, float up)
     {
-        var (toy, camera) = (Toy("toy"), LookDown(36));
-        new DraggableComponent(toy) { Axis = axis }.RegisterTouchComponent();
-        var way = new Vector2(right, up);
+        var (box, camera) = (AddBox("box"), LookDown(36));
+        new DraggableComponent(box) { Axis = axis }.RegisterTouchComponent();
+        var offset = new Vector2(right, up);
         _play.Hand.Press(Middle + new Vector2(10, 5));
-        _play.Hand.Move(Middle + new Vector2(10, 5) + way);
-        Assert.Equal(0, Vector2.Distance(Middle + way, camera.WorldToScreen(toy.Transform.Position).XY()), 0.1f);
+        _play.Hand.Move(Middle + new Vector2(10, 5) + offset);
+        Assert.Equal(0, Vector2.Distance(Middle + offset, camera.WorldToScreen(box.Transform.Position).XY()), 0.1f);
     }
 
     [Fact]
-    public void A_thing_that_is_dragged_along_the_ground_does_not_leave_for_the_horizon()
+    public void Object_dragged_along_the_ground_stops_before_the_horizon()
     {
-        var toy = Toy("toy");
+        var box = AddBox("box");
         LookDown(15);
-        new DraggableComponent(toy) { Axis = DragAxis.XzAxis }.RegisterTouchComponent();
+        new DraggableComponent(box) { Axis = DragAxis.XzAxis }.RegisterTouchComponent();
         _play.Hand.Press(Middle);
         for (int up = 0; Middle.Y + up < Display.Main.RenderingSize.Y; up += 10) _play.Hand.Move(Middle + new Vector2(0, up));
-        Assert.InRange(toy.Transform.Position.Z, 5, 30);
+        Assert.InRange(box.Transform.Position.Z, 5, 30);
     }
 
     private static Camera LookDown(float degrees)
@@ -424,23 +425,23 @@ public sealed class TouchTests : IDisposable
         return camera;
     }
 
-    // The framework has a main camera of its own, whose metres are pixels.
+    // The framework has its own main camera, in which one unit is one pixel.
     [Theory, InlineData(true), InlineData(false)]
-    public void What_is_there_before_the_camera_can_be_dragged_too(bool isMain)
+    public void Object_created_before_the_main_camera_can_be_dragged(bool isMain)
     {
-        var (toy, camera) = (Toy("toy"), Camera.Main!);
+        var (box, camera) = (AddBox("box"), Camera.Main!);
         camera.IsMain = false;
-        new DraggableComponent(toy).RegisterTouchComponent();
+        new DraggableComponent(box).RegisterTouchComponent();
         if (isMain) camera.IsMain = true;
         else Kestry.Cameras.CameraManager.Init();
         _play.Hand.Drag(Middle, Middle + new Vector2(72, 0));
-        Assert.Equal(1, toy.Transform.Position.X, 1e-4f);
+        Assert.Equal(1, box.Transform.Position.X, 1e-4f);
     }
 
     [Fact]
-    public void Each_hand_pulls_its_own_toy()
+    public void Two_touches_drag_two_objects_independently()
     {
-        var (one, another) = (Toy("one"), Toy("another"));
+        var (one, another) = (AddBox("one"), AddBox("another"));
         another.Transform.Position = new(3, 0, 0);
         new DraggableComponent(one).RegisterTouchComponent();
         new DraggableComponent(another).RegisterTouchComponent();
@@ -454,13 +455,13 @@ public sealed class TouchTests : IDisposable
     }
 
     [Fact]
-    public void Fingers_on_the_move_leave_no_garbage()
+    public void Moving_touches_allocate_nothing()
     {
-        var toy = Toy("toy");
-        new DraggableComponent(toy).RegisterTouchComponent();
+        var box = AddBox("box");
+        new DraggableComponent(box).RegisterTouchComponent();
         _play.Hand.Press(Middle);
         int frame = 0;
-        toy.Notes.EnsureCapacity(10000);
+        box.Events.EnsureCapacity(10000);
         void Drag()
         {
             for (int i = 0; i < 20; i++) _play.Hand.Move(Middle + new Vector2(frame++ % 50, 0));

@@ -1,7 +1,7 @@
 using Kestry.TouchInput;
 using Kestry.Tracing;
 
-namespace Kestry.Tests.Foundation;
+namespace Kestry.Tests.Touch;
 
 public sealed class TracingTests : IDisposable
 {
@@ -14,7 +14,7 @@ public sealed class TracingTests : IDisposable
     public TracingTests()
     {
         camera.Transform.Position = new(0, 0, -100);
-        (camera.IsMain, camera.Orthographic, camera.OrthographicSize) = (true, true, 36);      // ten pixels are one unit
+        (camera.IsMain, camera.Orthographic, camera.OrthographicSize) = (true, true, 36);      // 10 pixels are one unit
         _ = TouchManager.Instance;
         content.Write("test/Scenes/Slate.scene.json", """
             {"objects": [{"name": "Slate", "components": [{"type": "TracingHandler", "_cursor": "#Star"}, {"type": "BoxCollider", "Size": [120, 70, 1]}], "children": [{"name": "Star"}]}]}
@@ -29,8 +29,8 @@ public sealed class TracingTests : IDisposable
         content.Dispose();
     }
 
-    /// <summary>Of the star at the end of the line, within a second.</summary>
-    private float HighestHop()
+    /// <summary>Returns how high the cursor, a star at the end of the line, jumps within a second.</summary>
+    private float MaxCursorHeight()
     {
         float highest = 0;
         for (int i = 0; i < 60; i++)
@@ -42,7 +42,7 @@ public sealed class TracingTests : IDisposable
     }
 
     [Fact]
-    public void A_finger_follows_the_path_and_goes_on_where_it_was_lifted_or_went_astray()
+    public void Tracing_continues_where_the_touch_was_lifted_or_left_the_path()
     {
         int completed = 0;
         tracing.Completed += _ => completed++;
@@ -53,18 +53,18 @@ public sealed class TracingTests : IDisposable
         Assert.Equal((10, 0), (line.PointCount, tracing.FailureCount));
         play.Hand.Lift();                                    // halfway
         Assert.Equal((10, 1), (line.PointCount, tracing.FailureCount));
-        Assert.InRange(HighestHop(), 2, 4);                  // here it goes on
+        Assert.InRange(MaxCursorHeight(), 2, 4);             // the cursor shows where to continue
 
-        play.Hand.Tap(new(1000, 300));                       // beside it
+        play.Hand.Tap(new(1000, 300));                       // beside the path
         Assert.Equal((10, 1), (line.PointCount, tracing.FailureCount));
-        Assert.InRange(HighestHop(), 2, 4);
+        Assert.InRange(MaxCursorHeight(), 2, 4);
         play.Hand.Drag(new(620, 360), new(740, 360), frames: 30);
         Assert.Equal((15, 1), (line.PointCount, tracing.FailureCount));
         play.Hand.Move(new(740, 500));                       // too far away
         play.Hand.Move(new(735, 360));                       // and back
         Assert.Equal((15, 2), (line.PointCount, tracing.FailureCount));
 
-        Input.Hands.Fingers[5] = new(700, 200);              // the palm
+        Input.Hands.Fingers[5] = new(700, 200);              // a palm rests on the screen
         play.Hand.Drag(new(740, 360), new(850, 360), frames: 50);
         Input.Hands.Fingers.Remove(5);
         play.Hand.Lift();
@@ -72,18 +72,18 @@ public sealed class TracingTests : IDisposable
     }
 
     [Fact]
-    public void Who_turns_shortly_before_a_corner_has_drawn_it()
+    public void Turning_shortly_before_a_corner_counts_as_reaching_it()
     {
-        // As the notch of a heart: 20 units down and 20 up again, a little further to the right.
+        // Like the notch of a heart: 20 units down and 20 up again, moving slightly to the right.
         tracing.PrepareForTracing(Enumerable.Range(-20, 41).Select(static i => new Vector3(i * 0.6f, Math.Abs(i), 0)), new LineRendererTracingVisual(line), camera);
-        play.Hand.Drag(new(520, 560), new(640, 390), frames: 30);             // the tip lies at (640, 360)
+        play.Hand.Drag(new(520, 560), new(640, 390), frames: 30);             // the corner is at (640, 360)
         Assert.InRange(line.PointCount, 15, 25);
         play.Hand.Drag(new(640, 390), new(765, 565), frames: 30);
         Assert.Equal((0, true), (tracing.FailureCount, tracing.IsTracingCompleted));
     }
 
     [Fact]
-    public void A_letter_may_be_given_by_its_corners_alone()
+    public void Path_can_be_given_by_its_corners_alone()
     {
         tracing.PrepareForTracing([new(0, 20, 0), new(0, -20, 0), new(20, -20, 0)], new LineRendererTracingVisual(line), camera);
         play.Hand.Drag(new(640, 560), new(640, 160), frames: 30);
@@ -92,7 +92,7 @@ public sealed class TracingTests : IDisposable
     }
 
     [Theory, InlineData(0), InlineData(30)]
-    public void An_i_is_done_when_its_dot_is_touched_also_by_who_looks_at_it_from_above(float degrees)
+    public void Path_of_a_single_point_is_completed_by_a_tap_from_any_camera_angle(float degrees)
     {
         camera.Transform.Rotation = Quaternion.CreateFromAxisAngle(Vector3.UnitX, degrees * MathF.PI / 180);
         camera.Transform.Position = Vector3.Transform(new(0, 0, -100), camera.Transform.Rotation);
@@ -104,16 +104,16 @@ public sealed class TracingTests : IDisposable
         tracing.PrepareForTracing(Enumerable.Range(0, 11).Select(static i => new Vector3(0, -i * 2, 0)), new LineRendererTracingVisual(line), camera);
         play.Hand.Drag(new(640, 360), new(640, 155), frames: 30);
         play.Hand.Lift();
-        play.Hand.Tap(new(640, 370));                        // beside it
+        play.Hand.Tap(new(640, 370));                        // beside the path
         Assert.Equal((1, 0), (completed, tracing.FailureCount));
         play.Hand.Tap(new(640, 500));
         Assert.Equal(2, completed);
     }
 
     [Fact]
-    public void A_figure_that_passes_its_own_end_is_drawn_when_all_of_it_is()
+    public void Path_that_passes_its_own_end_is_completed_only_at_the_end()
     {
-        // Two leaves, which begin and end at the stalk, where the curve rests for a moment.
+        // Two leaves that begin and end at the same stalk. The last point of the path occurs twice.
         Vector2[] leaf = [new(0, 0), new(50, 0), new(100, 30), new(50, 60), new(0, 0)], both = [.. leaf, .. leaf[1..].Select(static point => point with { X = -point.X })];
         tracing.PrepareForTracing(both.Append(both[^1]).Select(static point => new Vector3(point / 10, 0)), new LineRendererTracingVisual(line), camera);
         for (int i = 1; i < both.Length; i++)

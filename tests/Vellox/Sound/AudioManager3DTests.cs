@@ -4,64 +4,63 @@ using Kestry.Vellox.Audio;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>A crab that clicks and hums.</summary>
 public sealed class AudioManager3DTests : IDisposable
 {
     private readonly Play play = new();
     private readonly AudioClip click = Sound("Click", 0.2f), hum = Sound("Hum", 1);
     private readonly SceneObject crab = Objects.New("Crab");
-    private readonly AudioSource3DHandler voice;
+    private readonly AudioSource3DHandler handler;
 
     public AudioManager3DTests()
     {
         _ = AudioManager.Instance;
-        voice = crab.Add<AudioSource3DHandler>();
-        voice.Initialize(crab);
+        handler = crab.Add<AudioSource3DHandler>();
+        handler.Initialize(crab);
     }
 
     public void Dispose() => play.Dispose();
 
-    private static AudioManager3D World => AudioManager3D.Instance;
+    private static AudioManager3D Manager => AudioManager3D.Instance;
     private static AudioClip Sound(string name, float seconds) => new(name, new short[(int)(seconds * 48000)], 1, 48000);
-    private int Loudspeakers => crab.AllInChildren<AudioSource>().Count(source => source.Clip == click);
-    private bool Hums => crab.AllInChildren<AudioSource>().Any(source => source.Clip == hum && source.IsPlaying);
+    private int ClickSourceCount => crab.AllInChildren<AudioSource>().Count(source => source.Clip == click);
+    private bool IsHumming => crab.AllInChildren<AudioSource>().Any(source => source.Clip == hum && source.IsPlaying);
 
     [Fact]
-    public void Sounds_at_once_have_a_loudspeaker_each_which_is_used_again()
+    public void Simultaneous_sounds_use_separate_audio_sources_which_are_reused()
     {
-        for (int i = 0; i < 3; i++) World.PlaySFX(crab, click);
-        Assert.Equal(3, Loudspeakers);
+        for (int i = 0; i < 3; i++) Manager.PlaySFX(crab, click);
+        Assert.Equal(3, ClickSourceCount);
         play.StepFor(0.5f);
-        World.PlayRandomSFX(crab, [click]);
-        World.PlayRandomSFX(crab, []);
-        World.PlaySFX(Objects.New("Stranger"), click);
-        Assert.Equal(3, Loudspeakers);
+        Manager.PlayRandomSFX(crab, [click]);
+        Manager.PlayRandomSFX(crab, []);
+        Manager.PlaySFX(Objects.New("Unregistered"), click);
+        Assert.Equal(3, ClickSourceCount);
         Assert.All(crab.AllInChildren<AudioSource>(), static source => Assert.Equal(1, source.SpatialBlend));
     }
 
     [Fact]
-    public void A_new_voice_stays_when_the_old_one_has_gone()
+    public void Destroying_a_replaced_handler_does_not_unregister_its_successor()
     {
-        voice.Clear();
+        handler.Clear();
         crab.Add<AudioSource3DHandler>().Initialize(crab);
-        Objects.Destroy(voice);
+        Objects.Destroy(handler);
         play.Step();
-        World.PlaySFX(crab, click);
-        Assert.Equal(1, Loudspeakers);
+        Manager.PlaySFX(crab, click);
+        Assert.Equal(1, ClickSourceCount);
         Objects.Destroy(crab.Get<AudioSource3DHandler>());
         play.Step();
-        World.PlaySFX(crab, Sound("Clack", 0.2f));          // nothing is left that could make it
+        Manager.PlaySFX(crab, Sound("Clack", 0.2f));        // no handler is left
         Assert.DoesNotContain(crab.AllInChildren<AudioSource>(), static source => source.Clip?.Name == "Clack");
     }
 
     [Fact]
-    public void They_fall_silent_and_sound_again_with_all_others()
+    public void Muting_music_and_effects_also_mutes_3D_sources()
     {
         AudioManager.Instance.MusicVolume = 0.6f;
         AudioManager.Instance.MuteMusic();
         AudioManager.Instance.MuteSFX();
-        World.PlayMusic(crab, hum, playOneShot: false, timeSamples: 0);
-        World.PlaySFX(crab, click);
+        Manager.PlayMusic(crab, hum, playOneShot: false, timeSamples: 0);
+        Manager.PlaySFX(crab, click);
         Assert.All(crab.AllInChildren<AudioSource>(), static source => Assert.Equal(0, source.Volume));
         AudioManager.Instance.MuteMusic(false);
         AudioManager.Instance.MuteSFX(false);
@@ -69,36 +68,36 @@ public sealed class AudioManager3DTests : IDisposable
     }
 
     [Fact]
-    public void Who_was_away_when_sounds_came_back_hums_again()
+    public void Looping_sound_is_audible_even_if_its_handler_missed_the_unmuting()
     {
         AudioManager.Instance.MuteSFX();
-        World.PlayLoopingSFX(crab, null, hum, null);
-        voice.Clear();
+        Manager.PlayLoopingSFX(crab, null, hum, null);
+        handler.Clear();
         AudioManager.Instance.MuteSFX(false);
-        voice.Initialize(crab);
-        World.PlayLoopingSFX(crab, null, hum, null);
+        handler.Initialize(crab);
+        Manager.PlayLoopingSFX(crab, null, hum, null);
         Assert.DoesNotContain(crab.AllInChildren<AudioSource>(), static source => source.Mute);
     }
 
     [Fact]
-    public void A_hum_that_is_asked_for_in_a_pause_begins_after_it()
+    public void Looping_sound_requested_during_a_pause_starts_when_it_ends()
     {
         AudioManager.Instance.PauseAllLoopingSFX();
         play.Step();
-        World.PlayLoopingSFX(crab, null, hum, null);
+        Manager.PlayLoopingSFX(crab, null, hum, null);
         play.StepFor(0.2f);
-        Assert.False(Hums);
+        Assert.False(IsHumming);
         AudioManager.Instance.ResumeAllLoopingSFX();
         play.Step(2);
-        Assert.True(Hums);
+        Assert.True(IsHumming);
         crab.SetActive(false);
-        World.StopLoopingSFX(crab);
+        Manager.StopLoopingSFX(crab);
         crab.SetActive(true);
         play.Step(2);
-        Assert.False(Hums);
+        Assert.False(IsHumming);
     }
 
-    private sealed class Moved(Animator animator) : IAnimatorStateEventArgs
+    private sealed class StateEvent(Animator animator) : IAnimatorStateEventArgs
     {
         public Animator? Animator => animator;
         public int LayerIndex => 0;
@@ -106,7 +105,7 @@ public sealed class AudioManager3DTests : IDisposable
     }
 
     [Fact]
-    public void Only_the_body_gives_the_sound_that_a_movement_has_named()
+    public void Only_the_main_body_animator_triggers_the_selected_sound()
     {
         using var content = new ContentFolder().WithGame();
         content.Write("sea/Props/Gull.template.json", """
@@ -117,18 +116,18 @@ public sealed class AudioManager3DTests : IDisposable
         var gull = Objects.Copy(Resources.Load<SceneObject>("Props/Gull")!);
         var handler = gull.Get<AnimatorAudioHandler>()!;
         var mane = gull.Transform.Child(0).Object.Get<Animator>()!;
-        int Calls() => gull.AllInChildren<AudioSource>().Length;
+        int SourceCount() => gull.AllInChildren<AudioSource>().Length;
 
         handler.LoadSFX("Call");
-        handler.CheckAnimator(new Moved(mane));
-        Assert.Equal(0, Calls());
+        handler.CheckAnimator(new StateEvent(mane));
+        Assert.Equal(0, SourceCount());
         handler.CanPlayAudio = false;
-        handler.CheckAnimator(new Moved(gull.Get<Animator>()!));
-        Assert.Equal(0, Calls());
+        handler.CheckAnimator(new StateEvent(gull.Get<Animator>()!));
+        Assert.Equal(0, SourceCount());
         handler.CanPlayAudio = true;
         handler.LoadSFX("Song");
-        Assert.Equal(0, Calls());
+        Assert.Equal(0, SourceCount());
         handler.LoadSFX("Call");
-        Assert.Equal(1, Calls());
+        Assert.Equal(1, SourceCount());
     }
 }

@@ -6,43 +6,43 @@ namespace Kestry.Vellox.Tests;
 public sealed class AudioServiceTests
 {
     [Fact]
-    public void Each_place_has_its_own_music_which_is_muffled_under_the_map()
+    public void Each_location_has_its_own_music_which_is_muffled_while_the_map_is_open()
     {
         using var play = new Play();
         play.Start();
-        play.StepUntil(() => Music() == "Trot", seconds: 2);
+        play.StepUntil(() => MusicClip() == "Trot", seconds: 2);
         play.Tap("Play");
         play.Arrive("SaltmereBay");
-        play.StepUntil(() => Music() == "SaltmereBay", seconds: 2);
+        play.StepUntil(() => MusicClip() == "SaltmereBay", seconds: 2);
         Assert.Equal(["AmbienceSFX_SaltmereBay"], Loops());
         play.OpenMap();
         Assert.True(IsMuffled());
         play.TapOnMap("Beach");
         play.Arrive("Beach");
-        play.StepUntil(() => Music() == "Beach", seconds: 2);
+        play.StepUntil(() => MusicClip() == "Beach", seconds: 2);
         Assert.Equal(["AmbienceSFX_Beach"], Loops());
         Assert.False(IsMuffled());
 
         static bool IsMuffled() => AudioManager.Instance.Object.AllInChildren<LowPass>().Any(filter => filter.Enabled);
-        static string Music() => AudioManager.Instance.PlayingMusicClipName;
+        static string MusicClip() => AudioManager.Instance.PlayingMusicClipName;
         static IEnumerable<string> Loops() => AudioManager.Instance.LoopingSFXs.Keys;
     }
 
     [Fact]
-    public void A_sound_that_is_told_to_be_quieter_while_it_rises_stays_so()
+    public void Setting_the_volume_of_a_looping_sound_cancels_its_fade_in()
     {
         using var play = new Play();
-        var sounds = AudioManager.Instance.LoopingSFXs;
+        var loops = AudioManager.Instance.LoopingSFXs;
         using var service = new AudioService();
         service.PlayLoopingSFX("Mill", null, new AudioClip("Mill", new short[8000], 1, 8000), null, fadeIn: true);
         play.StepFor(0.5f);
         service.SetLoopingSFXVolume("Mill", 0.2f);
         play.StepFor(2);
-        Assert.Equal(0.2f, sounds["Mill"].LoopAudioSource!.Volume);
+        Assert.Equal(0.2f, loops["Mill"].LoopAudioSource!.Volume);
     }
 
     [Fact]
-    public void An_intro_is_followed_by_its_loop_unless_the_child_has_left()
+    public void Music_intro_is_followed_by_the_loop_unless_the_player_has_left()
     {
         using var content = new ContentFolder().WithGame();
         content.Write("sea/Audio/Locations/Quay.asset.json", """{"type": "LocationAudioData", "_gameMusicIntro": "Audio/Music/Trot", "_gameMusicLoop": "Audio/Music/Beach"}""");
@@ -50,22 +50,22 @@ public sealed class AudioServiceTests
         var music = AudioManager.Instance;
         using var service = new AudioService();
         Enter("Quay");
-        float length = music.PlayingMusicClip!.Length;
-        play.StepFor(length / 2, 0.1f);
-        service.PlayInGameMusic();                          // a quest has ended
-        play.StepFor(length / 2 + 0.2f, 0.1f);
+        float introLength = music.PlayingMusicClip!.Length;
+        play.StepFor(introLength / 2, 0.1f);
+        service.PlayInGameMusic();                          // as at the end of a quest
+        play.StepFor(introLength / 2 + 0.2f, 0.1f);
         Assert.Equal("Beach", music.PlayingMusicClipName);
 
         Enter("Quay");
         Enter("Nowhere");
-        play.StepFor(length, 0.1f);
+        play.StepFor(introLength, 0.1f);
         Assert.False(music.IsPlayingMusic);
-        Enter("BEACH");                                     // however somebody writes its name
+        Enter("BEACH");                                     // location IDs are not case-sensitive
         Assert.True(music.IsPlayingMusic);
 
-        void Enter(string place)
+        void Enter(string location)
         {
-            service.LoadLocationAudioData(place);
+            service.LoadLocationAudioData(location);
             service.OnStageLoaded();
             play.StepFor(1.5f, 0.1f);
         }

@@ -16,152 +16,154 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>What a child needs to know is said to the end, also in the language that takes longest for it, and nothing behind a screen.</summary>
+/// <summary>Important voiceovers play to their end, even in the language with the longest recordings, and none plays behind another view.</summary>
 [Trait("Length", "Long")]
 public sealed class HeardLinesTests : IDisposable
 {
     private readonly Play play = new Play().ExpectErrors();
-    private readonly List<string> heard = [];               // a line that was broken off ends in "..."
-    private AudioClip? speaking;
-    private float said;                                     // seconds of it
+    private readonly List<string> heard = [];               // names of the voiceovers; "..." marks those that were interrupted
+    private AudioClip? currentClip;
+    private float playedSeconds;                            // of currentClip
 
-    /// <summary>In Spanish the lines take longest, a third longer than in English.</summary>
+    /// <summary>Spanish has the longest recordings. They are a third longer than the English ones.</summary>
     public HeardLinesTests() => Phone.Current.LocaleId = "es";
 
     public void Dispose()
     {
         play.Dispose();
-        Assert.DoesNotContain(play.Errors, static error => !error.Contains("prop reward mesh"));     // what a gift holds has no models yet
+        Assert.DoesNotContain(play.Errors, static error => !error.Contains("prop reward mesh"));     // the items in gifts have no models yet
     }
 
-    private static ICharacter? Friend => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
-    private static ICharacterNavigator Legs => Friend!.GetCachedComponent<ICharacterNavigator>()!;
-    private static Vector3 Place => Friend!.SceneObject!.Transform.Position;
-    private static CharacterSelector Tray => Objects.FindFirst<CharacterSelector>()!;
+    private static ICharacter? Character => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
+    private static ICharacterNavigator Navigator => Character!.GetCachedComponent<ICharacterNavigator>()!;
+    private static Vector3 CharacterPosition => Character!.SceneObject!.Transform.Position;
+    private static CharacterSelector CharacterTray => Objects.FindFirst<CharacterSelector>()!;
     private static IActivitiesService Activities => CoreServices.Get<IActivitiesService>()!;
 
-    private void Come(string place, string friend)
+    private void StartIn(string location, string character)
     {
-        play.StartIn(place);
-        if (Friend is null) play.Tap(friend);
-        play.StepUntil(() => Friend?.ID == friend);
+        play.StartIn(location);
+        if (Character is null) play.Tap(character);
+        play.StepUntil(() => Character?.ID == character);
         UpdateRunner.LateUpdateCallback += Listen;
     }
 
     private void Listen()
     {
         var narrator = AudioManager.Instance.NarratorAudioSource!;
-        var now = narrator.IsPlaying ? narrator.Clip : null;
-        if (speaking is { } before && (now != before || narrator.Time < said))
+        var clip = narrator.IsPlaying ? narrator.Clip : null;
+        if (currentClip is { } previous && (clip != previous || narrator.Time < playedSeconds))
         {
-            heard.Add(before.Name + (said > before.Length - 0.1f ? "" : "..."));
-            speaking = null;
+            heard.Add(previous.Name + (playedSeconds > previous.Length - 0.1f ? "" : "..."));
+            currentClip = null;
         }
-        if (now is not null) (speaking, said) = (now, narrator.Time);
+        if (clip is not null) (currentClip, playedSeconds) = (clip, narrator.Time);
     }
 
-    private static bool IsBroken(string line) => line.EndsWith("...", StringComparison.Ordinal);
-    private bool IsSaying(string line) => speaking?.Name.Contains(line) == true;
+    private static bool IsInterrupted(string voiceover) => voiceover.EndsWith("...", StringComparison.Ordinal);
+    private bool IsPlaying(string voiceover) => currentClip?.Name.Contains(voiceover) == true;
 
-    private void GoTo(Vector3 place)
+    private void MoveTo(Vector3 position)
     {
-        Legs.SetPosition(place);
+        Navigator.SetPosition(position);
         play.Step(3);
     }
 
-    private void Walk(Func<Vector3?> to, Func<bool> until) => play.StepUntil(() =>
+    private void Walk(Func<Vector3?> target, Func<bool> until) => play.StepUntil(() =>
     {
-        if (to() is { } place) Legs.SetDestination(place, overrideControlLock: false);
+        if (target() is { } position) Navigator.SetDestination(position, overrideControlLock: false);
         return until();
     }, seconds: 60, delta: 1 / 30f);
 
-    // ---- Who needs help, and what is wanted then ----
+    // ---- Quests ----
 
     private const string Hunt = "TreasureHuntActivityManager", Gathering = "GatherActivityManager", Prints = "TansySkillActivityManager", Rescue = "CritterRescueActivityManager";
 
-    private Vector3 AwaitAsker(string quest)
+    private Vector3 AwaitQuestGiver(string quest)
     {
-        Vector3? asker = null;
-        play.StepUntil(() => (asker = Activities.GetActivity(quest) is SkillMission skill ? skill.CurrentStartPoint?.Spot?.Goal?.Position : FindAsker(quest)) is not null, seconds: 15);
-        return asker!.Value + new Vector3(0, 0, -1.2f);
+        Vector3? position = null;
+        play.StepUntil(() => (position = Activities.GetActivity(quest) is SkillMission skill
+            ? skill.CurrentStartPoint?.Spot?.Goal?.Position : FindQuestGiver(quest)) is not null, seconds: 15);
+        return position!.Value + new Vector3(0, 0, -1.2f);
     }
 
-    private static Vector3? FindAsker(string quest) => Objects.FindActive<ActivityMissionNPCSpotHandler>()
-        .FirstOrDefault(asker => quest == Hunt ? asker is TreasureHuntNpcSpotHandler : asker is GatherNpcSpotHandler { ThemeData.IsTimed: true })?.NPCSpot?.NpcReference?.Position;
+    private static Vector3? FindQuestGiver(string quest) => Objects.FindActive<ActivityMissionNPCSpotHandler>()
+        .FirstOrDefault(spot => quest == Hunt ? spot is TreasureHuntNpcSpotHandler : spot is GatherNpcSpotHandler { ThemeData.IsTimed: true })?.NPCSpot?.NpcReference?.Position;
 
+    /// <summary>Where the player character has to go next in the current quest. Null while there is nothing to go to.</summary>
     private static Vector3? Goal() => Activities.ActiveMission switch
     {
-        TreasureHuntActivityManager => Objects.FindActive<TreasureItemController>().FirstOrDefault(static thing => thing.Goal is not null)?.Transform.Position,
-        GatherActivityManager => Objects.FindActive<GatherItemController>().FirstOrDefault(static thing => thing.Transform.FindBelow("Touch")!.Object.ActiveSelf)?.Transform.Position,
-        TansySkillActivityManager prints => prints.FollowPath!.FirstShowingCheckpoint is { Object.ActiveInHierarchy: true } print ? print.Transform.Position : null,
+        TreasureHuntActivityManager => Objects.FindActive<TreasureItemController>().FirstOrDefault(static item => item.Goal is not null)?.Transform.Position,
+        GatherActivityManager => Objects.FindActive<GatherItemController>().FirstOrDefault(static item => item.Transform.FindBelow("Touch")!.Object.ActiveSelf)?.Transform.Position,
+        TansySkillActivityManager trail => trail.FollowPath!.FirstShowingCheckpoint is { Object.ActiveInHierarchy: true } print ? print.Transform.Position : null,
         CritterRescueActivityManager rescue => Objects.FindFirst<HaystackCheckpoint>()?.Transform.Position ?? rescue.NPC!.Transform.Position,
         _ => null
     };
 
-    private void Begin(string quest)
+    private void StartQuest(string quest)
     {
-        GoTo(AwaitAsker(quest));
+        MoveTo(AwaitQuestGiver(quest));
         play.StepUntil(static () => Activities.IsMissionActive, seconds: 2);
-        AwaitFreedom();
+        AwaitControls();
     }
 
-    private void AwaitFreedom() => play.StepUntil(static () => !CharacterUtilities.IsControlsLocked, seconds: 12, delta: 1 / 30f);
+    private void AwaitControls() => play.StepUntil(static () => !CharacterUtilities.IsControlsLocked, seconds: 12, delta: 1 / 30f);
 
-    // ---- Behind a screen ----
+    // ---- Behind another view ----
 
     [Theory]
     [InlineData("SaltmereBay", "Brisa", Hunt, "GO_TO_WORLD_MAP", "VO_MAP")]
     [InlineData("NimbrelHeights", "Brisa", Gathering, "GO_TO_AGE_GATE", null)]
     [InlineData("SaltmereBay", "Tansy", Prints, "GO_TO_QUIT_PROMPT", "VO_QUIT")]
     [InlineData("Beach", "Garrow", Rescue, "GO_TO_SETTINGS", null)]
-    public void Behind_a_screen_nobody_speaks_or_walks_and_no_time_passes(string place, string friend, string quest, string action, string? ownLine)
+    public void Stage_is_silent_and_paused_behind_another_view(string location, string character, string quest, string action, string? viewVoiceover)
     {
-        Come(place, friend);
-        var there = AwaitAsker(quest);
-        Legs.SetPosition(there);
-        Legs.SetDestination(there + new Vector3(0, 0, -6), overrideControlLock: false);
-        Cover(seconds: 10);
-        Assert.Equal(ownLine, heard.FirstOrDefault());
-        Assert.InRange(Vector3.Distance(there, Place), 0, 0.5f);
+        StartIn(location, character);
+        var start = AwaitQuestGiver(quest);
+        Navigator.SetPosition(start);
+        Navigator.SetDestination(start + new Vector3(0, 0, -6), overrideControlLock: false);
+        OpenView(seconds: 10);
+        Assert.Equal(viewVoiceover, heard.FirstOrDefault());
+        Assert.InRange(Vector3.Distance(start, CharacterPosition), 0, 0.5f);
         Assert.False(Activities.IsMissionActive);
-        Uncover();
+        CloseView();
 
-        play.StepUntil(static () => Activities.IsMissionActive, seconds: 2);       // who stands there is spoken to now
+        play.StepUntil(static () => Activities.IsMissionActive, seconds: 2);       // the character is still beside the quest giver
         play.StepFor(2);
-        Cover(seconds: 10);
-        Uncover();
-        AwaitFreedom();
-        Assert.DoesNotContain(heard, IsBroken);                                    // it is told once more
+        OpenView(seconds: 10);
+        CloseView();
+        AwaitControls();
+        Assert.DoesNotContain(heard, IsInterrupted);                               // the interrupted introduction was played again in full
 
-        Cover(seconds: 60);
+        OpenView(seconds: 60);
         Assert.True(Activities.IsMissionActive);
 
-        void Cover(float seconds)
+        void OpenView(float seconds)
         {
             FlowManager.Instance.TriggerAction(action);
             play.Step(3);
             heard.Clear();
             play.StepFor(seconds, 1 / 15f);
-            Assert.All(heard, line => Assert.StartsWith(ownLine ?? "nobody", line));
+            Assert.All(heard, voiceover => Assert.StartsWith(viewVoiceover ?? "no voiceover", voiceover));
         }
 
-        void Uncover()
+        void CloseView()
         {
             FlowManager.Instance.TriggerAction("CLOSE");
-            play.AwaitScreen(place + "_Stage");
+            play.AwaitScreen(location + "_Stage");
             play.Step();
             heard.Clear();
         }
     }
 
-    /// <summary>She was on her way to it, and would have come there a moment later.</summary>
+    /// <summary>The map opens just before the character reaches the item.</summary>
     [Theory, InlineData(1.5f), InlineData(1.6f)]
-    public void Nothing_is_found_behind_the_map(float metres)
+    public void Opening_the_map_suppresses_the_item_found_voiceover(float distance)
     {
-        Come("SaltmereBay", "Brisa");
-        Begin(Hunt);
-        var thing = Goal()!.Value;
-        Walk(() => thing, until: () => Vector3.Distance(thing, Place) < metres);
+        StartIn("SaltmereBay", "Brisa");
+        StartQuest(Hunt);
+        var item = Goal()!.Value;
+        Walk(() => item, until: () => Vector3.Distance(item, CharacterPosition) < distance);
         FlowManager.Instance.TriggerAction("GO_TO_WORLD_MAP");
         play.Step();
         heard.Clear();
@@ -169,21 +171,21 @@ public sealed class HeardLinesTests : IDisposable
         Assert.Equal(["VO_MAP"], heard);
     }
 
-    // ---- While something else is being said ----
+    // ---- While another voiceover is playing ----
 
     [Theory]
     [InlineData("SaltmereBay", "Brisa", Hunt, "VO_TREASUREHUNT_HINT", "VO_TREASUREHUNT_PICKUP")]
     [InlineData("NimbrelHeights", "Brisa", Gathering, "VO_GATHER_START", "VO_GATHER_DONE")]
     [InlineData("SaltmereBay", "Tansy", Prints, "VO_TROTLINGSKILL_TANSY_HOOFSTEPS01", "VO_TROTLINGSKILL_TANSY_CHARACTERCHANGEWARNING")]
-    public void What_matters_now_cuts_a_hint_short(string place, string friend, string quest, string hint, string line)
+    public void Important_voiceover_interrupts_a_hint(string location, string character, string quest, string hint, string voiceover)
     {
-        Come(place, friend);
-        Begin(quest);
-        play.StepUntil(() => IsSaying(hint), seconds: 35, delta: 1 / 30f);
-        if (quest == Prints) Tray.Expand();
+        StartIn(location, character);
+        StartQuest(quest);
+        play.StepUntil(() => IsPlaying(hint), seconds: 35, delta: 1 / 30f);
+        if (quest == Prints) CharacterTray.Expand();
         else
-            while (Goal() is { } thing) GoTo(thing);
-        ExpectNext(line);
+            while (Goal() is { } item) MoveTo(item);
+        ExpectNext(voiceover);
     }
 
     public static TheoryData<string, string, string, string, string> Trails => new()
@@ -193,71 +195,71 @@ public sealed class HeardLinesTests : IDisposable
     };
 
     [Theory, MemberData(nameof(Trails))]
-    public void The_end_of_a_trail_is_announced_in_its_turn(string place, string friend, string quest, string hint, string line)
+    public void End_of_trail_voiceover_waits_until_the_hint_has_ended(string location, string character, string quest, string hint, string voiceover)
     {
-        Come(place, friend);
+        StartIn(location, character);
         FollowToEnd(quest, hint);
-        Legs.Stop();
-        ExpectNext(line);
+        Navigator.Stop();
+        ExpectNext(voiceover);
     }
 
     [Theory, MemberData(nameof(Trails))]
-    public void Who_is_at_the_end_of_a_trail_already_is_not_sent_there(string place, string friend, string quest, string hint, string line)
+    public void End_of_trail_voiceover_is_dropped_once_the_character_has_arrived(string location, string character, string quest, string hint, string voiceover)
     {
-        Come(place, friend);
+        StartIn(location, character);
         FollowToEnd(quest, hint);
         play.StepUntil(() =>
         {
-            if (Goal() is { } end) GoTo(end);
-            return CharacterUtilities.IsControlsLocked;      // the last scene runs
+            if (Goal() is { } end) MoveTo(end);
+            return CharacterUtilities.IsControlsLocked;      // the final cutscene is running
         }, seconds: 2);
-        bool isTooLate = IsSaying(line);                     // the hint may just have been over
+        bool hasStarted = IsPlaying(voiceover);              // the hint may have ended just before
         heard.Clear();
         play.StepFor(10, 1 / 30f);
-        Assert.True(isTooLate || !heard.Contains(line));
+        Assert.True(hasStarted || !heard.Contains(voiceover));
     }
 
-    /// <summary>As fast as Tansy can.</summary>
+    /// <summary>Follows the trail as fast as Tansy can run.</summary>
     [Theory, InlineData("SaltmereBay"), InlineData("Garden")]
-    public void Whoever_runs_hears_that_she_is_nearly_there_and_that_she_is(string place)
+    public void Running_along_the_trail_skips_none_of_its_voiceovers(string location)
     {
-        Come(place, "Tansy");
-        Begin(Prints);
-        FollowPrints();
+        StartIn(location, "Tansy");
+        StartQuest(Prints);
+        FollowHoofprints();
     }
 
-    /// <param name="areFew">Then nobody is told that she is nearly there: that would be with the first one.</param>
-    private void FollowPrints(bool areFew = false)
+    /// <param name="isShort">If true, the trail is so short that "You are nearly there" is left out: it would play at the first hoofprint.</param>
+    private void FollowHoofprints(bool isShort = false)
     {
-        AwaitFreedom();
+        AwaitControls();
         Walk(Goal, until: static () => Objects.FindFirst<TansySkillPayoffVisuals>() is not null);
         play.StepFor(2, 1 / 30f);
-        string[] said = ["VO_TROTLINGSKILL_TANSY_STARTHOOFSTEPS", .. areFew ? (string[])[] : ["VO_TROTLINGSKILL_TANSY_HOOFSTEPS02"], "VO_TROTLINGSKILL_TANSY_ENDOFPATH"];
-        Assert.Equal(said, heard[^said.Length..]);
+        string[] expected = ["VO_TROTLINGSKILL_TANSY_STARTHOOFSTEPS", .. isShort ? (string[])[] : ["VO_TROTLINGSKILL_TANSY_HOOFSTEPS02"], "VO_TROTLINGSKILL_TANSY_ENDOFPATH"];
+        Assert.Equal(expected, heard[^expected.Length..]);
     }
 
-    /// <param name="hint">Is said all the way, so that it surely is when the end shows.</param>
+    /// <param name="hint">Repeated all the way, so that it is certainly playing when the end of the trail appears.</param>
     private void FollowToEnd(string quest, string hint)
     {
-        var chatter = Resources.Load<VoiceoverResource>("Voices/" + hint)!;
-        Begin(quest);
+        var hintVoiceover = Resources.Load<VoiceoverResource>("Voices/" + hint)!;
+        StartQuest(quest);
         Walk(Goal, until: () =>
         {
-            if (speaking is null) VoiceoverManager.Instance.Play(chatter);
+            if (currentClip is null) VoiceoverManager.Instance.Play(hintVoiceover);
             return Objects.FindFirst<HaystackCheckpoint>() is not null || Objects.FindFirst<TansySkill.VaseCheckpoint>() is not null;
         });
     }
 
-    private void ExpectNext(string line)
+    private void ExpectNext(string voiceover)
     {
         heard.Clear();
-        play.StepUntil(() => heard.Exists(said => said.StartsWith(line)), seconds: 12, delta: 1 / 30f);
-        Assert.False(IsBroken(heard[^1]));
+        play.StepUntil(() => heard.Exists(name => name.StartsWith(voiceover)), seconds: 12, delta: 1 / 30f);
+        Assert.False(IsInterrupted(heard[^1]));
     }
 
-    /// <param name="friend">Only who stays away needs somebody who sends her there.</param>
+    /// <param name="character">What she does when the first quest giver appears. The reminder to go there is only needed if she stays away.</param>
     [Theory, InlineData("is there"), InlineData("goes there"), InlineData("stays away")]
-    public void A_new_child_hears_that_somebody_waits_whole_or_not_at_all(string friend)
+    public void First_visit_reminder_plays_to_its_end_or_not_at_all(string character)
     {
         Preferences.Set("Intro_WasShown", 1);
         play.Begin();
@@ -268,60 +270,61 @@ public sealed class HeardLinesTests : IDisposable
         play.StepUntil(static () => Objects.FindFirst<FtuxNavigatableProp>()?.Transform.FindBelow("Arrow")!.Object.Get<SpriteRenderer>()!.Color.A == 1, seconds: 30, delta: 1 / 30f);
         play.StepFor(1.5f);
         var mat = Objects.FindFirst<FtuxNavigatableProp>()!.Transform.Position;
-        GoTo(mat);
+        MoveTo(mat);
         play.StepUntil(static () => Shimmers.Length == 6, seconds: 12);
         Walk(static () => Shimmers.MaxBy(static shimmer => shimmer.Transform.Position.X)?.Transform.Position, until: static () => Shimmers.Length == 1);
-        GoTo(Shimmers[0].Transform.Position);
-        GoTo(friend == "is there" ? AwaitAsker(Prints) : mat);
+        MoveTo(Shimmers[0].Transform.Position);
+        MoveTo(character == "is there" ? AwaitQuestGiver(Prints) : mat);
         play.StepUntil(static () => Activities.GetActivity(Prints) is TansySkillActivityManager { IsEnabled: true });
-        if (friend == "goes there")
+        if (character == "goes there")
         {
             play.StepFor(0.6f);
-            GoTo(AwaitAsker(Prints));
+            MoveTo(AwaitQuestGiver(Prints));
         }
         play.StepFor(7, 1 / 30f);
-        Assert.Equal(friend == "stays away", heard.Contains("VO_FTUX_HOTSPOT_REMINDER"));
-        if (friend != "stays away") FollowPrints(areFew: true);
-        Assert.DoesNotContain(heard, IsBroken);
+        Assert.Equal(character == "stays away", heard.Contains("VO_FTUX_HOTSPOT_REMINDER"));
+        if (character != "stays away") FollowHoofprints(isShort: true);
+        Assert.DoesNotContain(heard, IsInterrupted);
     }
 
     private static Shimmer[] Shimmers => Objects.Find("FirstShimmer")!.AllInChildren<Shimmer>();
 
     [Fact]
-    public void Whom_the_child_takes_is_named_at_once()
+    public void Switching_the_character_interrupts_the_name_of_the_previous_one()
     {
-        Come("SaltmereBay", "Brisa");
-        foreach (var friend in (string[])["Garrow", "Coralie", "Brisa"]) Take(friend);
+        StartIn("SaltmereBay", "Brisa");
+        foreach (var character in (string[])["Garrow", "Coralie", "Brisa"]) SwitchTo(character);
         play.StepFor(4, 1 / 30f);
         Assert.Equal(["VO_FRIEND_BRISA...", "VO_FRIEND_GARROW...", "VO_FRIEND_CORALIE...", "VO_FRIEND_BRISA"], heard);
 
-        Take("Tansy");
+        SwitchTo("Tansy");
         play.StepFor(0.5f);
         var coralie = CoreServices.Get<ICharactersService>()!.GetCharacter("Coralie")!;
-        coralie.GetCachedComponent<ICharacterNavigator>()!.SetPosition(Friend!.SceneObject!.Transform.Position + new Vector3(2, 0, 1));        // she still stands there, and in the picture
+        // She is still in the stage. Move her into view.
+        coralie.GetCachedComponent<ICharacterNavigator>()!.SetPosition(Character!.SceneObject!.Transform.Position + new Vector3(2, 0, 1));
         play.Step(2);
         play.Hand.Tap(Play.PointOf(coralie.SceneObject!));
-        play.StepUntil(() => Friend!.ID == "Coralie");
+        play.StepUntil(() => Character!.ID == "Coralie");
         play.StepFor(4, 1 / 30f);
         Assert.Equal(["VO_FRIEND_TANSY...", "VO_FRIEND_CORALIE"], heard[^2..]);
     }
 
-    /// <summary>The prints are gone with Tansy, and that is why. The next one can be named another time.</summary>
+    /// <summary>The hoofprints disappear with Tansy, and the voiceover explains why. This is more important than the name of the next character.</summary>
     [Fact]
-    public void Who_takes_another_friend_from_the_prints_hears_to_the_end_that_only_Tansy_can_read_them()
+    public void Leaving_the_hoofprints_plays_the_explanation_that_only_Tansy_can_follow_them()
     {
-        Come("SaltmereBay", "Tansy");
-        Begin(Prints);
-        Take("Garrow");
+        StartIn("SaltmereBay", "Tansy");
+        StartQuest(Prints);
+        SwitchTo("Garrow");
         play.StepFor(5, 1 / 30f);
         Assert.Equal("VO_TROTLINGSKILL_TANSY_CHARACTERCHANGEWARNING", heard[^1]);
     }
 
-    private void Take(string friend)
+    private void SwitchTo(string character)
     {
-        Tray.Expand();
+        CharacterTray.Expand();
         play.StepFor(0.8f);
-        play.Hand.Tap(Play.PointOf(Objects.Find("FriendTray")!.Transform.FindBelow(friend)!.Object));
-        play.StepUntil(() => Friend!.ID == friend);
+        play.Hand.Tap(Play.PointOf(Objects.Find("FriendTray")!.Transform.FindBelow(character)!.Object));
+        play.StepUntil(() => Character!.ID == character);
     }
 }

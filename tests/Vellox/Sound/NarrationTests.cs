@@ -13,34 +13,34 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>A child who cannot read is led by the narrator.</summary>
+/// <summary>The narrator tells players who cannot read yet what to do.</summary>
 [Trait("Length", "Medium")]
 public sealed class NarrationTests : IDisposable
 {
     private readonly Play play = new();
     private readonly List<string> heard = [];
-    private AudioClip? speaking;
+    private AudioClip? currentClip;
 
     public void Dispose() => play.Dispose();
 
-    /// <summary>Says whether it is quiet.</summary>
+    /// <summary>Steps one frame and records the voiceover that has started, if any. Returns whether the narrator is silent.</summary>
     private bool Listen()
     {
         play.Step(delta: 1 / 30f);
         var narrator = AudioManager.Instance.NarratorAudioSource!;
-        var now = narrator.IsPlaying ? narrator.Clip : null;
-        if (now is not null && now != speaking && !now.Name.StartsWith("VO_GREETING", StringComparison.Ordinal)) heard.Add(now.Name);
-        speaking = now;
-        return now is null;
+        var clip = narrator.IsPlaying ? narrator.Clip : null;
+        if (clip is not null && clip != currentClip && !clip.Name.StartsWith("VO_GREETING", StringComparison.Ordinal)) heard.Add(clip.Name);
+        currentClip = clip;
+        return clip is null;
     }
 
-    /// <summary>The next ones, after so many seconds of silence at most; townsfolk may have a word in between.</summary>
-    private void Expect(float seconds, params string[] lines)
+    /// <summary>Expects these voiceovers next, with at most this many seconds of silence in all. Greetings of the townsfolk in between are ignored.</summary>
+    private void Expect(float seconds, params string[] voiceovers)
     {
         heard.Clear();
-        for (int quiet = 0; quiet < seconds * 30 && heard.Count < lines.Length;)
-            if (Listen()) quiet++;
-        Assert.Equal(lines, heard);
+        for (int silentFrames = 0; silentFrames < seconds * 30 && heard.Count < voiceovers.Length;)
+            if (Listen()) silentFrames++;
+        Assert.Equal(voiceovers, heard);
     }
 
     private void ExpectSilence(float seconds)
@@ -51,7 +51,7 @@ public sealed class NarrationTests : IDisposable
     }
 
     [Fact]
-    public void Every_screen_and_place_has_a_line_and_a_reminder_and_none_comes_twice()
+    public void Each_view_and_location_has_a_welcome_and_reminders_without_repeats()
     {
         play.Start();
         Expect(3, "VO_WELCOME");
@@ -61,7 +61,7 @@ public sealed class NarrationTests : IDisposable
         play.Tap("Play");
         play.Arrive("SaltmereBay");
         Expect(8, "VO_PLACE_SALTMEREBAY", "VO_FRIEND_CHOOSE");
-        ExpectSilence(20);                                  // the faces hop
+        ExpectSilence(20);                                  // reminders only make the character buttons hop
         play.Tap("Garrow");
         Expect(5, "VO_FRIEND_GARROW");
 
@@ -73,17 +73,17 @@ public sealed class NarrationTests : IDisposable
     }
 
     [Fact]
-    public void Whoever_touches_in_vain_is_reminded_however_busy_the_finger_is()
+    public void Touches_without_effect_do_not_delay_the_reminders()
     {
         play.Start();
         Expect(3, "VO_WELCOME");
-        Assert.Equal(["VO_LANDING"], HeardMeanwhile());
+        Assert.Equal(["VO_LANDING"], HeardWhileTapping());
         play.StartIn("Beach");
         play.OpenMap();
         Expect(1, "VO_MAP");
-        Assert.Equal(["VO_MAP_REMINDER", "VO_MAP", "VO_MAP"], HeardMeanwhile());
+        Assert.Equal(["VO_MAP_REMINDER", "VO_MAP", "VO_MAP"], HeardWhileTapping());
 
-        string[] HeardMeanwhile()
+        string[] HeardWhileTapping()
         {
             heard.Clear();
             for (int i = 0; i < 1400; i++)
@@ -96,7 +96,7 @@ public sealed class NarrationTests : IDisposable
     }
 
     [Fact]
-    public void Whoever_has_chosen_a_place_needs_no_explanation_of_the_map()
+    public void Map_is_not_explained_again_once_a_location_was_chosen()
     {
         play.StartIn("Beach");
         play.OpenMap();
@@ -109,55 +109,55 @@ public sealed class NarrationTests : IDisposable
     }
 
     [Fact]
-    public void The_map_is_explained_to_the_end_once_and_then_only_to_whoever_waits()
+    public void Map_explanation_is_repeated_if_it_was_interrupted_or_as_a_reminder()
     {
         play.StartIn("SaltmereBay");
         play.Tap("Tansy");
         Expect(5, "VO_FRIEND_TANSY");
         ExpectSilence(3);
-        Look();
+        OpenMap();
         Expect(1, "VO_MAP");
-        Leave();                                            // in the middle of it
-        Look();
+        CloseMap();                                         // interrupts the explanation
+        OpenMap();
         Expect(1, "VO_MAP");
         ExpectSilence(4);
-        Leave();
-        Look();
+        CloseMap();
+        OpenMap();
         ExpectSilence(4);
-        Leave();
-        Look();
+        CloseMap();
+        OpenMap();
         ExpectSilence(4);
         Expect(1.5f, "VO_MAP");
 
-        void Look()
+        void OpenMap()
         {
             play.OpenMap();
             heard.Clear();
         }
 
-        void Leave()
+        void CloseMap()
         {
             play.Tap("Back");
             play.AwaitScreen("SaltmereBay_Stage");
-            play.StepFor(1);                                // its button has come
+            play.StepFor(1);                                // until the map button has appeared
         }
     }
 
     [Theory, InlineData("de-AT", "de"), InlineData("pt", "pt-BR"), InlineData("nl", "en")]
-    public void She_speaks_the_computer_s_language_from_the_first_word_until_another_one_is_chosen(string computer, string spoken)
+    public void Voiceovers_use_the_system_language_until_the_player_chooses_another(string systemLanguage, string voiceoverLanguage)
     {
-        var sounds = new List<string>();
-        VoiceoverManager.VoiceoverStarted += said => sounds.Add(((AddressableVoiceover)said.Resource).AudioClipPath);
-        Phone.Current.LocaleId = computer;
+        var paths = new List<string>();
+        VoiceoverManager.VoiceoverStarted += started => paths.Add(((AddressableVoiceover)started.Resource).AudioClipPath);
+        Phone.Current.LocaleId = systemLanguage;
         play.Start();
         Expect(3, "VO_WELCOME");
         LanguageSection.SetLocale(Locale.Parse("fr")!);
         Expect(10, "VO_LANDING");
-        Assert.Equal([$"Audio/VO/{spoken}/VO_WELCOME", "Audio/VO/fr/VO_LANDING"], sounds);
+        Assert.Equal([$"Audio/VO/{voiceoverLanguage}/VO_WELCOME", "Audio/VO/fr/VO_LANDING"], paths);
     }
 
     [Fact]
-    public void Who_comes_for_the_flight_show_is_told_where_it_begins_and_who_has_seen_it_is_not_greeted()
+    public void Narrator_explains_each_step_of_the_flight_show_and_is_silent_on_return()
     {
         play.StartIn("Beach");
         play.OpenMap();
@@ -169,8 +169,8 @@ public sealed class NarrationTests : IDisposable
         Stages.Stage.SetCharacterPosition(Stages.Stage.GetActiveCharacter()!, Objects.FindActive<MinigameHotspot>().Single().Transform.Position);
         play.AwaitScreen("FlightShow");
         Expect(8, "VO_SHOW_CHOOSE");
-        play.StepFor(1);                                    // the buttons have come
-        play.Hand.Press(Display.Main.RenderingSize / 2);    // whoever is busy with something else hears it again
+        play.StepFor(1);                                    // until the buttons have appeared
+        play.Hand.Press(Display.Main.RenderingSize / 2);    // touching something else does not delay the reminder
         Expect(10, "VO_SHOW_CHOOSE");
         play.Hand.Lift();
         play.Tap("Upper1");
@@ -178,35 +178,35 @@ public sealed class NarrationTests : IDisposable
         Expect(20, "VO_SHOW_MORE");
         foreach (var figure in (string[])["Upper2", "Upper3"]) play.Tap(figure);
         Expect(3, "VO_SHOW_YES");
-        play.Hand.Press(Display.Main.RenderingSize / 2);    // that is not the green one
+        play.Hand.Press(Display.Main.RenderingSize / 2);    // not on the green button
         Expect(10, "VO_SHOW_YES");
         play.Hand.Lift();
         play.Hand.Tap(Play.PointOf(Objects.Find("Quit(Clone)")!.Transform.FindBelow("Panel")!.Object));
         play.StepUntil(static () => Objects.Find("Leave") is not null);
         Expect(2, "VO_QUIT");
-        Expect(40, "VO_QUIT", "VO_QUIT");                    // and nothing of the show behind it
+        Expect(40, "VO_QUIT", "VO_QUIT");                    // the show behind the dialog has a narration, too, which is silent now
         play.Tap("Leave");
         play.Arrive("SaltmereBay");
         ExpectSilence(6);
     }
 
     [Fact]
-    public void Who_does_nothing_hears_what_there_is_to_do_but_not_on_a_mission()
+    public void Idle_player_hears_suggestions_except_during_a_mission()
     {
         play.StartIn("SaltmereBay");
         play.Tap("Tansy");
         play.StepUntil(static () => Stages.Stage.GetActiveCharacter() is not null);
         Expect(5, "VO_FRIEND_TANSY");
-        GoTo(Objects.FindActive<ActivityMissionNPCSpot>().First(static spot => spot.Object.ActiveInHierarchy).NpcReference!.Position + new Vector3(0, 0, -4));
+        MoveTo(Objects.FindActive<ActivityMissionNPCSpot>().First(static spot => spot.Object.ActiveInHierarchy).NpcReference!.Position + new Vector3(0, 0, -4));
         Objects.FindFirst<CharacterSelector>()!.Expand();
-        ExpectSilence(15);                                   // who chooses a friend is left in peace, too
-        play.Hand.Tap(Display.Main.RenderingSize / 2);       // beside the faces: they close
+        ExpectSilence(15);                                   // no suggestions while the character tray is open
+        play.Hand.Tap(Display.Main.RenderingSize / 2);       // a tap beside the tray closes it
         Expect(10, "VO_IDEA_HELP");
         play.StepFor(1);
-        float size = SizeOfStars();
+        float size = TotalMarkerSize();
         Expect(1, "VO_IDEA_STAR");
         play.StepFor(0.2f);
-        Assert.InRange(SizeOfStars(), size * 1.2f, size * 2);
+        Assert.InRange(TotalMarkerSize(), size * 1.2f, size * 2);
         Expect(20, "VO_IDEA_TOYS");
         Expect(35, "VO_IDEA_MAP");
 
@@ -218,19 +218,20 @@ public sealed class NarrationTests : IDisposable
         ExpectSilence(70);
         activities.EndMission(hunt);
         ExpectSilence(18);
-        Expect(200, "VO_IDEA_TOYS", "VO_IDEA_MAP", "VO_IDEA_TOYS");          // none was said lately, and nobody is left alone for minutes
+        Expect(200, "VO_IDEA_TOYS", "VO_IDEA_MAP", "VO_IDEA_TOYS");          // no cooldown is left, and the narrator is never silent for minutes
 
-        void GoTo(Vector3 place)
+        void MoveTo(Vector3 position)
         {
-            Stages.Stage.SetCharacterPosition(Stages.Stage.GetActiveCharacter()!, place);
+            Stages.Stage.SetCharacterPosition(Stages.Stage.GetActiveCharacter()!, position);
             play.StepFor(1);
         }
 
-        static float SizeOfStars() => Objects.FindActive<ActivityMissionNPCSpot>().Sum(static spot => spot.Marker is { ActiveInHierarchy: true } star ? star.Transform.WorldScale.X : 0);
+        static float TotalMarkerSize() => Objects.FindActive<ActivityMissionNPCSpot>()
+            .Sum(static spot => spot.Marker is { ActiveInHierarchy: true } marker ? marker.Transform.WorldScale.X : 0);
     }
 
     [Fact]
-    public void Who_has_just_come_hears_of_the_things_there_and_not_of_the_next_journey()
+    public void First_suggestion_in_a_new_location_is_to_play_with_its_props()
     {
         play.StartIn("SaltmereBay");
         play.Tap("Tansy");
@@ -242,20 +243,20 @@ public sealed class NarrationTests : IDisposable
     }
 
     [Fact]
-    public void Nobody_is_sent_for_a_walk_while_a_gift_waits()
+    public void Narrator_makes_no_suggestions_while_a_gift_is_waiting()
     {
-        play.ExpectErrors();                                // what a gift holds has no models yet
+        play.ExpectErrors();                                // the items in gifts have no models yet
         play.StartIn("SaltmereBay");
         play.Tap("Tansy");
         play.StepUntil(static () => Stages.Stage.GetActiveCharacter() is not null);
         Expect(5, "VO_FRIEND_TANSY");
         ExpectSilence(5);
         CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value = 20;
-        Expect(25, "VO_GIFT_ROOM");                          // it opens by itself
+        Expect(25, "VO_GIFT_ROOM");                          // the gift opens automatically
     }
 
     [Fact]
-    public void Without_a_friend_things_answer_and_the_ground_asks_for_one_but_not_all_the_time()
+    public void Tapping_the_ground_without_a_character_asks_for_one_less_and_less_often()
     {
         play.StartIn("SaltmereBay");
         Expect(8, "VO_PLACE_SALTMEREBAY", "VO_FRIEND_CHOOSE");
@@ -269,35 +270,37 @@ public sealed class NarrationTests : IDisposable
             ExpectSilence(0.3f);
         }
         ExpectSilence(4);
-        var thing = Objects.FindActive<Props.TouchableProp>().Where(static prop => Sight.Of(prop.Object) is { } seen && TouchManager.Instance.FindFirst(seen.Middle) == prop.Object).MinBy(prop => Vector2.Distance(Play.PointOf(prop.Object), ground))!;
-        bool hasAnswered = false;
-        thing.TouchBegan += _ => hasAnswered = true;
-        play.Hand.Tap(Play.PointOf(thing.Object));
-        Assert.True(hasAnswered);
+        var prop = Objects.FindActive<Props.TouchableProp>()
+            .Where(static candidate => Sight.Of(candidate.Object) is { } bounds && TouchManager.Instance.FindFirst(bounds.Middle) == candidate.Object)
+            .MinBy(candidate => Vector2.Distance(Play.PointOf(candidate.Object), ground))!;
+        bool wasTouched = false;
+        prop.TouchBegan += _ => wasTouched = true;
+        play.Hand.Tap(Play.PointOf(prop.Object));
+        Assert.True(wasTouched);
         ExpectSilence(1);
         play.Hand.Tap(ground);
         Expect(0.5f, "VO_FRIEND_CHOOSE");
         ExpectSilence(5);
         play.Hand.Tap(ground);
-        ExpectSilence(1);                                   // less and less often
+        ExpectSilence(1);                                   // too soon: the minimum interval grows each time
     }
 
     [Fact]
-    public void The_faces_hop_when_somebody_touches_the_place_before_choosing()
+    public void Character_buttons_hop_when_the_ground_is_tapped_without_a_character()
     {
         play.StartIn("SaltmereBay");
-        var face = Objects.Find("Brisa")!.Get<CharacterButton>()!.Transform;
+        var button = Objects.Find("Brisa")!.Get<CharacterButton>()!.Transform;
         play.StepFor(2.5f);
-        float rest = face.LocalPosition.Y;
+        float restingHeight = button.LocalPosition.Y;
         play.Hand.Tap(Display.Main.RenderingSize / 2);
-        float highest = rest;
+        float maxHeight = restingHeight;
         for (int i = 0; i < 60; i++)
         {
             play.Step();
-            highest = Math.Max(highest, face.Parent!.ToLocal(face.SeenPosition).Y);
+            maxHeight = Math.Max(maxHeight, button.Parent!.ToLocal(button.SeenPosition).Y);
         }
-        Assert.InRange(highest - rest, 15, 40);
+        Assert.InRange(maxHeight - restingHeight, 15, 40);
         play.StepFor(0.5f);
-        Assert.Equal(rest, face.LocalPosition.Y, 0.01f);
+        Assert.Equal(restingHeight, button.LocalPosition.Y, 0.01f);
     }
 }

@@ -5,38 +5,41 @@ using Path = System.IO.Path;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>What is said lies in art/sound as text, and in the rooms as sound, in each language of the game.</summary>
+/// <summary>Compares the voiceovers in content with their texts in art/sound, in every language of the game.</summary>
 public sealed class SpokenLinesTests
 {
-    /// <summary>Another one would hear English.</summary>
+    /// <summary>Players with another language hear English.</summary>
     private static readonly string[] languages = ["en", "de", "es", "fr", "ja", "pt-BR"];
     private static IEnumerable<ContentFile> Sounds => Files.All.Where(static file => file.Path.StartsWith("Audio/VO/", StringComparison.Ordinal));
 
     [Fact]
-    public void Every_line_is_spoken_as_it_is_written_in_all_languages()
+    public void Every_voiceover_matches_its_text_in_all_languages()
     {
-        var texts = ReadTexts().ToDictionary(static line => line.Path, static line => line.Text);
-        var sounds = Sounds.ToDictionary(static file => file.Path, SaidIn);
-        var lines = Files.All.Where(static file => file.Kind == ".asset.json" && file.ReadText().Contains("\"AddressableVoiceover\"")).Select(static file => Path.GetFileName(file.Path))
+        var texts = ReadTexts().ToDictionary(static text => text.Path, static text => text.Text);
+        var sounds = Sounds.ToDictionary(static file => file.Path, ReadTitle);
+        var names = Files.All.Where(static file => file.Kind == ".asset.json" && file.ReadText().Contains("\"AddressableVoiceover\"")).Select(static file => Path.GetFileName(file.Path))
             .Concat(texts.Keys.Select(static path => Path.GetFileName(path))).Distinct();
-        var wanted = lines.SelectMany(static line => languages.Select(language => $"Audio/VO/{language}/{line}")).ToArray();
+        var expected = names.SelectMany(static name => languages.Select(language => $"Audio/VO/{language}/{name}")).ToArray();
 
-        Assert.Empty(wanted.Except(texts.Keys).Select(static path => path + " has no text"));
-        Assert.Empty(wanted.Except(sounds.Keys).Select(static path => path + " has no sound"));
-        Assert.Empty(sounds.Keys.Except(wanted).Select(static path => path + " is a sound without a text"));
+        Assert.Empty(expected.Except(texts.Keys).Select(static path => path + " has no text"));
+        Assert.Empty(expected.Except(sounds.Keys).Select(static path => path + " has no sound"));
+        Assert.Empty(sounds.Keys.Except(expected).Select(static path => path + " is a sound without a text"));
         Assert.Empty(texts.Where(text => sounds[text.Key] != text.Value).Select(text => $"{text.Key} says \"{sounds[text.Key]}\", not \"{text.Value}\": run art/sound/voices.py"));
     }
 
-    /// <summary>The trail shows by the clock, and the camera needs half a second to leave whoever has spoken.</summary>
+    /// <summary>The trail appears after a fixed time, and the camera needs half a second to move there from the speaker.</summary>
     [Fact]
-    public void The_story_of_the_vase_is_told_before_the_trail_shows()
+    public void Story_of_the_vase_ends_before_the_trail_appears()
     {
         using var play = new Play();
         foreach (var file in Sounds.Where(static file => file.Path.Contains("_TANSY_INTRO_NPC_")))
-            Assert.True(SoundFile.Read(file).Outline is { } told && told.Frames < (TansySkillStartPoint.SkillStartTimeStal - 0.5f) * told.Frequency, $"{file} is too long");
+            Assert.True(SoundFile.Read(file).Outline is { } clip && clip.Frames < (TansySkillStartPoint.SkillStartTimeStal - 0.5f) * clip.Frequency, $"{file} is too long");
     }
 
-    /// <summary>A line begins with its name and who says it; below stands what is said in each language, and how it is spoken where the letters mislead.</summary>
+    /// <summary>
+    /// Reads all texts. A voiceover begins with a row for its name and speaker. One indented row for each language follows, with the text and, if a speech
+    /// synthesizer would mispronounce it, a second text to be spoken instead.
+    /// </summary>
     private static IEnumerable<(string Path, string Text)> ReadTexts()
     {
         string name = "", speaker = "";
@@ -51,8 +54,8 @@ public sealed class SpokenLinesTests
         }
     }
 
-    /// <summary>Each sound has its text as title.</summary>
-    private static string SaidIn(ContentFile file)
+    /// <summary>Returns the title in a sound file's metadata, which is the spoken text.</summary>
+    private static string ReadTitle(ContentFile file)
     {
         var bytes = file.ReadBytes();
         int title = bytes.AsSpan().IndexOf("title="u8);

@@ -13,25 +13,25 @@ public sealed class VoiceVariantTests : IDisposable
         _folder.Dispose();
     }
 
-    /// <summary>In a language that is not the one in which the names were given.</summary>
+    /// <summary>The clip names are in English, which is not the language of the test.</summary>
     [Theory, InlineData("VO_HELLO_EN", "FR", "VO_HELLO_FR"), InlineData("VO_EN_HELLO", "FR", "VO_FR_HELLO"), InlineData("VO_HELLO_EN_", "FR", "VO_HELLO_FR")]
     [InlineData("VO_HELLO_EN", "", "VO_HELLO"), InlineData("VO_EN_HELLO", "", "VO_HELLO"), InlineData("XX_HELLO_EN", "FR", "XX_HELLO_EN")]
-    public void Another_language_takes_its_own_clip(string name, string key, string clip)
+    public void Clip_names_are_replaced_in_other_languages(string name, string newKey, string expectedClip)
     {
-        _folder.Write("test/Names.asset.json", $$"""{"type": "VoiceoverLocaleDefinitionAsset", "_variants": [{"CurrentKey": "EN", "IdentifierKeys": ["VO"], "NewKey": "{{key}}"}]}""");
+        _folder.Write("test/Names.asset.json", $$"""{"type": "VoiceoverLocaleDefinitionAsset", "_variants": [{"CurrentKey": "EN", "IdentifierKeys": ["VO"], "NewKey": "{{newKey}}"}]}""");
         _folder.Write($"test/{name}.asset.json", """{"type": "AddressableVoiceoverLocaleVariant", "_voiceoverDefinitions": "Names"}""");
-        var line = Resources.Load<AddressableVoiceoverLocaleVariant>(name)!;
-        _ = line.AudioClip;
-        Assert.Equal(clip, line.AudioClipName);
+        var voiceover = Resources.Load<AddressableVoiceoverLocaleVariant>(name)!;
+        _ = voiceover.AudioClip;
+        Assert.Equal(expectedClip, voiceover.AudioClipName);
     }
 
     [Theory, InlineData("STAL", "VO_X_STAL_01"), InlineData("mare", "VO_X_MARE_01"), InlineData("FOAL", "VO_X_STAL_01")]
-    public void A_line_comes_in_the_voice_of_who_says_it_if_that_voice_has_it(string voice, string said)
+    public void Voiceover_is_returned_in_the_requested_voice_if_it_was_recorded(string voice, string expected)
     {
         foreach (var name in (string[])["VO_X_STAL_01", "VO_X_MARE_01"]) _folder.Write($"test/{name}.asset.json", """{"type": "AddressableVoiceover"}""");
         _folder.Write("test/Lines.asset.json", """
             {"type": "RandomVoiceoverVariants", "_voiceovers": ["VO_X_STAL_01"], "_mainCollectionVariantId": "STAL", "_variantCollections": [{"VariantId": "MARE", "Voiceovers": ["VO_X_MARE_01"]}]}
             """);
-        Assert.Equal(said, Resources.Load<RandomVoiceoverVariants>("Lines")!.GetNext(voice)!.ResourceName);
+        Assert.Equal(expected, Resources.Load<RandomVoiceoverVariants>("Lines")!.GetNext(voice)!.ResourceName);
     }
 }

@@ -4,9 +4,9 @@ namespace Kestry.Vellox.Tests;
 
 public sealed class TokenTests : IDisposable
 {
-    /// <summary>One that flies to its place and away.</summary>
     public sealed class Bead : TokenBehaviour;
 
+    /// <summary>A spawn animation that ends when the test calls <see cref="Land"/>.</summary>
     public sealed class Flight : TokenSpawnBehaviour
     {
         public override void Spawn(Vector3 initialPosition, Vector3 finalPosition, float delay) => Transform.Position = finalPosition;
@@ -22,7 +22,7 @@ public sealed class TokenTests : IDisposable
         content.Dispose();
     }
 
-    private TokensService Service()
+    private TokensService CreateService()
     {
         content.Write("room/Bead.template.json", """{"name": "Bead", "components": [{"type": "SphereCollider"}, {"type": "Flight"}, {"type": "Bead", "_collider": "#", "_spawnBehaviour": "#"}, {"type": "TokenAutoCollector", "_delay": 2}]}""");
         content.Write("room/Known.asset.json", """{"type": "TokenDescriptorAsset", "_data": {"_id": "Bead", "_template": "Bead"}}""");
@@ -30,67 +30,68 @@ public sealed class TokenTests : IDisposable
     }
 
     [Fact]
-    public void A_token_comes_where_it_can_be_fetched_and_waits_to_be_touched()
+    public void Token_appears_and_is_collected_automatically_after_the_delay()
     {
-        var service = Service();
+        var service = CreateService();
         service.SetPositionProvider("bead", new NavMeshPositionProvider(new(0, 0.2f, 0)));
-        var got = new List<IToken>();
-        service.GetTokenAsync("BEAD", new(1, 0, 1), Quaternion.Identity, null, got.Add, skipPlaceOnNavMesh: false);
-        service.GetTokenAsync("Bead", new(1, 0, 1), Quaternion.Identity, null, got.Add, skipPlaceOnNavMesh: true);
-        service.GetTokenAsync("Nothing", default, Quaternion.Identity, null, got.Add, skipPlaceOnNavMesh: true);
-        Assert.Empty(got);
-        play.StepUntil(() => got.Count == 2);
-        Assert.Equal([0.2f, 0], got.Select(token => token.SceneObject!.Transform.Position.Y));
+        var tokens = new List<IToken>();
+        service.GetTokenAsync("BEAD", new(1, 0, 1), Quaternion.Identity, null, tokens.Add, skipPlaceOnNavMesh: false);
+        service.GetTokenAsync("Bead", new(1, 0, 1), Quaternion.Identity, null, tokens.Add, skipPlaceOnNavMesh: true);
+        service.GetTokenAsync("Nothing", default, Quaternion.Identity, null, tokens.Add, skipPlaceOnNavMesh: true);
+        Assert.Empty(tokens);
+        play.StepUntil(() => tokens.Count == 2);
+        Assert.Equal([0.2f, 0], tokens.Select(token => token.SceneObject!.Transform.Position.Y));
 
-        var bead = got[0].SceneObject!;
-        var told = new List<string>();
-        got[0].SpawningStarted += _ => told.Add("comes");
-        got[0].SpawningEnded += _ => told.Add("lies");
-        got[0].CollectionStarted += _ => told.Add("goes");
-        got[0].CollectionEnded += _ => told.Add("is gone");
+        var bead = tokens[0].SceneObject!;
+        var events = new List<string>();
+        tokens[0].SpawningStarted += _ => events.Add("spawning started");
+        tokens[0].SpawningEnded += _ => events.Add("spawning ended");
+        tokens[0].CollectionStarted += _ => events.Add("collection started");
+        tokens[0].CollectionEnded += _ => events.Add("collection ended");
         bead.Get<Bead>()!.Spawn(default, new(3, 0, 0), 0);
         Assert.False(bead.Get<Collider>()!.Enabled);
         bead.Get<Flight>()!.Land();
         Assert.True(bead.Get<Collider>()!.Enabled);
-        Assert.Equal(["comes", "lies"], told);
+        Assert.Equal(["spawning started", "spawning ended"], events);
 
-        // Nobody picks it up.
+        // The player does not collect it.
         play.StepFor(1.8f);
-        Assert.Equal(2, told.Count);
+        Assert.Equal(2, events.Count);
         play.StepFor(0.4f);
-        Assert.Equal(["comes", "lies", "goes", "is gone"], told);
+        Assert.Equal(["spawning started", "spawning ended", "collection started", "collection ended"], events);
     }
 
     private sealed class Row : TokenFormation
     {
-        public List<int> Laid { get; } = [];
+        public List<int> GroupSizes { get; } = [];
 
         public override void Spawn(Transform? parent) { }
 
         protected override void OnAllTokensReceived(IList<IToken> tokens)
         {
-            Laid.Add(tokens.Count);
+            GroupSizes.Add(tokens.Count);
             tokens.Clear();
         }
     }
 
-    /// <summary>Of three that were asked for each time, those that have come, and those that will not.</summary>
+    /// <param name="results">"+" for each token that was created, "-" for each that could not be. A group has three.</param>
+    /// <param name="groupSizes">Number of tokens in each group that was laid out.</param>
     [Theory, InlineData("+++ +++", new[] { 3, 3 }), InlineData("+-+ +++", new[] { 2, 3 }), InlineData("--- -++ +++", new[] { 2, 3 })]
-    public void A_row_is_laid_out_once_nobody_else_comes_and_so_is_the_next(string coming, int[] laid)
+    public void Formation_is_laid_out_once_every_request_has_succeeded_or_failed(string results, int[] groupSizes)
     {
         using var row = new Row { Count = 3 };
-        foreach (char one in coming)
-            if (one == '+') row.OnTokenReceived(Objects.New("Bead").Add<Bead>());
-            else if (one == '-') row.OnTokenMissed();
-        Assert.Equal(laid, row.Laid);
+        foreach (char result in results)
+            if (result == '+') row.OnTokenReceived(Objects.New("Bead").Add<Bead>());
+            else if (result == '-') row.OnTokenFailed();
+        Assert.Equal(groupSizes, row.GroupSizes);
     }
 
     [Fact]
-    public void Whatever_a_token_belongs_to_may_move_while_its_file_is_read()
+    public void Token_keeps_its_local_position_if_the_parent_moves_during_loading()
     {
         var tray = Objects.New("Tray").Transform;
         SceneObject? bead = null;
-        Service().GetTokenAsync("Bead", new(1, 0, 1), Quaternion.Identity, tray, token => bead = token.SceneObject, skipPlaceOnNavMesh: true);
+        CreateService().GetTokenAsync("Bead", new(1, 0, 1), Quaternion.Identity, tray, token => bead = token.SceneObject, skipPlaceOnNavMesh: true);
         tray.Position = new(0, -3, 0);
         play.StepUntil(() => bead is not null);
         Assert.Equal(new(1, -3, 1), bead!.Transform.Position);

@@ -36,7 +36,7 @@ internal sealed class Body
 
     public bool IsDynamic => Solver.MotionType == MotionType.Dynamic;
     /// <summary>It swings, and is seen elsewhere than it falls.</summary>
-    public bool IsAway => IsDynamic && Transform.IsSwinging;
+    public bool IsAway => IsDynamic && Transform.HasVisualOffset;
 
     /// <summary>The links of a chain lie in each other, and would never hang still if they pushed each other away.</summary>
     public bool IsTiedTo(Body other)

@@ -27,7 +27,7 @@ public sealed class CameraTouchControl : Component, ITouchable
 
     protected override void Update()
     {
-        if (!_isMoving || _touchableComponent?.TouchHandler.Viewer is not { } camera) return;
+        if (!_isMoving || _touchableComponent?.TouchHandler.EventCamera is not { } camera) return;
         var way = _centredPosition.Length() > 1e-5f ? Vector2.Normalize(_centredPosition) : Vector2.Zero;
         camera.Transform.Position -= new Vector3(way.X, 0, way.Y) * _speed * Clock.Delta;
     }

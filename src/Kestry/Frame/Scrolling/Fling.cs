@@ -35,7 +35,7 @@ internal sealed class Fling
     }
 
     /// <summary>A large window has more pixels, and shows no more of the world.</summary>
-    private static float LengthOfPixel(TouchHandler dragged) => dragged is { Viewer: { } viewer, Owner: { } owner } ? 1 / viewer.PixelsPerUnitAt(owner.Transform.Position) : 1;
+    private static float LengthOfPixel(TouchHandler dragged) => dragged is { EventCamera: { } viewer, Owner: { } owner } ? 1 / viewer.PixelsPerUnitAt(owner.Transform.Position) : 1;
 
     public void End()
     {

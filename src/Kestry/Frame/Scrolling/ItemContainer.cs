@@ -189,7 +189,7 @@ public class ItemContainer : SubjectObserver, ITouchable
 
     public virtual bool OnTouchBegan(TouchEvent touch)
     {
-        if (!CanTouchStart || TouchState == ItemContainerTouchStates.TouchStart || TouchableComponent?.TouchHandler.Viewer is not { } viewer) return false;
+        if (!CanTouchStart || TouchState == ItemContainerTouchStates.TouchStart || TouchableComponent?.TouchHandler.EventCamera is not { } viewer) return false;
         TouchState = ItemContainerTouchStates.TouchStart;
         LastTouchedPosition = CurrentTouchedPosition = PointUnder(touch);
         ScreenPoint = viewer.WorldToScreen(Transform.Position);

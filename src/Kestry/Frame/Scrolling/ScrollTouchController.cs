@@ -72,7 +72,7 @@ public class ScrollTouchController : BaseTouchable, ITouchable
 
     public virtual bool OnTouchBegan(TouchEvent touch)
     {
-        if (ScrollItemController == null || TouchComponent?.TouchHandler.Viewer is not { } viewer || ScrollItemController.IsItemContainerDragged || ScrollItemController.ItemContainers.Count == 0) return false;
+        if (ScrollItemController == null || TouchComponent?.TouchHandler.EventCamera is not { } viewer || ScrollItemController.IsItemContainerDragged || ScrollItemController.ItemContainers.Count == 0) return false;
         (TouchState, TouchSubState) = (ScrollTouchStates.TouchStart, ScrollTouchSubStates.TouchFail);
         LastTouchedPosition = PointUnder(touch);
         DragPositionOffSet = Transform.Position;
@@ -120,7 +120,7 @@ public class ScrollTouchController : BaseTouchable, ITouchable
     /// <summary>Looks only across the list; along it a finger may go anywhere.</summary>
     public virtual bool IsTouchInsideCollider(TouchEvent touch)
     {
-        if (_collider == null || TouchComponent?.TouchHandler.Viewer is not { } viewer) return true;
+        if (_collider == null || TouchComponent?.TouchHandler.EventCamera is not { } viewer) return true;
         float min = Axis.Across(viewer.WorldToScreen(_collider.Bounds.Min)), max = Axis.Across(viewer.WorldToScreen(_collider.Bounds.Max));
         float finger = Axis.Across(new(touch.Position, 0));
         return finger >= min && finger <= max;

@@ -1,28 +1,33 @@
 namespace Kestry.TouchInput;
 
-/// <summary>The way of a scene object into the touch manager: its owner creates it, registers it, and unregisters it at the end.</summary>
+/// <summary>
+/// Passes touches from the <see cref="TouchManager"/> to a component. The component creates and registers this object, and must unregister it when destroyed.
+/// </summary>
 public abstract class BaseTouchComponent : ITouchHandler
 {
     private SceneObject? _owner;
 
-    /// <param name="owner">A component; its object's colliders are what is touched.</param>
+    /// <param name="owner">The component that handles touches on the colliders of its object.</param>
     protected BaseTouchComponent(object? owner, bool swallowsTouches, string error)
     {
-        if (owner is not Component { Object: { } carrier }) throw new ArgumentException(error, nameof(owner));
-        _owner = carrier;
+        if (owner is not Component { Object: { } sceneObject }) throw new ArgumentException(error, nameof(owner));
+        _owner = sceneObject;
         TouchHandler = new() { SwallowsTouches = swallowsTouches, Delegate = this };
     }
 
-    /// <summary>Its colliders are touched. Another one counts from the next registration on.</summary>
+    /// <summary>The object whose colliders receive touches. A change takes effect at the next registration.</summary>
     public virtual SceneObject? Owner { get => _owner == null ? null : _owner; set => _owner = value; }
     public TouchHandler TouchHandler { get; }
 
     public TouchHandler GetTouchHandler() => TouchHandler;
 
-    /// <summary>For what is there for fingers alone: a sheet of the interface lies somewhere in the world, too, and would be a wall to all that rolls there.</summary>
-    public static void LetThingsThrough(SceneObject touched)
+    /// <summary>
+    /// Turns an object's colliders into triggers, so that they only receive touches. Without this, UI elements would block objects that roll through the
+    /// scene.
+    /// </summary>
+    public static void MakeCollidersTriggers(SceneObject target)
     {
-        foreach (var collider in touched.GetAll<Collider>()) collider.IsTrigger = true;
+        foreach (var collider in target.GetAll<Collider>()) collider.IsTrigger = true;
     }
 
     public void RegisterTouchComponent() => RegisterTouchComponent(TouchHandler.DefaultPriority);

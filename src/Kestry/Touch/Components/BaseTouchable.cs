@@ -4,19 +4,19 @@ namespace Kestry.TouchInput;
 
 public enum BaseTouchableState { IsActive, IsDeactive }
 
-/// <summary>What widgets in the world have in common that are moved by touches.</summary>
+/// <summary>Base class of touch-driven widgets that are placed in the scene instead of on a canvas.</summary>
 public class BaseTouchable : Subject
 {
     public BaseTouchableState State { get; set; }
-    /// <summary>Off, the widget refuses touches.</summary>
+    /// <summary>While false, the widget refuses touches.</summary>
     public bool IsActive { get; private set; } = true;
     public bool IsTouchLocked { get; set; }
 
-    // Free for grouping widgets.
+    // For apps that want to group widgets; the framework doesn't use them.
     protected int GroupKey { get; set; } = -1;
     protected int ObjKey { get; set; } = -1;
 
-    /// <summary>While it is set, nobody changes whether the widget is active.</summary>
+    /// <summary>While true, <see cref="SetActive"/> has no effect.</summary>
     protected bool ActiveStateOverride { get; set; }
 
     public void SetActive(bool isActive)

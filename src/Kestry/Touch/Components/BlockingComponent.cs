@@ -1,9 +1,9 @@
 namespace Kestry.TouchInput;
 
-/// <summary>Takes every finger and does nothing with it.</summary>
+/// <summary>Claims every touch and ignores it.</summary>
 public sealed class BlockingComponent : BaseTouchComponent
 {
-    public BlockingComponent(object? owner) : base(owner, swallowsTouches: true, "What blocks touches must be a component.") => TouchHandler.HandleMultipleTouch = true;
+    public BlockingComponent(object? owner) : base(owner, swallowsTouches: true, "The owner of a BlockingComponent must be a component.") => TouchHandler.HandleMultipleTouch = true;
 
     public override bool FingerBegin(TouchEvent touch) => true;
     public override void FingerMove(TouchEvent touch) { }
@@ -11,14 +11,14 @@ public sealed class BlockingComponent : BaseTouchComponent
     public override void FingerCancel(TouchEvent touch) { }
 }
 
-/// <summary>No finger gets through the colliders of its object.</summary>
+/// <summary>Keeps touches on its object's colliders from objects of lower priority, and from those of the same priority behind it.</summary>
 public class TouchBlocker : Component
 {
     [Authored] public TouchPriority Priority { get; set; } = TouchPriority.Interface6;
 
     public BlockingComponent? BlockingComponent { get; private set; }
 
-    protected override void OnWake() => BaseTouchComponent.LetThingsThrough(Object);
+    protected override void OnWake() => BaseTouchComponent.MakeCollidersTriggers(Object);
 
     protected override void OnStart()
     {

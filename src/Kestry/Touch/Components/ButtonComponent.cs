@@ -2,12 +2,12 @@ namespace Kestry.TouchInput;
 
 public enum ButtonComponentState { ButtonIdle, ButtonDown, ButtonUp, ButtonCancel, ButtonFire }
 
-/// <summary>Makes a press out of a finger: it may slide off and back, and counts where it is lifted.</summary>
-public sealed class ButtonComponent(IButton owner) : BaseTouchComponent(owner, swallowsTouches: true, "A button must be a component.")
+/// <summary>Turns touches into button presses. A touch may slide off the button and back: the button fires if the touch ends on it.</summary>
+public sealed class ButtonComponent(IButton owner) : BaseTouchComponent(owner, swallowsTouches: true, "The owner of a ButtonComponent must be a component.")
 {
-    /// <summary>Kept here for the owner, who alone sets it.</summary>
+    /// <summary>Stored here for the owner. This component never changes it.</summary>
     public ButtonComponentState CurrentButtonState { get; set; }
-    /// <summary>So many pixels away from where it began a finger presses no more. 0 lets it go anywhere.</summary>
+    /// <summary>Cancels the press when the touch has moved this many pixels away from its start. 0 disables this.</summary>
     public float CancelThreshold { get; set; }
     public IButton ButtonObj { get; } = owner;
     public Vector2 FingerBeginPosition { get; private set; }
@@ -21,8 +21,8 @@ public sealed class ButtonComponent(IButton owner) : BaseTouchComponent(owner, s
     public override void FingerMove(TouchEvent touch)
     {
         if (CancelThreshold > 0 && Vector2.Distance(FingerBeginPosition, touch.Position) >= CancelThreshold) TouchHandler.CancelAllTouches();
-        foreach (int finger in TouchHandler.ClaimedTouches.Keys)
-            if (IsOver(finger))
+        foreach (int touchId in TouchHandler.ClaimedTouches.Keys)
+            if (IsOver(touchId))
             {
                 ButtonObj.OnButtonDown();
                 return;
@@ -32,19 +32,19 @@ public sealed class ButtonComponent(IButton owner) : BaseTouchComponent(owner, s
 
     public override void FingerEnd(TouchEvent touch)
     {
-        foreach (int finger in TouchHandler.ClaimedTouches.Keys)
-            if (IsOver(finger)) return;                      // another one still holds it
+        foreach (int touchId in TouchHandler.ClaimedTouches.Keys)
+            if (IsOver(touchId)) return;                     // another touch still presses the button
         if (IsOver(touch.FingerId)) ButtonObj.OnButtonFire();
         else ButtonObj.OnButtonCancel();
     }
 
     public override void FingerCancel(TouchEvent touch) => ButtonObj.OnButtonCancel();
 
-    private bool IsOver(int finger)
+    private bool IsOver(int touchId)
     {
-        if (!TouchManager.Instance.TryGetHits(finger, out var hits)) return false;
+        if (!TouchManager.Instance.TryGetHits(touchId, out var hits)) return false;
         foreach (var hit in hits)
-            if (hit.ColliderTransform is { } there && there != null && there.Object == Owner) return true;
+            if (hit.ColliderTransform is { } target && target != null && target.Object == Owner) return true;
         return false;
     }
 }

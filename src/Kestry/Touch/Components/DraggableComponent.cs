@@ -3,19 +3,19 @@ namespace Kestry.TouchInput;
 public enum DragAxis { XAxis, YAxis, ZAxis, XyAxis, XzAxis, YzAxis, AllAxis }
 
 /// <summary>
-/// Keeps its owner under the finger, on the line or plane that its axes leave free. Where the camera looks along that, and where all are free, it
-/// stays at the depth where it was. Another hand may rest on the screen, or pull something else.
+/// Keeps its owner under the finger while it is dragged, on the line or plane that <see cref="Axis"/> allows. If all axes are free, or the camera looks along
+/// that plane, the owner keeps its distance from the camera instead. Other touches don't interfere: they may rest on the screen or drag another object.
 /// </summary>
 public sealed class DraggableComponent : BaseTouchComponent
 {
-    private const float Flat = 0.1f;                         // seen at less than six degrees, a plane leads to the horizon at once
+    private const float MinViewAngleSine = 0.1f;             // about 6 degrees; at a flatter angle, a small move would lead to the horizon
 
-    private Vector3 _place;                                  // where it was
-    private Vector3 _normal;                                 // of the plane on which it moves; none where it keeps its depth
-    private Vector2 _offSet;                                 // of the finger, in the picture
-    private float _depth;                                    // before the camera
+    private Vector3 _startPosition;                          // of the owner, in world space
+    private Vector3 _normal;                                 // of the plane in which the owner moves; zero if it keeps its distance from the camera
+    private Vector2 _offSet;                                 // from the owner to the touch, in pixels
+    private float _depth;                                    // distance from the camera, along its view direction
 
-    public DraggableComponent(ITouchable owner) : base(owner, swallowsTouches: true, "What is dragged must be a component.")
+    public DraggableComponent(ITouchable owner) : base(owner, swallowsTouches: true, "The owner of a DraggableComponent must be a component.")
     {
         DraggableObj = owner;
         TouchHandler.HandleMultipleTouch = true;
@@ -24,19 +24,19 @@ public sealed class DraggableComponent : BaseTouchComponent
     public DraggableComponent(ITouchable owner, Camera? camera) : this(owner) => AssignedCamera = camera;
 
     public DragAxis Axis { get; set; } = DragAxis.AllAxis;
-    /// <summary>The one in whose picture the finger has met it, unless another is set; before that the main one.</summary>
-    public Camera? AssignedCamera { get => TouchHandler.Viewer; set => TouchHandler.AssignedCamera = value; }
+    /// <summary>Unless set, the camera whose ray hit the object last, or the main camera before the first touch.</summary>
+    public Camera? AssignedCamera { get => TouchHandler.EventCamera; set => TouchHandler.AssignedCamera = value; }
     public ITouchable DraggableObj { get; }
 
     public override bool FingerBegin(TouchEvent touch)
     {
-        if (TouchHandler.ClaimedTouches.Count > 0 || Owner is not { } dragged || AssignedCamera == null || !DraggableObj.OnTouchBegan(touch)) return false;
-        _place = dragged.Transform.Position;
-        var seen = AssignedCamera.WorldToScreen(_place);
-        (_offSet, _depth) = (touch.Position - seen.XY(), seen.Z);
+        if (TouchHandler.ClaimedTouches.Count > 0 || Owner is not { } target || AssignedCamera == null || !DraggableObj.OnTouchBegan(touch)) return false;
+        _startPosition = target.Transform.Position;
+        var screenPosition = AssignedCamera.WorldToScreen(_startPosition);
+        (_offSet, _depth) = (touch.Position - screenPosition.XY(), screenPosition.Z);
         var forward = AssignedCamera.Transform.Forward;
-        _normal = Choose(Vector3.Zero, forward).Normalized();
-        if (IsFlat(forward) || IsFlat(AssignedCamera.ScreenRay(seen.XY()).Direction)) _normal = Vector3.Zero;
+        _normal = CombineAxes(Vector3.Zero, forward).Normalized();
+        if (IsAlongPlane(forward) || IsAlongPlane(AssignedCamera.ScreenRay(screenPosition.XY()).Direction)) _normal = Vector3.Zero;
         return true;
     }
 
@@ -46,27 +46,27 @@ public sealed class DraggableComponent : BaseTouchComponent
         DraggableObj.OnTouchMoved(touch);
     }
 
-    /// <param name="screenPoint">Its depth does not count.</param>
+    /// <param name="screenPoint">In pixels. Z is ignored.</param>
     public void SetPosition(Vector3 screenPoint)
     {
-        if (Owner is { } dragged && AssignedCamera != null && PlaceUnder(screenPoint.XY() - _offSet) is { } there) dragged.Transform.Position = Choose(there, _place);
+        if (Owner is { } target && AssignedCamera != null && GetDragPosition(screenPoint.XY() - _offSet) is { } position) target.Transform.Position = CombineAxes(position, _startPosition);
     }
 
     public override void FingerEnd(TouchEvent touch) => DraggableObj.OnTouchEnded(touch);
     public override void FingerCancel(TouchEvent touch) => DraggableObj.OnTouchEnded(touch);
 
-    /// <summary>None near the horizon of its plane: there it waits until the finger comes back.</summary>
-    private Vector3? PlaceUnder(Vector2 screenPoint)
+    /// <summary>Returns where to drag the owner. Null near the horizon of its plane: the owner then stays where it is until the finger comes back.</summary>
+    private Vector3? GetDragPosition(Vector2 screenPoint)
     {
         if (_normal == Vector3.Zero) return AssignedCamera!.ScreenToWorld(new(screenPoint, _depth));
         var ray = AssignedCamera!.ScreenRay(screenPoint);
-        return !IsFlat(ray.Direction) && ray.Meets(new(_normal, -Vector3.Dot(_normal, _place)), out float distance) ? ray.At(distance) : null;
+        return !IsAlongPlane(ray.Direction) && ray.Meets(new(_normal, -Vector3.Dot(_normal, _startPosition)), out float distance) ? ray.At(distance) : null;
     }
 
-    private bool IsFlat(Vector3 view) => Math.Abs(Vector3.Dot(view, _normal)) < Flat;
+    private bool IsAlongPlane(Vector3 direction) => Math.Abs(Vector3.Dot(direction, _normal)) < MinViewAngleSine;
 
-    private Vector3 Choose(Vector3 free, Vector3 held) => new(
-        Axis is DragAxis.XAxis or DragAxis.XyAxis or DragAxis.XzAxis or DragAxis.AllAxis ? free.X : held.X,
-        Axis is DragAxis.YAxis or DragAxis.XyAxis or DragAxis.YzAxis or DragAxis.AllAxis ? free.Y : held.Y,
-        Axis is DragAxis.ZAxis or DragAxis.XzAxis or DragAxis.YzAxis or DragAxis.AllAxis ? free.Z : held.Z);
+    private Vector3 CombineAxes(Vector3 free, Vector3 locked) => new(
+        Axis is DragAxis.XAxis or DragAxis.XyAxis or DragAxis.XzAxis or DragAxis.AllAxis ? free.X : locked.X,
+        Axis is DragAxis.YAxis or DragAxis.XyAxis or DragAxis.YzAxis or DragAxis.AllAxis ? free.Y : locked.Y,
+        Axis is DragAxis.ZAxis or DragAxis.XzAxis or DragAxis.YzAxis or DragAxis.AllAxis ? free.Z : locked.Z);
 }

@@ -1,7 +1,7 @@
 namespace Kestry.TouchInput;
 
-/// <summary>Follows one finger at a time, and leaves it to its owner what to do with it.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Forwards one touch at a time to its owner. A cancelled touch is reported as ended.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class SliderComponent(object? owner)
     : BaseTouchComponent(owner as ITouchable, swallowsTouches: true, "GameObject must implement a DraggableInterface to use a DraggableComponent.")
 {

@@ -1,6 +1,6 @@
 namespace Kestry.TouchInput;
 
-/// <summary>Hears only that a finger has come.</summary>
+/// <summary>Notifies its owner only of the start of a touch.</summary>
 public sealed class TappableComponent(object? owner)
     : BaseTouchComponent(owner as ITappable, swallowsTouches: true, "GameObject must implement a TappableInterface to use a TappableComponent.")
 {

@@ -2,7 +2,7 @@ namespace Kestry.TouchInput;
 
 public enum TouchableComponentState { TouchBegan, TouchMoved, TouchEnded, TouchCancel }
 
-/// <summary>Follows fingers; its owner hears a cancel as an end.</summary>
+/// <summary>Forwards touches to its owner. A cancelled touch is reported as ended.</summary>
 public sealed class TouchableComponent(object? owner, bool swallowsTouches)
     : BaseTouchComponent(owner as ITouchable, swallowsTouches, $"GameObject must implement a DraggableInterface to use a TouchableComponent. For: {owner}")
 {

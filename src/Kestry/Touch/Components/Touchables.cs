@@ -1,29 +1,29 @@
 namespace Kestry.TouchInput;
 
-/// <summary>Something that follows a finger.</summary>
+/// <summary>Receives all events of the touches that it accepts.</summary>
 public interface ITouchable
 {
-    /// <summary>True accepts the finger.</summary>
+    /// <summary>Return true to accept the touch.</summary>
     bool OnTouchBegan(TouchEvent touch);
     void OnTouchEnded(TouchEvent touch);
     void OnTouchMoved(TouchEvent touch);
 }
 
-/// <summary>Something that reacts as soon as a finger comes.</summary>
+/// <summary>Reacts as soon as a touch begins.</summary>
 public interface ITappable
 {
-    /// <summary>True accepts the finger.</summary>
+    /// <summary>Return true to accept the touch.</summary>
     bool OnTapped(TouchEvent touch);
 }
 
-/// <summary>Something that is pressed and let go.</summary>
+/// <summary>Can be pressed and released.</summary>
 public interface IButton
 {
-    /// <summary>True accepts the finger. Called again with each move over the button.</summary>
+    /// <summary>Return true to accept the touch. Called again whenever the touch moves on the button.</summary>
     bool OnButtonDown();
-    /// <summary>The finger has slid off; it may come back.</summary>
+    /// <summary>Called when the touch has slid off the button. It may come back.</summary>
     void OnButtonUp();
-    /// <summary>The finger was lifted over it.</summary>
+    /// <summary>Called when the touch has ended on the button.</summary>
     void OnButtonFire();
     void OnButtonCancel();
 }

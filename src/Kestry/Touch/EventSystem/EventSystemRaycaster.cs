@@ -1,11 +1,11 @@
 namespace Kestry.EventSystems.Behaviours;
 
-/// <summary>Gives pointer events that meet nothing else to a chosen object.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Base class of raycasters that send pointer events to a chosen object if they hit nothing else.</summary>
+/// <remarks>Not used by this app.</remarks>
 public abstract class EventSystemRaycaster : Raycaster
 {
     [Authored] private Camera? _camera = null;
-    /// <summary>Its own object, unless content gives another one.</summary>
+    /// <summary>The object of this component, unless the scene file sets another.</summary>
     [Authored] private SceneObject? _eventReceiver = null;
 
     public override Camera? Camera => GetOrFallback(_camera, Engine.Camera.Main);
@@ -16,16 +16,16 @@ public abstract class EventSystemRaycaster : Raycaster
     {
         ArgumentNullException.ThrowIfNull(eventData);
         ArgumentNullException.ThrowIfNull(results);
-        // Between two places there may be no camera for a moment.
+        // Between two locations there may be no main camera for a moment.
         if (_eventReceiver == null || Camera is not { } camera || !TryGetEventPosition(camera, eventData, out var position, out int display) || !camera.PixelRect.Contains(position.XY())) return;
-        if (TryMeet(camera, camera.ScreenRay(position.XY()), out var hit))
+        if (TryGetHit(camera, camera.ScreenRay(position.XY()), out var hit))
             results.Add(hit with { Object = _eventReceiver, Raycaster = this, Index = results.Count, ScreenPosition = eventData.Position, DisplayIndex = display });
     }
 
-    /// <summary>What the ray meets, with its place in the order of all hits.</summary>
-    protected abstract bool TryMeet(Camera camera, Ray ray, out RayResult hit);
+    /// <summary>Finds what the ray hits. The result contains the sorting order, which ranks it among the hits of all raycasters.</summary>
+    protected abstract bool TryGetHit(Camera camera, Ray ray, out RayResult hit);
 
-    /// <summary>Where on the camera's display the pointer is; false on another display.</summary>
+    /// <summary>Returns the pointer's position on the camera's display. False if the pointer is on another display.</summary>
     protected static bool TryGetEventPosition(Camera camera, PointerEvent eventData, out Vector3 position, out int display)
     {
         ArgumentNullException.ThrowIfNull(camera);
@@ -35,24 +35,24 @@ public abstract class EventSystemRaycaster : Raycaster
         return display == camera.TargetDisplay;
     }
 
-    /// <summary>A pointer's place as the display under it sees it, whose number is z.</summary>
+    /// <summary>Converts a pointer position to the display under it. The result's z is the index of that display.</summary>
     public static Vector3 RelativeMouseAtScaled(Vector2 position) => Display.Locate(position);
 
     protected static T? GetOrFallback<T>(T? target, T? fallback) where T : EngineObject => target != null ? target : fallback;
 }
 
-/// <summary>Meets the end of what the camera sees, unless something stands before it.</summary>
+/// <summary>Hits the camera's far clip plane, unless a collider is in front of it.</summary>
 public sealed class FarClipPlaneRaycaster : EventSystemRaycaster
 {
-    /// <summary>What can stand before it.</summary>
+    /// <summary>Layers whose colliders block the ray.</summary>
     [Authored] private LayerMask _layerMask = LayerMask.None;
     [Authored] private TriggerMode _queryTriggerInteraction = TriggerMode.Global;
 
-    protected override bool TryMeet(Camera camera, Ray ray, out RayResult hit)
+    protected override bool TryGetHit(Camera camera, Ray ray, out RayResult hit)
     {
         hit = default;
-        if (!TryRaycastFarClipPlane(camera, ray, _layerMask, _queryTriggerInteraction, out var met)) return false;
-        hit = new() { Distance = met.Distance, SortingOrder = int.MinValue, WorldPosition = met.Point, WorldNormal = met.Normal };
+        if (!TryRaycastFarClipPlane(camera, ray, _layerMask, _queryTriggerInteraction, out var planeHit)) return false;
+        hit = new() { Distance = planeHit.Distance, SortingOrder = int.MinValue, WorldPosition = planeHit.Point, WorldNormal = planeHit.Normal };
         return true;
     }
 
@@ -74,24 +74,24 @@ public sealed class FarClipPlaneRaycaster : EventSystemRaycaster
     }
 }
 
-/// <summary>Meets the place on the ground where one can walk, so that the receiver learns where the child wants to go.</summary>
+/// <summary>Hits the walkable ground, so that the receiver learns where the player wants to go.</summary>
 public sealed class NavMeshRaycaster : EventSystemRaycaster
 {
-    /// <summary>So many metres beside the walkable ground still count.</summary>
+    /// <summary>Maximum distance in metres between the hit point and the walkable ground.</summary>
     [Authored] private float _sampleDistance = 1;
     [Authored] private int _sortingLayer = 0;
-    /// <summary>Behind everything else that is met.</summary>
+    /// <summary>By default behind all other hits.</summary>
     [Authored] private int _sortingOrder = -int.MaxValue;
 
-    protected override bool TryMeet(Camera camera, Ray ray, out RayResult hit)
+    protected override bool TryGetHit(Camera camera, Ray ray, out RayResult hit)
     {
         hit = default;
-        if (!TryRaycastSamplePosition(ray, _sampleDistance, Navigation.AllAreas, out var met)) return false;
-        hit = new() { Distance = met.Distance, SortingLayer = _sortingLayer, SortingOrder = _sortingOrder, WorldPosition = met.Point, WorldNormal = met.Normal };
+        if (!TryRaycastSamplePosition(ray, _sampleDistance, Navigation.AllAreas, out var groundHit)) return false;
+        hit = new() { Distance = groundHit.Distance, SortingLayer = _sortingLayer, SortingOrder = _sortingOrder, WorldPosition = groundHit.Point, WorldNormal = groundHit.Normal };
         return true;
     }
 
-    /// <summary>The ground lies at height 0.</summary>
+    /// <summary>Finds the walkable point nearest to where the ray hits the ground, which is expected at height 0.</summary>
     public static bool TryRaycastSamplePosition(Ray ray, float maxDistance, int areaMask, out NavigationHit hit)
     {
         hit = default;

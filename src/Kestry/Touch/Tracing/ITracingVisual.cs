@@ -1,14 +1,14 @@
 namespace Kestry.Tracing;
 
-/// <summary>Draws how far a child has traced.</summary>
+/// <summary>Shows the part of a path that has been traced.</summary>
 public interface ITracingVisual
 {
-    /// <param name="points">Those reached so far, in their order.</param>
+    /// <param name="points">The points reached so far, in order.</param>
     void SetTracingPoints(List<Vector3> points);
     void ResetTracingVisual();
 }
 
-/// <summary>Draws it as a line, which grows without being drawn anew.</summary>
+/// <summary>Draws the traced part as a line. Only new points are added to it.</summary>
 public sealed class LineRendererTracingVisual(LineRenderer lineRenderer) : ITracingVisual, IDisposable
 {
     private LineRenderer? _lineRenderer = lineRenderer;

@@ -3,14 +3,14 @@ using Kestry.TouchInput;
 namespace Kestry.Tracing;
 
 /// <summary>
-/// A child traces a path with a finger, from point to point. Who strays too far or lifts the finger has failed once, but the line stays: whichever
-/// finger comes near its end goes on from there, and one that looks for it elsewhere sees the cursor hop. While one traces, whatever else lies on the
-/// screen, such as the palm, does not count. The handler's object needs a collider where the finger may come down.
+/// Lets the player trace a path with a finger, from point to point. Lifting the finger or leaving the path counts as a failure, but keeps the line: the next
+/// touch near its end continues it. A touch elsewhere makes the cursor jump, to show where to continue. While one touch is tracing, all others are ignored,
+/// such as that of the palm. The object needs a collider wherever the player may touch.
 /// </summary>
 public sealed class TracingHandler : Component, ITouchable
 {
-    private const float HopDuration = 0.7f;
-    private const float Apart = 1e-5f;                       // nearer points are one: between them no finger could go on
+    private const float JumpSeconds = 0.7f;
+    private const float MinPointDistance = 1e-5f;            // nearer points are merged: without a direction between them, tracing would get stuck
 
     [Authored] private float _traceFailureRange = 10;
     [Authored] private TouchPriority _touchPriority = TouchPriority.Medium;
@@ -19,14 +19,14 @@ public sealed class TracingHandler : Component, ITouchable
     private ITracingVisual? _tracingVisual;
     private TouchableComponent? _touchableComponent;
     private Camera? _camera;
-    private int? _finger;                                    // that traces
-    private Tween? _hop;
+    private int? _touchId;                                   // of the touch that is tracing
+    private Tween? _jump;
     private readonly List<Vector3> _pointsReached = [];
     private readonly List<Vector3> _pointsToTrace = [];
 
-    /// <summary>The line has grown.</summary>
+    /// <summary>Raised for each point that is reached.</summary>
     public event Action<TracingHandler>? Advanced;
-    /// <summary>The whole path was traced.</summary>
+    /// <summary>Raised when the whole path has been traced.</summary>
     public event Action<TracingHandler>? Completed;
 
     public int FailureCount { get; set; }
@@ -42,19 +42,19 @@ public sealed class TracingHandler : Component, ITouchable
         (_tracingVisual, _camera) = (tracingVisual, tracingCamera);
         FailureCount = 0;
         _pointsToTrace.Clear();
-        foreach (var point in path) AddWayTo(point);
+        foreach (var point in path) AddPathTo(point);
         ResetPointsReached();
         _cursor?.Object.SetActive(true);
     }
 
-    /// <summary>A finger only goes on to what is near: whoever gives the corners alone means the lines between them.</summary>
-    private void AddWayTo(Vector3 point)
+    /// <summary>Adds points in between, because a touch only reaches points nearby. So a path can be given by its corners alone.</summary>
+    private void AddPathTo(Vector3 point)
     {
-        var from = _pointsToTrace.Count > 0 ? _pointsToTrace[^1] : point;
-        float way = Vector3.Distance(from, point);
-        if (_pointsToTrace.Count > 0 && way < Apart) return;
-        int steps = _traceFailureRange > 0 ? (int)(way * 2 / _traceFailureRange) + 1 : 1;
-        for (int i = 1; i <= steps; i++) _pointsToTrace.Add(Vector3.Lerp(from, point, i / (float)steps));
+        var start = _pointsToTrace.Count > 0 ? _pointsToTrace[^1] : point;
+        float length = Vector3.Distance(start, point);
+        if (_pointsToTrace.Count > 0 && length < MinPointDistance) return;
+        int steps = _traceFailureRange > 0 ? (int)(length * 2 / _traceFailureRange) + 1 : 1;
+        for (int i = 1; i <= steps; i++) _pointsToTrace.Add(Vector3.Lerp(start, point, i / (float)steps));
     }
 
     public void ResetTracing()
@@ -68,7 +68,7 @@ public sealed class TracingHandler : Component, ITouchable
     protected override void OnDestroyed()
     {
         Advanced = Completed = null;
-        _hop?.Kill();
+        _jump?.Kill();
         _camera = null;
         _pointsReached.Clear();
         _pointsToTrace.Clear();
@@ -77,7 +77,7 @@ public sealed class TracingHandler : Component, ITouchable
         StopTouchHandling();
     }
 
-    // ---- The finger ----
+    // ---- Touches ----
 
     private void StartTouchHandling()
     {
@@ -103,31 +103,31 @@ public sealed class TracingHandler : Component, ITouchable
 
     public void OnTouchEnded(TouchEvent touch)
     {
-        if (touch.FingerId == _finger) Fail();
+        if (touch.FingerId == _touchId) Fail();
     }
 
     private void TryTracePoint(TouchEvent touch)
     {
-        if (_finger is { } tracing && tracing != touch.FingerId) return;
-        if (_pointsToTrace.Count == 1)                       // a dot, as on an i: it is there when it is touched
+        if (_touchId is { } current && current != touch.FingerId) return;
+        if (_pointsToTrace.Count == 1)                       // a dot, as on an i: touching it is enough
         {
             if (Vector3.Distance(_pointsToTrace[0], _camera!.PointUnder(touch.Position, _pointsToTrace[0])) < _traceFailureRange) Complete();
-            else Hop();
+            else JumpCursor();
             return;
         }
-        // A quick finger passes several points between two frames.
+        // A fast touch passes several points within a frame.
         while (_pointsReached.Count > 0 && _pointsReached.Count < _pointsToTrace.Count)
         {
             var next = _pointsToTrace[_pointsReached.Count];
-            var finger = _camera!.PointUnder(touch.Position, next);      // the camera may look at the path from above
-            if (Vector3.Distance(next, finger) >= _traceFailureRange)
+            var touchPosition = _camera!.PointUnder(touch.Position, next); // at the depth of that point, because the camera may look from above
+            if (Vector3.Distance(next, touchPosition) >= _traceFailureRange)
             {
-                if (_finger is not null) Fail();
-                else Hop();
+                if (_touchId is not null) Fail();
+                else JumpCursor();
                 return;
             }
-            if (Vector3.Dot(next - finger, next - _pointsReached[^1]) >= 0 && !CutsCorner(finger)) return;
-            _finger = touch.FingerId;
+            if (Vector3.Dot(next - touchPosition, next - _pointsReached[^1]) >= 0 && !CutsCorner(touchPosition)) return;
+            _touchId = touch.FingerId;
             _pointsReached.Add(next);
             RefreshVisuals();
             Guard.Tell(Advanced, this);
@@ -143,14 +143,16 @@ public sealed class TracingHandler : Component, ITouchable
         Guard.Tell(Completed, this);
     }
 
-    /// <summary>Small fingers turn before the tip: they are nearer to what comes soon after it than to the tip itself.</summary>
-    private bool CutsCorner(Vector3 finger)
+    /// <summary>
+    /// Returns whether the touch has missed the next point, but is nearer to one soon after it. Small children turn before they reach a corner.
+    /// </summary>
+    private bool CutsCorner(Vector3 touchPosition)
     {
         int next = _pointsReached.Count;
-        float far = Vector3.Distance(_pointsToTrace[next], finger), ahead = 0;
+        float distance = Vector3.Distance(_pointsToTrace[next], touchPosition), ahead = 0;
         for (int i = next + 1; i < _pointsToTrace.Count && ahead < _traceFailureRange; i++)
         {
-            if (Vector3.Distance(_pointsToTrace[i], finger) < far) return true;
+            if (Vector3.Distance(_pointsToTrace[i], touchPosition) < distance) return true;
             ahead += Vector3.Distance(_pointsToTrace[i - 1], _pointsToTrace[i]);
         }
         return false;
@@ -158,21 +160,21 @@ public sealed class TracingHandler : Component, ITouchable
 
     private void Fail()
     {
-        _finger = null;
+        _touchId = null;
         FailureCount++;
-        Hop();
+        JumpCursor();
     }
 
-    /// <summary>Here it goes on.</summary>
-    private void Hop()
+    /// <summary>Shows where to continue.</summary>
+    private void JumpCursor()
     {
-        if (_cursor == null || _hop is { IsAlive: true }) return;
-        _hop = _cursor.JumpLocalTo(_cursor.LocalPosition, _traceFailureRange / 3, 2, HopDuration);
+        if (_cursor == null || _jump is { IsAlive: true }) return;
+        _jump = _cursor.JumpLocalTo(_cursor.LocalPosition, _traceFailureRange / 3, 2, JumpSeconds);
     }
 
     private void ResetPointsReached()
     {
-        _finger = null;
+        _touchId = null;
         _pointsReached.Clear();
         _tracingVisual?.ResetTracingVisual();
         if (_pointsToTrace.Count > 0) _pointsReached.Add(_pointsToTrace[0]);
@@ -181,9 +183,9 @@ public sealed class TracingHandler : Component, ITouchable
 
     private void RefreshVisuals()
     {
-        _hop?.Kill();
-        var place = _pointsReached.Count > 0 ? _pointsReached[^1] : Vector3.Zero;
-        if (_cursor is { } cursor) cursor.Position = place with { Z = cursor.Position.Z };
+        _jump?.Kill();
+        var position = _pointsReached.Count > 0 ? _pointsReached[^1] : Vector3.Zero;
+        if (_cursor is { } cursor) cursor.Position = position with { Z = cursor.Position.Z };
         _tracingVisual?.SetTracingPoints(_pointsReached);
     }
 }

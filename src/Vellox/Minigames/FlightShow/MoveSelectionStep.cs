@@ -60,7 +60,7 @@ public sealed class MoveSelectionStep : FlightShowMinigameStep
 
     private void Choose(MoveDefinition move)
     {
-        _trayNarration!.TakeNote();
+        _trayNarration!.ReportProgress();
         _moveSelectionController!.AddMove(move);
     }
 

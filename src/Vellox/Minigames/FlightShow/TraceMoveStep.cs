@@ -47,7 +47,7 @@ public sealed class TraceMoveStep : FlightShowMinigameStep
     {
         _tracingHandler = sheet.Need<TracingHandler>();
         _narration = sheet.Need<Narration>();
-        _tracingHandler.Advanced += _ => _narration!.TakeNote();
+        _tracingHandler.Advanced += _ => _narration!.ReportProgress();
         _canvas = sheet.InChildren<Canvas>(inactive: true)!;
         _canvas.Camera = RootTransform!.Object.InChildren<Camera>(inactive: true);
         _splineImage = _canvas.Object.InChildren<Image>(inactive: true)!;

@@ -73,7 +73,7 @@ public sealed class ShimmerCircle : TokenFormationBehaviour
         {
             if (CoreServices.Get<ITokensService>() is not { } tokens) return;
             if (IsAutoCollectEnabled) PromisedShimmer.Promise(Count);
-            for (int i = 0; i < Count; i++) tokens.GetTokenAsync(ShimmerTag, Position, Quaternion.Identity, parent, OnTokenReceived, false, OnTokenMissed);
+            for (int i = 0; i < Count; i++) tokens.GetTokenAsync(ShimmerTag, Position, Quaternion.Identity, parent, OnTokenReceived, false, OnTokenFailed);
         }
 
         protected override void OnAllTokensReceived(IList<IToken> tokens) => _circle.LayOut(this, tokens);

@@ -175,7 +175,7 @@ public abstract class CritterController : Component
         for (int i = 0; i < points.Length; i++)
             if (Navigation.Nearest(points[i], GroundReach, Navigation.AllAreas, out var ground)) points[i].Y = ground.Point.Y;
         _finalCheckpoint = points[^1];
-        _pathTween = Transform.MoveAlong(points, CritterMaximumSpeed, faces: true).SpeedBased().OnUpdate(LookForEnd).OnComplete(() => _pathTween = null);
+        _pathTween = Transform.MoveAlong(points, CritterMaximumSpeed, facesForward: true).SpeedBased().OnUpdate(LookForEnd).OnComplete(() => _pathTween = null);
     }
 
     private void LookForEnd()

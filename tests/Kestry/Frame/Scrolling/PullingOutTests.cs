@@ -238,7 +238,7 @@ public sealed class TransformableTests : IDisposable
     public void One_thing_is_held_at_a_time_and_gives_way_when_it_goes(bool isDestroyed)
     {
         var (first, second) = (Thing("first"), Thing("second", 300));
-        var follower = Objects.New("Follower").Add<Toy>();
+        var follower = Objects.New("Follower").Add<TouchRecorder>();
         first.DraggableObject = follower;
         Fingers(new(0, 0));
         Fingers(new(0, 0), new Vector2(300, 0));
@@ -247,7 +247,7 @@ public sealed class TransformableTests : IDisposable
         else first.Enabled = false;
         Input.Hands.Fingers.Clear();
         _play.Step(2);
-        Assert.Equal("began ended", follower.TakeNotes());
+        Assert.Equal("began ended", follower.TakeEvents());
         _play.Hand.Drag(Middle + new Vector2(300, 0), Middle + new Vector2(300, 70));
         Assert.Equal(70, second.Transform.Position.Y, 1e-2f);
     }

@@ -253,21 +253,21 @@ public sealed class DialogTests : IDisposable
         Kestry.Cameras.CameraManager.Init();
         Kestry.TouchInput.TouchManager.PrewarmInstance();
         _play.Step();
-        var toy = Objects.New("Toy").Add<Touch.Toy>();
+        var toy = Objects.New("Toy").Add<Touch.TouchRecorder>();
         toy.Object.Add<BoxCollider>().Size = new(1000, 700, 1);
         new Kestry.TouchInput.TouchableComponent(toy, swallowsTouches: true).RegisterTouchComponent();
         _play.Hand.Tap(new(640, 100));
-        Assert.Equal("began ended", toy.TakeNotes());
+        Assert.Equal("began ended", toy.TakeEvents());
         var builder = Builder();
         builder.IsBackgroundButtonEnabled = false;
         builder.ShowDialog();
         Settle();
         _play.Hand.Tap(new(640, 100));
         _play.Hand.Tap(Play.PointOf(Objects.Find("Message")!));
-        Assert.Equal("", toy.TakeNotes());
+        Assert.Equal("", toy.TakeEvents());
         _play.Tap("No");
         Settle();
         _play.Hand.Tap(new(640, 100));
-        Assert.Equal("began ended", toy.TakeNotes());
+        Assert.Equal("began ended", toy.TakeEvents());
     }
 }

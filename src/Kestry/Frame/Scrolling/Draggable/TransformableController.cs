@@ -201,7 +201,7 @@ public class TransformableController : Subject, ITouchable
     /// <summary>As far from the camera as the thing is.</summary>
     private void Follow(FingerComponent finger)
     {
-        finger.SetCamera(TouchComponent?.TouchHandler.Viewer);
+        finger.SetCamera(TouchComponent?.TouchHandler.EventCamera);
         finger.Transform.Position = Transform.Position;
         finger.InitPosition();
     }

@@ -98,7 +98,7 @@ public class UIButton : BaseTouchable, IButton
     protected override void OnWake()
     {
         // What belongs to a screen is there for fingers alone. A toy, or the table that it lies on, is as solid as it looks.
-        if (Transform is LayoutRect || Object.Layer == Layers.Find("GUI")) BaseTouchComponent.LetThingsThrough(Object);
+        if (Transform is LayoutRect || Object.Layer == Layers.Find("GUI")) BaseTouchComponent.MakeCollidersTriggers(Object);
         ButtonCtrl = new ButtonComponent(this) { CancelThreshold = _cancelThreshold };
         ButtonCtrl.RegisterTouchComponent(_touchPriority);
         (ButtonCtrl.TouchHandler.SwallowsTouches, ButtonCtrl.TouchHandler.HandleMultipleTouch, ButtonCtrl.TouchHandler.ShouldCancelPreviousTouches) = (SwallowsTouches, UseMultiTouches, CancelPreviousTouches);

@@ -1,12 +1,13 @@
 namespace Engine;
 
-/// <summary>Tweens of colours.</summary>
-public static class LookTweens
+/// <summary>Tweens for colours and opacity.</summary>
+public static class ColorTweens
 {
     public static Tween ColorTo(this Material material, Color to, float seconds, string property = "_Color") =>
         new ValueTween(material, seconds, () => material.Get<Color>(property).AsVector, v => material.Set(property, Color.From(v)), to.AsVector);
     public static Tween FadeTo(this Material material, float alpha, float seconds, string property = "_Color") =>
-        new ValueTween(material, seconds, () => new(material.Get<Color>(property).A), v => material.Set(property, material.Get<Color>(property).WithAlpha(v.X)), new(alpha));
+        new ValueTween(material, seconds, () => new(material.Get<Color>(property).A),
+            v => material.Set(property, material.Get<Color>(property).WithAlpha(v.X)), new(alpha));
 
     public static Tween FadeTo(this SpriteRenderer sprite, float alpha, float seconds) =>
         new ValueTween(sprite, seconds, () => new(sprite.Color.A), v => sprite.Color = sprite.Color.WithAlpha(v.X), new(alpha));

@@ -1,0 +1,171 @@
+namespace Engine.Tests;
+
+/// <summary>Runs random tweens on one object, many of them at the same time.</summary>
+internal sealed class RandomTweens
+{
+    private const float MaxSeconds = 1.2f;
+    private readonly Random random;
+    private readonly Play play = new();
+    private readonly Transform ball;
+    private Vector3? positionTo, scaleTo;                   // goals of the tweens so far; null if there is none
+    private Quaternion? rotationTo;
+    private Vector3 localMove, worldMove;                   // sum of all MoveLocalBy and MoveBy tweens
+    private float turn;                                     // sum of all TurnBy tweens, in degrees
+
+    private RandomTweens(int seed)
+    {
+        random = new(seed);
+        Dice.Seed(seed);
+        ball = Objects.New("Ball").Transform;
+        if (Chance(0.5))
+        {
+            var parent = Objects.New("Parent").Transform;
+            (parent.Position, parent.LocalEuler) = (Vector(3), new(0, Number(0, 360), 0));
+            ball.SetParent(parent);
+        }
+        (ball.LocalPosition, ball.LocalEuler, ball.LocalScale) = (Vector(5), Vector(180), new(Number(0.5f, 2)));
+    }
+
+    private float Number(float from, float to) => from + (to - from) * (float)random.NextDouble();
+    private bool Chance(double probability) => random.NextDouble() < probability;
+    private Vector3 Vector(float max) => new(Number(-max, max), Number(-max, max), Number(-max, max));
+    private float Seconds => Number(0.1f, MaxSeconds);
+    private T Pick<T>(params T[] options) => options[random.Next(options.Length)];
+
+    /// <summary>Creates a tween that ends where it started: a punch, a shake or a jump on the spot.</summary>
+    private Tween CreateSwing(bool canJump) => random.Next(canJump ? 7 : 6) switch
+    {
+        0 => ball.PunchPosition(Vector(2), Seconds, random.Next(12), Number(0, 1)),
+        1 => ball.PunchScale(Vector(0.5f), Seconds, random.Next(12), Number(0, 1)),
+        2 => ball.PunchRotation(Vector(30), Seconds, random.Next(12), Number(0, 1)),
+        3 => ball.ShakePosition(Seconds, Vector(1), random.Next(12)),
+        4 => ball.ShakeScale(Seconds, Vector(0.4f), random.Next(12)),
+        5 => ball.ShakeRotation(Seconds, Vector(25), random.Next(12)),
+        _ => Chance(0.5) ? ball.JumpTo(ball.Position, Number(0.2f, 2), random.Next(1, 4), Seconds)
+            : ball.JumpLocalTo(ball.LocalPosition, Number(0.2f, 2), random.Next(1, 4), Seconds)
+    };
+
+    /// <summary>Creates a tween that changes the transform for good, and updates the expected result.</summary>
+    private Tween CreateMove()
+    {
+        var to = Vector(8);
+        if (positionTo is null && localMove == default && worldMove == default && Chance(0.2))
+        {
+            positionTo = to;
+            return random.Next(3) switch { 0 => ball.MoveTo(to, Seconds), 1 => ball.JumpTo(to, 1, 2, Seconds), _ => ball.MoveAlong([Vector(8), to], Seconds) };
+        }
+        if (rotationTo is null && turn == 0 && Chance(0.2))
+        {
+            rotationTo = Maths.FromEuler(to * 20);
+            return ball.TurnTo(to * 20, Seconds);
+        }
+        if (scaleTo is null && Chance(0.2))
+        {
+            scaleTo = new(Number(0.3f, 3));
+            return ball.ScaleTo(scaleTo.Value, Seconds);
+        }
+        if (positionTo is null && Chance(0.5))
+        {
+            if (Chance(0.5))
+            {
+                localMove += to;
+                return ball.MoveLocalBy(to, Seconds);
+            }
+            worldMove += to;
+            return ball.MoveBy(to, Seconds);
+        }
+        if (rotationTo is not null) return CreateSwing(canJump: false);
+        turn += to.X * 20;
+        return ball.TurnBy(new(0, to.X * 20, 0), Seconds);
+    }
+
+    /// <summary>Checks that the object ends where its moves lead, and that punches, shakes and jumps on the spot don't change its transform.</summary>
+    /// <param name="hasMoves">Also creates tweens that move, rotate or scale the object for good.</param>
+    /// <param name="killsTweens">Kills some of the tweens before their end.</param>
+    /// <returns>A description of the deviation, or null if there is none.</returns>
+    public string? FindDeviation(bool hasMoves, bool killsTweens)
+    {
+        var (position, rotation, scale) = (ball.LocalPosition, ball.LocalRotation, ball.LocalScale);
+        var (worldPosition, all) = (ball.Position, new List<Tween>());
+        for (int i = 0; i < 90; i++)
+        {
+            if (Chance(0.08))
+            {
+                bool isInSequence = Chance(0.3), canJump = !hasMoves || !isInSequence;  // in a sequence, a jump leads back to where it was created
+                var tween = hasMoves && Chance(0.4) ? CreateMove() : CreateSwing(canJump);
+                if (Chance(0.3)) tween.Ease(Pick(Ease.Linear, Ease.InOutSine, Ease.OutBack));
+                if (Chance(0.3)) tween.Delay(Number(0, 0.3f));
+                if (isInSequence)
+                {
+                    var sequence = new Sequence().Append(tween).Join(CreateSwing(canJump));
+                    if (Chance(0.5)) sequence.Append(CreateSwing(canJump));
+                    tween = sequence;
+                }
+                all.Add(tween.KeepWhenDone());
+            }
+            if (all.Count > 0 && Chance(0.1))
+            {
+                var tween = Pick([.. all]);
+                switch (random.Next(5))
+                {
+                    case 0: tween.Pause(); break;
+                    case 1: tween.Resume(); break;
+                    case 2: tween.Restart(); break;
+                    case 3: tween.Complete(); break;
+                    default: tween.Rewind(); break;
+                }
+            }
+            if (killsTweens && all.Count > 0 && Chance(0.1)) Pick([.. all]).Kill();
+            play.Step(1, Pick(1 / 60f, 1 / 30f));
+        }
+        foreach (var tween in all) tween.Resume();
+        play.StepFor(6, 1 / 30f);
+        if (killsTweens)
+        {
+            // New punches must not bring back anything from those that were killed.
+            ball.PunchPosition(Vector3.One, 0.3f);
+            ball.PunchRotation(Vector3.One, 0.3f);
+            ball.PunchScale(Vector3.One, 0.3f);
+            play.StepFor(1);
+        }
+        var expectedPosition = positionTo is { } to ? ball.Parent?.ToLocal(to) ?? to
+            : (ball.Parent?.ToLocal(worldPosition + worldMove) ?? position + worldMove) + localMove;
+        var expectedRotation = rotationTo is { } angle ? Quaternion.Inverse(ball.Parent?.Rotation ?? Quaternion.Identity) * angle
+            : rotation * Maths.FromEuler(0, turn, 0);
+        float metres = Vector3.Distance(expectedPosition, ball.LocalPosition), degrees = Maths.Angle(expectedRotation, ball.LocalRotation),
+            scaleError = Vector3.Distance(scaleTo ?? scale, ball.LocalScale);
+        if (hasMoves)
+            return metres > 0.01f || degrees > 0.2f || scaleError > 0.01f ? $"Off by {metres:0.000} m, {degrees:0.0} degrees, {scaleError:0.000} in scale"
+                : null;
+        return (position, rotation, scale) == (ball.LocalPosition, ball.LocalRotation, ball.LocalScale) ? null
+            : $"Off by {metres:0.00000000} m, {degrees:0.0000} degrees, {scaleError:0.00000000} in scale";
+    }
+
+    public static T Run<T>(int seed, Func<RandomTweens, T> check)
+    {
+        var tweens = new RandomTweens(seed);
+        using (tweens.play) return check(tweens);
+    }
+}
+
+public sealed class RandomTweenTests
+{
+    [Theory, InlineData(false, false), InlineData(false, true), InlineData(true, false)]
+    public void Random_tweens_end_at_their_goals_and_punches_leave_no_trace(bool hasMoves, bool killsTweens)
+    {
+        for (int seed = 0; seed < 80; seed++) Assert.Null(RandomTweens.Run(seed, tweens => tweens.FindDeviation(hasMoves, killsTweens)));
+    }
+
+    [Fact]
+    public void Destroying_an_object_during_a_punch_causes_no_error()
+    {
+        using var play = new Play();
+        foreach (var o in (SceneObject[])[Objects.New("Ball"), Objects.New("Page").Add<LayoutRect>().Object])
+        {
+            o.Transform.PunchPosition(Vector3.One, 1);
+            play.StepFor(0.2f);
+            Objects.DestroyNow(o);
+            play.StepFor(0.2f);
+        }
+    }
+}
