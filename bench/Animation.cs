@@ -21,15 +21,15 @@ public static class Animation
             foreach (var walker in walkers) walker.Transform.LocalPosition += new Vector3(0, 0, 0.005f);
             FrameLoop.Step(1 / 60f);
         }, 1000, 1000);
-        Measurements.Say("frame of 40 Trotlings, a blend each", milliseconds, "ms", 0.6);
-        Measurements.Say("garbage of such a frame", bytes, "bytes", 1);
+        Measurements.Report("frame of 40 Trotlings, a blend each", milliseconds, "ms", 0.6);
+        Measurements.Report("garbage of such a frame", bytes, "bytes", 1);
         // Many people at once hear, see and do something new.
         (milliseconds, _) = Measurements.Time(() =>
         {
             foreach (var walker in walkers) walker.SetTrigger("HappyDanceTrigger");
             FrameLoop.Step(1 / 60f);
         }, 200);
-        Measurements.Say("the same, all of them in a transition", milliseconds, "ms", 0.6);
+        Measurements.Report("the same, all of them in a transition", milliseconds, "ms", 0.6);
     }
 
     [Measure]
@@ -42,7 +42,7 @@ public static class Animation
             else moved.ScaleTo(2, 1).Loops(-1, LoopKind.Yoyo);
         }
         var (milliseconds, bytes) = Measurements.Time(static () => FrameLoop.Step(1 / 60f), 2000, 2000);
-        Measurements.Say("frame of 1,000 running tweens", milliseconds, "ms", 0.1);
-        Measurements.Say("garbage of such a frame", bytes, "bytes", 1);
+        Measurements.Report("frame of 1,000 running tweens", milliseconds, "ms", 0.1);
+        Measurements.Report("garbage of such a frame", bytes, "bytes", 1);
     }
 }

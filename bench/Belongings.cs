@@ -17,11 +17,11 @@ public static class Belongings
     [Measure]
     public static void Ready()
     {
-        KnownTypes.Add(typeof(CoreServices).Assembly, typeof(Rooms).Assembly);
+        KnownTypes.Add(typeof(CoreServices).Assembly, typeof(Features).Assembly);
         FrameLoop.BecomeMainThread();
         FrameLoop.WaitsForWork = true;
         Kestry.StoredRecords.Register();
-        Rooms.Open();
+        Features.Register();
         DataServerClient.IsOffline = true;
         ConfigurationManager.Instance.Initialize();          // others read documents before
         _ = Files.All;
@@ -37,12 +37,12 @@ public static class Belongings
                 rewards = ShimmerReward.CreateService();
                 _ = new TrayIconMappingService();
             });
-            Measurements.Say($"belongings of a {player} player: ready", inventory + others, "ms", most);
+            Measurements.Report($"belongings of a {player} player: ready", inventory + others, "ms", most);
             FrameLoop.Step(1 / 60f);
             var counter = rewards.GetCounter("Shimmer")!;
             counter.Value = counter.Threshold - 1;
-            Measurements.Say("belongings: a gift earned", Time(() => counter.Value++), "ms", double.NaN);
-            Measurements.Say("belongings: a gift put on the disk", Time(() => rewards.ClaimEarnedRewards()), "ms", double.NaN);
+            Measurements.Report("belongings: a gift earned", Time(() => counter.Value++), "ms", double.NaN);
+            Measurements.Report("belongings: a gift put on the disk", Time(() => rewards.ClaimEarnedRewards()), "ms", double.NaN);
             CoreServices.Remove(typeof(IInventoryService));
         }
     }

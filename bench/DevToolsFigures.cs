@@ -35,7 +35,7 @@ public static class DevToolsFigures
                 Log(lines);
                 FrameLoop.Step(1 / 60f);
             });
-            Measurements.Say($"panel: a frame, {how}", time, "ms", bound);
+            Measurements.Report($"panel: a frame, {how}", time, "ms", bound);
         }
 
         static void Log(int lines)

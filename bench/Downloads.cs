@@ -16,9 +16,9 @@ public static class Downloads
         var folder = Directory.CreateTempSubdirectory().FullName;
         var source = Directory.CreateDirectory(Path.Combine(folder, "source", "Content")).Parent!.FullName;
         using (var song = File.Create(Path.Combine(source, "Content", "song.mp3"))) song.SetLength(Length);
-        TrialServers.Folder = Path.Combine(folder, Path.GetFileName(TrialServers.Folder));
+        DevelopmentServers.Folder = Path.Combine(folder, Path.GetFileName(DevelopmentServers.Folder));
         // In a program of its own: its memory is not the game's.
-        using var server = Process.Start(new ProcessStartInfo("dotnet", [typeof(Servers.MakersServers).Assembly.Location, "source=" + source])
+        using var server = Process.Start(new ProcessStartInfo("dotnet", [typeof(Servers.PublisherServers).Assembly.Location, "source=" + source])
         {
             Environment = { ["XDG_DATA_HOME"] = folder }, RedirectStandardOutput = true
         })!;
@@ -29,14 +29,14 @@ public static class Downloads
             using var window = PlayedTown.Begin(640, 360);
             PlayedTown.GoThere();
             FrameLoop.WaitsForWork = false;
-            WebHosts.Others = null;
-            TrialServers.Join();
+            WebHosts.Fallback = null;
+            DevelopmentServers.Connect();
 
             Play("the town, nothing arrives", static () => false, 15);
             var request = RequestFactory.CreateRequest("song.mp3");
             request.StartDownload();
             double seconds = Play("the town, 300 MB arrive", () => !request.IsComplete && !request.Failed, 0);
-            Measurements.Say("300 MB from this machine", request.IsComplete ? seconds : double.NaN, "s", double.NaN);
+            Measurements.Report("300 MB from this machine", request.IsComplete ? seconds : double.NaN, "s", double.NaN);
         }
         finally
         {
@@ -64,9 +64,9 @@ public static class Downloads
             if (frames++ % 10 == 0) most = Math.Max(most, Environment.WorkingSet);
             if (milliseconds < 1000 / 60.0) PlayedProgram.Pause((1000 / 60.0 - milliseconds) / 1000);
         }
-        Measurements.Say(name + ": frames above 20 ms", 1000.0 * tooLong / frames, "in 1000", double.NaN);
-        Measurements.Say(name + ": longest frame", longest, "ms", double.NaN);
-        Measurements.Say(name + ": more memory", (most - before) / 1e6, "MB", 20);
+        Measurements.Report(name + ": frames above 20 ms", 1000.0 * tooLong / frames, "in 1000", double.NaN);
+        Measurements.Report(name + ": longest frame", longest, "ms", double.NaN);
+        Measurements.Report(name + ": more memory", (most - before) / 1e6, "MB", 20);
         return whole.Elapsed.TotalSeconds;
     }
 }

@@ -31,7 +31,7 @@ public static class Furnishing
         for (int i = 0; i < 60; i++) room.Bring(things[i % things.Length], AssetReference.To("Room/Items/" + things[i % things.Length]), isUnique: false).Transform.Position = new(i % 12 - 5.5f, 0, i / 12 + 0.5f);
         Step(60);
         Go("GO_TO_SALTMERE_BAY", "SaltmereBay");
-        Measurements.Say("into a room with 60 things: work", Go("GO_TO_CRYSTALLUMENHALL_STAGE", "CrystalLumenhall"), "ms", 1500);
+        Measurements.Report("into a room with 60 things: work", Go("GO_TO_CRYSTALLUMENHALL_STAGE", "CrystalLumenhall"), "ms", 1500);
 
         CoreServices.Get<IDollhouseService>()!.SetStatus(true);
         Step(60);
@@ -45,8 +45,8 @@ public static class Furnishing
             sofa.SimulateOnTouchMoved(new(0, place + new Vector2(frame++ % 100, 0), default, 0, 1, TouchPhase.Moved));
             FrameLoop.Step(1 / 60f);
         });
-        Measurements.Say("a sofa carried among 60 things", held - resting, "ms", 0.3);
-        Measurements.Say("garbage of that frame", garbage, "bytes", 0);
+        Measurements.Report("a sofa carried among 60 things", held - resting, "ms", 0.3);
+        Measurements.Report("garbage of that frame", garbage, "bytes", 0);
     }
 
     [Measure]
@@ -54,7 +54,7 @@ public static class Furnishing
     {
         FrameLoop.BecomeMainThread();
         FrameLoop.WaitsForWork = true;
-        KnownTypes.Add(typeof(StartHooks).Assembly, typeof(Kestry.Vellox.Rooms).Assembly);
+        KnownTypes.Add(typeof(StartHooks).Assembly, typeof(Kestry.Vellox.Features).Assembly);
         Kestry.Configurations.DataServerClient.IsOffline = true;
         Resources.Create<InventoryInitializer>().Initialize();
         CoreServices.Set<ITrayIconOrderService>(new TrayIconOrderService());
@@ -76,7 +76,7 @@ public static class Furnishing
             Step(2);
             Objects.DestroyNow(tray!.Object);
         });
-        Measurements.Say("a tray with 60 paints opened", opened, "ms", 8);
+        Measurements.Report("a tray with 60 paints opened", opened, "ms", 8);
     }
 
     /// <summary>Milliseconds that the frames on the way took.</summary>

@@ -11,9 +11,9 @@ internal static class Game
     public static void Start()
     {
         FrameLoop.WaitsForWork = true;
-        WebHosts.Others = static _ => WebAnswer.Unreachable;
-        KnownTypes.Add(typeof(StartHooks).Assembly, typeof(Kestry.Vellox.Rooms).Assembly);
-        Kestry.Vellox.Rooms.Open();
+        WebHosts.Fallback = static _ => HostResponse.Unreachable;
+        KnownTypes.Add(typeof(StartHooks).Assembly, typeof(Kestry.Vellox.Features).Assembly);
+        Kestry.Vellox.Features.Register();
         StartHooks.Add();
         foreach (var seen in (string[])["Intro_WasShown", "FtuxCompleted", "FtuxDollhouseCompleted"]) Preferences.Set(seen, 1);
         Preferences.Set(MeasuredMachine, "20000000");        // no time is spent on finding out how fast it is

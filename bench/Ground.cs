@@ -26,8 +26,8 @@ public static class Ground
             else made.Add<Still>();
         }
         var (milliseconds, bytes) = Measurements.Time(static () => FrameLoop.Step(1 / 60f), 1000);
-        Measurements.Say("frame of 10,000 objects, 2,000 update", milliseconds, "ms", 0.3);
-        Measurements.Say("garbage of such a frame", bytes, "bytes", 1);
+        Measurements.Report("frame of 10,000 objects, 2,000 update", milliseconds, "ms", 0.3);
+        Measurements.Report("garbage of such a frame", bytes, "bytes", 1);
     }
 
     [Measure]
@@ -47,8 +47,8 @@ public static class Ground
         {
             if (copies.Count > 100) Objects.DestroyNow(copies.Dequeue());
         });
-        Measurements.Say("copy of a template of 20 objects", milliseconds * 1000, "µs", 30);
-        Measurements.Say("memory of such a copy", bytes, "bytes", double.NaN);
+        Measurements.Report("copy of a template of 20 objects", milliseconds * 1000, "µs", 30);
+        Measurements.Report("memory of such a copy", bytes, "bytes", double.NaN);
     }
 
     [Measure]
@@ -66,7 +66,7 @@ public static class Ground
         var file = Files.At("Scenes/Large")[0];
 
         var (milliseconds, _) = Measurements.Time(() => Blueprint.Read(file).MakeRoots(), 50, 20);
-        Measurements.Say("scene file of 1,000 objects", milliseconds, "ms", 20);
+        Measurements.Report("scene file of 1,000 objects", milliseconds, "ms", 20);
 
         Files.Root = usual;
         Directory.Delete(folder, true);

@@ -55,12 +55,12 @@ public static class InterfaceFigures
         }
         samples.RemoveRange(0, 200);
         samples.Sort();
-        Measurements.Say("interface: layout of 200 elements from nothing", samples[samples.Count / 2], "ms", 2);
+        Measurements.Report("interface: layout of 200 elements from nothing", samples[samples.Count / 2], "ms", 2);
 
         FrameLoop.Step(1 / 60f);
         var (still, bytes) = Measurements.Time(Canvas.UpdateAll);
-        Measurements.Say("interface: a still frame of it", still, "ms", 0.1);
-        Measurements.Say("interface: its garbage", bytes, "bytes", 1);
+        Measurements.Report("interface: a still frame of it", still, "ms", 0.1);
+        Measurements.Report("interface: its garbage", bytes, "bytes", 1);
 
         var moved = (LayoutRect)canvas.Transform.Child(0);
         var (moving, movingBytes) = Measurements.Time(() =>
@@ -68,10 +68,10 @@ public static class InterfaceFigures
             moved.AnchoredPosition += new Vector2(0, 1);
             Canvas.UpdateAll();
         }, warmUp: 1000);
-        Measurements.Say("interface: its corners", canvas.DrawnMesh!.PartEnds[^1] / 6 * 4, "", double.NaN);
-        Measurements.Say("interface: its draws", canvas.SharedMaterials.Length, "", double.NaN);
-        Measurements.Say("interface: a frame in which all of it scrolls", moving, "ms", double.NaN);
-        Measurements.Say("interface: its garbage", movingBytes, "bytes", double.NaN);
+        Measurements.Report("interface: its corners", canvas.DrawnMesh!.PartEnds[^1] / 6 * 4, "", double.NaN);
+        Measurements.Report("interface: its draws", canvas.SharedMaterials.Length, "", double.NaN);
+        Measurements.Report("interface: a frame in which all of it scrolls", moving, "ms", double.NaN);
+        Measurements.Report("interface: its garbage", movingBytes, "bytes", double.NaN);
     }
 
     [Measure]
@@ -90,7 +90,7 @@ public static class InterfaceFigures
             foreach (var line in lines) line.MarkDirty();
             Canvas.UpdateAll();
         }, warmUp: 1000);
-        Measurements.Say("interface: 2,000 letters laid out and built anew", time, "ms", 2);
-        Measurements.Say("interface: their garbage", bytes, "bytes", double.NaN);
+        Measurements.Report("interface: 2,000 letters laid out and built anew", time, "ms", 2);
+        Measurements.Report("interface: their garbage", bytes, "bytes", double.NaN);
     }
 }

@@ -25,7 +25,7 @@ public static class Journeys
     private static void InTheTown(Action measure)
     {
         Game.Start();
-        Measurements.Say("journey: work on the way into the town", Measurements.Work(static () =>
+        Measurements.Report("journey: work on the way into the town", Measurements.Work(static () =>
         {
             FlowManager.Instance.TriggerAction("GO_TO_SALTMEREBAY_STAGE");
             AwaitPlace("SaltmereBay");
@@ -36,16 +36,16 @@ public static class Journeys
     private static void Measure()
     {
         Kestry.Vellox.Stages.StageCharacterManager.LastSelectedCharacterId = "Tansy";
-        Measurements.Say("journey: the first one to the beach", Travel("Beach"), "ms", 1500);
-        Measurements.Say("journey: the first one home", Travel("SaltmereBay"), "ms", 1500);
+        Measurements.Report("journey: the first one to the beach", Travel("Beach"), "ms", 1500);
+        Measurements.Report("journey: the first one home", Travel("SaltmereBay"), "ms", 1500);
         var (frame, bytes) = Measurements.Time(static () => FrameLoop.Step(1 / 60f), times: 600, warmUp: 300);
-        Measurements.Say("journey: a frame in the town, undrawn", frame, "ms", 2);
-        Measurements.Say("journey: garbage of that frame", bytes, "bytes", 500);          // now and then somebody speaks, or a way out comes into view; all other frames leave none
+        Measurements.Report("journey: a frame in the town, undrawn", frame, "ms", 2);
+        Measurements.Report("journey: garbage of that frame", bytes, "bytes", 500);          // now and then somebody speaks, or a way out comes into view; all other frames leave none
         Things.CarryThroughTown();
         for (int i = 0; i < 20; i++) Return();                 // by then the child has seen each layout
-        double longest = 0, left = Measurements.LeftBehindByTwenty(() => longest = Math.Max(longest, Return()));
-        Measurements.Say("journey: the longest of 60", longest, "ms", 1500);
-        Measurements.Say("journey: left behind by 20 there and back", left, "KB", 200);
+        double longest = 0, left = Measurements.HeapGrowth(() => longest = Math.Max(longest, Return()));
+        Measurements.Report("journey: the longest of 60", longest, "ms", 1500);
+        Measurements.Report("journey: left behind by 20 there and back", left, "KB", 200);
     }
 
     private static void MeasureShows()
@@ -54,9 +54,9 @@ public static class Journeys
         Travel("Beach");
         Travel("SaltmereBay");
         for (int i = 0; i < 10; i++) See();
-        double longest = 0, left = Measurements.LeftBehindByTwenty(() => longest = Math.Max(longest, See()));
-        Measurements.Say("flight show: from the star to the tray", longest, "s", 1.5);
-        Measurements.Say("flight show: left behind by 20", left, "KB", 200);
+        double longest = 0, left = Measurements.HeapGrowth(() => longest = Math.Max(longest, See()));
+        Measurements.Report("flight show: from the star to the tray", longest, "s", 1.5);
+        Measurements.Report("flight show: left behind by 20", left, "KB", 200);
     }
 
     /// <summary>Steps on the star, and leaves by the button as soon as the tray is there. Seconds until then, as the child sees them, with the work of each frame.</summary>

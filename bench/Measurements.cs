@@ -41,7 +41,7 @@ public static class Measurements
         return failures;
     }
 
-    public static void Say(string name, double value, string unit, double bound)
+    public static void Report(string name, double value, string unit, double bound)
     {
         if (!double.IsFinite(value)) throw new InvalidOperationException($"\"{name}\" has no value");
         Console.Out.WriteLine("{0,-44} {1,12:0.###} {2,-8} {3}", name, value, unit, double.IsNaN(bound) ? "" : $"< {bound:0.###}");
@@ -77,7 +77,7 @@ public static class Measurements
     }
 
     /// <summary>Kilobytes. The town is another one on each visit, and up to a megabyte larger or smaller: the least of ten tells.</summary>
-    public static double LeftBehindByTwenty(Action run)
+    public static double HeapGrowth(Action run)
     {
         long before = Least();
         for (int i = 0; i < 10; i++) run();

@@ -14,20 +14,20 @@ public static class Network
     {
         Begin(static (_, _) => { });                         // the game is compiled before it starts, this is not
         Statics.Reset();
-        Begin(static (name, milliseconds) => Measurements.Say(name + " starts", milliseconds, "ms", 5));
+        Begin(static (name, milliseconds) => Measurements.Report(name + " starts", milliseconds, "ms", 5));
 
         var (milliseconds, bytes) = Measurements.Time(static () =>
         {
             AdvertisementHelper.PreloadAdvertisement("EnterZone", false);
             AdvertisementHelper.ShowAdvertisement("EnterZone");
         });
-        Measurements.Say("a refused advertisement", milliseconds, "ms", 0.01);
-        Measurements.Say("a refused advertisement", bytes, "B", 500);
+        Measurements.Report("a refused advertisement", milliseconds, "ms", 0.01);
+        Measurements.Report("a refused advertisement", bytes, "B", 500);
     }
 
     private static void Begin(Action<string, double> say)
     {
-        KnownTypes.Add(typeof(Kestry.StartHooks).Assembly, typeof(Kestry.Vellox.Rooms).Assembly);
+        KnownTypes.Add(typeof(Kestry.StartHooks).Assembly, typeof(Kestry.Vellox.Features).Assembly);
         Kestry.StartHooks.Add();
         App.ReachabilitySource = static () => Reachability.None;
         foreach (var module in (string[])["SaveManager", "Platforms", "Authentication", "Permissions", "Hardware", "Configurations", "Localization", "Analytics"]) Resources.Load<ModuleInitializer>("Modules/" + module)!.Initialize();

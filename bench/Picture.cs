@@ -30,11 +30,11 @@ public static class Picture
         if (isOurShare) FrameLoop.Draw = window.Painter.Draw;
         var (milliseconds, bytes) = Measurements.Time(Frame, times: isOurShare ? 1000 : 30, warmUp: isOurShare ? 300 : 20);
         var name = $"Picture.Town {level} {width}x{height}{(isOurShare ? " our share" : "")}";
-        Measurements.Say(name, milliseconds, "ms", most);
-        Measurements.Say(name, Measurements.Work(Frame, times: 60), "ms work", double.NaN);
-        Measurements.Say(name, bytes, "bytes", 30);          // 0 alone; what was measured before may have services that still tick
-        Measurements.Say(name, window.Painter.Draws, "draws", 300);
-        Measurements.Say(name, window.Painter.Triangles, "triangles", double.NaN);
+        Measurements.Report(name, milliseconds, "ms", most);
+        Measurements.Report(name, Measurements.Work(Frame, times: 60), "ms work", double.NaN);
+        Measurements.Report(name, bytes, "bytes", 30);          // 0 alone; what was measured before may have services that still tick
+        Measurements.Report(name, window.Painter.Draws, "draws", 300);
+        Measurements.Report(name, window.Painter.Triangles, "triangles", double.NaN);
 
         void Frame()
         {

@@ -47,8 +47,8 @@ public static class Places
             if (visit == 0)
             {
                 var (frame, bytes) = Measurements.Time(() => FrameLoop.Step(1 / 60f));
-                Measurements.Say("place: a frame at rest", frame, "ms", 0.1);
-                Measurements.Say("place: garbage of that frame", bytes, "bytes", 1);
+                Measurements.Report("place: a frame at rest", frame, "ms", 0.1);
+                Measurements.Report("place: garbage of that frame", bytes, "bytes", 1);
             }
             leave.Start();
             stage.Save();
@@ -57,9 +57,9 @@ public static class Places
             Measurements.StepUntil(() => stage == null);
             leave.Stop();
         }
-        Measurements.Say("place: until it stands", enter.Elapsed.TotalMilliseconds / 50, "ms", 100);
-        Measurements.Say("place: until it is gone", leave.Elapsed.TotalMilliseconds / 50, "ms", 100);
-        Measurements.Say("place: left behind by 50 visits", (GC.GetTotalMemory(forceFullCollection: true) - before) / 1024.0, "KB", 1000);          // it wavers by that; if each place stayed behind, it would be 15,000 and more
+        Measurements.Report("place: until it stands", enter.Elapsed.TotalMilliseconds / 50, "ms", 100);
+        Measurements.Report("place: until it is gone", leave.Elapsed.TotalMilliseconds / 50, "ms", 100);
+        Measurements.Report("place: left behind by 50 visits", (GC.GetTotalMemory(forceFullCollection: true) - before) / 1024.0, "KB", 1000);          // it wavers by that; if each place stayed behind, it would be 15,000 and more
     }
 
     private static void WriteContent(string folder)

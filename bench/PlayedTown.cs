@@ -39,7 +39,7 @@ public static class PlayedTown
             foreach (var thing in things) thing.SetActive(areThere);
             (areThere ? with : without).Add(Measurements.Time(static () => FrameLoop.Step(1 / 60f), times: 200, warmUp: 100).Milliseconds);
         }
-        Measurements.Say($"the town's {things.Length} things{(isOurShare ? ", our share" : ", undrawn")}", with.Order().ElementAt(3) - without.Order().ElementAt(3), "ms", 1);
+        Measurements.Report($"the town's {things.Length} things{(isOurShare ? ", our share" : ", undrawn")}", with.Order().ElementAt(3) - without.Order().ElementAt(3), "ms", 1);
     }
 
     private static void Measure(string level, int width, int height, double most)
@@ -52,11 +52,11 @@ public static class PlayedTown
         FrameLoop.Draw = isOurShare ? window.Painter.Draw : draw;
         var (milliseconds, bytes) = Measurements.Time(static () => FrameLoop.Step(1 / 60f), times: isOurShare ? 1000 : 100, warmUp: isOurShare ? 600 : 150);
         var name = $"the town as it is played, {level} {width}x{height}{(isOurShare ? " our share" : "")}";
-        Measurements.Say(name, milliseconds, "ms", most);
-        Measurements.Say(name, Measurements.Work(static () => FrameLoop.Step(1 / 60f), times: 100), "ms work", double.NaN);
-        Measurements.Say(name, bytes, "bytes", 500);         // now and then somebody speaks or sets out; all other frames leave none
-        Measurements.Say(name, window.Painter.Draws, "draws", double.NaN);
-        Measurements.Say(name, window.Painter.Triangles, "triangles", double.NaN);
+        Measurements.Report(name, milliseconds, "ms", most);
+        Measurements.Report(name, Measurements.Work(static () => FrameLoop.Step(1 / 60f), times: 100), "ms work", double.NaN);
+        Measurements.Report(name, bytes, "bytes", 500);         // now and then somebody speaks or sets out; all other frames leave none
+        Measurements.Report(name, window.Painter.Draws, "draws", double.NaN);
+        Measurements.Report(name, window.Painter.Triangles, "triangles", double.NaN);
     }
 
     internal static Window Begin(int width, int height)
@@ -84,9 +84,9 @@ public static class PlayedTown
 
     private static void Tap(Vector2 point)
     {
-        Input.Hands.Fingers[0] = point;
+        Input.Devices.Touches[0] = point;
         FrameLoop.Step(1 / 60f);
-        Input.Hands.Fingers.Clear();
+        Input.Devices.Touches.Clear();
         FrameLoop.Step(1 / 60f);
     }
 }

@@ -25,12 +25,12 @@ public static class ShimmerFigures
         var template = Resources.Load<SceneObject>("Tokens/Shimmer")!;
         List<Shimmer> all = [.. Enumerable.Range(0, 50).Select(i => Objects.Copy(template, new Vector3(i % 10, 0, i / 10 + 10), Quaternion.Identity).Need<Shimmer>())];
         var (lying, garbage) = Measurements.Time(Frame);
-        Measurements.Say("shimmer: 50 on the ground", lying - empty, "ms", 0.2);
-        Measurements.Say("shimmer: garbage of that frame", garbage, "bytes", 0);
+        Measurements.Report("shimmer: 50 on the ground", lying - empty, "ms", 0.2);
+        Measurements.Report("shimmer: garbage of that frame", garbage, "bytes", 0);
         foreach (var shimmer in all.Take(10)) shimmer.Collect(false);
         var (flying, more) = Measurements.Time(Frame, times: 40, warmUp: 10);
-        Measurements.Say("shimmer: 40 on the ground, 10 in flight", flying - empty, "ms", 0.2);
-        Measurements.Say("shimmer: garbage of that frame", more, "bytes", 0);
+        Measurements.Report("shimmer: 40 on the ground, 10 in flight", flying - empty, "ms", 0.2);
+        Measurements.Report("shimmer: garbage of that frame", more, "bytes", 0);
     }
 
     private static void Frame() => FrameLoop.Step(1 / 60f);

@@ -26,8 +26,8 @@ public static class Sound
             }
             var heard = new float[2 * 512];
             var (milliseconds, bytes) = Measurements.Time(() => AudioOutput.Pull(heard), times: 940, warmUp: 400);
-            Measurements.Say($"32 voices, {name}: of a core", milliseconds / (1000.0 * 512 / 48000) * 100, "%", 2);
-            Measurements.Say($"32 voices, {name}: garbage a block", bytes, "bytes", 0);
+            Measurements.Report($"32 voices, {name}: of a core", milliseconds / (1000.0 * 512 / 48000) * 100, "%", 2);
+            Measurements.Report($"32 voices, {name}: garbage a block", bytes, "bytes", 0);
         }
     }
 
@@ -44,6 +44,6 @@ public static class Sound
             source.Play();
             clip.Unload();
         }, times: 20, warmUp: 3);
-        Measurements.Say("30 s of music decoded", milliseconds, "ms", double.NaN);
+        Measurements.Report("30 s of music decoded", milliseconds, "ms", double.NaN);
     }
 }

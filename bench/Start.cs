@@ -49,7 +49,7 @@ public static class Start
         static void Say(string name, double[] values, string unit, double bound)
         {
             Array.Sort(values);
-            Measurements.Say(name, values[values.Length / 2], unit, bound);
+            Measurements.Report(name, values[values.Length / 2], unit, bound);
         }
     }
 }

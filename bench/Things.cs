@@ -12,13 +12,13 @@ public static class Things
     {
         var crate = Objects.Find("SquareCrate2")!.Transform.Child(0).Object.Get<StackableNavMeshProp>()!;
         var grip = Camera.Main!.WorldToScreen(crate.Transform.Position + new Vector3(0, 0.35f, 0)).XY();
-        Input.Hands.Fingers[0] = grip;
+        Input.Devices.Touches[0] = grip;
         FrameLoop.Step(1 / 60f);
         int moves = 0;
         var (milliseconds, bytes) = Measurements.Time(() => crate.DraggableComponent.FingerMove(new(0, grip + new Vector2(3 * (moves++ % 100), 0), new(3, 0), 1 / 60f, 1, TouchPhase.Moved)), times: 1000);
-        Measurements.Say("things: a crate is carried over the town", milliseconds, "ms", 0.1);
-        Measurements.Say("things: garbage of that move", bytes, "bytes", 1);
-        Input.Hands.Fingers.Clear();
+        Measurements.Report("things: a crate is carried over the town", milliseconds, "ms", 0.1);
+        Measurements.Report("things: garbage of that move", bytes, "bytes", 1);
+        Input.Devices.Touches.Clear();
         FrameLoop.Step(1 / 60f);
     }
 
@@ -38,7 +38,7 @@ public static class Things
         var prop = crate.Get<StackableNavMeshProp>()!;
         prop.Rigidbody!.Kinematic = true;
         FrameLoop.Step(1 / 60f);
-        Measurements.Say("things: a search in vain for a free spot", Measurements.Time(() =>
+        Measurements.Report("things: a search in vain for a free spot", Measurements.Time(() =>
         {
             prop.OnTouchBegan(default);
             prop.OnTouchMoved(default);
@@ -66,11 +66,11 @@ public static class Things
         double still = Measurements.Time(static () => FrameLoop.Step(1 / 60f), times: 500).Milliseconds;
         var (scrolling, bytes) = Measurements.Time(() =>
         {
-            if (++frame % 30 == 0) Input.Hands.Fingers.Clear();
-            else Input.Hands.Fingers[0] = middle + new Vector2((frame / 30 % 8 < 4 ? -12 : 12) * (frame % 30 - 15), 0);
+            if (++frame % 30 == 0) Input.Devices.Touches.Clear();
+            else Input.Devices.Touches[0] = middle + new Vector2((frame / 30 % 8 < 4 ? -12 : 12) * (frame % 30 - 15), 0);
             FrameLoop.Step(1 / 60f);
         }, times: 1000, warmUp: 500);
-        Measurements.Say("things: a tray of 200 scrolls", scrolling - still, "ms", 0.2);
-        Measurements.Say("things: garbage of such a frame", bytes, "bytes", 120);     // a toy that comes into sight can be touched from then on
+        Measurements.Report("things: a tray of 200 scrolls", scrolling - still, "ms", 0.2);
+        Measurements.Report("things: garbage of such a frame", bytes, "bytes", 120);     // a toy that comes into sight can be touched from then on
     }
 }

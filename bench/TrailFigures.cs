@@ -23,14 +23,14 @@ public static class TrailFigures
             trail.StartPath();
             trail.AbortPath();
         }, times: 40, warmUp: 5);
-        Measurements.Say("hoofprints: laid and taken away", laid, "ms", 1);
+        Measurements.Report("hoofprints: laid and taken away", laid, "ms", 1);
 
         trail.StartPath();
         trail.SetCheckpointsActive(0, trail.LastActiveCheckpointIndex + 1, true);
         for (int i = 0; i < 1500; i++) Frame();
         var (lying, garbage) = Measurements.Time(Frame);
-        Measurements.Say($"hoofprints: {trail.LastActiveCheckpointIndex + 1} on the ground", lying - empty, "ms", 0.1);
-        Measurements.Say("hoofprints: garbage of that frame", garbage, "bytes", 0);
+        Measurements.Report($"hoofprints: {trail.LastActiveCheckpointIndex + 1} on the ground", lying - empty, "ms", 0.1);
+        Measurements.Report("hoofprints: garbage of that frame", garbage, "bytes", 0);
     }
 
     private static void Frame() => FrameLoop.Step(1 / 60f);

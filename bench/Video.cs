@@ -9,7 +9,7 @@ public static class Video
     public static void Decoding()
     {
         var name = Path.GetTempFileName();
-        using (var film = new FilmWriter(name, 1280, 720, 30))
+        using (var film = new VideoWriter(name, 1280, 720, 30))
         using (var surface = SKSurface.Create(new SKImageInfo(1280, 720)))
             for (int i = 0; i < 30; i++)
             {
@@ -26,8 +26,8 @@ public static class Video
         var (milliseconds, bytes) = Measurements.Time(() => FrameLoop.Step(1 / 30f), times: 120, warmUp: 60);
         player.Stop();
         FrameLoop.WaitsForWork = false;
-        Measurements.Say("a film frame of 1280x720, decoded and shown", milliseconds, "ms", 8);
-        Measurements.Say("a film frame: garbage", bytes, "bytes", double.NaN);
+        Measurements.Report("a film frame of 1280x720, decoded and shown", milliseconds, "ms", 8);
+        Measurements.Report("a film frame: garbage", bytes, "bytes", double.NaN);
         File.Delete(name);
     }
 

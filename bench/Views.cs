@@ -15,7 +15,7 @@ public static class Views
         Quality.Set(Quality.Find("High"));
         foreach (var place in (string[])["SaltmereBay", "Beach", "Garden", "NimbrelHeights"])
         {
-            if (place != "SaltmereBay") Measurements.Say($"{place}: until one is there", Journeys.Travel(place), "ms", 1500);
+            if (place != "SaltmereBay") Measurements.Report($"{place}: until one is there", Journeys.Travel(place), "ms", 1500);
             int triangles = 0, draws = 0;
             var (spots, friend) = (Objects.Find("Stroll")!.Transform, CoreServices.Get<ICharactersService>()!.ActiveCharacter!.SceneObject!.Get<Navigator>()!);
             for (int i = 0; i < spots.ChildCount; i++)
@@ -33,8 +33,8 @@ public static class Views
                 (triangles, draws) = (Math.Max(triangles, seen), Math.Max(draws, calls));
             }
             FrameLoop.Draw = null;
-            Measurements.Say($"{place}: its fullest view", triangles, "triangles", 300_000);         // half of them are what one sees: shadows and the wool of creatures are drawn as well
-            Measurements.Say($"{place}: its fullest view", draws, "draws", 300);
+            Measurements.Report($"{place}: its fullest view", triangles, "triangles", 300_000);         // half of them are what one sees: shadows and the wool of creatures are drawn as well
+            Measurements.Report($"{place}: its fullest view", draws, "draws", 300);
         }
     }
 }

@@ -23,8 +23,8 @@ public static class World
             if (FrameLoop.FrameCount % 6 == 0) ball.AddImpulse(new(FrameLoop.FrameCount % 4 - 1.5f, 3, FrameLoop.FrameCount % 5 - 2), ball.Transform.Position);
             FrameLoop.Step(1 / 60f);
         }, times: 6000, warmUp: 20_000);                     // the runtime takes a second or two to make it quick
-        Measurements.Say("physics: 1,000 fixed, 30 walkers, 20 balls", step, "ms", 0.15);
-        Measurements.Say("physics: garbage of that step", bytes, "bytes", 1);
+        Measurements.Report("physics: 1,000 fixed, 30 walkers, 20 balls", step, "ms", 0.15);
+        Measurements.Report("physics: garbage of that step", bytes, "bytes", 1);
     }
 
     [Measure]
@@ -46,7 +46,7 @@ public static class World
         static void Say(string name, Action query)
         {
             var (milliseconds, bytes) = Measurements.Time(() => { for (int i = 0; i < 100; i++) query(); });
-            Measurements.Say($"physics: {name}", milliseconds * 10, bytes == 0 ? "µs" : $"µs, {bytes / 100} bytes", double.NaN);
+            Measurements.Report($"physics: {name}", milliseconds * 10, bytes == 0 ? "µs" : $"µs, {bytes / 100} bytes", double.NaN);
         }
     }
 
@@ -63,13 +63,13 @@ public static class World
         long begin = Stopwatch.GetTimestamp();
         int triangles = models.Sum(Lay);
         Physics.SyncTransforms();
-        Measurements.Say($"physics: {triangles:N0} triangles of ground", Stopwatch.GetElapsedTime(begin).TotalMilliseconds, "ms", double.NaN);
+        Measurements.Report($"physics: {triangles:N0} triangles of ground", Stopwatch.GetElapsedTime(begin).TotalMilliseconds, "ms", double.NaN);
         var (build, _) = Measurements.Time(() =>
         {
             mesh.WalkerRadius = 0.3f;                       // anything that was set has it built anew
             Navigation.Nearest(Vector3.Zero, 1, -1, out var _);
         }, times: 30, warmUp: 30);
-        Measurements.Say("navigation: the town's mesh", build, "ms", 40);
+        Measurements.Report("navigation: the town's mesh", build, "ms", 40);
 
         var walker = Objects.New("Walker").Add<Navigator>();
         var path = new NavigationPath();
@@ -79,10 +79,10 @@ public static class World
             walker.Transform.Position = Place();
             walker.ComputePath(Place(), path);
         }, times: 4000, warmUp: 4000);
-        Measurements.Say("navigation: a path over the town", way * 1000, "µs", 60);          // 20 metres as the gull flies, around houses and stalls
-        Measurements.Say("navigation: garbage of a path", bytes, "bytes", 1);
+        Measurements.Report("navigation: a path over the town", way * 1000, "µs", 60);          // 20 metres as the gull flies, around houses and stalls
+        Measurements.Report("navigation: garbage of a path", bytes, "bytes", 1);
         var (sample, _) = Measurements.Time(() => { for (int i = 0; i < 100; i++) Navigation.Nearest(Somewhere(0), 0.05f, 1, out var _); });
-        Measurements.Say("navigation: ground within 0.05", sample * 10, "µs", double.NaN);
+        Measurements.Report("navigation: ground within 0.05", sample * 10, "µs", double.NaN);
 
         var (candidate, _) = Measurements.Time(() =>
         {
@@ -92,7 +92,7 @@ public static class World
                 if (Navigation.Nearest(at, 2, 1, out var ground)) Physics.BoxSweepAll(ground.Point with { Y = 1 }, new(0.4f), Quaternion.Identity, -Vector3.UnitY, 500, Physics.DefaultMask, hits);
             }
         });
-        Measurements.Say("both: trying a place for a prop", candidate * 10, "µs", double.NaN);
+        Measurements.Report("both: trying a place for a prop", candidate * 10, "µs", double.NaN);
 
         var crates = Enumerable.Range(0, 40).Select(_ => Objects.New("Crate").Add<NavigationObstacle>()).ToArray();
         foreach (var crate in crates) crate.Transform.Position = Somewhere(0);
@@ -101,14 +101,14 @@ public static class World
             crates[0].Transform.Position = Somewhere(0);
             walker.ComputePath(Place(), path);
         }, times: 1000, warmUp: 1000);
-        Measurements.Say("navigation: one of 40 obstacles moves, a path", change, "ms", double.NaN);
+        Measurements.Report("navigation: one of 40 obstacles moves, a path", change, "ms", double.NaN);
 
         Vector3 Place() => Dice.Pick(places) is var at ? new(at.X, 0, at.Y) : default;
         static int Lay(JsonElement model)
         {
             var o = Objects.Copy(Resources.Load<SceneObject>(model.GetProperty("model").GetString()!)!);
             var at = model.GetProperty("at");
-            o.Transform.Place(new(at[0].GetSingle(), at[1].GetSingle(), at[2].GetSingle()), Maths.Turn(model.GetProperty("turn").GetSingle(), Vector3.UnitY));
+            o.Transform.Place(new(at[0].GetSingle(), at[1].GetSingle(), at[2].GetSingle()), Maths.Rotation(model.GetProperty("turn").GetSingle(), Vector3.UnitY));
             o.Layer = Layers.Find("Terrain");
             o.Add<MeshCollider>();
             return o.AllInChildren<MeshFilter>().Sum(part => part.SharedMesh!.Triangles.Length / 3);
@@ -125,7 +125,7 @@ public static class World
         for (int i = 0; i < 1000; i++)
         {
             var thing = Objects.New("Thing");
-            thing.Transform.Place(Somewhere(0.5f), Maths.Turn(Dice.Range(0f, 360f), Vector3.UnitY));
+            thing.Transform.Place(Somewhere(0.5f), Maths.Rotation(Dice.Range(0f, 360f), Vector3.UnitY));
             if (i % 3 == 0) thing.Add<SphereCollider>();
             else thing.Add<BoxCollider>();
         }

@@ -38,7 +38,7 @@ internal static class AppPlay
         KnownTypes.Add(typeof(T).Assembly);
         using var document = JsonDocument.Parse(File.ReadAllText(Path.ChangeExtension(typeof(T).Assembly.Location, ".runtimeconfig.json")));
         var options = document.RootElement.GetProperty("runtimeOptions").GetProperty("configProperties");
-        Files.SharedRooms = options.GetProperty("SharedRooms").GetString()!.Split(Path.PathSeparator);
+        Files.SharedFolders = options.GetProperty("SharedFolders").GetString()!.Split(Path.PathSeparator);
         Files.Root = options.GetProperty("Content").GetString()!;
     }
 }

@@ -14,7 +14,7 @@ if (args.Length is not (2 or 3))
 }
 Log.Line += static (text, _, kind) =>
 {
-    if (kind is not (LogKind.Info or LogKind.Detail)) Console.Error.WriteLine($"{kind}: {text}");
+    if (kind is not (LogKind.Info or LogKind.Debug)) Console.Error.WriteLine($"{kind}: {text}");
 };
 KnownTypes.Add(Assembly.Load("Kestry"));
 FrameLoop.BecomeMainThread();

@@ -45,7 +45,7 @@ public sealed class DesktopApp
 
     private void Tell(string text, string trace, LogKind kind)
     {
-        if (kind == LogKind.Detail || kind == LogKind.Exception && GoesOn(trace)) return;
+        if (kind == LogKind.Debug || kind == LogKind.Exception && GoesOn(trace)) return;
         // The text names whose step failed, which the trace's own first line does not know.
         int place = kind == LogKind.Exception ? trace.IndexOf('\n') : -1;
         Console.Error.WriteLine($"{kind}: {text}{(place < 0 ? "" : trace[place..])}");
@@ -68,9 +68,9 @@ public sealed class DesktopApp
     {
         StartHooks.Add();
         FrameLoop.BecomeMainThread();
-        if (!Files.AreWhole) Notice.End(Notice.UnpackFirst);
+        if (!Files.AreWhole) StartupError.ShowAndExit(StartupError.UnpackFirst);
         Native.FindInContent();
-        using var onlyCopy = OnlyCopy.Begin(App.UserFolder);
+        using var onlyCopy = SingleInstance.Begin(App.UserFolder);
         if (onlyCopy is null) return;
         if (options.TryGetValue("developer", out var digits)) Kestry.Debugging.Dashboard.DashboardActivator.Allow(digits);
         if (options.TryGetValue("level", out var level)) Quality.Set(Quality.Find(level));
@@ -79,11 +79,11 @@ public sealed class DesktopApp
         // Opening the window takes longest: the rest is got ready meanwhile.
         var types = Task.Run(() => KnownTypes.Add(code));
         Scene.LoadAsync(scene);
-        using var loudspeaker = new Loudspeaker();
+        using var loudspeaker = new AudioDevice();
         using var window = OpenWindow();
         types.Wait();
-        if (Has("servers")) Kestry.Configurations.TrialServers.Join();
-        if (options.TryGetValue("fetch", out var wanted)) Kestry.Downloads.RefreshContentAction.Wanted = wanted;
+        if (Has("servers")) Kestry.Configurations.DevelopmentServers.Connect();
+        if (options.TryGetValue("fetch", out var wanted)) Kestry.Downloads.RefreshContentAction.ExtraFile = wanted;
         App.UrlOpener = static address => Process.Start(new ProcessStartInfo(address.AbsoluteUri) { UseShellExecute = true })?.Dispose();
         Play(window, onlyCopy);
     }
@@ -93,7 +93,7 @@ public sealed class DesktopApp
         int[] size = [.. options.GetValueOrDefault("size", "0x0").Split('x').Select(int.Parse)];
         try
         {
-            return new(size[0], size[1], App.ProductName) { MostPictures = float.Parse(options.GetValueOrDefault("pictures", "Infinity")) };
+            return new(size[0], size[1], App.ProductName) { MaxFrameRate = float.Parse(options.GetValueOrDefault("pictures", "Infinity")) };
         }
         catch (NotSupportedException e)
         {
@@ -103,26 +103,26 @@ public sealed class DesktopApp
         }
     }
 
-    private void Play(Window window, OnlyCopy onlyCopy)
+    private void Play(Window window, SingleInstance onlyCopy)
     {
         float speed = float.Parse(options.GetValueOrDefault("speed", "1"));
         var mouseAndKeys = new MouseAndKeys(window);
         // Who ends the program from outside is as welcome as who closes the window: all is saved.
         bool isAskedToEnd = false;
         PosixSignalRegistration[] signals = [On(PosixSignal.SIGTERM), On(PosixSignal.SIGINT), On(PosixSignal.SIGHUP)];
-        Window.TakenAway += App.SaveNow;
+        Window.SessionEnding += App.SaveNow;
         while (!App.HasQuit)
         {
             float seconds = window.WaitForFrame();
-            mouseAndKeys.Tell();
+            mouseAndKeys.UpdateDevices();
             if (isAskedToEnd || Raylib.WindowShouldClose()) App.Quit();
-            if (onlyCopy.IsCalled()) Window.ComeForward();
+            if (onlyCopy.WasLaunchedAgain()) Window.ComeForward();
             bool wasHidden = App.IsPaused;
-            App.Follow(!Raylib.IsWindowMinimized(), Raylib.IsWindowFocused());
+            App.SetWindowState(!Raylib.IsWindowMinimized(), Raylib.IsWindowFocused());
             if (wasHidden && App.IsPaused && !App.IsQuitting) continue;              // nothing happens where nobody sees it
             if (Input.KeyPressed(Key.F11)) Window.ToggleFullScreen();
             FrameLoop.Step(seconds * speed);
-            Guard.Tell(FrameEnded);
+            Guard.Raise(FrameEnded);
         }
         foreach (var signal in signals) signal.Dispose();
 

@@ -23,7 +23,7 @@ internal static unsafe class SystemMemory
     }
 
     /// <summary>Gives back what lies free between things that are still needed.</summary>
-    public static void GiveBack()
+    public static void ReleaseFree()
     {
         var trim = Find("malloc_trim");
         if (trim != 0) ((delegate* unmanaged<nint, int>)trim)(0);
@@ -33,7 +33,7 @@ internal static unsafe class SystemMemory
     /// Gives back the code that only loading needed, most of it the compiler of a driver that draws in software. What is needed again comes from the
     /// system's own copy, within microseconds.
     /// </summary>
-    public static void GiveBackCode()
+    public static void ReleaseCode()
     {
         const int notNeeded = 4;
         var advise = Find("madvise");

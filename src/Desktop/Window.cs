@@ -24,13 +24,13 @@ internal sealed class Window : IDisposable
     public ScreenPainter Painter { get; }
 
     /// <summary>In a second. Time passes in steps as small as ever.</summary>
-    public float MostPictures { get; set; } = float.PositiveInfinity;
+    public float MaxFrameRate { get; set; } = float.PositiveInfinity;
 
     /// <summary>Where in the window the picture lies, in pixels from its lower left corner.</summary>
     public Rect Area { get; private set; }
 
     /// <summary>The session ends, or the display has broken off: when this is done, the program may end within a line.</summary>
-    public static event Action? TakenAway;
+    public static event Action? SessionEnding;
 
     /// <summary>Of no size: as the player left it.</summary>
     public Window(int width, int height, string title, bool isHidden = false)
@@ -77,7 +77,7 @@ internal sealed class Window : IDisposable
     public float WaitForFrame()
     {
         bool isMinimized = Raylib.IsWindowMinimized();
-        ScreenSleep.PutOff(Display.Main.NeverSleeps && !isMinimized);
+        ScreenSleep.Prevent(Display.Main.NeverSleeps && !isMinimized);
         if (isMinimized) Doze();
         else KeepPace();
         Raylib.PollInputEvents();
@@ -102,7 +102,7 @@ internal sealed class Window : IDisposable
     private void Draw()
     {
         if (Clock.RealTime < nextPicture) return;
-        nextPicture = Clock.RealTime + (isHidden ? 0 : 1 / Math.Min(MostPictures, Raylib.IsWindowFocused() ? MostInFront : MostBehind));
+        nextPicture = Clock.RealTime + (isHidden ? 0 : 1 / Math.Min(MaxFrameRate, Raylib.IsWindowFocused() ? MostInFront : MostBehind));
         Painter.Draw();
         Painter.Show(Area, size);
         Raylib.SwapScreenBuffer();
@@ -148,10 +148,10 @@ internal sealed class Window : IDisposable
     {
         var warning = Logging.GetLogMessage((nint)text, (nint)values);
         Log.Warning(warning);
-        if (warning.Split("Description: ") is [_, var failure] && failure.Contains("GL")) Notice.End(Notice.OldDriver);
+        if (warning.Split("Description: ") is [_, var failure] && failure.Contains("GL")) StartupError.ShowAndExit(StartupError.OldDriver);
     }
 
-    internal static void RaiseTakenAway() => Guard.Tell(TakenAway);
+    internal static void RaiseSessionEnding() => Guard.Raise(SessionEnding);
 
     private static unsafe void Listen()
     {

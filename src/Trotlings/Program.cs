@@ -3,7 +3,7 @@ using Kestry.Vellox;
 using Trotlings;
 
 // "trotlings [diary=yes]", and all that DesktopApp knows.
-var game = new DesktopApp(args, typeof(Rooms).Assembly);
-Rooms.Open();
-if (game.Has("diary")) game.FrameEnded += new Diary().Write;
+var game = new DesktopApp(args, typeof(Features).Assembly);
+Features.Register();
+if (game.Has("diary")) game.FrameEnded += new AutomationLog().Write;
 game.Run();

@@ -25,12 +25,12 @@ public sealed class AnotherAppTests : IDisposable
 {
     private static readonly string program = Path.Combine(AppContext.BaseDirectory, "Pairs");
 
-    private readonly string usual = Files.Root, usualServers = TrialServers.Folder;
+    private readonly string usual = Files.Root, usualServers = DevelopmentServers.Folder;
     private readonly Play play = new();
 
     public void Dispose()
     {
-        (Files.Root, Files.SharedRooms, TrialServers.Folder) = (usual, [], usualServers);
+        (Files.Root, Files.SharedFolders, DevelopmentServers.Folder) = (usual, [], usualServers);
         play.Dispose();
     }
 
@@ -68,7 +68,7 @@ public sealed class AnotherAppTests : IDisposable
     [Fact]
     public void Its_own_records_and_things_outlive_a_kill_and_other_devices_get_what_it_declares()
     {
-        TrialServers.Folder = Path.Combine(App.UserFolder, "servers");
+        DevelopmentServers.Folder = Path.Combine(App.UserFolder, "servers");
         Join();
         Start();
         CoreServices.Get<ISavingService>()!.Save("Pairs_Games", new List<Game> { new("Ann", 12), new("Käthe", 9) });
@@ -115,7 +115,7 @@ public sealed class AnotherAppTests : IDisposable
     [Fact]
     public void Whoever_presses_a_button_or_touches_a_film_sends_nobody_to_what_lies_behind_it()
     {
-        using var films = new Films();
+        using var films = new TestVideos();
         Start();
         var duckling = Objects.Find("Duckling")!.Get<Navigator>()!;
         var place = duckling.Destination;
@@ -151,7 +151,7 @@ public sealed class AnotherAppTests : IDisposable
     {
         SaveManager.Instance.Save(Table.Won, 3);
         Start();
-        SettingsConfiguration.ResetHandler = new(App.QuitAndForget);
+        SettingsConfiguration.ResetHandler = new(App.QuitAndClearData);
         FlowManager.Instance.TriggerAction("GO_TO_SETTINGS");
         play.AwaitScreen("SETTINGS");
         for (int i = 0; i < 3; i++)
@@ -185,7 +185,7 @@ public sealed class AnotherAppTests : IDisposable
         Assert.Equal(2, Look().Count(char.IsUpper));
         play.StepUntil(static () => Look().All(char.IsLower), seconds: 2);
         Assert.NotEmpty(CrossPromoDrawer.Instance.Configuration!.AppDetails);
-        Assert.Contains("document \"Pairs\": nobody reads \"SecondsToLok\" (is \"SecondsToLook\" meant?)", play.Lines);
+        Assert.Contains("document \"Pairs\": nobody reads \"SecondsToLok\" (is \"SecondsToLook\" meant?)", play.LogLines);
     }
 
     [Fact]
@@ -225,7 +225,7 @@ public sealed class AnotherAppTests : IDisposable
         foreach (var reachability in (Reachability[])[Reachability.None, Reachability.LocalNetwork])
         {
             App.ReachabilitySource = () => reachability;
-            KestryInternetReachability.LookAgain();
+            KestryInternetReachability.Refresh();
             play.StepFor(1);
         }
         play.Tap("Close");
@@ -270,14 +270,14 @@ public sealed class AnotherAppTests : IDisposable
         StartWithShelf();
         play.StepUntil(IsShelfOpen);
         OpenParents();
-        play.Hand.Strike(Key.Escape);
+        play.Hand.PressKey(Key.Escape);
         play.AwaitScreen("HOME");
         Assert.True(IsShelfOpen());
         play.StepFor(0.1f);
-        play.Hand.Strike(Key.Escape);
+        play.Hand.PressKey(Key.Escape);
         play.StepFor(1);
         Assert.Equal(("HOME", false), (FlowManager.Instance.CurrentView!.Key, IsShelfOpen()));
-        play.Hand.Strike(Key.Escape);
+        play.Hand.PressKey(Key.Escape);
         play.AwaitScreen("DIALOG_PROMPT");
     }
 
@@ -313,7 +313,7 @@ public sealed class AnotherAppTests : IDisposable
             CrossPromoDrawer.Instance.Enable("LandingPage");
         }
 
-        protected override void OnLeft() => CrossPromoDrawer.Instance.Disable();
+        protected override void OnRemoved() => CrossPromoDrawer.Instance.Disable();
     }
 
     [Fact]
@@ -402,7 +402,7 @@ public sealed class AnotherAppTests : IDisposable
 
         void Hear(string text, string trace, LogKind kind)
         {
-            if (kind != LogKind.Detail) lines.Add(text);
+            if (kind != LogKind.Debug) lines.Add(text);
         }
     }
 
@@ -412,7 +412,7 @@ public sealed class AnotherAppTests : IDisposable
         using var content = ContentWith("CloudSaving/CloudKeys.asset.json", null, """{"type": "CloudKeys"}""");
         File.Delete(Path.Combine(content.Path, "pairs/CloudSaving/CloudSaveKeys.asset.json"));
         AppPlay.Begin(play);
-        Assert.Contains("pairs/CloudSaving/CloudKeys.asset.json: nobody reads it (is \"CloudSaving/CloudSaveKeys\" meant?)", play.Lines);
+        Assert.Contains("pairs/CloudSaving/CloudKeys.asset.json: nobody reads it (is \"CloudSaving/CloudSaveKeys\" meant?)", play.LogLines);
     }
 
     [Fact]
@@ -461,35 +461,35 @@ public sealed class AnotherAppTests : IDisposable
     [Fact]
     public void It_runs_beside_the_game_keeps_its_files_to_itself_and_reaches_its_maker()
     {
-        using var home = new ContentFolder();
-        using var game = OnlyCopy.Begin(Path.Combine(home.Path, "Trotlings"));
-        TrialServers.Folder = Path.Combine(home.Path, "Kestry servers");
+        using var home = new TestContent();
+        using var game = SingleInstance.Begin(Path.Combine(home.Path, "Trotlings"));
+        DevelopmentServers.Folder = Path.Combine(home.Path, "Kestry servers");
         bool isHeard = false;
-        using var listener = new MakersServers(Path.Combine(usual, "../tests/Servers")).Open(told: (call, answer) => isHeard |= call.Address.AbsolutePath == "/events" && answer.Status == 200);
+        using var listener = new PublisherServers(Path.Combine(usual, "../tests/Servers")).Open(told: (call, answer) => isHeard |= call.Address.AbsolutePath == "/events" && answer.Status == 200);
         using var app = Process.Start(new ProcessStartInfo("dotnet", [program + ".dll", "size=640x360", "level=Low", "servers=yes"]) { Environment = { ["XDG_DATA_HOME"] = home.Path } })!;
-        Patience.Until(() => app.HasExited || isHeard);
+        RealTimeWait.Until(() => app.HasExited || isHeard);
         Assert.False(app.HasExited);
         Process.Start("kill", [app.Id.ToString()]).WaitForExit();
         app.WaitForExit();
         Assert.Equal(0, app.ExitCode);
         Assert.True(File.Exists(Path.Combine(home.Path, "Käthe's Pairs/files/Preferences.json")));
-        Assert.False(game!.IsCalled());
+        Assert.False(game!.WasLaunchedAgain());
         Assert.Equal(["Playing"], Directory.GetFileSystemEntries(Path.Combine(home.Path, "Trotlings")).Select(Path.GetFileName));
     }
 
     /// <summary>The maker's servers are there from the start.</summary>
     private void Join(params string[] own)
     {
-        var servers = new MakersServers([.. own, Path.Combine(usual, "../tests/Servers")]);
+        var servers = new PublisherServers([.. own, Path.Combine(usual, "../tests/Servers")]);
         WebHosts.Serve("maker.example", servers.Answer);
         App.ReachabilitySource = static () => Reachability.LocalNetwork;
-        App.Starting += () => TrialServers.Join(new("https://maker.example/"), servers.Key.ToXmlString(includePrivateParameters: false));
+        App.Starting += () => DevelopmentServers.Connect(new("https://maker.example/"), servers.Key.ToXmlString(includePrivateParameters: false));
     }
 
     /// <summary>The app's own, with another word in one of its files.</summary>
-    private static ContentFolder ContentWith(string path, string? right, string wrong)
+    private static TestContent ContentWith(string path, string? right, string wrong)
     {
-        var content = new ContentFolder();
+        var content = new TestContent();
         AppPlay.Open<Table>();
         foreach (var file in Files.All.Where(static file => file.FullName.StartsWith(Files.Root, StringComparison.Ordinal)).ToArray())
         {
@@ -502,10 +502,10 @@ public sealed class AnotherAppTests : IDisposable
     }
 
     /// <summary>As families get it: the framework's rooms lie among the app's own.</summary>
-    private static void Pack(ContentFolder content)
+    private static void Pack(TestContent content)
     {
-        foreach (var room in Files.SharedRooms) Directory.CreateSymbolicLink(Path.Combine(content.Path, "+framework." + Path.GetFileName(room)), room);
-        Files.SharedRooms = [];
+        foreach (var room in Files.SharedFolders) Directory.CreateSymbolicLink(Path.Combine(content.Path, "+framework." + Path.GetFileName(room)), room);
+        Files.SharedFolders = [];
     }
 
     private void Start() => play.Start<Table>();

@@ -40,7 +40,7 @@ public sealed class WindowTests
             StepUntil(window, () => (Raylib.GetScreenWidth(), Raylib.GetScreenHeight()) == (800, 500));
         }
 
-        void StepUntil(Window window, Func<bool> isSo) => Patience.Until(() =>
+        void StepUntil(Window window, Func<bool> isSo) => RealTimeWait.Until(() =>
         {
             window.WaitForFrame();
             play.Step();
@@ -56,7 +56,7 @@ public sealed class WindowTests
         window.WaitForFrame();
         Assert.InRange(Vector2.Distance(WindowSize.FirstOn(new(Raylib.GetMonitorWidth(0), Raylib.GetMonitorHeight(0))), Display.Main.RenderingSize), 0, 1);
         Raylib.SetWindowSize(800, 600);
-        Patience.Until(() =>
+        RealTimeWait.Until(() =>
         {
             window.WaitForFrame();
             return Raylib.GetRenderWidth() == 800;

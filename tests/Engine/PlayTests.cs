@@ -26,7 +26,7 @@ public sealed class PlayTests
     [Fact]
     public void Things_are_found_on_the_sheet_and_in_the_world()
     {
-        using var stage = new Stage();
+        using var stage = new TestCanvas();
         var button = stage.New<Image>("Button", 100, 50, 40, 20);
         var camera = Objects.New("Camera").Add<Camera>();
         camera.IsMain = true;

@@ -3,7 +3,7 @@ using System.Text.Json;
 namespace Gallery;
 
 /// <summary>Puts what is to be seen on stage, and a camera before it.</summary>
-internal sealed class Exhibit(Wishes wishes)
+internal sealed class Exhibit(CommandLineOptions wishes)
 {
     public bool Show(string what)
     {

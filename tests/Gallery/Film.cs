@@ -7,7 +7,7 @@ namespace Gallery;
 /// A motion as a strip of pictures. The script says what the animator is told and when: "RunSpeed=1@0.5 GetUpTrigger@3". "MoveSpeed=2" moves the
 /// body over the ground, as its own legs would.
 /// </summary>
-internal sealed class Film(Wishes wishes)
+internal sealed class Film(CommandLineOptions wishes)
 {
     private const int Wide = 320, High = 240;               // half of what the window draws
 

@@ -26,13 +26,13 @@ if (args.Length < 2)
 }
 Log.Line += static (text, _, kind) =>
 {
-    if (kind is not (LogKind.Info or LogKind.Detail)) Console.Error.WriteLine($"{kind}: {text}");
+    if (kind is not (LogKind.Info or LogKind.Debug)) Console.Error.WriteLine($"{kind}: {text}");
 };
 KnownTypes.Add(Assembly.Load("Kestry"), Assembly.Load("Vellox"));
 FrameLoop.BecomeMainThread();
 FrameLoop.WaitsForWork = true;
 
-var wishes = new Wishes(args.Skip(2));
+var wishes = new CommandLineOptions(args.Skip(2));
 Quality.Set(Quality.Find(wishes.Text("level", "High")));
 var size = wishes.Numbers("size", wishes.Has("film") ? "640x480" : "1280x720");
 using var window = new Window((int)size[0], (int)size[1], "Gallery", isHidden: true);

@@ -39,13 +39,13 @@ internal sealed class Reel(JsonElement play)
                 foreach (float sample in heard) sound.Add((short)(Math.Clamp(sample, -1, 1) * short.MaxValue));
             });
         FadeOut(CollectionsMarshal.AsSpan(sound), seconds: 1.2f);
-        using var film = new FilmWriter(fileName, width, height, FramesPerSecond, new FilmWriter.Track("", [.. sound], 2, AudioClock.SampleRate));
+        using var film = new VideoWriter(fileName, width, height, FramesPerSecond, new VideoWriter.Track("", [.. sound], 2, AudioClock.SampleRate));
         foreach (var picture in pictures) film.Add(picture);
         Console.Out.WriteLine($"{pictures.Count} frames, {pictures.Sum(picture => picture.Length) / pictures.Count / 1024} KB each");
     }
 
     /// <summary>A sheet with a row for each shot.</summary>
-    public Texture Draft(Wishes wishes)
+    public Texture Draft(CommandLineOptions wishes)
     {
         const int columns = 5, width = 400, height = 225;
         int only = (int)wishes.Number("shot", -1);

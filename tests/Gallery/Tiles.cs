@@ -10,7 +10,7 @@ internal static class Tiles
     private const float TooAlike = 6;                        // of 255, on average
 
     /// <summary>False when two of them look the same.</summary>
-    public static bool Draw(string[] models, string folder, Wishes wishes)
+    public static bool Draw(string[] models, string folder, CommandLineOptions wishes)
     {
         Directory.CreateDirectory(folder);
         var mood = Objects.New("Light").Add<Mood>();
@@ -30,7 +30,7 @@ internal static class Tiles
         return alike.Length == 0;
     }
 
-    private static SKBitmap DrawOne(SceneObject template, Mood mood, Wishes wishes)
+    private static SKBitmap DrawOne(SceneObject template, Mood mood, CommandLineOptions wishes)
     {
         var shown = Objects.Copy(template);
         shown.Transform.LocalEuler = new(0, 180 - wishes.Number("turn", 24), 0);

@@ -18,7 +18,7 @@ namespace Gallery;
 /// travels there (the first way leads to the town: "go=SaltmereBay"), "stand=-12,3" puts the friend on that spot of the ground or, "stand=Guide", before a thing, "after=Guide" has it run after one from now on,
 /// "back" strikes the key for it, "hide=PlaceControls" takes a thing away, "gift=Star" wins things by their ids, "photo" takes a picture, "weigh" tells how much memory it all takes. Three taps into the upper right corner and 12345 open the developers' panel.
 /// </summary>
-internal sealed class Visit(Wishes wishes, Window window)
+internal sealed class Visit(CommandLineOptions wishes, Window window)
 {
     private const float Patience = 60;                       // seconds
 
@@ -31,8 +31,8 @@ internal sealed class Visit(Wishes wishes, Window window)
         try
         {
             App.UserFolder = player.FullName;
-            WebHosts.Others = static _ => WebAnswer.Unreachable;
-            Kestry.Vellox.Rooms.Open();
+            WebHosts.Fallback = static _ => HostResponse.Unreachable;
+            Kestry.Vellox.Features.Register();
             Kestry.StartHooks.Add();
             Kestry.Debugging.Dashboard.DashboardActivator.Allow("12345");
             Dice.Seed((int)wishes.Number("chance", 1));
@@ -59,9 +59,9 @@ internal sealed class Visit(Wishes wishes, Window window)
             case ["photo"]: TakePhoto(); break;
             case ["lift"]: Lift(); break;
             case ["back"]:
-                Input.Hands.Keys.Add(Key.Escape);
+                Input.Devices.Keys.Add(Key.Escape);
                 FrameLoop.Step(1 / 60f);
-                Input.Hands.Keys.Remove(Key.Escape);
+                Input.Devices.Keys.Remove(Key.Escape);
                 break;
             case ["weigh"]: Console.Out.WriteLine($"{Environment.WorkingSet >> 20} MB, {GC.GetTotalMemory(forceFullCollection: false) >> 20} of them objects"); break;
             case ["go", var place]: Go(place); break;
@@ -165,17 +165,17 @@ internal sealed class Visit(Wishes wishes, Window window)
             : PointOf(Find(what)));
     }
 
-    private static Vector2 PointOf(SceneObject thing) => Sight.Of(thing)?.Middle ?? throw new InvalidOperationException($"no camera sees \"{thing.Name}\"");
+    private static Vector2 PointOf(SceneObject thing) => ScreenBounds.Of(thing)?.Middle ?? throw new InvalidOperationException($"no camera sees \"{thing.Name}\"");
 
     private static void Press(Vector2 point)
     {
-        Input.Hands.Fingers[0] = point;
+        Input.Devices.Touches[0] = point;
         FrameLoop.Step(1 / 60f);
     }
 
     private static void Lift()
     {
-        Input.Hands.Fingers.Clear();
+        Input.Devices.Touches.Clear();
         FrameLoop.Step(1 / 60f);
     }
 

@@ -18,16 +18,16 @@ public sealed class CopyTests
             Objects.New("Events").Add<EventSystem>();
             var template = Objects.NewTemplate("Thing", layoutRectangle: true);
             Furnish(template.Add(type), depth: 0);
-            found.AddRange(new Likeness(play, template).Compare().Select(difference => $"{type.Name}{difference}"));
+            found.AddRange(new CopyComparison(play, template).Compare().Select(difference => $"{type.Name}{difference}"));
         }
         Assert.True(found.Count == 0, string.Join('\n', found));
     }
 
     private static void Furnish(Component one, int depth)
     {
-        foreach (var member in Likeness.Authored(one.GetType()))
+        foreach (var member in CopyComparison.Authored(one.GetType()))
         {
-            if (Likeness.Read(member, one) is not (null or "" or System.Collections.ICollection { Count: 0 })) continue;
+            if (CopyComparison.Read(member, one) is not (null or "" or System.Collections.ICollection { Count: 0 })) continue;
             if (member is FieldInfo field) field.SetValue(one, Make(field.FieldType, member.Name, one, depth));
             else if (member is PropertyInfo property) property.SetValue(one, Make(property.PropertyType, member.Name, one, depth));
         }

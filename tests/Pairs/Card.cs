@@ -24,5 +24,5 @@ public sealed class Card : KUIButtonEffect
         IsUp = isUp;
     }
 
-    protected override void OnButtonReleased(IKUIButton button) => Guard.Tell(Tapped, this);
+    protected override void OnButtonReleased(IKUIButton button) => Guard.Raise(Tapped, this);
 }

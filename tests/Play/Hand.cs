@@ -3,27 +3,27 @@ namespace Engine;
 /// <summary>A finger, a mouse and a keyboard for tests; each gesture takes a frame.</summary>
 public sealed class Hand(Play play)
 {
-    private Hands Hands => Input.Hands;
+    private InputDevices Hands => Input.Devices;
 
     public void Press(Vector2 point) => Touch(point);
     public void Move(Vector2 point) => Touch(point);
 
     private void Touch(Vector2 point)
     {
-        Hands.Fingers[0] = point;
+        Hands.Touches[0] = point;
         play.Step();
     }
 
     public void Lift()
     {
-        Hands.Fingers.Clear();
+        Hands.Touches.Clear();
         play.Step();
     }
 
     /// <summary>The window goes away under the finger.</summary>
-    public void Lose()
+    public void CancelTouch()
     {
-        Hands.LetGo();
+        Hands.ReleaseAll();
         play.Step();
     }
 
@@ -44,7 +44,7 @@ public sealed class Hand(Play play)
     {
         Hands.MousePosition = point;
         Hands.MouseButtons[0] = held;
-        Hands.Turn(new(0, scroll));
+        Hands.Scroll(new(0, scroll));
         play.Step();
     }
 
@@ -54,7 +54,7 @@ public sealed class Hand(Play play)
         play.Step();
     }
 
-    public void Strike(Key key)
+    public void PressKey(Key key)
     {
         Hands.Keys.Add(key);
         play.Step();

@@ -48,7 +48,7 @@ public sealed class Play : IDisposable
         Dice.Seed(1);                                       // chance falls the same way each time
         App.UserFolder = folder;
         FrameLoop.WaitsForWork = true;
-        WebHosts.Others = _ => WebAnswer.Unreachable;       // no test talks to the world
+        WebHosts.Fallback = _ => HostResponse.Unreachable;       // no test talks to the world
     }
 
     /// <summary>The player closes the program and starts it again. Nothing is left but the files.</summary>
@@ -68,10 +68,10 @@ public sealed class Play : IDisposable
     public void Crash() => Begin();
 
     /// <summary>All that was logged, whatever its kind.</summary>
-    public IReadOnlyList<string> Lines => lines;
-    public IReadOnlyList<string> Errors => errors;
+    public IReadOnlyList<string> LogLines => lines;
+    public IReadOnlyList<string> LogErrors => errors;
 
-    /// <summary>For a test of what goes wrong: it looks at <see cref="Errors"/> itself.</summary>
+    /// <summary>For a test of what goes wrong: it looks at <see cref="LogErrors"/> itself.</summary>
     public Play ExpectErrors()
     {
         expectsErrors = true;
@@ -93,7 +93,7 @@ public sealed class Play : IDisposable
     }
 
     /// <summary>The middle of a widget or of a thing's picture, on the screen.</summary>
-    public static Vector2 PointOf(SceneObject o) => o.ActiveInHierarchy && Sight.Of(o) is { } seen ? seen.Middle : throw new InvalidOperationException($"nobody sees \"{o.Name}\"");
+    public static Vector2 PointOf(SceneObject o) => o.ActiveInHierarchy && ScreenBounds.Of(o) is { } seen ? seen.Middle : throw new InvalidOperationException($"nobody sees \"{o.Name}\"");
 
     public void Step(int frames = 1, float delta = 1 / 60f)
     {
@@ -112,7 +112,7 @@ public sealed class Play : IDisposable
     }
 
     /// <summary>The bytes that a run leaves behind on this thread: the least of some, since the runtime now and then leaves a few of its own.</summary>
-    public static long GarbageOf(Action run)
+    public static long AllocatedBytes(Action run)
     {
         long least = long.MaxValue;
         for (int i = 0; i < 5; i++)

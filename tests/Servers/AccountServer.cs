@@ -10,22 +10,22 @@ namespace Servers;
 /// </summary>
 public sealed class AccountServer(string folder)
 {
-    public WebAnswer Answer(WebCall call)
+    public HostResponse Answer(HostRequest call)
     {
         var question = call.Method == "GET" ? ReadQuery(call.Address) : Encoding.UTF8.GetString(call.Body).HashtableFromJson();
         string userId = Text("userId"), privateId = Text("privateId"), accounts = Text("accountTable");
-        if (userId.Length > 0 && !IsName(userId) || accounts.Length > 0 && !IsName(accounts)) return new WebAnswer(400, []);
+        if (userId.Length > 0 && !IsName(userId) || accounts.Length > 0 && !IsName(accounts)) return new HostResponse(400, []);
         switch (Text("operation"))
         {
             case "validate" when accounts.Length > 0 && privateId.Length > 0:
                 if (!IsKnown(accounts, userId, privateId)) userId = Text("canAssignNewId") == "True" ? Add(accounts, Guid.NewGuid().ToString(), privateId) : "";
-                return WebAnswer.Ok(userId);
-            case "doesidexist" when accounts.Length > 0: return WebAnswer.Ok(ReadTable(FileOf(accounts)).ContainsKey(userId).ToString());
+                return HostResponse.Ok(userId);
+            case "doesidexist" when accounts.Length > 0: return HostResponse.Ok(ReadTable(FileOf(accounts)).ContainsKey(userId).ToString());
             case "read" or "update" when userId.Length > 0 && Text("content").HashtableFromJson() is var table && table["TableName"] is string name && IsName(name):
                 var sent = (table["SaveKeys"] as ArrayList ?? []).OfType<Hashtable>().Where(static key => key["KeyName"] is string).ToArray();
-                if (Text("operation") == "read") return WebAnswer.Ok(Read(userId, name, sent).ToJson()!);
-                return IsKnown(accounts, userId, privateId) ? WebAnswer.Ok(Update(userId, name, sent).ToJson()!) : new WebAnswer(403, []);
-            default: return new WebAnswer(400, []);
+                if (Text("operation") == "read") return HostResponse.Ok(Read(userId, name, sent).ToJson()!);
+                return IsKnown(accounts, userId, privateId) ? HostResponse.Ok(Update(userId, name, sent).ToJson()!) : new HostResponse(403, []);
+            default: return new HostResponse(400, []);
         }
 
         string Text(string key) => question[key] as string ?? "";

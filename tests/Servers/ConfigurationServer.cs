@@ -18,10 +18,10 @@ public sealed class ConfigurationServer(RSA key, Func<string, string?> find)
     public Func<string, object?>? Spoil { get; set; }
 
     /// <summary>A device asks for several documents at once, and names the hash of those that it has.</summary>
-    public WebAnswer Answer(WebCall call)
+    public HostResponse Answer(HostRequest call)
     {
         var question = call.Address.Query.TrimStart('?').Split('&').FirstOrDefault(static part => part.StartsWith("s=", StringComparison.Ordinal)) ?? "";
-        if (KestryJson.JSONDecode(Uri.UnescapeDataString(question[Math.Min(2, question.Length)..])) is not ArrayList entries) return new WebAnswer(400, []);
+        if (KestryJson.JSONDecode(Uri.UnescapeDataString(question[Math.Min(2, question.Length)..])) is not ArrayList entries) return new HostResponse(400, []);
         var answer = new Hashtable { ["IPLocationInfo"] = new Hashtable { ["country_iso_code"] = Country, ["subdivision_1_name"] = Region } };
         var keys = new ArrayList();
         foreach (var entry in entries.OfType<string>())
@@ -31,7 +31,7 @@ public sealed class ConfigurationServer(RSA key, Func<string, string?> find)
             if (find(name) is { } text) answer[name] = Give(text, hash);
         }
         answer["query"] = new Hashtable { ["s"] = keys };
-        return WebAnswer.Ok(answer.ToJson()!);
+        return HostResponse.Ok(answer.ToJson()!);
     }
 
     /// <summary>The document, a NUL and the signature. The text has no letter beyond ASCII: the game checks no other ones.</summary>

@@ -15,9 +15,9 @@ public sealed class ContentServer(params IEnumerable<string> folders)
     public bool ListsWrongHashes { get; set; }
 
     /// <param name="path">"VERSION/dev/PATH".</param>
-    public WebAnswer Answer(WebCall call, string path)
+    public HostResponse Answer(HostRequest call, string path)
     {
-        if (path.Split('/', 3) is not [_, "dev", var file]) return WebAnswer.NotFound;
+        if (path.Split('/', 3) is not [_, "dev", var file]) return HostResponse.NotFound;
         return file == "Manifest.json" ? ServedFile.Of(Encoding.ASCII.GetBytes(List()), "application/json").Answer(call) : files.Answer(call, file);
     }
 

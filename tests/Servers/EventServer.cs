@@ -8,12 +8,12 @@ public sealed class EventServer(string file)
     /// <summary>An event's name, and all that came with it.</summary>
     public event Action<string, Hashtable>? Received;
 
-    public WebAnswer Answer(WebCall call)
+    public HostResponse Answer(HostRequest call)
     {
-        if (call.Method != "POST") return new WebAnswer(405, []);
-        if (KestryJson.JSONDecode(System.Text.Encoding.UTF8.GetString(call.Body)) is not ArrayList events || events.Cast<object?>().Any(static e => e is not Hashtable { Count: > 0 } told || told["name"] is not string)) return new WebAnswer(400, []);
+        if (call.Method != "POST") return new HostResponse(405, []);
+        if (KestryJson.JSONDecode(System.Text.Encoding.UTF8.GetString(call.Body)) is not ArrayList events || events.Cast<object?>().Any(static e => e is not Hashtable { Count: > 0 } told || told["name"] is not string)) return new HostResponse(400, []);
         File.AppendAllLines(file, events.Cast<Hashtable>().Select(static e => e.ToJson()!));
         foreach (Hashtable e in events) Received?.Invoke((string)e["name"]!, e);
-        return WebAnswer.Ok("");
+        return HostResponse.Ok("");
     }
 }

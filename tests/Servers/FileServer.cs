@@ -16,11 +16,11 @@ public sealed class FileServer
     public FileServer(params IEnumerable<string> folders) => roots = [.. folders.Select(static folder => Directory.CreateDirectory(folder).FullName + Path.DirectorySeparatorChar)];
 
     /// <param name="path">Below a folder, as it stands in the address.</param>
-    public WebAnswer Answer(WebCall call, string path)
+    public HostResponse Answer(HostRequest call, string path)
     {
         path = Uri.UnescapeDataString(path);
-        if (path.Contains('\0')) return WebAnswer.NotFound;
-        if (Find(path.TrimStart('/')) is not { } file) return WebAnswer.NotFound;
+        if (path.Contains('\0')) return HostResponse.NotFound;
+        if (Find(path.TrimStart('/')) is not { } file) return HostResponse.NotFound;
         return new ServedFile(file.Length, HashOf(file), contentTypes.GetValueOrDefault(file.Extension, "application/octet-stream"), (begin, length) =>
         {
             using var stream = file.OpenRead();

@@ -13,10 +13,10 @@ public sealed class Listener : IDisposable
 
     private HttpListener listener = null!;
     private readonly Lock turn = new();
-    private readonly Func<WebCall, WebAnswer?> answer;
+    private readonly Func<HostRequest, HostResponse?> answer;
 
     /// <param name="port">Another one is taken when it is not free, or 0.</param>
-    public Listener(int port, Func<WebCall, WebAnswer?> answer)
+    public Listener(int port, Func<HostRequest, HostResponse?> answer)
     {
         this.answer = answer;
         while (port == 0 || !TryOpen(port)) port = FindFreePort();
@@ -76,8 +76,8 @@ public sealed class Listener : IDisposable
             var body = new MemoryStream();
             await request.InputStream.CopyToAsync(body);
             var headers = request.Headers.AllKeys.OfType<string>().ToDictionary(static name => name, name => request.Headers[name]!, StringComparer.OrdinalIgnoreCase);
-            WebAnswer? given;
-            lock (turn) given = answer(new WebCall(request.HttpMethod, request.Url!, headers, body.ToArray()));
+            HostResponse? given;
+            lock (turn) given = answer(new HostRequest(request.HttpMethod, request.Url!, headers, body.ToArray()));
             if (given is null) return;                       // it never answers
             await Write(response, given, request.HttpMethod == "HEAD");
         }
@@ -93,7 +93,7 @@ public sealed class Listener : IDisposable
         }
     }
 
-    private async Task Write(HttpListenerResponse response, WebAnswer given, bool isHead)
+    private async Task Write(HttpListenerResponse response, HostResponse given, bool isHead)
     {
         response.StatusCode = given.Status;
         response.ContentLength64 = given.Body.Length;

@@ -8,7 +8,7 @@
 //   dotnet run --project tests/Servers -- restore FROM TO
 //                                                       lets who has played with "player=FROM" come back in the empty folder TO, as after a device's backup
 // "Documents" beside this file holds what the game is tuned by, "Content" what it can download, "Creatives" and "Pages" what it shows of the maker.
-// A change counts from the next question on. What the servers themselves write lies in the user's data: see TrialServers.
+// A change counts from the next question on. What the servers themselves write lies in the user's data: see DevelopmentServers.
 using System.Globalization;
 using System.Runtime.CompilerServices;
 using System.Threading;
@@ -33,9 +33,9 @@ if (options.TryGetValue("source", out var own) && !Directory.Exists(own))
     Say($"there is no folder {Path.GetFullPath(own)}");
     return 1;
 }
-var servers = new MakersServers(own is null ? [SourceFolder()] : [own, SourceFolder()])
+var servers = new PublisherServers(own is null ? [SourceFolder()] : [own, SourceFolder()])
 {
-    Mischief = new Mischief { Status = Number("status"), Cut = options.ContainsKey("cut") ? Number("cut") : null }
+    Mischief = new FaultInjection { Status = Number("status"), Cut = options.ContainsKey("cut") ? Number("cut") : null }
 };
 servers.Configurations.Country = options.GetValueOrDefault("country", "FR");
 servers.Content.ListsWrongHashes = options.ContainsKey("wronghashes");

@@ -11,9 +11,9 @@ public sealed record ServedFile(long Length, string Hash, string ContentType, Fu
     public static ServedFile Of(byte[] content, string contentType) =>
         new(content.Length, Convert.ToHexStringLower(MD5.HashData(content)), contentType, (begin, length) => content.AsSpan((int)begin, (int)length).ToArray());
 
-    public WebAnswer Answer(WebCall call)
+    public HostResponse Answer(HostRequest call)
     {
-        if (call.Method is not ("GET" or "HEAD")) return new WebAnswer(405, []);
+        if (call.Method is not ("GET" or "HEAD")) return new HostResponse(405, []);
         var tag = $"\"{Hash}\"";
         var headers = new Dictionary<string, string> { ["Accept-Ranges"] = "bytes", ["ETag"] = tag, ["Content-Type"] = ContentType };
         var (status, begin, end) = (200, 0L, Length);
@@ -25,9 +25,9 @@ public sealed record ServedFile(long Length, string Hash, string ContentType, Fu
             else (status, begin, end, headers["Content-Range"]) = (416, 0, 0, $"bytes */{Length}");
         }
         headers["Content-Length"] = $"{end - begin}";
-        return new WebAnswer(status, call.Method == "HEAD" ? [] : Read(begin, end - begin), headers);
+        return new HostResponse(status, call.Method == "HEAD" ? [] : Read(begin, end - begin), headers);
     }
 
-    private static RangeItemHeaderValue? PartOf(WebCall call) =>
+    private static RangeItemHeaderValue? PartOf(HostRequest call) =>
         call.Headers.TryGetValue("Range", out var text) && RangeHeaderValue.TryParse(text, out var range) && range is { Unit: "bytes", Ranges: { Count: 1 } parts } ? parts.First() : null;
 }

@@ -16,7 +16,7 @@ public sealed class ContentFilesTests
             else Resources.Load(file);
         Layers.Find("Default");
         Content.Locations("");
-        Assert.True(play.Errors.Count == 0, string.Join("\n", play.Errors));
+        Assert.True(play.LogErrors.Count == 0, string.Join("\n", play.LogErrors));
     }
 
     [Fact]
@@ -31,7 +31,7 @@ public sealed class ContentFilesTests
             foreach (var document in Files.At("Configs/" + configuration.Key).Select(static file => file.FullName).Concat(served).Where(file => Path.GetFileNameWithoutExtension(file) == configuration.Key))
                 configuration.LoadFromJsonString(File.ReadAllText(document));
         }
-        Assert.DoesNotContain(play.Lines, static line => line.StartsWith("document", StringComparison.Ordinal));
+        Assert.DoesNotContain(play.LogLines, static line => line.StartsWith("document", StringComparison.Ordinal));
     }
 
     [Fact]

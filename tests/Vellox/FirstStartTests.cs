@@ -16,7 +16,7 @@ public sealed class FirstStartTests
         {
             play.Hand.Tap(Display.Main.RenderingSize / 2);
             play.StepFor(0.15f);
-            play.Hand.Strike(Key.Escape);
+            play.Hand.PressKey(Key.Escape);
         }
         var film = Objects.Find("VideoPlayer")!.Get<VideoPlayer>()!;
         double left = film.Length - film.Time, begin = Clock.Time;
@@ -50,12 +50,12 @@ public sealed class FirstStartTests
         foreach (var name in (string[])["files", "Cache"]) File.WriteAllText(Path.Combine(App.UserFolder, name), "in the way");
         play.StartIn("Beach");
         play.Travel("SaltmereBay");
-        App.Follow(isVisible: false, isFocused: false);
-        App.Follow(isVisible: true, isFocused: true);
+        App.SetWindowState(isVisible: false, isFocused: false);
+        App.SetWindowState(isVisible: true, isFocused: true);
         play.StepFor(31, 0.1f);
         App.Quit();
         play.Step();
-        Assert.Single(play.Lines, static line => line.Contains(App.UserFolder));
-        Assert.Contains("Could not create new directory", Assert.Single(play.Errors));
+        Assert.Single(play.LogLines, static line => line.Contains(App.UserFolder));
+        Assert.Contains("Could not create new directory", Assert.Single(play.LogErrors));
     }
 }

@@ -17,12 +17,12 @@ internal static class Game
     [ModuleInitializer]
     internal static void BeginQuickly()
     {
-        (Decoded.IsKept, Memory.IsTidied) = (true, false);
+        (DecodedCache.IsEnabled, Memory.CollectsGarbage) = (true, false);
         StoredRecords.Register();                            // not every test starts the whole game
     }
 
     /// <summary>Whoever makes another one finds out whether children can play there.</summary>
-    public static TheoryData<string> PlacesOutdoors => [.. Locations.Place.All.Select(static place => place.ID.Value).Where(static name => Resources.Exists($"Scenery/{name}/Ways"))];
+    public static TheoryData<string> PlacesOutdoors => [.. Locations.LocationInfo.All.Select(static place => place.ID.Value).Where(static name => Resources.Exists($"Scenery/{name}/Ways"))];
 
     public static Stages.Stage? Place => CoreServices.Get<ITheatreService>()?.ActiveStage as Stages.Stage;
 
@@ -41,7 +41,7 @@ internal static class Game
     public static void Begin(this Play play)
     {
         Preferences.Set(MeasuredMachine, "20000000");       // no time is spent on finding out how fast it is
-        Rooms.Open();
+        Features.Register();
         StartHooks.Add();
         play.Load("0");
     }
@@ -62,7 +62,7 @@ internal static class Game
     public static void GoStraightTo(this Play play, string place)
     {
         Tag.TryGetValue(place + "CenterSpawnPoint", out var middle);          // the room has none
-        Stages.Journey.Begin(Locations.Place.Named(place)!.FlowAction, middle, isByExit: false);
+        Stages.Journey.Begin(Locations.LocationInfo.ByName(place)!.FlowAction, middle, isByExit: false);
         play.Arrive(place);
     }
 
@@ -114,13 +114,13 @@ internal static class Game
     /// <param name="to">Where it is now; nowhere while there is nothing to go to.</param>
     public static void Lead(this Play play, Func<Vector3?> to, Func<bool> until, float seconds = 60)
     {
-        var way = new WayAhead();
+        var way = new AutoplayPointer();
         double end = Clock.Time + seconds;
         for (int looks = 0; !until(); looks++)
         {
-            if (Clock.Time > end) Assert.Fail($"the friend did not come to {to()} within {seconds} s, {way.Metres:0.0} m are left");
+            if (Clock.Time > end) Assert.Fail($"the friend did not come to {to()} within {seconds} s, {way.RemainingDistance:0.0} m are left");
             if (looks % 60 == 0) play.Hand.Lift();           // somebody may have come by and taken the finger
-            if (to() is { } place && way.Find(place)) play.Hand.Press(way.Finger);
+            if (to() is { } place && way.Find(place)) play.Hand.Press(way.ScreenPoint);
             play.Step(2);
         }
         play.Hand.Lift();

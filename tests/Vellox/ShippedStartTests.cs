@@ -19,7 +19,7 @@ public sealed class ShippedStartTests
         Scene.LoadAsync("0");
         for (int i = 0; i < 300 && Scene.ByName("LandingPage") is null; i++) play.Step(delta: 0.1f);    // a slow machine: it is soon measured
         Assert.NotNull(Scene.ByName("LandingPage"));
-        Assert.DoesNotContain(play.Lines, line => line.Contains("Initializer: "));
+        Assert.DoesNotContain(play.LogLines, line => line.Contains("Initializer: "));
     }
 
     [Theory, InlineData(null, "Low"), InlineData("Medium", "Medium")]
@@ -42,10 +42,10 @@ public sealed class ShippedStartTests
         Assert.Empty(OnlineServices.Instance!.TimeServer);
         App.ReachabilitySource = static () => Reachability.LocalNetwork;
         var calls = new List<string>();
-        WebHosts.Others = call =>
+        WebHosts.Fallback = call =>
         {
             calls.Add(call.Address.AbsoluteUri);
-            return WebAnswer.Unreachable;
+            return HostResponse.Unreachable;
         };
         Scene.LoadAsync("0");
         for (int i = 0; i < 300 && Scene.ByName("LandingPage") is null; i++) play.Step(delta: 0.1f);

@@ -14,8 +14,8 @@ public sealed class SoakTests : IDisposable
     private Random whim = new(0);
     private double played;
 
-    public SoakTests() => Decoded.IsKept = false;            // memory is as in the program
-    public void Dispose() => Decoded.IsKept = true;
+    public SoakTests() => DecodedCache.IsEnabled = false;            // memory is as in the program
+    public void Dispose() => DecodedCache.IsEnabled = true;
 
     [Theory, InlineData(1)]
     public void Ten_minutes_of_play_break_nothing_and_leave_nothing_behind(int seed)
@@ -61,13 +61,13 @@ public sealed class SoakTests : IDisposable
         {
             case 0:
                 Note("Escape");
-                play.Hand.Strike(Key.Escape);
+                play.Hand.PressKey(Key.Escape);
                 break;
             case 1:
                 Note("looks away");
-                App.Follow(isVisible: whim.Next(2) == 0, isFocused: false);
+                App.SetWindowState(isVisible: whim.Next(2) == 0, isFocused: false);
                 Pass(play, 1);
-                App.Follow(isVisible: true, isFocused: true);
+                App.SetWindowState(isVisible: true, isFocused: true);
                 break;
             case < 5:
                 Note($"holds at {at:0}");
@@ -131,7 +131,7 @@ public sealed class SoakTests : IDisposable
                     if (Objects.Find("Leave") is not null) play.Tap("Leave");
                     else if (Objects.Find("Quit(Clone)")?.Transform.FindBelow("Panel") is { } quit) play.Hand.Tap(Play.PointOf(quit.Object));
                     break;
-                case "AgeGate" or "Settings" or "DialogPrompt" or "VideoPlayer" or "QuitPrompt": play.Hand.Strike(Key.Escape); break;
+                case "AgeGate" or "Settings" or "DialogPrompt" or "VideoPlayer" or "QuitPrompt": play.Hand.PressKey(Key.Escape); break;
                 default:
                     if (CoreServices.Get<ICharactersService>()?.ActiveCharacter is null && Objects.Find("Tansy") is not null) play.Tap("Tansy");
                     else if (Objects.Find("MapButton") is not null) play.Tap("MapButton");
@@ -144,7 +144,7 @@ public sealed class SoakTests : IDisposable
     {
         played += seconds;
         play.StepFor(seconds, whim.Next(5) == 0 ? 0.1f : 1 / 30f);      // the machine stumbles, too
-        if (play.Errors.Count > 0) Fail(play, play.Errors[0]);
+        if (play.LogErrors.Count > 0) Fail(play, play.LogErrors[0]);
         if (!App.HasQuit) return;
         Note("comes back");
         play.Restart();

@@ -19,7 +19,7 @@ public sealed class StoredRecordsTests
 
     private readonly MessagePackSerializer serializer = new();
 
-    static StoredRecordsTests() => Rooms.Open();
+    static StoredRecordsTests() => Features.Register();
 
     /// <summary>Texts as their letters, whole numbers as bytes.</summary>
     private static string Hex(params object[] parts) =>

@@ -4,8 +4,8 @@ namespace Desktop;
 
 /// <summary>A mouse button, or the finger that stands for it, went down or up.</summary>
 /// <param name="Button">Left, right, middle.</param>
-/// <param name="Place">Points of the window from its upper left corner.</param>
-internal readonly record struct Click(int Button, bool IsDown, Vector2 Place);
+/// <param name="Position">Points of the window from its upper left corner.</param>
+internal readonly record struct Click(int Button, bool IsDown, Vector2 Position);
 
 /// <summary>
 /// What the buttons did since somebody last looked, in order. The drawing library only knows how they are now, so that a quick click would be lost

@@ -22,22 +22,22 @@ internal sealed class MouseAndKeys(Window window)
     private bool wasFocused = true;
 
     /// <summary>Before each frame.</summary>
-    public void Tell()
+    public void UpdateDevices()
     {
-        var hands = Input.Hands;
+        var hands = Input.Devices;
         bool isFocused = Raylib.IsWindowFocused();
-        if (wasFocused && !isFocused) hands.LetGo();
+        if (wasFocused && !isFocused) hands.ReleaseAll();
         wasFocused = isFocused;
 
         var scale = new Vector2(Raylib.GetRenderWidth(), Raylib.GetRenderHeight()) / Vector2.Max(Vector2.One, new(Raylib.GetScreenWidth(), Raylib.GetScreenHeight()));
         var point = Raylib.GetMousePosition();
         // One a frame: what began and ended since the last one is seen in this and the next.
-        if (Clicks.TryTake(out var click)) (hands.MouseButtons[click.Button], point) = (click.IsDown, click.Place);
+        if (Clicks.TryTake(out var click)) (hands.MouseButtons[click.Button], point) = (click.IsDown, click.Position);
         else
             for (int i = 0; i < buttons.Length; i++) hands.MouseButtons[i] = Raylib.IsMouseButtonDown(buttons[i]);
         point *= scale;
         hands.MousePosition = new Vector2(point.X, Raylib.GetRenderHeight() - point.Y) - window.Area.Position;
-        if (Raylib.GetMouseWheelMoveV() is var notches && notches != Vector2.Zero) hands.Turn(notches);
+        if (Raylib.GetMouseWheelMoveV() is var notches && notches != Vector2.Zero) hands.Scroll(notches);
 
         hands.Keys.Clear();
         foreach (var (at, key, count) in keys)

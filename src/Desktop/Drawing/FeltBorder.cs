@@ -19,7 +19,7 @@ internal sealed class FeltBorder
         sheet = new Texture(width, height);
         var grain = Resources.Load<Texture>("Textures/Grain") ?? sheet;
         var pixels = sheet.Pixels;
-        var wool = grain.Seen;
+        var wool = grain.ReadOnlyPixels;
         for (int y = 0; y < height; y++)
             for (int x = 0; x < width; x++)
             {

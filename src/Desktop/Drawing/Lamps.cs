@@ -9,7 +9,7 @@ internal sealed class Lamps
     private readonly Vector4[] places = new Vector4[Most], colors = new Vector4[Most];
 
     /// <summary>With how fast its light fades behind it.</summary>
-    public ReadOnlySpan<Vector4> Places => places;
+    public ReadOnlySpan<Vector4> Positions => places;
     public ReadOnlySpan<Vector4> Colors => colors;
 
     /// <returns>Whether there are any.</returns>
@@ -30,11 +30,11 @@ internal sealed class Lamps
         {
             if (i >= count) nearest[i] = null;
             var lamp = nearest[i];
-            places[i] = lamp is null ? default : new(lamp.Transform.SeenPosition, 1 / Math.Max(0.01f, lamp.Range * lamp.Range));
+            places[i] = lamp is null ? default : new(lamp.Transform.VisualPosition, 1 / Math.Max(0.01f, lamp.Range * lamp.Range));
             colors[i] = lamp is null ? default : new(Daylight.Linear(lamp.Color) * lamp.Intensity, 0);
         }
         return count > 0;
 
-        float Distance(Light lamp) => Vector3.DistanceSquared(lamp.Transform.SeenPosition, eye);
+        float Distance(Light lamp) => Vector3.DistanceSquared(lamp.Transform.VisualPosition, eye);
     }
 }

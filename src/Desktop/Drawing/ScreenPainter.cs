@@ -12,9 +12,9 @@ internal sealed unsafe class ScreenPainter : Painter
 
     private static readonly Material copy = Copying();
 
-    private readonly Brush brush = new();
+    private readonly BatchRenderer brush = new();
     private readonly Shadows shadows = new();
-    private readonly View view = new();
+    private readonly VisibleSet view = new();
     private readonly List<string> captures = [];
     private readonly List<(Mesh Mesh, Material Material, InstanceBuffer Places, int Count)> copies = [];
 
@@ -35,7 +35,7 @@ internal sealed unsafe class ScreenPainter : Painter
         Counters.Register("Total Batches Count", () => Draws);
         Counters.Register("Triangles Count", () => Triangles);
         Counters.Register("Vertices Count", () => Triangles * 3L);
-        GpuFigures.Register();
+        GpuStats.Register();
     }
 
     private static Material Copying()
@@ -50,9 +50,9 @@ internal sealed unsafe class ScreenPainter : Painter
 
     public void Draw()
     {
-        Gpu.BeginPicture();
+        Gpu.BeginFrame();
         brush.BeginFrame();
-        brush.PixelWork = Detail.Of(Quality.Level).Pixels;
+        brush.PixelWork = QualityLevel.Of(Quality.Level).Shading;
         ForgetOldCopies();
         if (Camera.All.Count > 0)                            // or the last picture stays
         {
@@ -81,7 +81,7 @@ internal sealed unsafe class ScreenPainter : Painter
     /// <summary>Brings the picture into the window, onto felt where the window has another shape.</summary>
     public void Show(Rect area, Vector2 window)
     {
-        Gpu.Forget();
+        Gpu.ForgetBindings();
         if (area.Size != window)
         {
             Rlgl.DisableFramebuffer();
@@ -106,7 +106,7 @@ internal sealed unsafe class ScreenPainter : Painter
 
     public override void Render(Camera camera)
     {
-        Gpu.BeginPicture();
+        Gpu.BeginFrame();
         Draw(camera);
     }
 
@@ -115,39 +115,39 @@ internal sealed unsafe class ScreenPainter : Painter
         if (camera.PixelRect is not { Width: >= 1, Height: >= 1 } area) return;
         var target = camera.Target is { IsGone: false } texture ? GpuTexture.TargetOf(texture) : Screen;
         var mood = camera.Orthographic ? null : Mood.Current;
-        var detail = Detail.Of(Quality.Level);
-        var (position, way) = (camera.Eye, camera.Way);
+        var detail = QualityLevel.Of(Quality.Level);
+        var (position, way) = (camera.Eye, camera.ViewDirection);
         var viewProjection = ViewProjection(camera);
 
         float slope = MathF.Tan(camera.FieldOfView / 2 * Maths.ToRadians), plainFrom = camera.Orthographic ? float.PositiveInfinity : PlainFrom / slope;
 
-        var peephole = mood is null ? null : camera.Get<KeepInSight>()?.Peephole;
+        var peephole = mood is null ? null : camera.Get<KeepInSight>()?.Cutout;
         if (mood is not null)
         {
-            shadows.Draw(brush, camera, viewProjection, mood, detail.ShadowSize, detail.ShadowPace, peephole);
-            GpuFigures.CountCasters(shadows.Casters);
+            shadows.Draw(brush, camera, viewProjection, mood, detail.ShadowSize, detail.ShadowInterval, peephole);
+            GpuStats.CountCasters(shadows.Casters);
         }
-        view.Gather(Wanted.Seen, viewProjection, position, way, camera.CullingMask, camera.Orthographic, plainFrom, camera.Orthographic ? 0 : detail.Smallest, peephole: peephole);
+        view.Gather(RenderPass.Visible, viewProjection, position, way, camera.CullingMask, camera.Orthographic, plainFrom, camera.Orthographic ? 0 : detail.MinSize, peephole: peephole);
 
         // What lies below a picture of its own would be lost.
         if (mood is not null) sharpness.Follow(Clock.UnscaledDelta);
         float part = detail.Resolution * sharpness.Part;
-        bool isApart = mood is not null && camera.Clear == ClearMode.Color && (detail.HasFinish || part < 1);
+        bool isApart = mood is not null && camera.Clear == ClearMode.Color && (detail.HasPostProcessing || part < 1);
         if (isApart) BeginPlace((int)(area.Width * part), (int)(area.Height * part));
         else Begin(target, area);
         Clear(camera, mood, isApart ? null : area);
         // Seen from infinitely far, all is looked at from one side.
         var eye = camera.Orthographic ? position - way * Faraway : position;
         float pixel = 2 / (isApart ? place!.Height : area.Height) * (camera.Orthographic ? camera.OrthographicSize / Faraway : slope);
-        var setting = new Setting(viewProjection, eye, camera.Transform.DirectionToWorld(Vector3.UnitX), camera.Transform.DirectionToWorld(Vector3.UnitY), pixel, new Daylight(mood), mood is null ? null : shadows, detail.WoolShells, plainFrom, peephole);
+        var setting = new DrawSettings(viewProjection, eye, camera.Transform.DirectionToWorld(Vector3.UnitX), camera.Transform.DirectionToWorld(Vector3.UnitY), pixel, new Daylight(mood), mood is null ? null : shadows, detail.WoolShells, plainFrom, peephole);
         brush.Draw(view, setting);
         if (camera.CullingMask.Has(0))
             for (int i = 0; i < copyCount; i++) brush.DrawCopies(copies[i].Mesh, copies[i].Material, copies[i].Places, copies[i].Count, view, setting);
-        view.LetGo();
+        view.Clear();
         if (isApart)
         {
             Begin(target, area);
-            if (detail.HasFinish) brush.Finish(place!, area, mood!.Miniature, PostVolume.For(camera));
+            if (detail.HasPostProcessing) brush.Finish(place!, area, mood!.Miniature, PostVolume.For(camera));
             else Fill(place!.Color, copy);
         }
         Filter(camera, target, area);
@@ -156,7 +156,7 @@ internal sealed unsafe class ScreenPainter : Painter
     private static Matrix4x4 ViewProjection(Camera camera)
     {
         // The turn alone: a camera's size must not stretch the world.
-        var look = Matrix4x4.CreateTranslation(-camera.Eye) * Matrix4x4.CreateFromQuaternion(Quaternion.Conjugate(camera.Transform.SeenRotation));
+        var look = Matrix4x4.CreateTranslation(-camera.Eye) * Matrix4x4.CreateFromQuaternion(Quaternion.Conjugate(camera.Transform.VisualRotation));
         float near = camera.Near, far = camera.Far;
         if (camera.Orthographic)
         {
@@ -180,7 +180,7 @@ internal sealed unsafe class ScreenPainter : Painter
 
     private static void Begin(GpuTarget target, Rect area)
     {
-        GpuFigures.CountTargetChange();
+        GpuStats.CountTargetChange();
         Rlgl.EnableFramebuffer(target.Id);
         Rlgl.Viewport((int)area.X, (int)area.Y, (int)area.Width, (int)area.Height);
     }
@@ -204,12 +204,12 @@ internal sealed unsafe class ScreenPainter : Painter
         var size = Display.Main.RenderingSize;
         const float reach = 1e4f;
         var viewProjection = new Matrix4x4(2 / size.X, 0, 0, 0, 0, 2 / size.Y, 0, 0, 0, 0, 1 / reach, 0, -1, -1, 0, 1);
-        view.Gather(Wanted.Overlays, viewProjection, default, Vector3.UnitZ, LayerMask.All, isFlat: true);
+        view.Gather(RenderPass.Overlays, viewProjection, default, Vector3.UnitZ, LayerMask.All, isFlat: true);
         if (view.Batches.Length == 0) return;
         Screen.Begin();
         GpuTarget.ClearDepth();
-        brush.Draw(view, new Setting(viewProjection, new(0, 0, -Faraway), Vector3.UnitX, Vector3.UnitY, 1 / Faraway, new Daylight(null), null, WoolShells: 0, PlainFrom: float.PositiveInfinity));
-        view.LetGo();
+        brush.Draw(view, new DrawSettings(viewProjection, new(0, 0, -Faraway), Vector3.UnitX, Vector3.UnitY, 1 / Faraway, new Daylight(null), null, WoolShells: 0, LowDetailDistance: float.PositiveInfinity));
+        view.Clear();
     }
 
     // ---- Filters ----
@@ -219,7 +219,7 @@ internal sealed unsafe class ScreenPainter : Painter
         var parts = camera.Object.Components;
         for (int i = 0; i < parts.Count; i++)
         {
-            if (parts[i] is not IPictureFilter filter || !parts[i].IsActiveAndEnabled) continue;
+            if (parts[i] is not ICameraFilter filter || !parts[i].IsActiveAndEnabled) continue;
             var (width, height) = ((int)area.Width, (int)area.Height);
             if (seen?.Width != width || seen.Height != height)
             {
@@ -231,7 +231,7 @@ internal sealed unsafe class ScreenPainter : Painter
             isShownFilled = false;
             try
             {
-                filter.OnPicture(seen, shown!);
+                filter.OnRendered(seen, shown!);
             }
             catch (Exception e)
             {
@@ -280,7 +280,7 @@ internal sealed unsafe class ScreenPainter : Painter
 
     public override void Copy(Texture? from, RenderTexture? to, Material? with = null)
     {
-        Gpu.Forget();
+        Gpu.ForgetBindings();
         (to is { IsGone: false } ? GpuTexture.TargetOf(to) : Screen).Begin();
         Fill(GpuTexture.Get(from), with ?? copy);
         isShownFilled |= ReferenceEquals(to, shown);
@@ -305,7 +305,7 @@ internal sealed unsafe class ScreenPainter : Painter
         new Span<Color32>(pixels, into.Width * into.Height).CopyTo(into.Pixels);
         Raylib.MemFree(pixels);
         into.Apply();
-        Gpu.Forget();
+        Gpu.ForgetBindings();
     }
 
     public override void CaptureScreen(string relativeFile) => captures.Add(relativeFile);

@@ -12,7 +12,7 @@ internal sealed class Shadows
     private const float Margin = 3;                          // metres that the view may move before still things are drawn anew
     private const float Height = 40;
 
-    private readonly View view = new();
+    private readonly VisibleSet view = new();
     private readonly List<Patch> patches = [];               // of the second map, where something has moved
     private readonly HashSet<Renderer> fading = [];          // still things that stand before somebody: their shadows go with them
     private GpuTarget? still, all;
@@ -27,7 +27,7 @@ internal sealed class Shadows
 
     /// <param name="seen">By the camera.</param>
     /// <param name="peephole">Through what stands before somebody.</param>
-    public void Draw(Brush brush, Camera camera, in Matrix4x4 seen, Mood mood, int size, int pace, Peephole? peephole)
+    public void Draw(BatchRenderer brush, Camera camera, in Matrix4x4 seen, Mood mood, int size, int pace, SightCutout? peephole)
     {
         bool isDue = Gpu.Frame % pace == 0;
         if (still?.Width != size)
@@ -45,7 +45,7 @@ internal sealed class Shadows
         {
             drawnFor = wanted;
             Sun = ViewProjection(center, way, mood.Reach + Margin);
-            view.Gather(Wanted.StillShadows, Sun, center, way, camera.CullingMask, isFlat: true, fading: fading);
+            view.Gather(RenderPass.StaticShadows, Sun, center, way, camera.CullingMask, isFlat: true, fading: fading);
             stillCasters = view.Items.Length;
             still.Begin();
             GpuTarget.Clear(Color.White);
@@ -54,7 +54,7 @@ internal sealed class Shadows
             isDue = true;
         }
         if (!isDue) return;
-        view.Gather(Wanted.MovingShadows, Sun, center, way, camera.CullingMask, isFlat: true, seen: seen, peephole: peephole, fading: fading);
+        view.Gather(RenderPass.DynamicShadows, Sun, center, way, camera.CullingMask, isFlat: true, seen: seen, peephole: peephole, fading: fading);
         movingCasters = view.Items.Length;
         Map = still.Depth;
         if (view.Batches.Length == 0) return;
@@ -72,13 +72,13 @@ internal sealed class Shadows
     }
 
     /// <summary>The rim stays light, and stands for all that lies beyond.</summary>
-    private void DrawInside(Brush brush, int size)
+    private void DrawInside(BatchRenderer brush, int size)
     {
         Rlgl.EnableScissorTest();
         Rlgl.Scissor(1, 1, size - 2, size - 2);
         brush.DrawShadows(view, Sun);
         Rlgl.DisableScissorTest();
-        view.LetGo();
+        view.Clear();
     }
 
     private static void SetAll(List<Patch> patches, int size)
@@ -90,14 +90,14 @@ internal sealed class Shadows
     private void Mark(Renderer renderer, int size)
     {
         var bounds = renderer.WorldBounds;
-        var half = bounds.Size / 2 * (renderer is SkinnedRenderer ? View.Limbs : 1);
+        var half = bounds.Size / 2 * (renderer is SkinnedRenderer ? VisibleSet.SkinBoundsScale : 1);
         var middle = (Vector3.Transform(bounds.Center, Sun) + Vector3.One) * (size / 2f);
         var reach = new Vector2(Reach(new(Sun.M11, Sun.M21, Sun.M31)), Reach(new(Sun.M12, Sun.M22, Sun.M32))) * (size / 2f) + Vector2.One;
         var patch = new Patch(Pixel(middle.X - reach.X), Pixel(middle.Y - reach.Y), Pixel(middle.X + reach.X + 1), Pixel(middle.Y + reach.Y + 1));
         // A body and all that it wears are one.
         for (int i = patches.Count - 1; i >= 0; i--)
         {
-            if (!patches[i].Meets(patch)) continue;
+            if (!patches[i].Overlaps(patch)) continue;
             patch = patch.With(patches[i]);
             patches.RemoveAt(i);
         }
@@ -110,20 +110,20 @@ internal sealed class Shadows
     /// <summary>Where the middle of the view meets the ground.</summary>
     private static Vector3 Watched(Camera camera)
     {
-        var ray = new Ray(camera.Eye, camera.Way);
-        return ray.Meets(new Plane(Vector3.UnitY, 0), out float far) && far < 200 ? ray.At(far) : ray.At(16);
+        var ray = new Ray(camera.Eye, camera.ViewDirection);
+        return ray.Intersects(new Plane(Vector3.UnitY, 0), out float far) && far < 200 ? ray.At(far) : ray.At(16);
     }
 
     /// <summary>Changes when a still thing comes, goes, fades or is moved after all. Looking at each is cheaper than a message from each.</summary>
-    private int StateOfStill(Peephole? peephole)
+    private int StateOfStill(SightCutout? peephole)
     {
         int sum = 0;
         fading.Clear();
         foreach (var renderer in CollectionsMarshal.AsSpan(Renderer.List))
         {
             var bounds = renderer.WorldBounds;               // who has moved notices it here
-            if (!renderer.IsStill) continue;
-            if (peephole is { } hole && hole.Of(renderer, bounds).Left < 1) fading.Add(renderer);
+            if (!renderer.HasStaticShadow) continue;
+            if (peephole is { } hole && hole.Of(renderer, bounds).Opacity < 1) fading.Add(renderer);
             else sum += renderer.Id * 31 ^ renderer.Transform.Version ^ (renderer.SharedMaterial is { IsTransparent: true } ? int.MinValue : 0);
         }
         return sum;

@@ -15,7 +15,7 @@ internal static partial class ScreenSleep
     private static Task talk = Task.CompletedTask;
 
     /// <summary>May be told in every frame.</summary>
-    public static void PutOff(bool isWanted)
+    public static void Prevent(bool isWanted)
     {
         if (isWanted != isPutOff) Change(isWanted);
     }

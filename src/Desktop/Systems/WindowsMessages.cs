@@ -35,7 +35,7 @@ internal static unsafe partial class WindowsMessages
         if (click is var (button, isDown)) Clicks.Add(new(button, isDown, new((short)place, (short)(place >> 16))));
         // Or a finger that rests would only count once it moves, and mean the right button.
         if (message == WhichGestures) return NoPressAndHold;
-        if (message == EndSession && word != 0) Window.RaiseTakenAway();         // once answered, the program may end at any moment
+        if (message == EndSession && word != 0) Window.RaiseSessionEnding();         // once answered, the program may end at any moment
         return CallWindowProc(library, window, message, word, place);
     }
 

@@ -35,7 +35,7 @@ internal static unsafe partial class XEvents
     private static int Lose(nint display)
     {
         using var limit = new System.Threading.Timer(static _ => _exit(1), null, Patience, System.Threading.Timeout.Infinite);
-        Window.RaiseTakenAway();
+        Window.RaiseSessionEnding();
         _exit(1);
         return 0;
     }

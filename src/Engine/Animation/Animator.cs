@@ -164,7 +164,7 @@ public sealed class Animator : Component
     internal float GroundSpeed { get; private set; }
 
     /// <summary>It counts for all layers of this evaluation, and is gone then.</summary>
-    internal void Take(int trigger) => taken.Add(trigger);
+    internal void ConsumeTrigger(int trigger) => taken.Add(trigger);
 
     internal BoundClip Bound(Clip planned)
     {

@@ -20,7 +20,7 @@ public sealed class Clip : Asset
         Events = [.. Events, new ClipEvent { Method = method, Time = time, Argument = argument }];
 
     /// <summary>Whoever waits for it hears when it begins and ends.</summary>
-    public void TellEnds()
+    public void AddStartAndEndEvents()
     {
         if (!Array.Exists(Events, static e => e.Method == "OnAnimationClipStart")) AddEvent("OnAnimationClipStart", 0);
         if (!Array.Exists(Events, static e => e.Method == "OnAnimationClipEnd")) AddEvent("OnAnimationClipEnd", Length);

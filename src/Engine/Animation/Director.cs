@@ -45,7 +45,7 @@ public sealed class Director : Component
     {
         if (!IsPlaying) return;
         IsPlaying = false;
-        Guard.Tell(Stopped, this);
+        Guard.Raise(Stopped, this);
     }
 
     protected internal override void OnEnabled() => all.Add(this);

@@ -7,7 +7,7 @@ namespace Engine;
 /// asset's path or its GUID. References to one kind of asset may derive from it, with a constructor that takes nothing.
 /// </summary>
 [Serializable]
-public class AssetReference : ICopied
+public class AssetReference : ICopyable
 {
     [NonSerialized] private Handle? asset;
 
@@ -63,7 +63,7 @@ public class AssetReference : ICopied
     }
 
     /// <summary>What one holds, its copy has yet to load.</summary>
-    object ICopied.MakeCopy(Func<object?, object?> redirect) => Of(GetType(), AssetGUID!);
+    object ICopyable.MakeCopy(Func<object?, object?> redirect) => Of(GetType(), AssetGUID!);
 
     private Handle<T> Hold<T>(Handle<T> handle) where T : class
     {

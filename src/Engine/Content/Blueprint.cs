@@ -32,7 +32,7 @@ public sealed class Blueprint
     public static Blueprint Read(ContentFile file) => new(file, JsonDocument.Parse(file.ReadBytes(), Options));
 
     /// <summary>On any thread: reads all files that it names and that they name, so that the main thread only has to put them together.</summary>
-    internal void ReadNeeds()
+    internal void ReadDependencies()
     {
         var read = new Dictionary<ContentFile, object>();
         var needed = new HashSet<ContentFile> { File };
@@ -105,7 +105,7 @@ public sealed class Blueprint
     public SceneObject? MakeTemplate() => WithNeeds(() =>
     {
         if (MakeObject(document.RootElement, null, "") is not { } made) return null;
-        Resources.Announce(File, made);
+        Resources.RegisterEarly(File, made);
         Finish([made], isTemplate: true);
         return made;
     });
@@ -122,7 +122,7 @@ public sealed class Blueprint
         made.Name = Path.GetFileName(File.Path);
         var settings = made as SettingsAsset;
         settings?.Home = File.Home;
-        Resources.Announce(File, made);
+        Resources.RegisterEarly(File, made);
         Fill(made, document.RootElement, made.Name, "type");
         settings?.Begin();
         return made;
@@ -131,14 +131,14 @@ public sealed class Blueprint
     private T WithNeeds<T>(Func<T> make)
     {
         var offered = needs;
-        Resources.Offer(offered);
+        Resources.AddPreloaded(offered);
         try
         {
             return make();
         }
         finally
         {
-            Resources.TakeBack(offered);
+            Resources.RemovePreloaded(offered);
         }
     }
 
@@ -171,7 +171,7 @@ public sealed class Blueprint
         var made = Begin(element, above, template ?? Text(element, "template", above), out bool isStandIn);
         string where = above.Length == 0 ? made.Name : $"{above}/{made.Name}";
         if (made.Name.Length == 0) Report(where, "name", "is missing");
-        if (parent is not null) made.Transform.Hang(parent);
+        if (parent is not null) made.Transform.AttachDuringBuild(parent);
 
         CheckKeys(element, objectKeys, where);
         Place(made, element, where);
@@ -218,14 +218,14 @@ public sealed class Blueprint
         {
             if (File.Home.Load<SceneObject>(path) is { } template)
             {
-                if (Resources.IsBeingMade(template)) Report(where, "template", $"\"{path}\" refers to this file, so it is not filled yet");
+                if (Resources.IsUnderConstruction(template)) Report(where, "template", $"\"{path}\" refers to this file, so it is not filled yet");
                 var copy = Copier.CopyAsTemplate(template);
                 copy.Name = name.Length == 0 ? template.Name : name;
                 return copy;
             }
             isStandIn = true;
             Report(where, "template", $"there is no \"{path}\"{File.Home.Hint(path)}; {(isRectangle ? "its place stays empty" : "a felt cube stands in its place")}");
-            if (!isRectangle) return ModelReader.StandIn(name);
+            if (!isRectangle) return ModelReader.CreatePlaceholder(name);
         }
         return new SceneObject(name, isRectangle ? new LayoutRect() : new Transform(), isTemplate: true);
     }
@@ -328,8 +328,8 @@ public sealed class Blueprint
                     : $"{target.GetType().Name} has no such field{Spelling.Hint(name, members.All.Select(static one => one.Name))}");
                 continue;
             }
-            if (given[member.Place]) Report(where, name, "is given twice; the last one counts");
-            given[member.Place] = true;
+            if (given[member.Index]) Report(where, name, "is given twice; the last one counts");
+            given[member.Index] = true;
             try
             {
                 var before = value.ValueKind == JsonValueKind.Object ? member.Get(target) : null;
@@ -423,7 +423,7 @@ public sealed class Blueprint
 
         /// <summary>Whoever hangs below "#Shelf" and is of that type.</summary>
         public IEnumerable<EngineObject> ReferToAll(string parent, Type type) =>
-            ((SceneObject)Refer(parent, typeof(SceneObject))).Transform.Children.Select(child => Resources.Fitting(child.Object, type)).OfType<EngineObject>();
+            ((SceneObject)Refer(parent, typeof(SceneObject))).Transform.Children.Select(child => Resources.ConvertTo(child.Object, type)).OfType<EngineObject>();
     }
 
     private SceneObject? FindOnly(string path)

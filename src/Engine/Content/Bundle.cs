@@ -98,7 +98,7 @@ public sealed class Bundle
     private static Bundle Enter(Bundle bundle)
     {
         loaded.Add(bundle);
-        Guard.Tell(LoadedChanged);
+        Guard.Raise(LoadedChanged);
         return bundle;
     }
 
@@ -165,7 +165,7 @@ public sealed class Bundle
         files = ByName([]);                                  // who still waits for one gets none
         guidsByAppGuid.Clear();
         Resources.Forget(this, !keepsObjects);               // not the archive: a large picture that is still seen may be read again
-        Guard.Tell(LoadedChanged);
+        Guard.Raise(LoadedChanged);
     }
 
     public Operation UnloadAsync(bool objects)

@@ -55,7 +55,7 @@ public static class Content
     {
         var parts = locations.Select(Load<T>).ToArray();
         var all = new Handle<List<T>>();
-        all.Holds(() =>
+        all.OnReleased(() =>
         {
             foreach (var part in parts) part.Release();
         });
@@ -100,7 +100,7 @@ public static class Content
         var template = Load<SceneObject>(key);
         Handle<SceneObject> handle = null!;
         handle = new(() => template.WaitForCompletion() is { } loaded ? Copy(loaded) : throw template.Error!);
-        handle.Holds(template.Release);
+        handle.OnReleased(template.Release);
         template.Completed += done =>
         {
             if (handle.IsDone) return;
@@ -122,7 +122,7 @@ public static class Content
         {
             var made = copy(loaded);
             instances.Add(made, handle);
-            handle.Holds(() =>
+            handle.OnReleased(() =>
             {
                 if (made.IsGone) Log.Warning($"\"{made.Name}\" was destroyed before it was released");
                 else Objects.Destroy(made);
@@ -152,7 +152,7 @@ public static class Content
             if (load.HasFailed) handle.Fail(Missing(location.PrimaryKey, typeof(Scene)));
             else handle.Finish(instance);
         };
-        handle.Holds(() =>
+        handle.OnReleased(() =>
         {
             if (load.Scene is { IsLoaded: true } scene) Scene.Unload(scene);
         });

@@ -23,7 +23,7 @@ public sealed class ContentHome
     {
         if (Load(path, typeof(T)) is T found) return found;
         if (IsMissedInSilence(typeof(T)) && missed.Add(path)) TellMissing(path, typeof(T));
-        TellMisnamed(At(path), typeof(T));
+        WarnAboutMisnamed(At(path), typeof(T));
         return null;
     }
 
@@ -46,14 +46,14 @@ public sealed class ContentHome
 
     /// <summary>Those that may hold what is wanted: all of the bundle, or all of the app.</summary>
     private IReadOnlyList<ContentFile> Nearest(string path, Type type) =>
-        bundle?.At(path) is { } neighbours && neighbours.Any(file => Resources.Fits(file, type) || StandIn.For(type) is { } standIn && Resources.Fits(file, standIn.Source)) ? neighbours : Files.At(path);
+        bundle?.At(path) is { } neighbours && neighbours.Any(file => Resources.Fits(file, type) || DerivedAsset.For(type) is { } standIn && Resources.Fits(file, standIn.Source)) ? neighbours : Files.At(path);
 
     /// <summary>In a folder, of what can be loaded as that type.</summary>
     internal string[] PathsIn(string folder, Type type)
     {
-        TellMisnamed(Below(folder), type);
+        WarnAboutMisnamed(Below(folder), type);
         string[] found = [.. Below(folder).Where(file => Resources.Fits(file, type)).Select(static file => file.Path).Distinct()];
-        return found.Length == 0 && StandIn.For(type) is { } standIn ? PathsIn(folder, standIn.Source) : found;
+        return found.Length == 0 && DerivedAsset.For(type) is { } standIn ? PathsIn(folder, standIn.Source) : found;
     }
 
     /// <summary>For <see cref="Content"/>, which knows the app's paths only: the GUID of what lies in the bundle. A key that leads elsewhere stays as it is.</summary>
@@ -62,7 +62,7 @@ public sealed class ContentHome
     // ---- What may be meant ----
 
     /// <summary>What was to be a template or settings, but is called as a mere text is, would be missing without a word.</summary>
-    internal void TellMisnamed(IEnumerable<ContentFile> files, Type type)
+    internal void WarnAboutMisnamed(IEnumerable<ContentFile> files, Type type)
     {
         if (type != typeof(SceneObject) && !type.IsSubclassOf(typeof(Component)) && !type.IsSubclassOf(typeof(SettingsAsset))) return;
         foreach (var file in files)

@@ -10,9 +10,9 @@ public sealed record ContentFile(string Path, string Kind, string FullName)
     public override string ToString() => System.IO.Path.GetRelativePath(SharedRoom is { } room ? System.IO.Path.GetDirectoryName(room)! : Files.Root, FullName);
 
     /// <summary>It came with the framework, not with the app.</summary>
-    public bool IsShared => SharedRoom is not null || FullName.StartsWith(System.IO.Path.Combine(Files.Root, Files.PackedRoom), StringComparison.Ordinal);
+    public bool IsShared => SharedRoom is not null || FullName.StartsWith(System.IO.Path.Combine(Files.Root, Files.PackedFolderPrefix), StringComparison.Ordinal);
 
-    private string? SharedRoom => Files.SharedRooms.FirstOrDefault(room => FullName.StartsWith(room + System.IO.Path.DirectorySeparatorChar, StringComparison.Ordinal));
+    private string? SharedRoom => Files.SharedFolders.FirstOrDefault(room => FullName.StartsWith(room + System.IO.Path.DirectorySeparatorChar, StringComparison.Ordinal));
 
     /// <summary>How to read it when it is no file of its own, but lies in a bundle.</summary>
     internal Func<byte[]>? Packed { get; init; }
@@ -23,7 +23,7 @@ public sealed record ContentFile(string Path, string Kind, string FullName)
     public bool Equals(ContentFile? other) => other is not null && FullName == other.FullName && Bundle == other.Bundle;
     public override int GetHashCode() => FullName.GetHashCode(StringComparison.Ordinal);
 
-    public byte[] ReadBytes() => Packed?.Invoke() ?? SafeFile.Patiently(() => File.ReadAllBytes(FullName));
+    public byte[] ReadBytes() => Packed?.Invoke() ?? SafeFile.RetryIfLocked(() => File.ReadAllBytes(FullName));
 
     public string ReadText()
     {
@@ -39,7 +39,7 @@ public sealed record ContentFile(string Path, string Kind, string FullName)
 public static class Files
 {
     /// <summary>How the name of a shared room begins in a packed program, which has them among its own. The build calls them so.</summary>
-    internal const string PackedRoom = "+framework.";
+    internal const string PackedFolderPrefix = "+framework.";
 
     private static readonly string[] doubleEndings = [".scene.json", ".template.json", ".asset.json"];
     private static readonly ContentFile[] none = [];
@@ -60,7 +60,7 @@ public static class Files
     }
 
     /// <summary>Rooms that lie elsewhere, where the program is built: those of the framework. A packed one has them among its own.</summary>
-    public static IReadOnlyList<string> SharedRooms
+    public static IReadOnlyList<string> SharedFolders
     {
         get;
         set
@@ -68,7 +68,7 @@ public static class Files
             lock (listing) (field, byPath) = (value, null);
             Resources.Forget();
         }
-    } = (AppContext.GetData(nameof(SharedRooms)) as string)?.Split(Path.PathSeparator) ?? [];
+    } = (AppContext.GetData(nameof(SharedFolders)) as string)?.Split(Path.PathSeparator) ?? [];
 
     /// <summary>How many files were packed with the program, to be given to a family. Null where it is built.</summary>
     private static int? Packed => AppContext.GetData("PackedFiles") is string count ? int.Parse(count) : null;
@@ -156,7 +156,7 @@ public static class Files
     private static Dictionary<string, ContentFile[]> List()
     {
         var found = new List<ContentFile>(added);
-        foreach (var room in SharedRooms.Concat(Directory.Exists(Root) ? Directory.GetDirectories(Root).Order(StringComparer.Ordinal) : []))
+        foreach (var room in SharedFolders.Concat(Directory.Exists(Root) ? Directory.GetDirectories(Root).Order(StringComparer.Ordinal) : []))
             found.AddRange(In(room));
         all = [.. found.OrderBy(static file => file.Path, StringComparer.Ordinal)];
         var paths = new Dictionary<string, ContentFile[]>(all.Length);

@@ -1,6 +1,6 @@
 namespace Engine;
 
-public enum LoadStatus { UnderWay, Succeeded, Failed }
+public enum LoadStatus { InProgress, Succeeded, Failed }
 
 /// <summary>
 /// A loading by key, and afterwards the hold on what was loaded. It completes on the main thread in a later frame, never inside the call
@@ -13,7 +13,7 @@ public abstract class Handle : IWait
     /// <summary>Until it is released.</summary>
     public bool IsValid { get; private set; } = true;
     public LoadStatus Status { get; private protected set; }
-    public bool IsDone => Status != LoadStatus.UnderWay;
+    public bool IsDone => Status != LoadStatus.InProgress;
     public Exception? Error { get; private protected set; }
     bool IWait.KeepsWaiting => IsValid && !IsDone;
 
@@ -22,13 +22,13 @@ public abstract class Handle : IWait
     {
         if (!IsValid) return;
         IsValid = false;
-        Guard.Tell(letGo);
+        Guard.Raise(letGo);
         letGo = null;
         Forget();
     }
 
     /// <summary>What its release ends. Comes too late when it was released meanwhile, and then happens at once.</summary>
-    internal void Holds(Action end)
+    internal void OnReleased(Action end)
     {
         if (IsValid) letGo += end;
         else end();
@@ -129,7 +129,7 @@ public sealed class Handle<T> : Handle where T : class
         isCalling = false;
         var listeners = completed;
         completed = null;
-        Guard.Tell(listeners, this);
+        Guard.Raise(listeners, this);
     }
 }
 

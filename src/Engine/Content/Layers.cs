@@ -12,10 +12,10 @@ public static class Layers
 
     private static string?[]? names;
 
-    static Layers() => Statics.Resetting += static () => (names, OfScreens) = (null, 1 << UI);
+    static Layers() => Statics.Resetting += static () => (names, UIMask) = (null, 1 << UI);
 
     /// <summary>What lies there is shown with the screens, in front of the world. Whoever has a camera for them says which it sees.</summary>
-    public static LayerMask OfScreens { get; set; } = 1 << UI;
+    public static LayerMask UIMask { get; set; } = 1 << UI;
 
     /// <summary>-1 for an unknown name.</summary>
     public static int Find(string name) => Array.IndexOf(Names, name);

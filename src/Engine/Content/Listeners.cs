@@ -94,7 +94,7 @@ public sealed class AuthoredCall
 /// Who is told of something: first the calls that content authored, then the listeners of code, each in their order. Listeners may come
 /// and go while they are called.
 /// </summary>
-public abstract class ListenerList<TAction> : IAuthoredList, ICopied where TAction : Delegate
+public abstract class ListenerList<TAction> : IAuthoredList, ICopyable where TAction : Delegate
 {
     private AuthoredCall[] authored = [];
     private protected TAction? Listeners { get; private set; }
@@ -122,7 +122,7 @@ public abstract class ListenerList<TAction> : IAuthoredList, ICopied where TActi
         authored = [.. sound];
     }
 
-    object ICopied.MakeCopy(Func<object?, object?> redirect)
+    object ICopyable.MakeCopy(Func<object?, object?> redirect)
     {
         var copy = (ListenerList<TAction>)KnownTypes.Create(GetType());
         copy.authored = [.. authored.Select(call => call.Redirected(redirect))];
@@ -135,7 +135,7 @@ public sealed class Listeners : ListenerList<Action>
     public void Invoke()
     {
         if (HasAuthored) RunAuthored();
-        Guard.Tell(Listeners);
+        Guard.Raise(Listeners);
     }
 
     /// <summary>Those of code hear it this one time. Who comes while it is told waits for the next.</summary>
@@ -144,7 +144,7 @@ public sealed class Listeners : ListenerList<Action>
         var once = Listeners;
         Clear();
         if (HasAuthored) RunAuthored();
-        Guard.Tell(once);
+        Guard.Raise(once);
     }
 }
 
@@ -153,7 +153,7 @@ public sealed class Listeners<T> : ListenerList<Action<T>>
     public void Invoke(T value)
     {
         if (HasAuthored) RunAuthored(value);
-        Guard.Tell(Listeners, value);
+        Guard.Raise(Listeners, value);
     }
 }
 
@@ -163,6 +163,6 @@ public sealed class Listeners<TSender, T> : ListenerList<Action<TSender, T>>
     public void Invoke(TSender sender, T value)
     {
         if (HasAuthored) RunAuthored(sender, value);
-        Guard.Tell(Listeners, sender, value);
+        Guard.Raise(Listeners, sender, value);
     }
 }

@@ -4,7 +4,7 @@ namespace Engine;
 public interface IBundleProvider
 {
     /// <summary>Completes the request now or later.</summary>
-    void Provide(BundleWish request);
+    void Provide(BundleFetch request);
 
     /// <summary>Nobody uses the bundle any more.</summary>
     void Release(Location location, object? resource);
@@ -17,14 +17,14 @@ public interface IBundleResource
 }
 
 /// <summary>Somebody needs a bundle.</summary>
-public sealed class BundleWish
+public sealed class BundleFetch
 {
     private readonly Action<IBundleResource?, Exception?> complete;
 
     /// <summary>Its file name is the primary key, its place the internal id.</summary>
     public Location Location { get; }
 
-    internal BundleWish(Location location, Action<IBundleResource?, Exception?> complete) => (Location, this.complete) = (location, complete);
+    internal BundleFetch(Location location, Action<IBundleResource?, Exception?> complete) => (Location, this.complete) = (location, complete);
 
     public void Complete(IBundleResource? resource, bool succeeded, Exception? error = null) =>
         complete(succeeded ? resource : null, succeeded ? null : error ?? new IOException($"bundle {Location.PrimaryKey} could not be loaded"));
@@ -63,7 +63,7 @@ internal sealed class OpenBundle
         if (!open.TryGetValue(asset.Bundle!, out var bundle)) open[asset.Bundle!] = bundle = new OpenBundle(asset.Bundle!);
         if (bundle.users++ == 0 && !bundle.isFetching) bundle.Fetch();
         var handle = new Handle<T>();
-        handle.Holds(bundle.Leave);
+        handle.OnReleased(bundle.Leave);
         if (bundle.fetched.IsDone) FrameLoop.Post(Take);
         else bundle.fetched.Completed += () => FrameLoop.Post(Take);
         return handle;
@@ -79,7 +79,7 @@ internal sealed class OpenBundle
     private void Fetch()
     {
         isFetching = true;
-        provider.Provide(new BundleWish(location, (given, failure) =>
+        provider.Provide(new BundleFetch(location, (given, failure) =>
         {
             (resource, error) = (given, failure);
             if (error is not null) Forget();                // the next who wants it has it fetched again
@@ -112,7 +112,7 @@ internal sealed class OpenBundle
             public Bundle? GetAssetBundle() => Bundle;
         }
 
-        public void Provide(BundleWish request)
+        public void Provide(BundleFetch request)
         {
             var opening = Bundle.LoadAsync(request.Location.InternalId);
             opening.Completed += () => request.Complete(new Opened(opening.Bundle), opening.Bundle is not null);

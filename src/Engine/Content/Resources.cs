@@ -76,8 +76,8 @@ public static class Resources
     /// <summary>The first of these that fits.</summary>
     internal static object? Load(IEnumerable<ContentFile> files, Type type)
     {
-        var found = Find(files, type) is { } file ? Fitting(Load(file), type) : null;
-        return found is null && StandIn.For(type) is { } standIn ? standIn.Of(Load(files, standIn.Source)) : found;
+        var found = Find(files, type) is { } file ? ConvertTo(Load(file), type) : null;
+        return found is null && DerivedAsset.For(type) is { } standIn ? standIn.Of(Load(files, standIn.Source)) : found;
     }
 
     /// <summary>All of that type in a folder, or the one file of that path, in the order of their paths.</summary>
@@ -85,9 +85,9 @@ public static class Resources
 
     private static object[] LoadAll(ContentFile[] files, Type type)
     {
-        ContentHome.App.TellMisnamed(files, type);
-        object[] found = [.. files.Where(file => Fits(file, type)).Select(file => Fitting(Load(file), type)).OfType<object>()];
-        return found.Length == 0 && StandIn.For(type) is { } standIn ? [.. LoadAll(files, standIn.Source).Select(standIn.Of).OfType<object>()] : found;
+        ContentHome.App.WarnAboutMisnamed(files, type);
+        object[] found = [.. files.Where(file => Fits(file, type)).Select(file => ConvertTo(Load(file), type)).OfType<object>()];
+        return found.Length == 0 && DerivedAsset.For(type) is { } standIn ? [.. LoadAll(files, standIn.Source).Select(standIn.Of).OfType<object>()] : found;
     }
 
     public static EngineObject? Load(ContentFile file)
@@ -121,8 +121,8 @@ public static class Resources
 
         void Finish(EngineObject? made)
         {
-            var found = Fitting(made, type);
-            if (found is not null || StandIn.For(type) is not { } standIn)
+            var found = ConvertTo(made, type);
+            if (found is not null || DerivedAsset.For(type) is not { } standIn)
             {
                 request.Finish(found);
                 return;
@@ -228,20 +228,20 @@ public static class Resources
     }
 
     /// <summary>From now on others may refer to it, though its fields are still being filled.</summary>
-    internal static void Announce(ContentFile file, EngineObject made)
+    internal static void RegisterEarly(ContentFile file, EngineObject made)
     {
         if (making.ContainsKey(file)) making[file] = made;
     }
 
-    internal static bool IsBeingMade(EngineObject asset) => making.ContainsValue(asset);
+    internal static bool IsUnderConstruction(EngineObject asset) => making.ContainsValue(asset);
 
     /// <summary>Hands in what was read elsewhere, while something is made that needs it.</summary>
-    internal static void Offer(IReadOnlyDictionary<ContentFile, object> data)
+    internal static void AddPreloaded(IReadOnlyDictionary<ContentFile, object> data)
     {
         foreach (var (file, given) in data) read.TryAdd(file, given);
     }
 
-    internal static void TakeBack(IReadOnlyDictionary<ContentFile, object> data)
+    internal static void RemovePreloaded(IReadOnlyDictionary<ContentFile, object> data)
     {
         foreach (var (file, given) in data)
             if (read.TryGetValue(file, out var there) && there == given) read.Remove(file);
@@ -254,7 +254,7 @@ public static class Resources
     private static object ReadWhole(ContentFile file)
     {
         var data = ReadOnce(file);
-        (data as Blueprint)?.ReadNeeds();
+        (data as Blueprint)?.ReadDependencies();
         return data;
     }
 
@@ -296,7 +296,7 @@ public static class Resources
         try
         {
             var scene = Blueprint.Read(file);
-            scene.ReadNeeds();
+            scene.ReadDependencies();
             return scene;
         }
         catch (Exception e)
@@ -338,7 +338,7 @@ public static class Resources
         KindOf(file) is { } kind &&
         (type.IsAssignableFrom(kind.Makes) || kind.Makes.IsAssignableFrom(type) || kind.Makes == typeof(SceneObject) && (type.IsInterface || typeof(Component).IsAssignableFrom(type)));
 
-    internal static object? Fitting(EngineObject? made, Type type) => type.IsInstanceOfType(made) ? made : (made as SceneObject)?.Get(type);
+    internal static object? ConvertTo(EngineObject? made, Type type) => type.IsInstanceOfType(made) ? made : (made as SceneObject)?.Get(type);
 
     private static string NameOf(ContentFile file) => Path.GetFileName(file.Path);
 

@@ -49,7 +49,7 @@ public sealed class SceneLoad : Operation
         }
         blueprint = read;
         Enter();
-        Guard.Tell(Ready);
+        Guard.Raise(Ready);
     }
 
     private void Enter()
@@ -71,7 +71,7 @@ public sealed class SceneLoad : Operation
     {
         HasFailed = true;
         Finish();
-        Guard.Tell(Ready);
+        Guard.Raise(Ready);
     }
 }
 

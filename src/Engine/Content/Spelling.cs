@@ -25,7 +25,7 @@ public static class Spelling
 
     /// <summary>What somebody has written and nobody has asked for does nothing: the log names it, and what may have been meant.</summary>
     /// <param name="where">For the message: the file, and what in it.</param>
-    public static void TellUnread(string where, IEnumerable<string> given, IReadOnlySet<string> asked)
+    public static void WarnAboutUnread(string where, IEnumerable<string> given, IReadOnlySet<string> asked)
     {
         if (Files.ArePacked) return;
         string[] unread = [.. given.Where(name => !asked.Contains(name))];

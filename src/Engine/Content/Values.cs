@@ -224,7 +224,7 @@ public static class Values
         var missing = $"there is no {type.Name} \"{path}\"{scope.Home.Hint(path)}";
         if (type != typeof(Texture) && type != typeof(Sprite)) throw new FormatException(missing);
         scope.Report($"{missing}; a checked pattern stands in its place");
-        return type == typeof(Texture) ? TextureFile.Checked : Sprite.Of(TextureFile.Checked);
+        return type == typeof(Texture) ? TextureFile.Placeholder : Sprite.Of(TextureFile.Placeholder);
     }
 
     private static T Time<T>(string text, string such) where T : IParsable<T> =>

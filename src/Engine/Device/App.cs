@@ -41,7 +41,7 @@ public static class App
             if (deviceId is not null) return deviceId;
             try
             {
-                deviceId = SafeFile.ReadEither(DeviceIdFile, static bytes => Guid.TryParseExact(Encoding.UTF8.GetString(bytes).Trim(), "N", out var id) ? id.ToString("N") : null);
+                deviceId = SafeFile.ReadWithBackup(DeviceIdFile, static bytes => Guid.TryParseExact(Encoding.UTF8.GetString(bytes).Trim(), "N", out var id) ? id.ToString("N") : null);
                 deviceId ??= Guid.NewGuid().ToString("N");
                 KeepDeviceId();
             }
@@ -58,7 +58,7 @@ public static class App
     {
         var id = Encoding.UTF8.GetBytes(DeviceId);
         if (deviceIdRefusal is not null) throw new IOException(deviceIdRefusal.Message, deviceIdRefusal);
-        SafeFile.WriteTwice(DeviceIdFile, id);
+        SafeFile.WriteWithBackup(DeviceIdFile, id);
     }
 
     private static string DeviceIdFile => Path.Combine(PersistentFolder, "DeviceId");
@@ -95,7 +95,7 @@ public static class App
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
         {
-            SafeFile.TellFailure(folder, e);
+            SafeFile.LogFailure(folder, e);
         }
         return folder;
     }
@@ -152,7 +152,7 @@ public static class App
     public static event Action? Quitting, LowMemory, DisplaysChanged;
 
     /// <summary>The window tells each frame how it is: hidden is paused, and what is hidden has no focus. Losing focus alone is no pause.</summary>
-    public static void Follow(bool isVisible, bool isFocused)
+    public static void SetWindowState(bool isVisible, bool isFocused)
     {
         if (!isVisible || !isFocused) SetFocus(false);
         SetPaused(!isVisible);
@@ -171,7 +171,7 @@ public static class App
             SetPaused(true);
             // Newest first: what was built upon something can still write into it.
             Tell(static kind => kind.HasQuit, static c => c.OnQuit(), newestFirst: true);
-            Guard.Tell(Quitting);
+            Guard.Raise(Quitting);
             Scene.EndAll();
             Scribe.Finish();                                // things may save something in their last steps, too
             if (mustForget) Guard.Run(ForgetAll);
@@ -180,7 +180,7 @@ public static class App
     }
 
     /// <summary>As when somebody has a phone clear an app's data: the program ends, and its next start is the first one.</summary>
-    public static void QuitAndForget()
+    public static void QuitAndClearData()
     {
         mustForget = true;
         Quit();
@@ -198,7 +198,7 @@ public static class App
     }
 
     /// <summary>A screen was plugged in, removed or changed its size.</summary>
-    public static void ChangeDisplays() => Guard.Tell(DisplaysChanged);
+    public static void ChangeDisplays() => Guard.Raise(DisplaysChanged);
 
     private static void ForgetAll()
     {
@@ -207,9 +207,9 @@ public static class App
 
     internal static void Start(Action wakeFirstScene)
     {
-        Guard.Tell(Starting);
+        Guard.Raise(Starting);
         wakeFirstScene();
-        Guard.Tell(Started);
+        Guard.Raise(Started);
     }
 
     private static void SetFocus(bool focused)
@@ -224,7 +224,7 @@ public static class App
         if (IsPaused == paused) return;
         IsPaused = paused;
         Tell(static kind => kind.HasPaused, paused ? static c => c.OnPaused(true) : static c => c.OnPaused(false));
-        Guard.Tell(Paused, paused);
+        Guard.Raise(Paused, paused);
         if (paused) Scribe.Gather();                        // nobody promises that it ever comes back
     }
 
@@ -240,7 +240,7 @@ public static class App
         if (Clock.UnscaledTime < nextMemoryCheck) return;
         nextMemoryCheck = Clock.UnscaledTime + 10;
         var memory = GC.GetGCMemoryInfo();
-        if (memory.MemoryLoadBytes > 0 && memory.MemoryLoadBytes >= memory.HighMemoryLoadThresholdBytes) Guard.Tell(LowMemory);
+        if (memory.MemoryLoadBytes > 0 && memory.MemoryLoadBytes >= memory.HighMemoryLoadThresholdBytes) Guard.Raise(LowMemory);
     }
 
     private static void Reset()

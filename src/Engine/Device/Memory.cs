@@ -4,17 +4,17 @@ namespace Engine;
 public static class Memory
 {
     /// <summary>A test begins the same game a hundred times, and would spend a third of its time here.</summary>
-    public static bool IsTidied { get; set; } = true;
+    public static bool CollectsGarbage { get; set; } = true;
 
     /// <summary>Goes on beside the frames.</summary>
-    public static void Tidy()
+    public static void Collect()
     {
-        if (IsTidied) GC.Collect(GC.MaxGeneration, GCCollectionMode.Forced, blocking: false);
+        if (CollectsGarbage) GC.Collect(GC.MaxGeneration, GCCollectionMode.Forced, blocking: false);
     }
 
     /// <summary>Halts the frame until all is done, and the system has back what is free.</summary>
-    public static void TidyAtOnce()
+    public static void CollectNow()
     {
-        if (IsTidied) GC.Collect(GC.MaxGeneration, GCCollectionMode.Aggressive, blocking: true, compacting: true);
+        if (CollectsGarbage) GC.Collect(GC.MaxGeneration, GCCollectionMode.Aggressive, blocking: true, compacting: true);
     }
 }

@@ -67,7 +67,7 @@ public static class Preferences
             }
             json.WriteEndObject();
         }
-        Scribe.Write(File, written.ToArray(), SafeFile.WriteTwice);
+        Scribe.Write(File, written.ToArray(), SafeFile.WriteWithBackup);
     }
 
     /// <summary>They will be read anew.</summary>
@@ -81,7 +81,7 @@ public static class Preferences
     {
         try
         {
-            return SafeFile.ReadEither(File, Parse) ?? [];
+            return SafeFile.ReadWithBackup(File, Parse) ?? [];
         }
         catch (IOException e)
         {

@@ -36,21 +36,21 @@ public static class SafeFile
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
         {
-            TellFailure(path, e);
+            LogFailure(path, e);
             TryDelete(fresh);
             throw;
         }
     }
 
     /// <summary>For what must never be lost: a copy lies beside it.</summary>
-    public static void WriteTwice(string path, ReadOnlySpan<byte> bytes)
+    public static void WriteWithBackup(string path, ReadOnlySpan<byte> bytes)
     {
         Write(path, bytes);
         Write(path + Backup, bytes);
     }
 
     /// <summary>Whether one of both is there.</summary>
-    public static bool Exists(string path) => Scribe.IsBusyWith(path, out var bytes) ? bytes is not null : File.Exists(path) || File.Exists(path + Backup);
+    public static bool Exists(string path) => Scribe.HasPendingWrite(path, out var bytes) ? bytes is not null : File.Exists(path) || File.Exists(path + Backup);
 
     public static void Delete(string path)
     {
@@ -58,20 +58,20 @@ public static class SafeFile
             if (File.Exists(file)) File.Delete(file);
     }
 
-    public static byte[] Read(string path) => Scribe.IsBusyWith(path, out var bytes) ? bytes ?? throw new FileNotFoundException(null, path) : File.ReadAllBytes(path);
+    public static byte[] Read(string path) => Scribe.HasPendingWrite(path, out var bytes) ? bytes ?? throw new FileNotFoundException(null, path) : File.ReadAllBytes(path);
 
     /// <summary>What was written twice, from the first of both that can be understood. Null when there is none.</summary>
     /// <param name="understand">Null for what is damaged; that is kept aside.</param>
     /// <param name="isWhole">What is not gives way to a copy that is.</param>
     /// <exception cref="IOException">The disk does not hand it out, so nothing may be written over it.</exception>
-    public static T? ReadEither<T>(string path, Func<byte[], T?> understand, Predicate<T>? isWhole = null) where T : class
+    public static T? ReadWithBackup<T>(string path, Func<byte[], T?> understand, Predicate<T>? isWhole = null) where T : class
     {
         Exception? refusal = null;
         T? part = null;
         foreach (var file in (string[])[path, path + Backup])
             try
             {
-                var understood = Patiently(() => Understand(file));
+                var understood = RetryIfLocked(() => Understand(file));
                 if (understood is not null && isWhole?.Invoke(understood) != false) return understood;
                 part ??= understood;
             }
@@ -98,7 +98,7 @@ public static class SafeFile
     /// Somebody else may hold a file for a moment, a virus scanner for example, and on Windows nobody gets at it then. So it is tried for a second: when
     /// the program starts, or on another thread.
     /// </summary>
-    public static T Patiently<T>(Func<T> use)
+    public static T RetryIfLocked<T>(Func<T> use)
     {
         for (int tries = 1; ; tries++, Pause())
             try
@@ -116,7 +116,7 @@ public static class SafeFile
 #pragma warning restore RS0030
 
     /// <summary>All that fails while something else does has the same reason, as a rule.</summary>
-    internal static void TellFailure(string path, Exception e)
+    internal static void LogFailure(string path, Exception e)
     {
         lock (failing)
             if (!failing.Add(path) || failing.Count > 1) return;

@@ -8,11 +8,11 @@ namespace Engine;
 /// </summary>
 public static class Scribe
 {
-    /// <summary>Such as <see cref="SafeFile.WriteTwice"/>.</summary>
-    public delegate void Way(string path, ReadOnlySpan<byte> bytes);
+    /// <summary>Such as <see cref="SafeFile.WriteWithBackup"/>.</summary>
+    public delegate void WriteMethod(string path, ReadOnlySpan<byte> bytes);
 
     /// <param name="Bytes">None when the file is to go.</param>
-    private sealed record Page(string Path, Lazy<byte[]>? Bytes, Way Way);
+    private sealed record Page(string Path, Lazy<byte[]>? Bytes, WriteMethod Way);
 
     private const double SecondsBetweenSaves = 0.25, SecondsUntilTriedAgain = 1;
     private const int ManyPages = 200, TriesAtTheEnd = 50;
@@ -45,16 +45,16 @@ public static class Scribe
         if (!savers.Contains(save)) savers.Add(save);
     }
 
-    public static void Write(string path, byte[] bytes, Way way) => Add(new(path, new(bytes), way));
+    public static void Write(string path, byte[] bytes, WriteMethod way) => Add(new(path, new(bytes), way));
 
     /// <param name="spell">Is called once, on whatever thread needs the bytes first.</param>
-    public static void Write(string path, Func<byte[]> spell, Way way) => Add(new(path, new(spell), way));
+    public static void Write(string path, Func<byte[]> spell, WriteMethod way) => Add(new(path, new(spell), way));
 
     /// <summary>With its copy. In its turn, too: what was told before may count on it.</summary>
     public static void Delete(string path) => Add(new(path, null, static (path, _) => SafeFile.Delete(path)));
 
     /// <summary>Whether it has yet to write that file or to take it away, and then what will be in it.</summary>
-    internal static bool IsBusyWith(string path, out byte[]? bytes)
+    internal static bool HasPendingWrite(string path, out byte[]? bytes)
     {
         Page? last;
         lock (pages) last = pages.FindLast(page => page.Path == path);

@@ -51,10 +51,10 @@ public sealed class WebRequest : IWait, IDisposable
     public CertificateHandler? Certificates { get; set; }
 
     /// <summary>The server must not pack it for the way: only then its length, and a part of it, are those of the file.</summary>
-    public bool WantsFileAsItIs { get; set; }
+    public bool DisablesCompression { get; set; }
 
     /// <summary>Seconds until the headers have come. Some lines break without a word, and whoever waits for the answer would wait until the next start.</summary>
-    public float LongestSilence { get; set; } = 60;
+    public float HeaderTimeout { get; set; } = 60;
 
     public void SetHeader(string name, string value) => headers[name] = value;
 
@@ -87,9 +87,9 @@ public sealed class WebRequest : IWait, IDisposable
 
     private IEnumerator LimitSilence()
     {
-        double end = Clock.UnscaledTime + LongestSilence;
+        double end = Clock.UnscaledTime + HeaderTimeout;
         yield return Wait.While(() => Status < 0 && Clock.UnscaledTime < end);
-        if (Status < 0 && !abort.IsCancellationRequested) Fail(new TimeoutException($"No answer within {LongestSilence} seconds"));
+        if (Status < 0 && !abort.IsCancellationRequested) Fail(new TimeoutException($"No answer within {HeaderTimeout} seconds"));
     }
 
     /// <summary>It ends with the next frame, as a connection that broke.</summary>
@@ -108,13 +108,13 @@ public sealed class WebRequest : IWait, IDisposable
         Handler.Dispose();
     }
 
-    private void AnswerFrom(Func<WebCall, WebAnswer?> host)
+    private void AnswerFrom(Func<HostRequest, HostResponse?> host)
     {
         if (IsDone || abort.IsCancellationRequested) return;
-        WebAnswer? answer;
+        HostResponse? answer;
         try
         {
-            answer = host(new WebCall(Method, Address, headers, body ?? []));
+            answer = host(new HostRequest(Method, Address, headers, body ?? []));
         }
         catch (Exception e)
         {
@@ -146,7 +146,7 @@ public sealed class WebRequest : IWait, IDisposable
         if (body is not null) message.Content = new ByteArrayContent(body);
         foreach (var (name, value) in headers)
             if (!message.Headers.TryAddWithoutValidation(name, value)) message.Content?.Headers.TryAddWithoutValidation(name, value);
-        var client = Certificates is not null ? own = Client(Certificates, WantsFileAsItIs ? DecompressionMethods.None : DecompressionMethods.All) : WantsFileAsItIs ? plain : shared;
+        var client = Certificates is not null ? own = Client(Certificates, DisablesCompression ? DecompressionMethods.None : DecompressionMethods.All) : DisablesCompression ? plain : shared;
         return await client.SendAsync(message, HttpCompletionOption.ResponseHeadersRead, abort.Token).ConfigureAwait(false);
     }
 
@@ -250,7 +250,7 @@ public sealed class WebRequest : IWait, IDisposable
         (Result, Error) = (result, error);
         if (result is not WebResult.Success) abort.Cancel();
         response?.Dispose();
-        Guard.Tell(Completed, this);
+        Guard.Raise(Completed, this);
         operation!.Finish();
     }
 
@@ -292,7 +292,7 @@ public sealed class DownloadBuffer : DownloadHandler
     private int count;
     private ulong expected;
 
-    public int Longest { get; init; } = 16 << 20;
+    public int MaxLength { get; init; } = 16 << 20;
 
     public override byte[] Data
     {
@@ -307,8 +307,8 @@ public sealed class DownloadBuffer : DownloadHandler
 
     protected internal override bool ReceiveData(byte[] chunk, int length)
     {
-        if (expected > (ulong)Longest || length > Longest - count) return false;
-        if (count + length > received.Length) Array.Resize(ref received, Math.Max(count + length, Math.Max((int)expected, Math.Min(Longest, received.Length * 2))));
+        if (expected > (ulong)MaxLength || length > MaxLength - count) return false;
+        if (count + length > received.Length) Array.Resize(ref received, Math.Max(count + length, Math.Max((int)expected, Math.Min(MaxLength, received.Length * 2))));
         chunk.AsSpan(0, length).CopyTo(received.AsSpan(count));
         count += length;
         return true;

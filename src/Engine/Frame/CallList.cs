@@ -29,7 +29,7 @@ internal sealed class CallList<T>(Action<T> call) where T : Component
                 for (; i < members.Count; i++)
                     if (members[i] is { } member)
                     {
-                        using var turn = new Clock.Turn(member);
+                        using var turn = new Clock.Scope(member);
                         call(member);
                     }
             }

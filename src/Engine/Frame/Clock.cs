@@ -4,7 +4,7 @@ namespace Engine;
 
 /// <summary>
 /// The time of the program. It moves only when a frame does, but for the real time. The world's may be slow or stand still, as under a menu; what lies on
-/// a screen, what is heard, and what <see cref="LeadsOnAttribute">leads on</see> does not follow that.
+/// a screen, what is heard, and what <see cref="UnscaledTimeAttribute">leads on</see> does not follow that.
 /// </summary>
 public static class Clock
 {
@@ -12,7 +12,7 @@ public static class Clock
     private static float worldDelta;
 
     /// <summary>Seconds since the last frame for whoever is at work: the world's in a step of one of its things, and <see cref="UnscaledDelta"/> in one of a screen's.</summary>
-    public static float Delta => IsReal ? UnscaledDelta : worldDelta;
+    public static float Delta => UsesUnscaledTime ? UnscaledDelta : worldDelta;
 
     /// <summary>Seconds of the world since the start. Moments are handed about, so this is the same for all; a screen notes <see cref="UnscaledTime"/>.</summary>
     public static double Time { get; private set; }
@@ -37,27 +37,27 @@ public static class Clock
     // ---- Whose time it is ----
 
     /// <summary>Null for who is no part of any scene.</summary>
-    internal static bool? IsRealFor(object? whose) => whose switch
+    internal static bool? UsesUnscaledTimeFor(object? whose) => whose switch
     {
         AudioSource => true,
-        Component part => part.Object.IsReal,
-        SceneObject thing => thing.IsReal,
+        Component part => part.Object.UsesUnscaledTime,
+        SceneObject thing => thing.UsesUnscaledTime,
         _ => null
     };
 
     /// <summary>Whoever is at work lives on real time.</summary>
-    internal static bool IsReal { get; private set; }
+    internal static bool UsesUnscaledTime { get; private set; }
 
     /// <summary>Somebody is at work until this ends, as each component is in its steps. Whoever calls others from elsewhere, such as a timer its owner, gives them their turn.</summary>
-    public readonly ref struct Turn : IDisposable
+    public readonly ref struct Scope : IDisposable
     {
-        private readonly bool before = IsReal;
+        private readonly bool before = UsesUnscaledTime;
 
-        internal Turn(bool isReal) => IsReal = isReal;
-        internal Turn(Component whose) : this(whose.Object.IsReal) { }
+        internal Scope(bool isReal) => UsesUnscaledTime = isReal;
+        internal Scope(Component whose) : this(whose.Object.UsesUnscaledTime) { }
         /// <param name="whose">Who is no part of any scene is taken for one of the world.</param>
-        public Turn(object? whose) : this(IsRealFor(whose) ?? false) { }
-        public void Dispose() => IsReal = before;
+        public Scope(object? whose) : this(UsesUnscaledTimeFor(whose) ?? false) { }
+        public void Dispose() => UsesUnscaledTime = before;
     }
 
     internal static void Advance(float seconds)
@@ -86,14 +86,14 @@ public static class Clock
 }
 
 /// <summary>A moment to come, on the time of whoever waits for it.</summary>
-internal readonly record struct Moment(double At, bool IsReal)
+internal readonly record struct Deadline(double Time, bool IsUnscaled)
 {
-    public static Moment In(double seconds, bool isReal) => new(Now(isReal) + seconds, isReal);
+    public static Deadline In(double seconds, bool isReal) => new(Now(isReal) + seconds, isReal);
 
-    public bool HasCome => Now(IsReal) >= At;
+    public bool HasPassed => Now(IsUnscaled) >= Time;
 
     /// <summary>Whoever waits may live on the other time by now.</summary>
-    public Moment On(bool isReal) => isReal == IsReal ? this : In(At - Now(IsReal), isReal);
+    public Deadline ToClock(bool isReal) => isReal == IsUnscaled ? this : In(Time - Now(IsUnscaled), isReal);
 
     private static double Now(bool isReal) => isReal ? Clock.UnscaledTime : Clock.Time;
 }
@@ -103,4 +103,4 @@ internal readonly record struct Moment(double At, bool IsReal)
 /// What hangs below it goes by itself: it may be a whole place.
 /// </summary>
 [AttributeUsage(AttributeTargets.Class)]
-public sealed class LeadsOnAttribute : Attribute;
+public sealed class UnscaledTimeAttribute : Attribute;

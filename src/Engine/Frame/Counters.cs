@@ -19,10 +19,10 @@ public static class Counters
             return program.PrivateMemorySize64;
         }),
         ["System Used Memory"] = OnceASecond(static () => Environment.WorkingSet),
-        ["Audio Used Memory"] = static () => Recording.Held.Bytes,
-        ["Audio Reserved Memory"] = static () => Recording.Held.Bytes + Tape.Held.Bytes,
-        ["Video Used Memory"] = static () => FrameReader.Pictures.Bytes,
-        ["Video Reserved Memory"] = static () => FrameReader.Pictures.Bytes + FrameReader.Files.Bytes
+        ["Audio Used Memory"] = static () => Recording.MemoryUse.Bytes,
+        ["Audio Reserved Memory"] = static () => Recording.MemoryUse.Bytes + AudioStream.MemoryUse.Bytes,
+        ["Video Used Memory"] = static () => FrameReader.FrameMemory.Bytes,
+        ["Video Reserved Memory"] = static () => FrameReader.FrameMemory.Bytes + FrameReader.FileMemory.Bytes
     };
 
     /// <summary>Whoever draws or plays tells here what it counts.</summary>

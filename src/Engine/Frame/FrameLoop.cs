@@ -91,11 +91,11 @@ public static class FrameLoop
         ]),
         new(typeof(Phase.LateUpdate), [new(typeof(Updates), Updates.RunLateUpdates), new(typeof(Tweens), Tweens.StepLate)]),
         new(typeof(Phase.PostLateUpdate), [new(typeof(VirtualCamera), VirtualCamera.StepAll), new(typeof(CullingGroup), CullingGroup.Step), new(typeof(AudioOutput), AudioOutput.Step)]),
-        new(typeof(Phase.Picture),
+        new(typeof(Phase.Rendering),
         [
             new(typeof(Canvas), Canvas.Step),
             new(typeof(Gui), Gui.Step),
-            new(typeof(FrameLoop), static () => Guard.Tell(Draw))
+            new(typeof(FrameLoop), static () => Guard.Raise(Draw))
         ]),
         new(typeof(Phase.End),
         [

@@ -1,6 +1,6 @@
 namespace Engine;
 
-public enum LogKind { Error, Assert, Warning, Info, Exception, Detail }
+public enum LogKind { Error, Assert, Warning, Info, Exception, Debug }
 
 /// <summary>What the program has to say. Subscribers hear it on the main thread.</summary>
 public static class Log
@@ -11,7 +11,7 @@ public static class Log
     private static readonly HashSet<string> said = [];
 
     /// <summary>A step that went well: for those who look for a fault, and no line in the terminal.</summary>
-    public static void Detail(string text) => Write(text, LogKind.Detail);
+    public static void Debug(string text) => Write(text, LogKind.Debug);
     public static void Info(string text, object? context = null) => Write(text, LogKind.Info);
     public static void Warning(string text, object? context = null) => Write(text, LogKind.Warning);
     public static void Error(string text, object? context = null) => Write(text, LogKind.Error);

@@ -26,6 +26,6 @@ public static class Phase
     public sealed class Animation;
     public sealed class LateUpdate;
     public sealed class PostLateUpdate;
-    public sealed class Picture;
+    public sealed class Rendering;
     public sealed class End;
 }

@@ -14,7 +14,7 @@ public class Operation : IWait
     {
         add
         {
-            if (IsDone) Guard.Tell(value);
+            if (IsDone) Guard.Raise(value);
             else completed += value;
         }
         remove => completed -= value;
@@ -24,7 +24,7 @@ public class Operation : IWait
     {
         if (IsDone) return;
         IsDone = true;
-        Guard.Tell(completed);
+        Guard.Raise(completed);
         completed = null;
     }
 }

@@ -34,10 +34,10 @@ public sealed class TaskHandle : IWait
     private string Whose => owner is null ? "A task" : $"{owner.GetType().Name} \"{owner.Name}\": a task";
 
     /// <summary>Goes on as far as it can now.</summary>
-    internal void GoOn()
+    internal void Advance()
     {
         if (IsDone || FrameLoop.FrameCount < notBefore) return;
-        using var turn = new Clock.Turn(owner?.Object.IsReal ?? true);
+        using var turn = new Clock.Scope(owner?.Object.UsesUnscaledTime ?? true);
         try
         {
             if (!WaitsForEndOfFrame && waitsFor is { KeepsWaiting: true }) return;
@@ -87,16 +87,16 @@ public sealed class TaskHandle : IWait
 }
 
 /// <summary>A call that comes again and again.</summary>
-internal sealed class Repeating(Action call, Moment next, float interval, Component owner)
+internal sealed class Repeating(Action call, Deadline next, float interval, Component owner)
 {
     public bool IsOver { get; set; }
 
     public void CallIfDue()
     {
-        while (!IsOver && !owner.IsGone && (next = next.On(owner.Object.IsReal)).HasCome)
+        while (!IsOver && !owner.IsGone && (next = next.ToClock(owner.Object.UsesUnscaledTime)).HasPassed)
         {
-            using var turn = new Clock.Turn(next.IsReal);
-            next = next with { At = next.At + Math.Max(interval, 1e-3f) };
+            using var turn = new Clock.Scope(next.IsUnscaled);
+            next = next with { Time = next.Time + Math.Max(interval, 1e-3f) };
             Guard.Run(call, owner);
         }
     }
@@ -118,13 +118,13 @@ public static class TaskRunner
 
     internal static void Begin(TaskHandle task)
     {
-        task.GoOn();
+        task.Advance();
         if (!task.IsDone) running.Add(task);
     }
 
     internal static Repeating Repeat(Action call, float first, float interval, Component owner)
     {
-        var made = new Repeating(call, Moment.In(first, owner.Object.IsReal), interval, owner);
+        var made = new Repeating(call, Deadline.In(first, owner.Object.UsesUnscaledTime), interval, owner);
         repeating.Add(made);
         return made;
     }
@@ -133,7 +133,7 @@ public static class TaskRunner
     {
         int count = running.Count;                          // those begun meanwhile have had their step
         for (int i = 0; i < count; i++)
-            if (!running[i].WaitsForEndOfFrame) running[i].GoOn();
+            if (!running[i].WaitsForEndOfFrame) running[i].Advance();
         count = repeating.Count;                            // one that begins itself anew would never let the frame end
         for (int i = 0; i < count; i++) repeating[i].CallIfDue();
         running.RemoveAll(static task => task.IsDone);
@@ -144,7 +144,7 @@ public static class TaskRunner
     {
         int count = running.Count;
         for (int i = 0; i < count; i++)
-            if (running[i].WaitsForEndOfFrame) running[i].GoOn();
+            if (running[i].WaitsForEndOfFrame) running[i].Advance();
     }
 
     internal static void Reset()

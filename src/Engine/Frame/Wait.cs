@@ -17,7 +17,7 @@ public static class Wait
 
     /// <summary>On the time of whose task it is.</summary>
     public static IWait Seconds(float seconds) => new Pause(seconds, isReal: false);
-    public static IWait RealSeconds(float seconds) => new Pause(seconds, isReal: true);
+    public static IWait UnscaledSeconds(float seconds) => new Pause(seconds, isReal: true);
     public static IWait While(Func<bool> isSo) => new Until(isSo);
     public static IWait For(Func<bool> isSo) => new Until(() => !isSo());
 
@@ -28,15 +28,15 @@ public static class Wait
 
     private sealed class Pause(float seconds, bool isReal) : IWait
     {
-        private Moment? end;
+        private Deadline? end;
 
         public bool KeepsWaiting
         {
             get
             {
-                bool onReal = isReal || Clock.IsReal;
-                end = end?.On(onReal) ?? Moment.In(seconds, onReal);
-                return !end.Value.HasCome;
+                bool onReal = isReal || Clock.UsesUnscaledTime;
+                end = end?.ToClock(onReal) ?? Deadline.In(seconds, onReal);
+                return !end.Value.HasPassed;
             }
         }
     }

@@ -27,20 +27,20 @@ public static class Input
     static Input() => Statics.Resetting += Reset;
 
     /// <summary>Here the window says what it sees; so does a test.</summary>
-    public static Hands Hands { get; private set; } = new();
+    public static InputDevices Devices { get; private set; } = new();
 
     /// <summary>By fingers, or by the mouse that stands for one.</summary>
     public static bool IsTouched => TouchCount > 0 || MouseHeld(0);
     public static int TouchCount => touches.Count;
     public static Touch GetTouch(int i) => touches[i];
     /// <summary>Three fingers or more have come together, and some of them are still there.</summary>
-    public static bool IsWholeHand { get; private set; }
+    public static bool IsPalmTouch { get; private set; }
     /// <summary>Only remembered: fingers are told apart in any case.</summary>
     public static bool MultiTouch { get; set; } = true;
 
     /// <summary>The finger that has just come there is for somebody who is seen before all screens: they do not feel it.</summary>
-    public static void Take(Vector2 place) => taken.Add(place);
-    internal static bool IsTaken(Vector2 place) => taken.Contains(place);
+    public static void ClaimTouchAt(Vector2 place) => taken.Add(place);
+    internal static bool IsTouchClaimedAt(Vector2 place) => taken.Contains(place);
 
     public static Vector2 MousePosition { get; private set; }
     /// <summary>Notches of the wheel; up is positive.</summary>
@@ -59,14 +59,14 @@ public static class Input
     internal static void Step()
     {
         taken.Clear();
-        MousePosition = Hands.MousePosition;
-        Scroll = Hands.TakeScroll();
-        TypedText = Hands.TakeText();
-        for (int i = 0; i < buttons.Length; i++) (buttonsBefore[i], buttons[i]) = (buttons[i], Hands.MouseButtons[i]);
-        if (MousePressed(0) && TapRow.Begin(Mouse, MousePosition) is null) buttons[0] = false;
-        if (MouseHeld(0)) TapRow.Follow(Mouse, MousePosition);
+        MousePosition = Devices.MousePosition;
+        Scroll = Devices.TakeScroll();
+        TypedText = Devices.TakeText();
+        for (int i = 0; i < buttons.Length; i++) (buttonsBefore[i], buttons[i]) = (buttons[i], Devices.MouseButtons[i]);
+        if (MousePressed(0) && TapSeries.Begin(Mouse, MousePosition) is null) buttons[0] = false;
+        if (MouseHeld(0)) TapSeries.Follow(Mouse, MousePosition);
         TakeOver(keys, keysBefore);
-        TakeOver(Hands.Keys, keys);
+        TakeOver(Devices.Keys, keys);
         StepTouches();
     }
 
@@ -82,16 +82,16 @@ public static class Input
         for (int i = 0; i < touches.Count; i++)
         {
             var before = touches[i];
-            bool isThere = Hands.Fingers.TryGetValue(before.Id, out var place);
-            var phase = !isThere ? Hands.HasLostFingers ? TouchPhase.Canceled : TouchPhase.Ended : place == before.Position ? TouchPhase.Stationary : TouchPhase.Moved;
+            bool isThere = Devices.Touches.TryGetValue(before.Id, out var place);
+            var phase = !isThere ? Devices.HasLostTouches ? TouchPhase.Canceled : TouchPhase.Ended : place == before.Position ? TouchPhase.Stationary : TouchPhase.Moved;
             if (!isThere) place = before.Position;
-            TapRow.Follow(before.Id, place);
+            TapSeries.Follow(before.Id, place);
             touches[i] = before with { Position = place, Delta = place - before.Position, DeltaTime = Clock.UnscaledDelta, Phase = phase };
         }
-        foreach (var (id, place) in Hands.Fingers)
-            if (!IsDown(id) && TapRow.Begin(id, place) is { } count) touches.Add(new Touch(id, place, Vector2.Zero, 0, count, TouchPhase.Began));
-        Hands.HasLostFingers = false;
-        IsWholeHand = touches.Count > 2 || IsWholeHand && touches.Count > 0;
+        foreach (var (id, place) in Devices.Touches)
+            if (!IsDown(id) && TapSeries.Begin(id, place) is { } count) touches.Add(new Touch(id, place, Vector2.Zero, 0, count, TouchPhase.Began));
+        Devices.HasLostTouches = false;
+        IsPalmTouch = touches.Count > 2 || IsPalmTouch && touches.Count > 0;
     }
 
     private static bool IsDown(int finger)
@@ -103,42 +103,42 @@ public static class Input
 
     private static void Reset()
     {
-        Hands = new Hands();
+        Devices = new InputDevices();
         touches.Clear();
         keys.Clear();
         keysBefore.Clear();
         Array.Clear(buttons);
         Array.Clear(buttonsBefore);
-        (MousePosition, Scroll, TypedText, MultiTouch, IsWholeHand) = (default, default, "", true, false);
+        (MousePosition, Scroll, TypedText, MultiTouch, IsPalmTouch) = (default, default, "", true, false);
     }
 }
 
 /// <summary>Where fingers, mouse and keys are now. Whoever knows writes it here between two frames.</summary>
-public sealed class Hands
+public sealed class InputDevices
 {
     private Vector2 scroll;
     private string text = "";
 
     /// <summary>Those on the screen, by their numbers.</summary>
-    public Dictionary<int, Vector2> Fingers { get; } = [];
+    public Dictionary<int, Vector2> Touches { get; } = [];
     public Vector2 MousePosition { get; set; }
     /// <summary>Left, right, middle.</summary>
     public bool[] MouseButtons { get; } = new bool[3];
     public HashSet<Key> Keys { get; } = [];
 
-    public void Turn(Vector2 notches) => scroll += notches;
+    public void Scroll(Vector2 notches) => scroll += notches;
     public void Type(string typed) => text += typed;
 
     /// <summary>The window has lost the hands to another one: what they held was not let go on purpose.</summary>
-    public void LetGo()
+    public void ReleaseAll()
     {
-        HasLostFingers = Fingers.Count > 0;
-        Fingers.Clear();
+        HasLostTouches = Touches.Count > 0;
+        Touches.Clear();
         Array.Clear(MouseButtons);
         Keys.Clear();
     }
 
-    internal bool HasLostFingers { get; set; }
+    internal bool HasLostTouches { get; set; }
 
     internal Vector2 TakeScroll()
     {

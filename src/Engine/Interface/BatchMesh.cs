@@ -8,7 +8,7 @@ internal sealed class Batch
 
     public VertexList Triangles { get; } = new();
     /// <summary>What each graphic in it covers.</summary>
-    public List<Rect> Places { get; } = [];
+    public List<Rect> Rects { get; } = [];
     public Texture? Texture { get; private set; }
     public Material? Material { get; private set; }
     public Texture? Mask { get; private set; }
@@ -17,7 +17,7 @@ internal sealed class Batch
     {
         (Texture, Material, Mask) = (texture, material, mask);
         Triangles.Clear();
-        Places.Clear();
+        Rects.Clear();
     }
 
     /// <summary>

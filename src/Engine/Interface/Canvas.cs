@@ -11,12 +11,12 @@ public class Canvas : Renderer
 {
     private static readonly List<Canvas> canvases = [];
 
-    private readonly CanvasPicture picture;
+    private readonly CanvasBatcher picture;
     private Vector2 fittedTo;
 
     static Canvas() => Statics.Resetting += canvases.Clear;
 
-    public Canvas() => picture = new CanvasPicture(this);
+    public Canvas() => picture = new CanvasBatcher(this);
 
     /// <summary>Brings the layout and the picture of every canvas up to date now, not only before the next frame is drawn.</summary>
     public static void UpdateAll()
@@ -41,7 +41,7 @@ public class Canvas : Renderer
         {
             field = value;
             fittedTo = default;
-            if (HasOwner) Object.OnPlaceChanged();
+            if (HasOwner) Object.InvalidateIsOnScreen();
             FitToScreen();
         }
     }
@@ -61,7 +61,7 @@ public class Canvas : Renderer
     /// <summary>How far before a perspective camera it lies.</summary>
     [Authored] public float PlaneDistance { get; set; } = 10;
 
-    internal CanvasPicture Picture => picture;
+    internal CanvasBatcher Batcher => picture;
 
     public override Mesh? DrawnMesh => picture.Mesh;
     public override bool IsOverlay => Root.Mode == RenderMode.ScreenOverlay;
@@ -93,7 +93,7 @@ public class Canvas : Renderer
     {
         base.OnEnabled();
         canvases.Add(this);
-        Object.OnPlaceChanged();
+        Object.InvalidateIsOnScreen();
         FitToScreen();
         Reorder(Transform);
     }
@@ -133,7 +133,7 @@ public class Canvas : Renderer
             float away = camera.Orthographic ? camera.Transform.ToLocal(rect.Position).Z : PlaneDistance;
             float height = 2 * camera.HalfHeight(away);
             scale = factor * height / pixels.Y;
-            turn = camera.Transform.SeenRotation;
+            turn = camera.Transform.VisualRotation;
             place = camera.Transform.ToWorld(new Vector3((rect.Pivot - new Vector2(0.5f)) * pixels * height / pixels.Y, away));
         }
         if (!rect.Position.IsAbout(place)) rect.Position = place;
@@ -191,7 +191,7 @@ public class CanvasGroup : Component
         var parts = at.Object.Components;
         for (int i = 0; i < parts.Count; i++)
             if (parts[i] is IGroupMember member && parts[i].IsActiveAndEnabled) member.OnGroupChanged();
-            else if (parts[i] is Canvas canvas) canvas.Picture.IsOrderStale = true;
+            else if (parts[i] is Canvas canvas) canvas.Batcher.IsOrderStale = true;
         for (int i = 0; i < at.ChildCount; i++) TellBelow(at.Child(i));
     }
 

@@ -82,7 +82,7 @@ public abstract class Graphic : Component, ILayoutSource
         {
             if (isFading) fading.Remove(this);
             Tint = to;
-            Canvas?.Picture.MarkChanged();
+            Canvas?.Batcher.MarkChanged();
         }
         else if (!isFading) fading.Add(this);
     }
@@ -100,7 +100,7 @@ public abstract class Graphic : Component, ILayoutSource
     {
         fadeAge += fadeIgnoresTimeScale ? Clock.UnscaledDelta : Clock.Delta;
         Tint = Color.Lerp(fadeFrom, fadeTo, fadeAge / fadeSeconds);
-        Canvas?.Picture.MarkChanged();
+        Canvas?.Batcher.MarkChanged();
         return fadeAge >= fadeSeconds;
     }
 
@@ -110,7 +110,7 @@ public abstract class Graphic : Component, ILayoutSource
     public virtual void MarkDirty()
     {
         IsMeshStale = true;
-        if (IsActiveAndEnabled) Canvas?.Picture.MarkChanged();
+        if (IsActiveAndEnabled) Canvas?.Batcher.MarkChanged();
     }
 
     /// <summary>Adds its triangles, in the space of its rectangle.</summary>
@@ -118,7 +118,7 @@ public abstract class Graphic : Component, ILayoutSource
 
     internal bool IsMeshStale { get; private set; } = true;
     /// <summary>Built for a certain number of pixels to a unit, and laid on whole ones while it rests.</summary>
-    internal virtual bool HasLetters => false;
+    internal virtual bool HasText => false;
 
     internal Box MeshBounds { get; private set; }
 
@@ -137,7 +137,7 @@ public abstract class Graphic : Component, ILayoutSource
 
     // ---- What its canvas notes down about it ----
 
-    internal int SeenVersion;
+    internal int DrawnVersion;
     internal bool HasMoved;
     internal float GroupAlpha = 1;
     internal ClippingArea? Clip;

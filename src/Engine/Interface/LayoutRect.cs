@@ -29,7 +29,7 @@ public class LayoutRect : Transform
         {
             if (pivot == value) return;
             pivot = value;
-            Touch();
+            MarkMoved();
             TellComponents();
         }
     }
@@ -47,7 +47,7 @@ public class LayoutRect : Transform
         {
             if (depth == value) return;
             depth = value;
-            Touch();
+            MarkMoved();
         }
     }
 
@@ -92,7 +92,7 @@ public class LayoutRect : Transform
     {
         if (this.anchorMin == anchorMin && this.anchorMax == anchorMax && this.anchoredPosition == anchoredPosition && this.sizeDelta == sizeDelta) return;
         (this.anchorMin, this.anchorMax, this.anchoredPosition, this.sizeDelta) = (anchorMin, anchorMax, anchoredPosition, sizeDelta);
-        Touch();
+        MarkMoved();
         Refit();
     }
 
@@ -149,7 +149,7 @@ public class LayoutRect : Transform
         }
         var ray = camera.ScreenRay(screen);
         var normal = rect.DirectionToWorld(Vector3.UnitZ);
-        if (!ray.Meets(new Plane(normal, -Vector3.Dot(normal, rect.SeenPosition)), out float distance)) return false;
+        if (!ray.Intersects(new Plane(normal, -Vector3.Dot(normal, rect.VisualPosition)), out float distance)) return false;
         local = rect.ToLocal(ray.At(distance)).XY();
         return true;
     }
@@ -168,9 +168,9 @@ public class LayoutRect : Transform
         }
     }
 
-    internal override void TakeOver(Transform other)
+    internal override void CopyLocalFrom(Transform other)
     {
-        base.TakeOver(other);
+        base.CopyLocalFrom(other);
         if (other is not LayoutRect rect) return;
         (anchorMin, anchorMax, pivot) = (rect.anchorMin, rect.anchorMax, rect.pivot);
         (anchoredPosition, sizeDelta, depth) = (rect.anchoredPosition, rect.sizeDelta, rect.depth);
@@ -219,7 +219,7 @@ public class LayoutRect : Transform
                 Log.WarnOnce($"\"{Name}\": its size is changed each time that it has changed; it stays as it is now");
                 break;
             }
-            for (int i = 0; i < Object.Components.Count; i++) Object.Components[i].TellRectChanged();
+            for (int i = 0; i < Object.Components.Count; i++) Object.Components[i].CallRectChanged();
         }
         isTelling = false;
     }

@@ -50,7 +50,7 @@ public class Mask : ClippingArea
             var at = (point - low.Position.XY()) / (high.Position - low.Position).XY();
             if (at.X < 0 || at.Y < 0 || at.X > 1 || at.Y > 1) continue;
             var uv = low.UV + at * (high.UV - low.UV);
-            return texture.IsSolid(uv.X, uv.Y);
+            return texture.IsOpaque(uv.X, uv.Y);
         }
         return false;
     }

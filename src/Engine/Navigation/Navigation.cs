@@ -38,7 +38,7 @@ public static class Navigation
         bool isFound = false;
         foreach (var mesh in meshes)
         {
-            if (!mesh.IsThere || mesh.Ground.Nearest(point.OnGround(), nearest, areas, out var at) < 0) continue;
+            if (!mesh.IsAvailable || mesh.Ground.Nearest(point.ToGround(), nearest, areas, out var at) < 0) continue;
             var on = LiftOverJoints(at, mesh, out var normal);
             float distance = Vector3.Distance(on, point);
             if (distance > nearest) continue;
@@ -48,7 +48,7 @@ public static class Navigation
     }
 
     /// <summary>Somebody stands so near to a point, if only with the tail.</summary>
-    public static bool IsAnybodyAt(Vector3 point, float radius) => !Crowd.IsFree(new Figure(point.OnGround(), Vector2.Zero, radius), null);
+    public static bool IsOccupied(Vector3 point, float radius) => !Crowd.IsFree(new BodyShape(point.ToGround(), Vector2.Zero, radius), null);
 
     /// <summary>The nearest end of the ground, or of the areas asked for.</summary>
     public static bool ClosestEdge(Vector3 point, int areas, out NavigationHit hit)
@@ -57,8 +57,8 @@ public static class Navigation
         float nearest = float.PositiveInfinity;
         foreach (var mesh in meshes)
         {
-            if (!mesh.IsThere || !mesh.Ground.ClosestEdge(point.OnGround(), areas, out var at)) continue;
-            float distance = Vector2.Distance(at, point.OnGround());
+            if (!mesh.IsAvailable || !mesh.Ground.ClosestEdge(point.ToGround(), areas, out var at)) continue;
+            float distance = Vector2.Distance(at, point.ToGround());
             if (distance >= nearest) continue;
             nearest = distance;
             hit = new NavigationHit(LiftOverJoints(at, mesh, out var normal), normal, distance);
@@ -107,8 +107,8 @@ public static class Navigation
         float nearest = within;
         foreach (var mesh in meshes)
         {
-            if (!mesh.IsThere || mesh.Ground.Nearest(point.OnGround(), nearest, AllAreas, out var at) < 0) continue;
-            nearest = Vector2.Distance(at, point.OnGround());
+            if (!mesh.IsAvailable || mesh.Ground.Nearest(point.ToGround(), nearest, AllAreas, out var at) < 0) continue;
+            nearest = Vector2.Distance(at, point.ToGround());
             found = mesh;
             if (nearest == 0) break;
         }

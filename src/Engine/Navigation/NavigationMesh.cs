@@ -31,7 +31,7 @@ public sealed class NavigationMesh : Component
     [Authored] public float WalkerRadius { get; set { field = Math.Max(0, value); ground = null; } } = 0.3f;
 
     /// <summary>Enabled, and active as soon as its scene is.</summary>
-    internal bool IsThere
+    internal bool IsAvailable
     {
         get
         {
@@ -73,7 +73,7 @@ public sealed class NavigationMesh : Component
             return built;
         });
 
-        Vector2[] InWorld(Vector2[] drawn) => [.. drawn.Select(point => Transform.ToWorld(new Vector3(point.X, 0, point.Y)).OnGround())];
+        Vector2[] InWorld(Vector2[] drawn) => [.. drawn.Select(point => Transform.ToWorld(new Vector3(point.X, 0, point.Y)).ToGround())];
     }
 
     /// <summary>Finds the way around all obstacles that are there now.</summary>
@@ -83,20 +83,20 @@ public sealed class NavigationMesh : Component
     {
         corners.Clear();
         var all = Ground;
-        var status = (open ??= new(all, WalkerRadius, isBold: false)).FindPath(from.OnGround(), to.OnGround(), areas, reach, turns, out var beyond);
-        isBlocked = beyond is { } place && (firm ??= new(all, WalkerRadius, isBold: true)).FindPath(from.OnGround(), place, areas, reach, boldTurns, out _) == PathStatus.Complete;
+        var status = (open ??= new(all, WalkerRadius, isBold: false)).FindPath(from.ToGround(), to.ToGround(), areas, reach, turns, out var beyond);
+        isBlocked = beyond is { } place && (firm ??= new(all, WalkerRadius, isBold: true)).FindPath(from.ToGround(), place, areas, reach, boldTurns, out _) == PathStatus.Complete;
         foreach (var turn in isBlocked ? boldTurns : turns) corners.Add(Navigation.LiftOverJoints(turn, this, out _));
         return isBlocked ? PathStatus.Partial : status;
     }
 
     /// <summary>The place nearest to a point where a walker's middle may be, obstacles included.</summary>
-    internal Vector2 Keep(Vector2 at, int areas, bool isBold)
+    internal Vector2 NearestFreePoint(Vector2 at, int areas, bool isBold)
     {
         for (int tries = 0; tries < 3; tries++)
         {
             bool isFree = true;
             for (int i = 0; i < Navigation.Obstacles.Count; i++)
-                if (Navigation.Obstacles[i] is var obstacle && obstacle.Holds(isBold)) isFree &= !obstacle.FootprintFor(WalkerRadius).PushOut(ref at);
+                if (Navigation.Obstacles[i] is var obstacle && obstacle.Blocks(isBold)) isFree &= !obstacle.FootprintFor(WalkerRadius).PushOut(ref at);
             if (isFree) break;
         }
         Ground.Nearest(at, float.PositiveInfinity, areas, out at);

@@ -19,10 +19,10 @@ public sealed class NavigationObstacle : Component
     /// <summary>Of a capsule that is somebody: from nose to tail.</summary>
     [Authored] public float Length { get; set { field = value; Change(); } }
 
-    internal bool IsSomebody => Shape == ObstacleShape.Capsule && Length > 0;
+    internal bool IsCharacter => Shape == ObstacleShape.Capsule && Length > 0;
     /// <summary>People, a duck, a pole, and whatever can be pushed give way to the bold. A fence holds everybody.</summary>
-    internal bool Holds(bool isBold) => !isBold || (Shape == ObstacleShape.Box || Radius > Slim) && Get<Rigidbody>() is null;
-    internal Figure Figure => Figure.At(Transform.ToWorld(Center).OnGround(), Transform.Forward, Length, Radius);
+    internal bool Blocks(bool isBold) => !isBold || (Shape == ObstacleShape.Box || Radius > Slim) && Get<Rigidbody>() is null;
+    internal BodyShape BodyShape => BodyShape.At(Transform.ToWorld(Center).ToGround(), Transform.Forward, Length, Radius);
 
     /// <summary>What it takes from walkers of that radius.</summary>
     internal Footprint FootprintFor(float walkerRadius)
@@ -57,7 +57,7 @@ public sealed class NavigationObstacle : Component
         const int corners = 8;
         var scale = Vector3.Abs(Transform.WorldScale);
         float reach = (Math.Abs(Radius) * Math.Max(scale.X, scale.Z) + walkerRadius) / MathF.Cos(MathF.PI / corners);
-        var (middle, spine, _) = Figure;
+        var (middle, spine, _) = BodyShape;
         float first = spine == Vector2.Zero ? 0 : MathF.Atan2(spine.Y, spine.X) + MathF.PI / corners;
         var outline = new Vector2[corners];
         for (int i = 0; i < corners; i++)
@@ -73,8 +73,8 @@ public sealed class NavigationObstacle : Component
     {
         var half = Vector3.Abs(Size) / 2;
         var box = new Vector2[4];
-        for (int i = 0; i < 4; i++) box[i] = Transform.ToWorld(Center + new Vector3(i is 1 or 2 ? half.X : -half.X, 0, i > 1 ? half.Z : -half.Z)).OnGround();
-        if (Flat.Area(box) < 0) Array.Reverse(box);
+        for (int i = 0; i < 4; i++) box[i] = Transform.ToWorld(Center + new Vector3(i is 1 or 2 ? half.X : -half.X, 0, i > 1 ? half.Z : -half.Z)).ToGround();
+        if (Geometry2D.Area(box) < 0) Array.Reverse(box);
         var outline = new Vector2[12];
         for (int i = 0; i < 4; i++)
         {

@@ -78,7 +78,7 @@ public sealed class Navigator : Component
     public bool IsStopped { get; set; }
 
     /// <summary>Along the path; infinite for one that sits or stands off the mesh.</summary>
-    public float RemainingDistance => HasPath ? Vector2.Distance(Place, path.CornerList[next].OnGround()) + rest[next] : IsOnMesh ? 0 : float.PositiveInfinity;
+    public float RemainingDistance => HasPath ? Vector2.Distance(GroundPosition, path.CornerList[next].ToGround()) + rest[next] : IsOnMesh ? 0 : float.PositiveInfinity;
 
     /// <summary>Setting it finds the way. Places that do not exist are ignored: who walks walks on.</summary>
     public Vector3 Destination
@@ -101,9 +101,9 @@ public sealed class Navigator : Component
         set
         {
             if (!float.IsFinite(value.LengthSquared())) return;
-            speed = value.OnGround().Length();
+            speed = value.ToGround().Length();
             isPaced = true;
-            Way = (Way == Vector2.Zero ? value.OnGround() : Way).Normalized() * speed;
+            GroundVelocity = (GroundVelocity == Vector2.Zero ? value.ToGround() : GroundVelocity).Normalized() * speed;
         }
     }
 
@@ -178,41 +178,41 @@ public sealed class Navigator : Component
     // ---- Room for it ----
 
     /// <summary>Whether it could stand at a place and look that way: from head to tail on free ground, and in nobody.</summary>
-    public bool HasRoomAt(Vector3 place, Vector3 towards)
+    public bool HasSpaceAt(Vector3 place, Vector3 towards)
     {
         var there = FigureAt(place, towards - place);
         return IsGround(there.Middle) && IsGround(there.Head) && IsGround(there.Tail) && Crowd.IsFree(there, this);
     }
 
     /// <summary>It was stopped or turned where its head is in somebody who stays there.</summary>
-    public bool IsInSomebody => IsOnMesh && !Crowd.IsFree(FigureAt(position, Transform.Forward), this);
+    public bool OverlapsCharacter => IsOnMesh && !Crowd.IsFree(FigureAt(position, Transform.Forward), this);
 
     /// <summary>The ground at a place, if it has room there, may turn about, and comes to it: between flower pots there may be room, and no way.</summary>
-    public bool FindRoomAt(Vector3 wish, Vector3 towards, out Vector3 place)
+    public bool FindSpaceAt(Vector3 wish, Vector3 towards, out Vector3 place)
     {
         bool isGround = Navigation.Nearest(wish, OnGround, AreaMask, out var ground);
         place = ground.Point;
-        return isGround && HasRoomAt(place, towards) && Crowd.IsFree(Figure.Turning(place.OnGround(), Length, Radius), this) && ComputePath(place, sought) && sought.Status == PathStatus.Complete;
+        return isGround && HasSpaceAt(place, towards) && Crowd.IsFree(BodyShape.WhileTurning(place.ToGround(), Length, Radius), this) && ComputePath(place, sought) && sought.Status == PathStatus.Complete;
     }
 
     /// <summary>On a circle around somebody or something: where it would like to stand, or else further and further around.</summary>
     /// <param name="apart">From the middle to the wish.</param>
-    public bool FindRoomAround(Vector3 middle, Vector3 apart, out Vector3 place)
+    public bool FindSpaceAround(Vector3 middle, Vector3 apart, out Vector3 place)
     {
         foreach (float turn in Maths.AllAround)
-            if (FindRoomAt(middle + Vector3.Transform(apart, Maths.Turn(turn, Vector3.UnitY)), middle, out place)) return true;
+            if (FindSpaceAt(middle + Vector3.Transform(apart, Maths.Rotation(turn, Vector3.UnitY)), middle, out place)) return true;
         place = position;
         return false;
     }
 
     /// <summary>A few steps from where it stands, first of all straight on. Nobody walks around a fence for that.</summary>
-    public bool FindRoomNearby(out Vector3 place)
+    public bool FindSpaceNearby(out Vector3 place)
     {
         foreach (float far in strides)
             foreach (float turn in Maths.AllAround)
             {
-                var step = Vector3.Transform(Transform.Forward.WithY(0).Normalized() * far, Maths.Turn(turn, Vector3.UnitY));
-                if (FindRoomAt(position + step, position + step * 2, out place) && sought.CornerList.Count == 2) return true;
+                var step = Vector3.Transform(Transform.Forward.WithY(0).Normalized() * far, Maths.Rotation(turn, Vector3.UnitY));
+                if (FindSpaceAt(position + step, position + step * 2, out place) && sought.CornerList.Count == 2) return true;
             }
         place = position;
         return false;
@@ -223,9 +223,9 @@ public sealed class Navigator : Component
     {
         var direction = (point - Transform.Position).WithY(0);
         if (direction.Length() < Close) return false;
-        var (before, isFree) = (Transform.Rotation, !IsInSomebody);
+        var (before, isFree) = (Transform.Rotation, !OverlapsCharacter);
         Transform.Rotation = Maths.TurnTowards(before, Maths.Look(direction), degrees);
-        if (isFree && IsInSomebody && !Crowd.IsFree(FigureAt(position, direction), this)) Transform.Rotation = before;
+        if (isFree && OverlapsCharacter && !Crowd.IsFree(FigureAt(position, direction), this)) Transform.Rotation = before;
         return Transform.Rotation != before && Maths.Angle(Transform.Forward, direction) > Facing;
     }
 
@@ -241,17 +241,17 @@ public sealed class Navigator : Component
     }
 
     /// <summary>As others feel it: they may touch its wool.</summary>
-    private Figure FigureAt(Vector3 place, Vector3 forward) => Figure.At(place.OnGround(), forward, Length, Radius) with { Radius = Radius - Wool };
+    private BodyShape FigureAt(Vector3 place, Vector3 forward) => BodyShape.At(place.ToGround(), forward, Length, Radius) with { Radius = Radius - Wool };
 
     // ---- For the crowd ----
 
-    internal Figure Figure => Figure.At(Place, Transform.Forward, Length, Radius);
+    internal BodyShape BodyShape => BodyShape.At(GroundPosition, Transform.Forward, Length, Radius);
     /// <summary>The very point: who is sent to what lies beside somebody does not mean them.</summary>
-    internal Figure Goal => new(path.Goal.OnGround(), Vector2.Zero, 0);
-    internal Vector2 Place => position.OnGround();
+    internal BodyShape Goal => new(path.Goal.ToGround(), Vector2.Zero, 0);
+    internal Vector2 GroundPosition => position.ToGround();
     /// <summary>Metres a second that it walks by itself.</summary>
-    internal Vector2 Way { get; private set => field = moved = value; }
-    internal bool IsGround(Vector2 place) => Navigation.MeshAt(position, PathReach) is { } mesh && Vector2.Distance(mesh.Keep(place, AreaMask, bold > 0), place) < Arrived;
+    internal Vector2 GroundVelocity { get; private set => field = moved = value; }
+    internal bool IsGround(Vector2 place) => Navigation.MeshAt(position, PathReach) is { } mesh && Vector2.Distance(mesh.NearestFreePoint(place, AreaMask, bold > 0), place) < Arrived;
 
     // ---- Steps ----
 
@@ -284,7 +284,7 @@ public sealed class Navigator : Component
         rest.Clear();
         var corners = path.CornerList;
         for (int i = 0; i < corners.Count; i++) rest.Add(0);
-        for (int i = corners.Count - 2; i >= 0; i--) rest[i] = rest[i + 1] + Vector2.Distance(corners[i].OnGround(), corners[i + 1].OnGround());
+        for (int i = corners.Count - 2; i >= 0; i--) rest[i] = rest[i + 1] + Vector2.Distance(corners[i].ToGround(), corners[i + 1].ToGround());
         next = Math.Min(IsOnMesh ? 1 : 0, corners.Count - 1);
         sinceLook = 0;
     }
@@ -292,7 +292,7 @@ public sealed class Navigator : Component
     private void Stand()
     {
         speed = 0;
-        Way = Vector2.Zero;
+        GroundVelocity = Vector2.Zero;
     }
 
     private void Walk(float seconds)
@@ -305,7 +305,7 @@ public sealed class Navigator : Component
         if (HasPath && !IsStopped) LookForTheWay(seconds);
 
         float left = HasPath ? RemainingDistance - StoppingDistance : 0;
-        float free = HasPath && left < Meeting ? Math.Min(left, Crowd.RoomBefore(this)) : left;
+        float free = HasPath && left < Meeting ? Math.Min(left, Crowd.DistanceToOccupant(this)) : left;
         if (HasPath && free <= Arrived)
         {
             ClearPath();
@@ -320,7 +320,7 @@ public sealed class Navigator : Component
         float pace = way.Length() * Ease(heading, way);
         if (!isPaced || speed > pace) speed = Maths.MoveTowards(speed, pace, Math.Max(0.01f, Acceleration) * seconds * (speed > pace ? 2 : 1));
         if (HasPath && !IsStopped && isPaced) speed = Math.Max(speed, Math.Min(pace, Creep));
-        Way = heading * speed;
+        GroundVelocity = heading * speed;
         Move(seconds, Math.Max(0, free));
         FreeKnots(seconds, wish, left);
     }
@@ -331,8 +331,8 @@ public sealed class Navigator : Component
         var corners = path.CornerList;
         while (next < corners.Count - 1)
         {
-            Vector2 corner = corners[next].OnGround(), after = corners[next + 1].OnGround();
-            if (Vector2.Distance(Place, corner) > 0.08f + speed * seconds && Vector2.Dot(Place - corner, after - corner) <= 0) break;
+            Vector2 corner = corners[next].ToGround(), after = corners[next + 1].ToGround();
+            if (Vector2.Distance(GroundPosition, corner) > 0.08f + speed * seconds && Vector2.Dot(GroundPosition - corner, after - corner) <= 0) break;
             next++;
         }
         sinceLook += seconds;
@@ -345,7 +345,7 @@ public sealed class Navigator : Component
     private Vector2 Wish(float left, Vector2 heading)
     {
         if (!HasPath || IsStopped || Speed <= 0) return Vector2.Zero;
-        var towards = path.CornerList[next].OnGround() - Place;
+        var towards = path.CornerList[next].ToGround() - GroundPosition;
         float distance = towards.Length();
         if (distance < 1e-5f) return heading * Creep;
         towards /= distance;
@@ -354,7 +354,7 @@ public sealed class Navigator : Component
         if (UpdateRotation && Vector2.Dot(heading, towards) < 0.999f)
         {
             // Too fast for its turning circle it would walk around the corner for ever.
-            float aside = Math.Abs(Flat.Cross(heading, towards));
+            float aside = Math.Abs(Geometry2D.Cross(heading, towards));
             wish = Math.Min(wish, AngularSpeed * Maths.ToRadians * distance / Math.Max(0.01f, 2 * aside));
         }
         return towards * Math.Max(wish, Creep);
@@ -362,8 +362,8 @@ public sealed class Navigator : Component
 
     private Vector2 Heading()
     {
-        if (!UpdateRotation) return Way.Normalized();
-        var forward = Transform.Forward.OnGround().Normalized();
+        if (!UpdateRotation) return GroundVelocity.Normalized();
+        var forward = Transform.Forward.ToGround().Normalized();
         return forward == Vector2.Zero ? Vector2.UnitY : forward;
     }
 
@@ -372,9 +372,9 @@ public sealed class Navigator : Component
     {
         if (!UpdateRotation) return way == Vector2.Zero ? heading : way.Normalized();
         if (way == Vector2.Zero) return heading;
-        float missing = MathF.Atan2(Flat.Cross(way, heading), Vector2.Dot(way, heading)) * Maths.ToDegrees;     // clockwise, as headings count
+        float missing = MathF.Atan2(Geometry2D.Cross(way, heading), Vector2.Dot(way, heading)) * Maths.ToDegrees;     // clockwise, as headings count
         float turn = Math.Min(Math.Abs(missing), Math.Min(AngularSpeed, 40 + Math.Abs(missing) * 12) * seconds);
-        Transform.LocalRotation = Quaternion.Normalize(Transform.LocalRotation * Maths.Turn(MathF.CopySign(turn, missing), Vector3.UnitY));
+        Transform.LocalRotation = Quaternion.Normalize(Transform.LocalRotation * Maths.Rotation(MathF.CopySign(turn, missing), Vector3.UnitY));
         seen = Transform.Version;
         return Heading();
     }
@@ -385,18 +385,18 @@ public sealed class Navigator : Component
 
     private void Move(float seconds, float left)
     {
-        var step = Way * seconds;
+        var step = GroundVelocity * seconds;
         if (HasPath && step.Length() > left) step *= left / step.Length();
-        var to = Place + step;
+        var to = GroundPosition + step;
         if (bold <= 0) to += Crowd.PushApart(this, to, Shuffle * seconds);
         if (Navigation.MeshAt(position, PathReach) is not { } mesh) return;
-        var kept = mesh.Keep(to, AreaMask, bold > 0);
-        float most = (Way.Length() + Shuffle) * seconds;
+        var kept = mesh.NearestFreePoint(to, AreaMask, bold > 0);
+        float most = (GroundVelocity.Length() + Shuffle) * seconds;
         if (!IsOnMesh) IsOnMesh = Vector2.Distance(kept, to) < Arrived;
-        else if (Vector2.Distance(kept, Place) > most) to = Place + (kept - Place).Normalized() * most;     // something was put where it stands
+        else if (Vector2.Distance(kept, GroundPosition) > most) to = GroundPosition + (kept - GroundPosition).Normalized() * most;     // something was put where it stands
         else to = kept;
         // Feet would slide under whoever is pushed while it stands or turns.
-        if (Vector2.Distance(to, Place) > (Way.Length() + Creep) * seconds) moved = (to - Place) / seconds;
+        if (Vector2.Distance(to, GroundPosition) > (GroundVelocity.Length() + Creep) * seconds) moved = (to - GroundPosition) / seconds;
         position = Tread(to, mesh);
         if (UpdatePosition) MoveObject();
     }
@@ -404,11 +404,11 @@ public sealed class Navigator : Component
     /// <summary>On two spots, of which the higher one bears it: nobody falls into the joints of a pavement, or hops up a kerb.</summary>
     private Vector3 Tread(Vector2 to, NavigationMesh mesh)
     {
-        var ahead = Way.Normalized() * Hoof;
+        var ahead = GroundVelocity.Normalized() * Hoof;
         var hoof = ahead + new Vector2(ahead.Y, -ahead.X);
         float ground = Math.Max(Navigation.Lift(to + hoof, mesh, out _).Y, Navigation.Lift(to - hoof, mesh, out _).Y);
         if (ground < position.Y - DeepStep) ground = Math.Max(ground, Navigation.Lift(to, mesh, out _).Y);       // both may have met a joint
-        return new(to.X, Maths.Lerp(ground, position.Y, MathF.Exp(-Vector2.Distance(to, Place) / StepLength)), to.Y);
+        return new(to.X, Maths.Lerp(ground, position.Y, MathF.Exp(-Vector2.Distance(to, GroundPosition) / StepLength)), to.Y);
     }
 
     /// <summary>Those who are held up for long walk through each other, and whatever else gives way: better than a crowd that stands for ever.</summary>
@@ -435,7 +435,7 @@ public sealed class Navigator : Component
         Bind();
     }
 
-    private void Bind() => IsOnMesh = Navigation.Nearest(position, Height / 2, AreaMask, out var hit) && Vector2.Distance(hit.Point.OnGround(), Place) <= OnGround;
+    private void Bind() => IsOnMesh = Navigation.Nearest(position, Height / 2, AreaMask, out var hit) && Vector2.Distance(hit.Point.ToGround(), GroundPosition) <= OnGround;
 
     private void MoveObject()
     {

@@ -4,7 +4,7 @@ namespace Engine;
 public abstract class Asset : EngineObject
 {
     /// <summary>What the drawing floor keeps for it in the graphics card.</summary>
-    internal IDisposable? OnCard { get; set; }
+    internal IDisposable? GpuResource { get; set; }
 
     /// <summary>An asset of the same kind and content; what it refers to is shared.</summary>
     protected internal virtual Asset MakeCopy()
@@ -17,8 +17,8 @@ public abstract class Asset : EngineObject
 
     internal override void End()
     {
-        OnCard?.Dispose();
-        OnCard = null;
+        GpuResource?.Dispose();
+        GpuResource = null;
     }
 }
 

@@ -22,7 +22,7 @@ public abstract class Component : EngineObject
     internal bool HasOwner => owner is not null;
 
     /// <summary>No template, and not still being made: a value that is set now is a change.</summary>
-    internal bool IsInUse => owner is { IsTemplate: false };
+    internal bool IsInScene => owner is { IsTemplate: false };
 
     public SceneObject Object => owner ?? throw new InvalidOperationException($"{GetType().Name} belongs to no object yet");
     public Transform Transform
@@ -167,13 +167,13 @@ public abstract class Component : EngineObject
         if (IsOn || IsGone) return;
         IsOn = true;
         Guard.Run(Kind.HasEnabled, this, static c => c.OnEnabled());
-        TellRectChanged();
+        CallRectChanged();
         if (!IsOn) return;                                  // its own steps switched it off again
         if (!HasStarted && Kind.HasStartOrUpdates) Updates.AwaitStart(this);
         else Updates.Add(this);
     }
 
-    internal void TellRectChanged()
+    internal void CallRectChanged()
     {
         if (IsOn && Object.Transform is LayoutRect) Guard.Run(Kind.HasRectChanged, this, static c => c.OnRectChanged());
     }
@@ -187,7 +187,7 @@ public abstract class Component : EngineObject
     }
 
     /// <summary>Its object is not active any more.</summary>
-    internal void Rest()
+    internal void Deactivate()
     {
         StopAllTasks();
         TurnOff();
@@ -206,7 +206,7 @@ public abstract class Component : EngineObject
         if (isEnding) return;
         isEnding = true;
         CancelRepeat();
-        Rest();
+        Deactivate();
         if (HasWoken) Guard.Run(Kind.HasDestroyed, this, static c => c.OnDestroyed());
         StopAllTasks();                                     // those that its last steps began
         IsGone = true;

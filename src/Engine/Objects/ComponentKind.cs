@@ -15,8 +15,8 @@ internal sealed class ComponentKind
 
     public readonly bool HasFieldsRestored, HasWake, HasEnabled, HasStart, HasUpdate, HasLateUpdate, HasDisabled, HasRectChanged, HasDestroyed, HasPaused, HasFocused, HasQuit;
     /// <summary>Any step that tells of contacts or triggers.</summary>
-    public readonly bool HasMeetings;
-    public readonly bool LeadsOn;
+    public readonly bool HandlesContacts;
+    public readonly bool IsAlwaysUnscaled;
     public bool HasStartOrUpdates => HasStart || HasUpdate || HasLateUpdate;
 
     /// <summary>A new one, and what content may set in it: asked late, since most types are never copied.</summary>
@@ -38,10 +38,10 @@ internal sealed class ComponentKind
         HasPaused = Overrides(nameof(Component.OnPaused));
         HasFocused = Overrides(nameof(Component.OnFocused));
         HasQuit = Overrides(nameof(Component.OnQuit));
-        HasMeetings = Overrides(nameof(Component.OnContactBegan)) || Overrides(nameof(Component.OnContactEnded))
+        HandlesContacts = Overrides(nameof(Component.OnContactBegan)) || Overrides(nameof(Component.OnContactEnded))
             || Overrides(nameof(Component.OnTriggerEntered)) || Overrides(nameof(Component.OnTriggerStayed)) || Overrides(nameof(Component.OnTriggerExited));
 
-        LeadsOn = type.IsDefined(typeof(LeadsOnAttribute), inherit: true);
+        IsAlwaysUnscaled = type.IsDefined(typeof(UnscaledTimeAttribute), inherit: true);
 
         bool Overrides(string step)
         {

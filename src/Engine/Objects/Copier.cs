@@ -17,9 +17,9 @@ internal static class Copier
         var copy = CopyTree(root, null);
         copy.Name += "(Clone)";
         CopyFields(root);
-        EngineObject result = original is SceneObject ? copy : original.Twin!;
+        EngineObject result = original is SceneObject ? copy : original.CopyInProgress!;
         ForgetTwins(root);
-        copy.BeTemplate(false);
+        copy.SetIsTemplate(false);
         Restore(copy);
         enter(copy);
         return (T)result;
@@ -38,12 +38,12 @@ internal static class Copier
     private static SceneObject CopyTree(SceneObject from, Transform? parent)
     {
         var transform = (Transform)from.Transform.Kind.Make();
-        transform.TakeOver(from.Transform);
+        transform.CopyLocalFrom(from.Transform);
         var copy = new SceneObject(from.Name, transform, isTemplate: true) { Layer = from.Layer, IsStatic = from.IsStatic };
         if (!from.ActiveSelf) copy.SetActiveFlag(false);
-        from.Twin = copy;
-        from.Transform.Twin = transform;
-        if (parent is not null) transform.Hang(parent);
+        from.CopyInProgress = copy;
+        from.Transform.CopyInProgress = transform;
+        if (parent is not null) transform.AttachDuringBuild(parent);
 
         for (int i = 1; i < from.Components.Count; i++)
         {
@@ -52,7 +52,7 @@ internal static class Copier
             var twin = component.Kind.Make();
             copy.Attach(twin);
             if (!component.Enabled) twin.Enabled = false;
-            component.Twin = twin;
+            component.CopyInProgress = twin;
         }
         for (int i = 0; i < from.Transform.ChildCount; i++)
             if (from.Transform.Child(i).Object is var child && child.IsKeptOutOfCopies) LeaveOut(child);
@@ -63,16 +63,16 @@ internal static class Copier
     /// <summary>Each is its own twin, so that references to it are told from those that lead out of the tree.</summary>
     private static void LeaveOut(SceneObject o)
     {
-        o.Twin = o;
-        foreach (var component in o.Components) component.Twin = component;
+        o.CopyInProgress = o;
+        foreach (var component in o.Components) component.CopyInProgress = component;
         for (int i = 0; i < o.Transform.ChildCount; i++) LeaveOut(o.Transform.Child(i).Object);
     }
 
     private static void CopyFields(SceneObject from)
     {
-        if (ReferenceEquals(from.Twin, from)) return;
+        if (ReferenceEquals(from.CopyInProgress, from)) return;
         for (int i = 1; i < from.Components.Count; i++)
-            if (from.Components[i] is { Twin: { } twin } component) CopyMembers(component.Kind.Members, component, twin);
+            if (from.Components[i] is { CopyInProgress: { } twin } component) CopyMembers(component.Kind.Members, component, twin);
         for (int i = 0; i < from.Transform.ChildCount; i++) CopyFields(from.Transform.Child(i).Object);
     }
 
@@ -91,10 +91,10 @@ internal static class Copier
             case null: return null;
             case EngineObject o: return Redirect(o);
             case string: return value;
-            case ICopied own: return own.MakeCopy(redirect);
+            case ICopyable own: return own.MakeCopy(redirect);
             case Array array:
                 var copy = (Array)array.Clone();
-                if (!Members.IsPlain(array.GetType().GetElementType()!))
+                if (!Members.IsSharedByCopies(array.GetType().GetElementType()!))
                     for (int i = 0; i < copy.Length; i++) copy.SetValue(CopyValue(copy.GetValue(i)), i);
                 return copy;
             case IDictionary dictionary:
@@ -106,7 +106,7 @@ internal static class Copier
                 foreach (var item in list) items.Add(CopyValue(item));
                 return items;
         }
-        if (Members.IsPlain(value.GetType())) return value;
+        if (Members.IsSharedByCopies(value.GetType())) return value;
         var record = CopyRecord(value, KnownTypes.Create(value.GetType()));
         (record as IAuthoredForm)?.OnAfterDeserialize();
         return record;
@@ -123,12 +123,12 @@ internal static class Copier
     private static object? Redirect(object? value) => value is EngineObject o ? Redirect(o) : value;
 
     /// <summary>An object of the copied tree becomes its copy, or nothing where that was left out.</summary>
-    internal static EngineObject? Redirect(EngineObject? o) => o?.Twin is not { } twin ? o : ReferenceEquals(twin, o) ? null : twin;
+    internal static EngineObject? Redirect(EngineObject? o) => o?.CopyInProgress is not { } twin ? o : ReferenceEquals(twin, o) ? null : twin;
 
     private static void ForgetTwins(SceneObject from)
     {
-        from.Twin = null;
-        for (int i = 0; i < from.Components.Count; i++) from.Components[i].Twin = null;
+        from.CopyInProgress = null;
+        for (int i = 0; i < from.Components.Count; i++) from.Components[i].CopyInProgress = null;
         for (int i = 0; i < from.Transform.ChildCount; i++) ForgetTwins(from.Transform.Child(i).Object);
     }
 

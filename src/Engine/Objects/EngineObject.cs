@@ -15,7 +15,7 @@ public abstract class EngineObject
     public virtual string Name { get; set; } = "";
     internal bool IsGone { get; set; }
     /// <summary>Its copy, while a copy of the tree around it is being made.</summary>
-    internal EngineObject? Twin { get; set; }
+    internal EngineObject? CopyInProgress { get; set; }
 
     /// <summary>
     /// Null or destroyed. Generic code needs this test: "== null" on an open type parameter sees only the reference.

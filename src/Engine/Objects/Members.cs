@@ -16,9 +16,9 @@ internal sealed class Member
     public string Name { get; }
     public Type Type { get; }
     /// <summary>In the list of its type's members.</summary>
-    public int Place { get; internal set; }
+    public int Index { get; internal set; }
     /// <summary>Copies share the value: it has no content that a copy could change or must redirect.</summary>
-    public bool IsPlain => isPlain ??= Members.IsPlain(Type);
+    public bool IsSharedByCopies => isPlain ??= Members.IsSharedByCopies(Type);
 
     public Member(MemberInfo member)
     {
@@ -37,7 +37,7 @@ internal sealed class Member
     }
 
     /// <summary>It refers to an object or component, whose copy may have to take its place.</summary>
-    public bool IsReference => !IsPlain && typeof(EngineObject).IsAssignableFrom(Type);
+    public bool IsReference => !IsSharedByCopies && typeof(EngineObject).IsAssignableFrom(Type);
 
     /// <summary>Puts "to.member = from.member" into a method under construction.</summary>
     public void Emit(ILGenerator il)
@@ -74,7 +74,7 @@ internal sealed class Members
 
     public Member[] All { get; }
     /// <summary>Those with content of their own, such as lists.</summary>
-    public Member[] Deep => deep ??= [.. All.Where(m => !m.IsPlain && !m.IsReference)];
+    public Member[] Deep => deep ??= [.. All.Where(m => !m.IsSharedByCopies && !m.IsReference)];
 
     private Members(Type type)
     {
@@ -94,7 +94,7 @@ internal sealed class Members
                 all.Add(made);
             }
         All = [.. all];
-        for (int i = 0; i < All.Length; i++) All[i].Place = i;
+        for (int i = 0; i < All.Length; i++) All[i].Index = i;
     }
 
     public static Members Of(Type type) => known.GetOrAdd(type, static t => new Members(t));
@@ -112,20 +112,20 @@ internal sealed class Members
         var method = new DynamicMethod("CopySimple", null, [typeof(object), typeof(object)], type, skipVisibility: true);
         var il = method.GetILGenerator();
         foreach (var member in All)
-            if (member.IsPlain || member.IsReference) member.Emit(il);
+            if (member.IsSharedByCopies || member.IsReference) member.Emit(il);
         il.Emit(OpCodes.Ret);
         return method.CreateDelegate<Action<object, object>>();
     }
 
     /// <summary>Numbers, texts, enumerations, values made of them, and everything that is shared by nature, such as assets and curves.</summary>
-    public static bool IsPlain(Type type) => plain.GetOrAdd(type, static t =>
+    public static bool IsSharedByCopies(Type type) => plain.GetOrAdd(type, static t =>
     {
         if (t.IsPrimitive || t.IsEnum || t == typeof(string) || typeof(Delegate).IsAssignableFrom(t)) return true;
         if (t == typeof(EngineObject) || t == typeof(SceneObject) || typeof(Component).IsAssignableFrom(t)) return false;
         if (typeof(EngineObject).IsAssignableFrom(t)) return true;
         if (t.IsArray || typeof(ICollection).IsAssignableFrom(t) || t.IsInterface || t.IsAbstract || t == typeof(object)) return false;
-        if (typeof(ICopied).IsAssignableFrom(t)) return false;
-        return t.IsValueType ? Array.TrueForAll(Of(t).All, static member => member.IsPlain) : Of(t).All.Length == 0;
+        if (typeof(ICopyable).IsAssignableFrom(t)) return false;
+        return t.IsValueType ? Array.TrueForAll(Of(t).All, static member => member.IsSharedByCopies) : Of(t).All.Length == 0;
     });
 }
 
@@ -140,7 +140,7 @@ public interface IAuthoredForm
 }
 
 /// <summary>Has a copy of its own in each copied object, and knows how to make it.</summary>
-internal interface ICopied
+internal interface ICopyable
 {
     /// <param name="redirect">Gives the copy of an object within the copied tree, and any other one back as it is.</param>
     object MakeCopy(Func<object?, object?> redirect);

@@ -5,7 +5,7 @@ namespace Engine;
 /// <summary>Makes, finds, copies and ends what stands in the scenes.</summary>
 public static class Objects
 {
-    private static readonly List<(EngineObject Object, Moment End)> ending = [];
+    private static readonly List<(EngineObject Object, Deadline End)> ending = [];
 
     // ---- Make ----
 
@@ -26,7 +26,7 @@ public static class Objects
         if (parent is null)
         {
             made.MoveTo(Scene.Active);
-            made.Follow(Scene.Active.WakesNewOnes);
+            made.UpdateActiveState(Scene.Active.WakesNewOnes);
         }
         else made.Transform.SetParent(parent, keepWorld);
     }
@@ -91,7 +91,7 @@ public static class Objects
     {
         if (EngineObject.IsMissing(o)) return;
         if (o is Transform) throw new ArgumentException($"\"{o.Name}\": destroy the object, not its transform");
-        ending.Add((o, Moment.In(Math.Max(0, delay), Clock.IsRealFor(o) ?? true)));
+        ending.Add((o, Deadline.In(Math.Max(0, delay), Clock.UsesUnscaledTimeFor(o) ?? true)));
     }
 
     public static void DestroyNow(EngineObject? o)
@@ -100,7 +100,7 @@ public static class Objects
         if (o is Transform) throw new ArgumentException($"\"{o.Name}\": destroy the object, not its transform");
         o.End();
         o.IsGone = true;
-        if (o is Component component) component.Object.Drop(component);
+        if (o is Component component) component.Object.RemoveComponent(component);
     }
 
     internal static void DestroyDue()
@@ -108,7 +108,7 @@ public static class Objects
         // What a destroyed step destroys in turn goes in the same sweep.
         int kept = 0;
         for (int i = 0; i < ending.Count; i++)
-            if (!ending[i].End.HasCome) ending[kept++] = ending[i];
+            if (!ending[i].End.HasPassed) ending[kept++] = ending[i];
             else DestroyNow(ending[i].Object);
         ending.RemoveRange(kept, ending.Count - kept);
     }

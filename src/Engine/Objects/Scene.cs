@@ -30,14 +30,14 @@ public sealed class Scene
     // ---- All of them ----
 
     /// <summary>Holds what stays when scenes go.</summary>
-    internal static Scene Kept { get; private set; } = null!;
+    internal static Scene Persistent { get; private set; } = null!;
 
     /// <summary>New objects join it.</summary>
     public static Scene Active { get; set => field = value.IsLoaded ? value : throw new InvalidOperationException($"scene \"{value.Name}\" is not loaded"); } = null!;
 
     /// <summary>The loaded ones, and the one of what was kept.</summary>
     internal static IReadOnlyList<Scene> All => all;
-    public static IEnumerable<Scene> Loaded => all.Where(scene => scene != Kept && scene.IsLoaded);
+    public static IEnumerable<Scene> Loaded => all.Where(scene => scene != Persistent && scene.IsLoaded);
 
     /// <summary>Raised when its objects have woken.</summary>
     public static event Action<Scene>? WasLoaded;
@@ -58,7 +58,7 @@ public sealed class Scene
     public static SceneLoad LoadAsync(string nameOrIndex, LoadMode mode = LoadMode.Single, bool activate = true) => new(ContentHome.App, nameOrIndex, mode, activate);
 
     /// <summary>Begins to read its files, for whoever loads it next.</summary>
-    public static void ReadAhead(string nameOrIndex)
+    public static void Preload(string nameOrIndex)
     {
         if (Scenes.Find(ContentHome.App, nameOrIndex) is { } file) Resources.ReadAhead(file);
     }
@@ -94,7 +94,7 @@ public sealed class Scene
         if (becomesActive) Active = scene;
         foreach (var root in roots)
         {
-            root.BeTemplate(false);
+            root.SetIsTemplate(false);
             root.MoveTo(scene);
         }
         if (hasStarted) Wake();
@@ -107,15 +107,15 @@ public sealed class Scene
 
         void Wake()
         {
-            foreach (var root in roots) root.Mark(true);
+            foreach (var root in roots) root.SetActiveInHierarchy(true);
             foreach (var root in roots)
                 if (!root.IsGone) root.Apply();
-            Guard.Tell(WasLoaded, scene);
+            Guard.Raise(WasLoaded, scene);
         }
     }
 
     /// <summary>A root goes. The last ones are looked at first, as a scene that ends takes them from there.</summary>
-    internal void Drop(SceneObject root)
+    internal void RemoveRoot(SceneObject root)
     {
         for (int i = RootList.Count - 1; i >= 0; i--)
             if (ReferenceEquals(RootList[i], root))
@@ -129,7 +129,7 @@ public sealed class Scene
     {
         EndRoots();
         all.Remove(this);
-        if (Active == this) Active = all.LastOrDefault(scene => scene.IsLoaded && scene != Kept) ?? Create("Untitled");
+        if (Active == this) Active = all.LastOrDefault(scene => scene.IsLoaded && scene != Persistent) ?? Create("Untitled");
     }
 
     /// <summary>The program is over: all objects have their last steps, those kept across scenes last.</summary>
@@ -140,7 +140,7 @@ public sealed class Scene
             scene.IsLoaded = false;
             scene.EndRoots();
         }
-        Kept.EndRoots();
+        Persistent.EndRoots();
     }
 
     /// <summary>A balloon may leave the next one behind in its last step. That one goes, too, and has no further one wake: they would never let the scene end.</summary>
@@ -156,11 +156,11 @@ public sealed class Scene
 
     internal static void Reset()
     {
-        foreach (var root in all.SelectMany(static scene => scene.RootList)) root.FallApart();
+        foreach (var root in all.SelectMany(static scene => scene.RootList)) root.ReleaseParts();
         all.Clear();
         hasStarted = false;
         WasLoaded = null;
-        Kept = Create("Kept");
+        Persistent = Create("Kept");
         Active = Create("Untitled");
     }
 }

@@ -20,7 +20,7 @@ public sealed class SceneObject : EngineObject
         set
         {
             field = value is >= 0 and < 32 ? value : throw new ArgumentOutOfRangeException(nameof(value), $"there is no layer {value}, but 0 to 31; a name that {nameof(Layers)} does not know has -1");
-            OnPlaceChanged();
+            InvalidateIsOnScreen();
         }
     }
 
@@ -32,7 +32,7 @@ public sealed class SceneObject : EngineObject
     internal IReadOnlyList<Component> Components => components;
     internal bool IsKeptOutOfCopies { get; private set; }
     /// <summary>Some component has a step that tells of contacts or triggers. The physics spares itself the search for all others.</summary>
-    internal bool HearsMeetings { get; private set; }
+    internal bool HandlesContacts { get; private set; }
 
     internal SceneObject(string name, Transform transform, bool isTemplate)
     {
@@ -46,10 +46,10 @@ public sealed class SceneObject : EngineObject
     // ---- Whose time it lives on ----
 
     /// <summary>It goes on while the world stands still.</summary>
-    internal bool IsReal => LeadsOn || IsOnScreen;
+    internal bool UsesUnscaledTime => IsAlwaysUnscaled || IsOnScreen;
 
-    /// <summary>It does so wherever it stands. What hangs below it goes by itself: see <see cref="LeadsOnAttribute"/>.</summary>
-    public bool LeadsOn { get; set; }
+    /// <summary>It does so wherever it stands. What hangs below it goes by itself: see <see cref="UnscaledTimeAttribute"/>.</summary>
+    public bool IsAlwaysUnscaled { get; set; }
 
     private bool IsOnScreen => isOnScreen ??= Transform.Parent is { Object.IsOnScreen: true } || LiesOnScreen();
 
@@ -62,16 +62,16 @@ public sealed class SceneObject : EngineObject
         {
             RenderMode.ScreenOverlay => true,
             RenderMode.ScreenCamera => layer != Layers.Default,
-            _ => Layers.OfScreens.Has(layer)
+            _ => Layers.UIMask.Has(layer)
         };
     }
 
     /// <summary>It has come to lie elsewhere, and all below it.</summary>
-    internal void OnPlaceChanged()
+    internal void InvalidateIsOnScreen()
     {
         if (isOnScreen is null) return;                     // then nobody has asked those below it, either
         isOnScreen = null;
-        for (int i = 0; i < Transform.ChildCount; i++) Transform.Child(i).Object.OnPlaceChanged();
+        for (int i = 0; i < Transform.ChildCount; i++) Transform.Child(i).Object.InvalidateIsOnScreen();
     }
 
     // ---- Components ----
@@ -97,8 +97,8 @@ public sealed class SceneObject : EngineObject
         ThrowIfGone();
         component.Join(this);
         components.Add(component);
-        HearsMeetings |= component.Kind.HasMeetings;
-        LeadsOn |= component.Kind.LeadsOn;
+        HandlesContacts |= component.Kind.HandlesContacts;
+        IsAlwaysUnscaled |= component.Kind.IsAlwaysUnscaled;
     }
 
     /// <summary>For what cannot go on without it.</summary>
@@ -209,14 +209,14 @@ public sealed class SceneObject : EngineObject
         ThrowIfGone();
         if (ActiveSelf == on) return;
         ActiveSelf = on;
-        if (!IsTemplate) Follow(Transform.Parent?.Object.ActiveInHierarchy ?? true);
+        if (!IsTemplate) UpdateActiveState(Transform.Parent?.Object.ActiveInHierarchy ?? true);
     }
 
     /// <summary>Lifts it out of its scene and its parent: it stays when the scene goes.</summary>
     public void KeepAcrossScenes()
     {
         Transform.SetParent(null, true);
-        MoveTo(Scene.Kept);
+        MoveTo(Scene.Persistent);
     }
 
     /// <summary>
@@ -246,18 +246,18 @@ public sealed class SceneObject : EngineObject
     }
 
     /// <summary>Takes over what its own flag and its parent's state make of it, and wakes, enables or disables its components.</summary>
-    internal void Follow(bool parentIsActive)
+    internal void UpdateActiveState(bool parentIsActive)
     {
-        if (Mark(parentIsActive)) Apply();
+        if (SetActiveInHierarchy(parentIsActive)) Apply();
     }
 
     /// <summary>The whole tree knows that it is active before the first of its components wakes and looks around.</summary>
-    internal bool Mark(bool parentIsActive)
+    internal bool SetActiveInHierarchy(bool parentIsActive)
     {
         bool active = parentIsActive && ActiveSelf && !isEnding;
         if (active == ActiveInHierarchy) return false;
         ActiveInHierarchy = active;
-        for (int i = 0; i < Transform.ChildCount; i++) Transform.Child(i).Object.Mark(active);
+        for (int i = 0; i < Transform.ChildCount; i++) Transform.Child(i).Object.SetActiveInHierarchy(active);
         return true;
     }
 
@@ -272,7 +272,7 @@ public sealed class SceneObject : EngineObject
         {
             var component = components[i];
             if (active) component.Wake();
-            else component.Rest();
+            else component.Deactivate();
             if (i < components.Count && ReferenceEquals(components[i], component)) i++;
         }
         for (int i = 0; i < Transform.ChildCount && ActiveInHierarchy == active;)
@@ -286,11 +286,11 @@ public sealed class SceneObject : EngineObject
     /// <summary>For objects that are being built: nothing follows from it yet.</summary>
     internal void SetActiveFlag(bool on) => ActiveSelf = on;
 
-    internal void BeTemplate(bool isTemplate)
+    internal void SetIsTemplate(bool isTemplate)
     {
         if (IsTemplate == isTemplate) return;
         IsTemplate = isTemplate;
-        for (int i = 0; i < Transform.ChildCount; i++) Transform.Child(i).Object.BeTemplate(isTemplate);
+        for (int i = 0; i < Transform.ChildCount; i++) Transform.Child(i).Object.SetIsTemplate(isTemplate);
     }
 
     internal override void End()
@@ -298,17 +298,17 @@ public sealed class SceneObject : EngineObject
         if (isEnding) return;                               // one of its last steps destroys it once more
         isEnding = true;
         // Disabled steps of the whole tree come before the destroyed ones, so that neighbours can still be told.
-        Follow(false);
+        UpdateActiveState(false);
         EndTree();
         Transform.LeaveParent();
-        scene?.Drop(this);
-        FallApart();
+        scene?.RemoveRoot(this);
+        ReleaseParts();
     }
 
     /// <summary>Somebody may hold on to one part for long, such as the last thing that a finger touched: it must not keep the whole tree in memory.</summary>
-    internal void FallApart()
+    internal void ReleaseParts()
     {
-        for (int i = 0; i < Transform.ChildCount; i++) Transform.Child(i).Object.FallApart();
+        for (int i = 0; i < Transform.ChildCount; i++) Transform.Child(i).Object.ReleaseParts();
         Transform.ForgetChildren();
         components.Clear();
     }
@@ -332,5 +332,5 @@ public sealed class SceneObject : EngineObject
         IsGone = true;
     }
 
-    internal void Drop(Component component) => components.Remove(component);
+    internal void RemoveComponent(Component component) => components.Remove(component);
 }

@@ -26,7 +26,7 @@ public class Transform : Component
         {
             if (GetLocalPosition() == value && !isStale) return;
             SetLocalPosition(value);
-            Touch();
+            MarkMoved();
         }
     }
 
@@ -36,7 +36,7 @@ public class Transform : Component
         set
         {
             rotation = value;
-            Touch();
+            MarkMoved();
         }
     }
 
@@ -53,25 +53,25 @@ public class Transform : Component
         set
         {
             scale = value;
-            Touch();
+            MarkMoved();
         }
     }
 
     public Vector3 Position
     {
-        get => away is null ? LocalToWorld.Translation : AtRest.Translation;
+        get => away is null ? LocalToWorld.Translation : LocalToWorldWithoutOffset.Translation;
         set => LocalPosition = Parent is null ? value : Parent.ToLocal(value);
     }
 
     public Quaternion Rotation
     {
-        get => away is null ? SeenRotation : Parent is null ? rotation : Parent.SeenRotation * rotation;
-        set => LocalRotation = Parent is null ? value : Quaternion.Normalize(Quaternion.Inverse(Parent.SeenRotation) * value);
+        get => away is null ? VisualRotation : Parent is null ? rotation : Parent.VisualRotation * rotation;
+        set => LocalRotation = Parent is null ? value : Quaternion.Normalize(Quaternion.Inverse(Parent.VisualRotation) * value);
     }
 
     /// <summary>Where it is drawn: while it swings, away from where it rests.</summary>
-    public Vector3 SeenPosition => LocalToWorld.Translation;
-    public Quaternion SeenRotation
+    public Vector3 VisualPosition => LocalToWorld.Translation;
+    public Quaternion VisualRotation
     {
         get
         {
@@ -97,7 +97,7 @@ public class Transform : Component
         if (GetVisualOffset(what) == by) return;
         (away ??= new Vector3[3])[(int)what] = by;
         if (by == default && Array.TrueForAll(away, static part => part == default)) away = null;
-        Touch();
+        MarkMoved();
     }
 
     /// <summary>The sizes along its own axes, as far as turned parents of uneven size have one.</summary>
@@ -149,7 +149,7 @@ public class Transform : Component
     }
 
     /// <summary>As <see cref="LocalToWorld"/>, without a swing of its own.</summary>
-    internal Matrix4x4 AtRest
+    internal Matrix4x4 LocalToWorldWithoutOffset
     {
         get
         {
@@ -170,8 +170,8 @@ public class Transform : Component
 
     public Vector3 ToWorld(Vector3 point) => Vector3.Transform(point, LocalToWorld);
     public Vector3 ToLocal(Vector3 point) => Vector3.Transform(point, WorldToLocal);
-    public Vector3 DirectionToWorld(Vector3 direction) => Vector3.Transform(direction, SeenRotation);
-    public Vector3 DirectionToLocal(Vector3 direction) => Vector3.Transform(direction, Quaternion.Conjugate(SeenRotation));
+    public Vector3 DirectionToWorld(Vector3 direction) => Vector3.Transform(direction, VisualRotation);
+    public Vector3 DirectionToLocal(Vector3 direction) => Vector3.Transform(direction, Quaternion.Conjugate(VisualRotation));
 
     public void Place(Vector3 worldPosition, Quaternion worldRotation)
     {
@@ -189,8 +189,8 @@ public class Transform : Component
     /// <summary>Turns about an own axis, or about one of the world.</summary>
     public void Rotate(Vector3 axis, float degrees, bool own = true)
     {
-        if (own) LocalRotation = Quaternion.Normalize(rotation * Maths.Turn(degrees, axis));
-        else Rotation = Quaternion.Normalize(Maths.Turn(degrees, axis) * Rotation);
+        if (own) LocalRotation = Quaternion.Normalize(rotation * Maths.Rotation(degrees, axis));
+        else Rotation = Quaternion.Normalize(Maths.Rotation(degrees, axis) * Rotation);
     }
 
     // ---- Tree ----
@@ -214,18 +214,18 @@ public class Transform : Component
         if (swinging is not null)
         {
             away = null;                                    // it comes to rest where it would have
-            Touch();
+            MarkMoved();
         }
         var (place, turn, size) = keepWorld ? (Position, Rotation, WorldScale) : default;
         var newScene = parent is null ? Object.Scene : parent.Object.Scene;
 
-        if (Parent is null) Object.Scene?.Drop(Object);
+        if (Parent is null) Object.Scene?.RemoveRoot(Object);
         else LeaveParent();
         Parent = parent;
         if (parent is null) newScene?.RootList.Add(Object);
         else parent.AddChild(this);
         if (newScene != Object.Scene) Object.SetScene(newScene);
-        if (parent is not null) Object.BeTemplate(parent.Object.IsTemplate);
+        if (parent is not null) Object.SetIsTemplate(parent.Object.IsTemplate);
 
         if (keepWorld)
         {
@@ -235,11 +235,11 @@ public class Transform : Component
             Rotation = turn;
         }
         away = swinging;
-        Touch();
+        MarkMoved();
         parent?.OnChildrenChanged();
         OnParentChanged();
-        Object.OnPlaceChanged();
-        Object.Follow(parent?.Object.ActiveInHierarchy ?? !Object.IsTemplate);
+        Object.InvalidateIsOnScreen();
+        Object.UpdateActiveState(parent?.Object.ActiveInHierarchy ?? !Object.IsTemplate);
 
         static float Part(float whole, float of) => of == 0 ? whole : whole / of;
     }
@@ -299,7 +299,7 @@ public class Transform : Component
     }
 
     /// <summary>Hangs a new object below one that is being built, without any of the steps.</summary>
-    internal void Hang(Transform parent)
+    internal void AttachDuringBuild(Transform parent)
     {
         Parent = parent;
         parent.AddChild(this);
@@ -312,7 +312,7 @@ public class Transform : Component
     }
 
     /// <summary>The same place in its parent as another one.</summary>
-    internal virtual void TakeOver(Transform other) => (position, rotation, scale) = (other.position, other.rotation, other.scale);
+    internal virtual void CopyLocalFrom(Transform other) => (position, rotation, scale) = (other.position, other.rotation, other.scale);
 
     internal override void End()
     {
@@ -336,13 +336,13 @@ public class Transform : Component
     protected virtual void OnChildrenChanged() { }
 
     /// <summary>Its place may have changed: everything below works its world values out anew.</summary>
-    protected void Touch()
+    protected void MarkMoved()
     {
         HasChanged = true;
         Version++;
         isStale = isInverseStale = true;
-        Guard.Tell(Moved);
-        for (int i = 0; i < children.Count; i++) children[i].Touch();
+        Guard.Raise(Moved);
+        for (int i = 0; i < children.Count; i++) children[i].MarkMoved();
     }
 
     /// <summary>Apart, since few are ever asked for it.</summary>

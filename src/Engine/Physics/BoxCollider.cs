@@ -6,7 +6,7 @@ namespace Engine;
 public sealed class BoxCollider : Collider
 {
     private readonly BoxShape form = new(1);
-    private Solid? solid;
+    private ConvexShape? solid;
 
     [Authored] public Vector3 Center { get; set { field = value; Change(); } }
     [Authored] public Vector3 Size { get; set { field = value; Change(); } } = Vector3.One;
@@ -15,13 +15,13 @@ public sealed class BoxCollider : Collider
 
     internal override IShape Fit(Body body)
     {
-        solid ??= new Solid(this, form);
-        form.Size = Vector3.Max(Vector3.Abs(Size * Transform.WorldScale), new Vector3(Solid.Thinnest));
-        solid.Place(body, Transform.ToWorld(Center), Transform.SeenRotation);
+        solid ??= new ConvexShape(this, form);
+        form.Size = Vector3.Max(Vector3.Abs(Size * Transform.WorldScale), new Vector3(ConvexShape.MinThickness));
+        solid.Place(body, Transform.ToWorld(Center), Transform.VisualRotation);
         return solid;
     }
 
-    internal override bool Meets(Ray ray, out float distance, out Vector3 normal)
+    internal override bool Intersects(Ray ray, out float distance, out Vector3 normal)
     {
         // In the box's own place and turn, since the world's numbers may be too coarse for a box that lies just before a camera.
         var from = Transform.DirectionToLocal(ray.Origin - Transform.ToWorld(Center));
@@ -47,7 +47,7 @@ public sealed class BoxCollider : Collider
             }
             leave = Math.Min(leave, middle + reach);
         }
-        if (side < 0 || enter > leave || enter < -Solid.Dust) return false;
+        if (side < 0 || enter > leave || enter < -ConvexShape.Epsilon) return false;
         distance = Math.Max(0, enter);
         var outward = Vector3.Zero;
         outward[side] = -Math.Sign(way[side]);

@@ -6,7 +6,7 @@ namespace Engine;
 public sealed class CapsuleCollider : Collider
 {
     private readonly CapsuleShape form = new();
-    private Solid? solid;
+    private ConvexShape? solid;
 
     [Authored] public Vector3 Center { get; set { field = value; Change(); } }
     [Authored] public float Radius { get; set { field = value; Change(); } } = 0.5f;
@@ -35,19 +35,19 @@ public sealed class CapsuleCollider : Collider
 
     internal override IShape Fit(Body body)
     {
-        solid ??= new Solid(this, form);
+        solid ??= new ConvexShape(this, form);
         var (center, halfRod, radius) = InWorld;
-        form.Radius = Math.Max(radius, Solid.Thinnest / 2);
+        form.Radius = Math.Max(radius, ConvexShape.MinThickness / 2);
         form.Length = halfRod.Length() * 2;
-        var upright = Axis switch { <= 0 => Maths.Turn(-90, Vector3.UnitZ), 1 => Quaternion.Identity, _ => Maths.Turn(90, Vector3.UnitX) };
-        solid.Place(body, center, Transform.SeenRotation * upright);
+        var upright = Axis switch { <= 0 => Maths.Rotation(-90, Vector3.UnitZ), 1 => Quaternion.Identity, _ => Maths.Rotation(90, Vector3.UnitX) };
+        solid.Place(body, center, Transform.VisualRotation * upright);
         return solid;
     }
 
-    internal override bool Meets(Ray ray, out float distance, out Vector3 normal)
+    internal override bool Intersects(Ray ray, out float distance, out Vector3 normal)
     {
         var (center, halfRod, radius) = InWorld;
-        bool meets = Solid.MeetsRod(ray, center - halfRod, center + halfRod, radius, out distance);
+        bool meets = ConvexShape.IntersectsCapsule(ray, center - halfRod, center + halfRod, radius, out distance);
         var point = ray.At(distance);
         float along = halfRod == Vector3.Zero ? 0 : Math.Clamp(Vector3.Dot(point - center, halfRod) / halfRod.LengthSquared(), -1, 1);
         normal = (point - center - halfRod * along).Normalized();

@@ -36,10 +36,10 @@ public abstract class Collider : Component
     internal Body? Body { get; set; }
     /// <summary>What stands for it in the solver while it is enabled.</summary>
     internal IShape? Shape { get; set; }
-    internal bool IsNoted { get; set; }
+    internal bool IsDirty { get; set; }
     /// <summary>When the simulation last looked.</summary>
     internal bool WasTrigger { get; set; }
-    internal bool HearsMeetings => Object.HearsMeetings || Body?.Rigidbody is { Object.HearsMeetings: true };
+    internal bool HandlesContacts => Object.HandlesContacts || Body?.Rigidbody is { Object.HandlesContacts: true };
 
     private protected abstract Box Measure();
 
@@ -47,31 +47,31 @@ public abstract class Collider : Component
     internal abstract IShape Fit(Body body);
 
     /// <summary>Where a ray enters it. One that begins inside does not.</summary>
-    internal abstract bool Meets(Ray ray, out float distance, out Vector3 normal);
+    internal abstract bool Intersects(Ray ray, out float distance, out Vector3 normal);
 
     /// <summary>A value that its shape depends on was set.</summary>
     private protected void Change()
     {
-        if (IsOn) Simulation.Note(this);
+        if (IsOn) Simulation.MarkDirty(this);
     }
 
     protected internal override void OnEnabled()
     {
         Transform.Moved += Follow;
-        Simulation.Note(this);
+        Simulation.MarkDirty(this);
     }
 
     protected internal override void OnDisabled()
     {
         Transform.Moved -= Follow;
-        Simulation.Note(this);
-        Simulation.Meetings.Interrupt(this);
+        Simulation.MarkDirty(this);
+        Simulation.Contacts.Interrupt(this);
     }
 
-    protected internal override void OnDestroyed() => Simulation.Meetings.EndAllOf(this);
+    protected internal override void OnDestroyed() => Simulation.Contacts.EndAllOf(this);
 
     private void Follow()
     {
-        if (Body is null || !ReferenceEquals(Body, Simulation.Writing)) Simulation.Note(this);
+        if (Body is null || !ReferenceEquals(Body, Simulation.BodyBeingWritten)) Simulation.MarkDirty(this);
     }
 }

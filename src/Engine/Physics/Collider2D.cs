@@ -37,7 +37,7 @@ public abstract class Collider2D : Component
         if (IsInside(point)) return true;
         float radius = WorldRadius;
         for (int i = 0; i < outline.Length && radius > 0; i++)
-            if (Vector2.DistanceSquared(Flat.Nearest(outline[i], outline[(i + 1) % outline.Length], point), point) <= radius * radius) return true;
+            if (Vector2.DistanceSquared(Geometry2D.Nearest(outline[i], outline[(i + 1) % outline.Length], point), point) <= radius * radius) return true;
         return false;
     }
 
@@ -71,7 +71,7 @@ public abstract class Collider2D : Component
         Physics2D.Remove(this);
     }
 
-    protected internal override void OnDestroyed() => Physics2D.Meetings.EndAllOf(this);
+    protected internal override void OnDestroyed() => Physics2D.Contacts.EndAllOf(this);
 
     private protected void Change()
     {
@@ -79,7 +79,7 @@ public abstract class Collider2D : Component
         if (IsOn) Stir();
     }
 
-    private void Stir() => Physics2D.Meetings.Stir(this);
+    private void Stir() => Physics2D.Contacts.MarkDirty(this);
 
     private void Refresh()
     {
@@ -113,9 +113,9 @@ public abstract class Collider2D : Component
 
     private static float Distance(Vector2 a, Vector2 b, Vector2 c, Vector2 d)
     {
-        if (Flat.Cross(b - a, c - a) * Flat.Cross(b - a, d - a) < 0 && Flat.Cross(d - c, a - c) * Flat.Cross(d - c, b - c) < 0) return 0;
-        return MathF.Sqrt(Math.Min(Math.Min(Vector2.DistanceSquared(Flat.Nearest(a, b, c), c), Vector2.DistanceSquared(Flat.Nearest(a, b, d), d)),
-            Math.Min(Vector2.DistanceSquared(Flat.Nearest(c, d, a), a), Vector2.DistanceSquared(Flat.Nearest(c, d, b), b))));
+        if (Geometry2D.Cross(b - a, c - a) * Geometry2D.Cross(b - a, d - a) < 0 && Geometry2D.Cross(d - c, a - c) * Geometry2D.Cross(d - c, b - c) < 0) return 0;
+        return MathF.Sqrt(Math.Min(Math.Min(Vector2.DistanceSquared(Geometry2D.Nearest(a, b, c), c), Vector2.DistanceSquared(Geometry2D.Nearest(a, b, d), d)),
+            Math.Min(Vector2.DistanceSquared(Geometry2D.Nearest(c, d, a), a), Vector2.DistanceSquared(Geometry2D.Nearest(c, d, b), b))));
     }
 }
 

@@ -31,7 +31,7 @@ public sealed class Joint : Component
     }
 
     /// <summary>Before each step, since the bodies may have come later, or anew.</summary>
-    internal void Tie()
+    internal void Connect()
     {
         if (tie is { IsValid: true }) return;
         tie = null;
@@ -41,7 +41,7 @@ public sealed class Joint : Component
     }
 
     /// <summary>After each step: gives way if that was too much.</summary>
-    internal void Hold(float seconds)
+    internal void CheckBreakForce(float seconds)
     {
         if (tie is not { IsValid: true }) return;
         float force = ((Vector3)tie.Impulse).Length() / seconds;

@@ -11,7 +11,7 @@ public sealed class MeshCollider : Collider
 {
     private MeshShape? shape;
     private Surface? surface;
-    private Solid? hull;
+    private ConvexShape? hull;
     private Vector3 hullScale;
 
     /// <summary>After changing a mesh in place, set it anew.</summary>
@@ -46,15 +46,15 @@ public sealed class MeshCollider : Collider
         if (hull is null || Vector3.DistanceSquared(scale, hullScale) > 1e-8f * scale.LengthSquared())
         {
             hullScale = scale;
-            hull = new Solid(this, Wrap(Form.Hull, scale));
+            hull = new ConvexShape(this, Wrap(Form.Hull, scale));
         }
-        hull.Place(body, Transform.SeenPosition, Transform.SeenRotation);
+        hull.Place(body, Transform.VisualPosition, Transform.VisualRotation);
         return hull;
     }
 
-    internal override bool Meets(Ray ray, out float distance, out Vector3 normal)
+    internal override bool Intersects(Ray ray, out float distance, out Vector3 normal)
     {
-        if (Shape is Surface) return surface!.Meets(ray, out distance, out normal);
+        if (Shape is Surface) return surface!.Intersects(ray, out distance, out normal);
         bool meets = hull!.RayCast(ray.Origin, ray.Direction, out var outward, out distance) && distance > 0;
         normal = outward;
         return meets;
@@ -77,10 +77,10 @@ public sealed class MeshCollider : Collider
         var scaled = points.Select(point => point * scale).DefaultIfEmpty().ToList();
         var size = scaled.Aggregate(Vector3.Max) - scaled.Aggregate(Vector3.Min);
         // What is flat gets a little of a body.
-        if (Math.Min(size.X, Math.Min(size.Y, size.Z)) < Solid.Thinnest)
+        if (Math.Min(size.X, Math.Min(size.Y, size.Z)) < ConvexShape.MinThickness)
             foreach (var point in scaled.ToArray())
                 for (int corner = 0; corner < 8; corner++)
-                    scaled.Add(point + Solid.Thinnest / 2 * new Vector3(corner % 2 * 2 - 1, corner / 2 % 2 * 2 - 1, corner / 4 * 2 - 1));
+                    scaled.Add(point + ConvexShape.MinThickness / 2 * new Vector3(corner % 2 * 2 - 1, corner / 2 % 2 * 2 - 1, corner / 4 * 2 - 1));
         return new PointCloudShape(scaled.Select(static point => (JVector)point));
     }
 }

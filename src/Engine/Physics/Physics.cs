@@ -45,7 +45,7 @@ public static class Physics
     public static bool Raycast(Collider only, Ray ray, out Hit hit, float max = float.PositiveInfinity)
     {
         hit = default;
-        if (!Begin() || only is not { IsActiveAndEnabled: true, Shape: not null } || !only.Meets(ray, out float distance, out var normal) || distance > max) return false;
+        if (!Begin() || only is not { IsActiveAndEnabled: true, Shape: not null } || !only.Intersects(ray, out float distance, out var normal) || distance > max) return false;
         hit = new Hit(ray.At(distance), normal, distance, only);
         return true;
     }
@@ -68,10 +68,10 @@ public static class Physics
         hitCount = 0;
         if (!Begin() || ray.Direction == Vector3.Zero) return;
         near.Clear();
-        var sink = new Near(near, mask, Meets(triggers));
+        var sink = new ColliderCollector(near, mask, Meets(triggers));
         Simulation.World.DynamicTree.Query(ref sink, ray.Origin, ray.Direction);
         foreach (var collider in near)
-            if (collider.Meets(ray, out float distance, out var normal) && distance <= max) Keep(new Hit(ray.At(distance), normal, distance, collider), most);
+            if (collider.Intersects(ray, out float distance, out var normal) && distance <= max) Keep(new Hit(ray.At(distance), normal, distance, collider), most);
     }
 
     // ---- Sweeps: what a shape meets on its way; what it overlaps from the beginning has distance 0 ----
@@ -91,7 +91,7 @@ public static class Physics
     /// <param name="a">The middle of one round end, <paramref name="b"/> that of the other.</param>
     public static int CapsuleSweepAll(Vector3 a, Vector3 b, float radius, Vector3 direction, float max, int mask, Span<Hit> buffer)
     {
-        var capsule = SupportPrimitives.CreateCapsule(Math.Max(Solid.Thinnest, Math.Abs(radius)), Vector3.Distance(a, b) / 2);
+        var capsule = SupportPrimitives.CreateCapsule(Math.Max(ConvexShape.MinThickness, Math.Abs(radius)), Vector3.Distance(a, b) / 2);
         Sweep(capsule, Maths.FromTo(Vector3.UnitY, b - a), (a + b) / 2, direction, max, mask, buffer.Length);
         return Give(buffer);
     }
@@ -104,14 +104,14 @@ public static class Physics
         if (way == Vector3.Zero) max = 0;
         ShapeHelper.CalculateBoundingBox(shape, rotation, from, out var start);
         var end = way * max;
-        Near.Box(Box.Between(Vector3.Min(start.Min, start.Min + end), Vector3.Max(start.Max, start.Max + end)), near, mask, HitTriggers);
+        ColliderCollector.Box(Box.Between(Vector3.Min(start.Min, start.Min + end), Vector3.Max(start.Max, start.Max + end)), near, mask, HitTriggers);
         foreach (var collider in near)
         {
             if (max == 0)
             {
                 if (collider.Shape!.Gap(shape, rotation, from) <= 0) Keep(new Hit(from, default, 0, collider), most);
             }
-            else if (collider.Shape!.MeetsSweep(shape, rotation, from, way, out float distance, out var point, out var normal) && distance <= max)
+            else if (collider.Shape!.IntersectsSweep(shape, rotation, from, way, out float distance, out var point, out var normal) && distance <= max)
                 Keep(new Hit(distance == 0 ? from : point, normal, distance, collider), most);
         }
     }
@@ -145,8 +145,8 @@ public static class Physics
     }
 
     /// <summary>Whether two colliders overlap where they are now. A disabled one overlaps nothing.</summary>
-    public static bool Penetrate(Collider a, Collider b) =>
-        Begin() && a is { IsActiveAndEnabled: true, Shape: not null } && b is { IsActiveAndEnabled: true, Shape: not null } && Meetings3D.Gap(a.Shape, b.Shape) <= 0;
+    public static bool AreOverlapping(Collider a, Collider b) =>
+        Begin() && a is { IsActiveAndEnabled: true, Shape: not null } && b is { IsActiveAndEnabled: true, Shape: not null } && ContactTracker3D.Gap(a.Shape, b.Shape) <= 0;
 
     /// <summary>Leaves those that it meets in <see cref="near"/>.</summary>
     private static void Overlap<T>(in T shape, Quaternion rotation, Vector3 at, int mask, int most = int.MaxValue) where T : struct, ISupportMappable
@@ -154,7 +154,7 @@ public static class Physics
         near.Clear();
         if (!Begin()) return;
         ShapeHelper.CalculateBoundingBox(shape, rotation, at, out var box);
-        Near.Box(Box.Between(box.Min, box.Max), near, mask, HitTriggers);
+        ColliderCollector.Box(Box.Between(box.Min, box.Max), near, mask, HitTriggers);
         int kept = 0;
         for (int i = 0; i < near.Count && kept < most; i++)
             if (near[i].Shape!.Gap(shape, rotation, at) <= 0) near[kept++] = near[i];
@@ -171,8 +171,8 @@ public static class Physics
     }
 
     private static bool Meets(TriggerMode triggers) => triggers == TriggerMode.Collide || triggers == TriggerMode.Global && HitTriggers;
-    private static Vector3 Thick(Vector3 halfExtents) => Vector3.Max(Vector3.Abs(halfExtents), new Vector3(Solid.Thinnest / 2));
-    private static SupportPrimitives.Sphere Ball(float radius) => SupportPrimitives.CreateSphere(Math.Max(Solid.Thinnest, Math.Abs(radius)));
+    private static Vector3 Thick(Vector3 halfExtents) => Vector3.Max(Vector3.Abs(halfExtents), new Vector3(ConvexShape.MinThickness / 2));
+    private static SupportPrimitives.Sphere Ball(float radius) => SupportPrimitives.CreateSphere(Math.Max(ConvexShape.MinThickness, Math.Abs(radius)));
 
     /// <summary>Puts a hit in its place among the others, by distance.</summary>
     private static void Keep(in Hit hit, int most)

@@ -7,7 +7,7 @@ public static class Physics2D
 
     static Physics2D() => Statics.Resetting += Reset;
 
-    internal static Meetings2D Meetings { get; } = new(all);
+    internal static ContactTracker2D Contacts { get; } = new(all);
 
     public static Collider2D[] OverlapPoint(Vector2 worldPoint, int mask = Physics.DefaultMask)
     {
@@ -27,21 +27,21 @@ public static class Physics2D
     internal static void Add(Collider2D collider)
     {
         all.Add(collider);
-        Meetings.Stir(collider);
+        Contacts.MarkDirty(collider);
     }
 
     internal static void Remove(Collider2D collider)
     {
         all.Remove(collider);
-        Meetings.Interrupt(collider);
+        Contacts.Interrupt(collider);
     }
 
     internal static void RunStep()
     {
         foreach (var collider in all)
         {
-            if (!collider.Object.HearsMeetings) continue;
-            Meetings.Find();
+            if (!collider.Object.HandlesContacts) continue;
+            Contacts.Find();
             return;
         }
     }
@@ -49,15 +49,15 @@ public static class Physics2D
     private static void Reset()
     {
         all.Clear();
-        Meetings.Reset();
+        Contacts.Reset();
     }
 }
 
 /// <summary>What is in flat triggers. Flat colliders never push each other, so there are no contacts.</summary>
-internal sealed class Meetings2D(List<Collider2D> all) : Meetings<Collider2D>
+internal sealed class ContactTracker2D(List<Collider2D> all) : ContactTracker<Collider2D>
 {
-    protected override bool IsThere(Collider2D collider) => collider.IsOn;
-    protected override bool Hears(Collider2D collider) => collider.Object.HearsMeetings;
+    protected override bool HasShape(Collider2D collider) => collider.IsOn;
+    protected override bool HandlesContacts(Collider2D collider) => collider.Object.HandlesContacts;
     protected override bool IsTrigger(Collider2D collider) => collider.IsTrigger;
 
     protected override void FindNear(Collider2D collider, List<Collider2D> into)
@@ -67,12 +67,12 @@ internal sealed class Meetings2D(List<Collider2D> all) : Meetings<Collider2D>
             if (collider.IsNear(other)) into.Add(other);
     }
 
-    protected override bool AreTogether(Collider2D a, Collider2D b, bool isTrigger, bool wereBefore) => isTrigger && a.Overlaps(b);
+    protected override bool AreTouching(Collider2D a, Collider2D b, bool isTrigger, bool wereBefore) => isTrigger && a.Overlaps(b);
 
-    protected override void Tell(News news, Collider2D to, Collider2D other, bool isTrigger)
+    protected override void Notify(ContactChange news, Collider2D to, Collider2D other, bool isTrigger)
     {
-        if (news == News.Begun) Call(to.Object, other, static (c, other) => c.OnTriggerEntered(other));
-        else if (news == News.Lasts) Call(to.Object, other, static (c, other) => c.OnTriggerStayed(other));
+        if (news == ContactChange.Began) Call(to.Object, other, static (c, other) => c.OnTriggerEntered(other));
+        else if (news == ContactChange.Stayed) Call(to.Object, other, static (c, other) => c.OnTriggerStayed(other));
         else Call(to.Object, other, static (c, other) => c.OnTriggerExited(other));
     }
 }

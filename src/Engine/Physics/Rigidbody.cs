@@ -23,11 +23,11 @@ public sealed class Rigidbody : Component
             field = value;
             if (Body is not { } body) return;
             Simulation.Sync();
-            Simulation.Movers += value ? -1 : 1;
+            Simulation.DynamicBodyCount += value ? -1 : 1;
             body.Solver.MotionType = value ? MotionType.Kinematic : MotionType.Dynamic;
             if (value) body.Solver.Velocity = body.Solver.AngularVelocity = Vector3.Zero;
-            foreach (var collider in body.Colliders) Simulation.Note(collider);     // a mesh is ground or a solid thing, depending on this
-            Simulation.NoteWeight(body);
+            foreach (var collider in body.Colliders) Simulation.MarkDirty(collider);     // a mesh is ground or a solid thing, depending on this
+            Simulation.MarkMassDirty(body);
         }
     }
 
@@ -65,13 +65,13 @@ public sealed class Rigidbody : Component
     // ---- For the simulation ----
 
     internal Body? Body { get; private set; }
-    internal bool IsNoted { get; set; }
+    internal bool IsDirty { get; set; }
     private bool IsFree => Body is { IsDynamic: true };
 
     protected internal override void OnEnabled()
     {
         Body = new Body(Transform, this, Simulation.World.CreateRigidBody());
-        if (!Kinematic) Simulation.Movers++;
+        if (!Kinematic) Simulation.DynamicBodyCount++;
         Apply();
         Transform.Moved += Follow;
         NoteColliders();
@@ -86,7 +86,7 @@ public sealed class Rigidbody : Component
     {
         Transform.Moved -= Follow;
         if (Body is not { } body) return;
-        if (!Kinematic) Simulation.Movers--;
+        if (!Kinematic) Simulation.DynamicBodyCount--;
         NoteColliders();
         Body = null;
         Simulation.End(body);
@@ -94,7 +94,7 @@ public sealed class Rigidbody : Component
 
     private void Follow()
     {
-        if (!ReferenceEquals(Body, Simulation.Writing)) Simulation.Note(this);
+        if (!ReferenceEquals(Body, Simulation.BodyBeingWritten)) Simulation.MarkDirty(this);
     }
 
     private void Apply()
@@ -103,13 +103,13 @@ public sealed class Rigidbody : Component
         body.Solver.Friction = Friction;
         body.Solver.Restitution = Bounce;
         body.Solver.AffectedByGravity = HasGravity;
-        Simulation.NoteWeight(body);
+        Simulation.MarkMassDirty(body);
     }
 
     /// <summary>Those below it may belong to it from now on, or no longer.</summary>
     private void NoteColliders()
     {
         foreach (var collider in Object.AllInChildren<Collider>())
-            if (collider.IsOn) Simulation.Note(collider);
+            if (collider.IsOn) Simulation.MarkDirty(collider);
     }
 }

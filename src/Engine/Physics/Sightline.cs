@@ -8,10 +8,10 @@ public readonly record struct Sightline(Vector3 Eye, Vector3 Point)
     {
         at = default;
         var way = Point - Eye;
-        if (!drawn.WorldBounds.Meets(new(Eye, way), out float distance) || distance > way.Length() || drawn.DrawnMesh is not { } mesh) return false;
+        if (!drawn.WorldBounds.Intersects(new(Eye, way), out float distance) || distance > way.Length() || drawn.DrawnMesh is not { } mesh) return false;
         var shape = MeshShape.Of(mesh);
         if (!shape.IsThere || !Matrix4x4.Invert(drawn.Transform.LocalToWorld, out var inside)) return false;
-        bool isCut = shape.Triangles.Meets(Vector3.Transform(Eye, inside), Vector3.TransformNormal(way, inside), out float share, out _) && share < 1;
+        bool isCut = shape.Triangles.Intersects(Vector3.Transform(Eye, inside), Vector3.TransformNormal(way, inside), out float share, out _) && share < 1;
         at = Eye + way * share;
         return isCut;
     }

@@ -6,7 +6,7 @@ namespace Engine;
 public sealed class SphereCollider : Collider
 {
     private readonly SphereShape form = new();
-    private Solid? solid;
+    private ConvexShape? solid;
 
     [Authored] public Vector3 Center { get; set { field = value; Change(); } }
     [Authored] public float Radius { get; set { field = value; Change(); } } = 0.5f;
@@ -24,16 +24,16 @@ public sealed class SphereCollider : Collider
 
     internal override IShape Fit(Body body)
     {
-        solid ??= new Solid(this, form);
-        form.Radius = Math.Max(WorldRadius, Solid.Thinnest / 2);
-        solid.Place(body, Transform.ToWorld(Center), Transform.SeenRotation);
+        solid ??= new ConvexShape(this, form);
+        form.Radius = Math.Max(WorldRadius, ConvexShape.MinThickness / 2);
+        solid.Place(body, Transform.ToWorld(Center), Transform.VisualRotation);
         return solid;
     }
 
-    internal override bool Meets(Ray ray, out float distance, out Vector3 normal)
+    internal override bool Intersects(Ray ray, out float distance, out Vector3 normal)
     {
         var center = Transform.ToWorld(Center);
-        bool meets = Solid.MeetsBall(ray, center, WorldRadius, out distance);
+        bool meets = ConvexShape.IntersectsSphere(ray, center, WorldRadius, out distance);
         normal = (ray.At(distance) - center).Normalized();
         return meets;
     }

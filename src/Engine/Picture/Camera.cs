@@ -71,7 +71,7 @@ public class Camera : Component
     public float Aspect { get => aspect ?? PixelRect.Width / Math.Max(1, PixelRect.Height); set => aspect = value; }
 
     /// <summary>Who is drawn over it there and clears the screen first, so that nothing of its picture is left.</summary>
-    public Camera? CoverAt(Vector2 place)
+    public Camera? CoveringCameraAt(Vector2 place)
     {
         for (int i = all.Count - 1; i >= 0 && all[i] != this; i--)
             if (all[i] is { Clear: ClearMode.Color, Target: null, TargetDisplay: 0 } over && over.PixelRect.Contains(place)) return over;
@@ -79,7 +79,7 @@ public class Camera : Component
     }
 
     /// <summary>What it shows of a layer there is not lost: whoever is drawn over it and clears the screen first would have to show that, too.</summary>
-    public bool IsSeenAt(Vector2 place, int layer)
+    public bool IsLayerVisibleAt(Vector2 place, int layer)
     {
         for (int i = all.Count - 1; i >= 0 && all[i] != this; i--)
         {
@@ -96,13 +96,13 @@ public class Camera : Component
     // ---- Conversions; the depth of a screen point is its distance along the view ----
 
     /// <summary>From where it looks, also while it is shaken.</summary>
-    public Vector3 Eye => Transform.SeenPosition;
-    public Vector3 Way => Transform.DirectionToWorld(Vector3.UnitZ);
+    public Vector3 Eye => Transform.VisualPosition;
+    public Vector3 ViewDirection => Transform.DirectionToWorld(Vector3.UnitZ);
 
     public Ray ScreenRay(Vector2 p)
     {
         var at = (p - PixelRect.Center) / PixelRect.Size * 2;
-        if (Orthographic) return new(Transform.ToWorld(new(at.X * OrthographicSize * Aspect, at.Y * OrthographicSize, 0)), Way);
+        if (Orthographic) return new(Transform.ToWorld(new(at.X * OrthographicSize * Aspect, at.Y * OrthographicSize, 0)), ViewDirection);
         return new(Eye, Transform.DirectionToWorld(new(at.X * Slope * Aspect, at.Y * Slope, 1)));
     }
 
@@ -112,7 +112,7 @@ public class Camera : Component
     public Vector3 PointUnder(Vector2 finger, Vector3 place) => ScreenToWorld(new(finger, WorldToScreen(place).Z));
 
     /// <summary>Where it lies on the upright sheet at that z, in which flat things lie and move; none where the camera does not see that.</summary>
-    public Vector3? PointOnSheet(Vector2 finger, float z) => ScreenRay(finger) is var ray && ray.Meets(new(Vector3.UnitZ, -z), out float distance) ? ray.At(distance) : null;
+    public Vector3? PointOnPlane(Vector2 finger, float z) => ScreenRay(finger) is var ray && ray.Intersects(new(Vector3.UnitZ, -z), out float distance) ? ray.At(distance) : null;
 
     public Vector3 WorldToScreen(Vector3 p)
     {
@@ -122,7 +122,7 @@ public class Camera : Component
 
     public Vector3 WorldToViewport(Vector3 p)
     {
-        var seen = Vector3.Transform(p - Eye, Quaternion.Conjugate(Transform.SeenRotation));
+        var seen = Vector3.Transform(p - Eye, Quaternion.Conjugate(Transform.VisualRotation));
         float half = HalfHeight(seen.Z);
         return new(seen.X / (half * Aspect) / 2 + 0.5f, seen.Y / half / 2 + 0.5f, seen.Z);
     }

@@ -90,7 +90,7 @@ public sealed class CullingGroup : IDisposable
             int band = BandOf(i);
             if (band == bands[i]) continue;
             bands[i] = band;
-            Guard.Tell(BandChanged, i, band);
+            Guard.Raise(BandChanged, i, band);
         }
     }
 }

@@ -14,15 +14,15 @@ public sealed class KeepInSight : Component
     [Authored] public LayerMask Through { get; set; } = LayerMask.All;
 
     /// <summary>None while there is nobody to be seen.</summary>
-    public Peephole? Peephole => Target is { IsGone: false } target ? new(Transform.SeenPosition, target, target.ToWorld(Center), Radius, Through) : null;
+    public SightCutout? Cutout => Target is { IsGone: false } target ? new(Transform.VisualPosition, target, target.ToWorld(Center), Radius, Through) : null;
 
     /// <summary>What a ray from the camera has met is open where it did.</summary>
-    public bool Opens(Hit met)
+    public bool IsCutAwayAt(Hit met)
     {
-        if (Peephole is not { } hole) return false;
+        if (Cutout is not { } hole) return false;
         met.Collider.Object.AllInChildren(parts);
         bool isOpen = false;
-        foreach (var part in parts) isOpen |= hole.Opens(part, met.Point);
+        foreach (var part in parts) isOpen |= hole.IsCutAwayAt(part, met.Point);
         parts.Clear();
         return isOpen;
     }

@@ -80,7 +80,7 @@ public class Material : Asset
     public static int PropertyId(string name) => PropertyNames.Number(name);
 
     public bool Has(string property) => Has(PropertyId(property));
-    public bool Has(int propertyId) => shader.PlaceOf(propertyId) >= 0;
+    public bool Has(int propertyId) => shader.IndexOf(propertyId) >= 0;
 
     public void Set(string property, float value) => Set(PropertyId(property), value);
     public void Set(string property, Color value) => Set(PropertyId(property), value);
@@ -91,7 +91,7 @@ public class Material : Asset
 
     public void Set(int propertyId, Vector4 value)
     {
-        int place = shader.PlaceOf(propertyId);
+        int place = shader.IndexOf(propertyId);
         if (place < 0 || values[place].Number == value) return;
         values[place].Number = value;
         Version++;
@@ -99,7 +99,7 @@ public class Material : Asset
 
     public void Set(int propertyId, Texture? value)
     {
-        int place = shader.PlaceOf(propertyId);
+        int place = shader.IndexOf(propertyId);
         if (place < 0 || ReferenceEquals(values[place].Texture, value)) return;
         values[place].Texture = value;
         Version++;
@@ -107,7 +107,7 @@ public class Material : Asset
 
     /// <summary>A float, colour, vector or texture; nothing or 0 where the shader has no such property.</summary>
     public T? Get<T>(string property) => Get<T>(PropertyId(property));
-    public T? Get<T>(int propertyId) => shader.PlaceOf(propertyId) is >= 0 and var place ? Read<T>(values[place]) : default;
+    public T? Get<T>(int propertyId) => shader.IndexOf(propertyId) is >= 0 and var place ? Read<T>(values[place]) : default;
 
     public (Vector2 Scale, Vector2 Offset) GetTiling(string property) =>
         Get<Vector4>(property) is var v && Has(property) ? (new(v.X, v.Y), new(v.Z, v.W)) : (Vector2.One, Vector2.Zero);
@@ -187,7 +187,7 @@ public sealed class PropertyBlock
         return false;
     }
 
-    internal void TakeOver(PropertyBlock? from)
+    internal void CopyFrom(PropertyBlock? from)
     {
         values.Clear();
         if (from is not null) values.AddRange(from.values);

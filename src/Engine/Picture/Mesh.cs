@@ -19,7 +19,7 @@ public class Mesh : Asset
     public int[] Triangles { get; set { field = value; Apply(); } } = [];
 
     /// <summary>The same with fewer triangles, for creatures that look small; none where nobody has worked it out.</summary>
-    public Mesh? Plain { get; set; }
+    public Mesh? LowDetail { get; set; }
     /// <summary>Its outline alone, with fewer still, for shadows.</summary>
     public Mesh? Silhouette { get; set; }
 
@@ -48,7 +48,7 @@ public class Mesh : Asset
         Colors = [];
         Uv = Uv2 = Uv3 = [];
         Triangles = PartEnds = [];
-        Plain = Silhouette = null;
+        LowDetail = Silhouette = null;
     }
 
     protected internal override Asset MakeCopy()
@@ -65,7 +65,7 @@ public class Mesh : Asset
         return copy;
     }
 
-    private Mesh MemberwiseCopy() => new() { Name = Name, BoneIndices = BoneIndices, BoneWeights = BoneWeights, Bones = Bones, PartEnds = PartEnds, Plain = Plain, Silhouette = Silhouette };
+    private Mesh MemberwiseCopy() => new() { Name = Name, BoneIndices = BoneIndices, BoneWeights = BoneWeights, Bones = Bones, PartEnds = PartEnds, LowDetail = LowDetail, Silhouette = Silhouette };
 
     private Box Measure()
     {
@@ -81,4 +81,4 @@ public class Mesh : Asset
 }
 
 /// <summary>A bone by its name, and the way from the mesh's space into its own at rest.</summary>
-public readonly record struct Bone(string Name, Matrix4x4 AtRest);
+public readonly record struct Bone(string Name, Matrix4x4 InverseBindMatrix);

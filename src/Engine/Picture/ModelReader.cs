@@ -22,13 +22,13 @@ internal static class ModelReader
     }
     public sealed record Node(string Name, int Parent, Vector3 Position, Quaternion Rotation, Vector3 Scale, Piece[] Pieces);
     /// <param name="Picture">In a file of other tools; ours have colours alone.</param>
-    public readonly record struct Piece(Mesh Mesh, DecodedPicture? Picture = null);
+    public readonly record struct Piece(Mesh Mesh, DecodedImage? Picture = null);
 
     public static File Read(ContentFile from)
     {
         try
         {
-            return Decoded.From(from, bytes => Read(bytes, from), static file => file.Copy())!;
+            return DecodedCache.From(from, bytes => Read(bytes, from), static file => file.Copy())!;
         }
         catch (Exception e) when (e is ModelException or IOException or ArgumentException or FormatException or OverflowException or NullReferenceException or InvalidOperationException or IndexOutOfRangeException)
         {
@@ -38,7 +38,7 @@ internal static class ModelReader
     }
 
     /// <summary>For a model that isn't there.</summary>
-    public static SceneObject StandIn(string name)
+    public static SceneObject CreatePlaceholder(string name)
     {
         var cube = new SceneObject(name, new Transform(), isTemplate: true);
         cube.Attach(new MeshFilter { SharedMesh = FeltCube() });
@@ -52,7 +52,7 @@ internal static class ModelReader
         root.Attach(new Model { Clips = file.Clips });
         // One for each model: who writes into a shared material means this thing, not the whole world.
         var plain = new Material { Name = "Toy" };
-        var painted = new Dictionary<DecodedPicture, Material>();
+        var painted = new Dictionary<DecodedImage, Material>();
         var made = new SceneObject[file.Nodes.Length];
         for (int i = 0; i < made.Length; i++)
         {
@@ -80,19 +80,19 @@ internal static class ModelReader
             carrier.Attach(new MeshRenderer { SharedMaterials = [material] });
         }
 
-        Material MaterialOf(DecodedPicture? picture)
+        Material MaterialOf(DecodedImage? picture)
         {
             if (picture is null) return plain;
             if (painted.TryGetValue(picture, out var known)) return known;
             var texture = new Texture { Name = root.Name, Wrap = TextureWrap.Repeat };
-            texture.Take(picture);
+            texture.SetImage(picture);
             return painted[picture] = new Material { Name = plain.Name, MainTexture = texture };
         }
 
         static SceneObject New(string name, SceneObject parent)
         {
             var child = new SceneObject(name, new Transform(), isTemplate: true);
-            child.Transform.Hang(parent.Transform);
+            child.Transform.AttachDuringBuild(parent.Transform);
             return child;
         }
     }
@@ -103,7 +103,7 @@ internal static class ModelReader
         context.Validation = ValidationMode.Skip;
         using var stream = new MemoryStream(bytes);
         var gltf = context.ReadBinarySchema2(stream);
-        var pictures = new Dictionary<SharpGLTF.Schema2.Image, DecodedPicture?>();
+        var pictures = new Dictionary<SharpGLTF.Schema2.Image, DecodedImage?>();
         var places = new Dictionary<SharpGLTF.Schema2.Node, int>();
         var nodes = new List<Node>();
         // Without movements of its own it is made to be hung on a body: bones at rest would keep it from following those.
@@ -122,10 +122,10 @@ internal static class ModelReader
             foreach (var child in node.VisualChildren) Walk(child, self);
         }
 
-        DecodedPicture? PictureOf(MeshPrimitive part)
+        DecodedImage? PictureOf(MeshPrimitive part)
         {
             if (part.Material?.FindChannel("BaseColor")?.Texture?.PrimaryImage is not { } image) return null;
-            if (!pictures.TryGetValue(image, out var picture) && (pictures[image] = picture = DecodedPicture.Read(image.Content.Content.Span)) is null)
+            if (!pictures.TryGetValue(image, out var picture) && (pictures[image] = picture = DecodedImage.Read(image.Content.Content.Span)) is null)
                 Log.Warning($"{from}: its picture \"{image.Name}\" is no PNG, JPEG or WebP, and is not seen");
             return picture;
         }
@@ -190,7 +190,7 @@ internal static class ModelReader
         }
         var made = Part(whole, whole.Triangles);
         // The two lists of a creature with fewer triangles, which "art/outlines" works out. Who has none is drawn whole.
-        if (from.Extras?["plain"] is { } plain) made.Plain = Part(whole, List(plain));
+        if (from.Extras?["plain"] is { } plain) made.LowDetail = Part(whole, List(plain));
         if (from.Extras?["silhouette"] is { } silhouette)
             made.Silhouette = Part(new Mesh { Vertices = whole.Vertices, BoneIndices = whole.BoneIndices, BoneWeights = whole.BoneWeights, Bones = whole.Bones }, List(silhouette));
         return [made];

@@ -29,9 +29,9 @@ public class Painter
 }
 
 /// <summary>A component beside a camera that is handed the camera's picture before anybody sees it.</summary>
-public interface IPictureFilter
+public interface ICameraFilter
 {
     /// <param name="picture">All that is there once the camera has drawn.</param>
     /// <param name="shown">What is copied here is shown in its place; who copies nothing leaves the picture as it is.</param>
-    void OnPicture(RenderTexture picture, RenderTexture shown);
+    void OnRendered(RenderTexture picture, RenderTexture shown);
 }

@@ -22,7 +22,7 @@ public sealed class RenderTexture : Texture
     public RenderTexture(int width, int height, int depth = 24, TextureFormat format = TextureFormat.Default) : base(width, height, format) => Depth = depth;
 
     /// <summary>One for a short use. Give it back, or it stays as long as somebody knows it.</summary>
-    public static RenderTexture Take(int width, int height, int depth = 0, TextureFormat format = TextureFormat.Default)
+    public static RenderTexture Rent(int width, int height, int depth = 0, TextureFormat format = TextureFormat.Default)
     {
         for (int i = spare.Count - 1; i >= 0; i--)
         {
@@ -34,7 +34,7 @@ public sealed class RenderTexture : Texture
         return new RenderTexture(width, height, depth, format);
     }
 
-    public static void GiveBack(RenderTexture? taken)
+    public static void Return(RenderTexture? taken)
     {
         if (taken is { IsGone: false } && !spare.Contains(taken)) spare.Add(taken);
     }

@@ -48,10 +48,10 @@ public abstract class Renderer : Component
     internal virtual Facing Facing => Facing.None;
 
     /// <summary>Its mesh lies in the world's space already.</summary>
-    internal virtual bool IsInWorld => false;
+    internal virtual bool IsInWorldSpace => false;
 
     /// <summary>Its shadow is kept: it, or something that it belongs to, is marked as never moving.</summary>
-    internal virtual bool IsStill => isStatic;
+    internal virtual bool HasStaticShadow => isStatic;
 
     /// <summary>It has not changed for a while, as far as its bounds were looked at.</summary>
     private protected bool IsAtRest => Clock.Time >= restsFrom;
@@ -61,8 +61,8 @@ public abstract class Renderer : Component
     {
         get
         {
-            if (!IsActiveAndEnabled || DrawnMesh is not { } mesh) return new(Transform.SeenPosition, Vector3.Zero);
-            if (IsInWorld) return mesh.Bounds;
+            if (!IsActiveAndEnabled || DrawnMesh is not { } mesh) return new(Transform.VisualPosition, Vector3.Zero);
+            if (IsInWorldSpace) return mesh.Bounds;
             var key = (Transform.Version, mesh.Id, mesh.Version);
             if (key == boundsOf) return bounds;
             boundsOf = key;
@@ -82,7 +82,7 @@ public abstract class Renderer : Component
         float Far(Renderer one)
         {
             var middle = one.WorldBounds.Center;
-            return viewer is null ? middle.Z : viewer.Orthographic ? Vector3.Dot(middle - viewer.Eye, viewer.Way) : Vector3.Distance(middle, viewer.Eye);
+            return viewer is null ? middle.Z : viewer.Orthographic ? Vector3.Dot(middle - viewer.Eye, viewer.ViewDirection) : Vector3.Distance(middle, viewer.Eye);
         }
     }
 
@@ -129,7 +129,7 @@ public abstract class Renderer : Component
     public PropertyBlock GetBlock()
     {
         var copy = new PropertyBlock();
-        copy.TakeOver(block);
+        copy.CopyFrom(block);
         return copy;
     }
 
@@ -137,7 +137,7 @@ public abstract class Renderer : Component
     public void SetBlock(PropertyBlock? values)
     {
         if (values is null or { IsEmpty: true }) block = null;
-        else (block ??= new()).TakeOver(values);
+        else (block ??= new()).CopyFrom(values);
     }
 
     internal PropertyBlock? Block => block;
@@ -194,5 +194,5 @@ public class MeshRenderer : Renderer
     public override Mesh? DrawnMesh => (filter ??= Get<MeshFilter>()) is { IsGone: false, SharedMesh: { IsGone: false } mesh } ? mesh : null;
 
     /// <summary>Or it lies at rest, as most things do that a child could push.</summary>
-    internal override bool IsStill => base.IsStill || IsAtRest;
+    internal override bool HasStaticShadow => base.HasStaticShadow || IsAtRest;
 }

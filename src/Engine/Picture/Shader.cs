@@ -26,7 +26,7 @@ public sealed class Shader : Asset
     public static Shader? Find(string name) => byName.GetValueOrDefault(name);
 
     /// <summary>Its place in <see cref="Properties"/>, or -1.</summary>
-    internal int PlaceOf(int propertyId)
+    internal int IndexOf(int propertyId)
     {
         for (int i = 0; i < Properties.Length; i++)
             if (Properties[i].Id == propertyId) return i;

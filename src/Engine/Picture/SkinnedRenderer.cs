@@ -63,7 +63,7 @@ internal sealed class Rig
     {
         if (others.Length != bones.Length) return false;
         for (int i = 0; i < bones.Length; i++)
-            if (bones[i].Name != others[i].Name || !bones[i].AtRest.Translation.IsAbout(others[i].AtRest.Translation)) return false;
+            if (bones[i].Name != others[i].Name || !bones[i].InverseBindMatrix.Translation.IsAbout(others[i].InverseBindMatrix.Translation)) return false;
         return true;
     }
 
@@ -74,7 +74,7 @@ internal sealed class Rig
         posedIn = frame;
         for (int i = 0; i < bones.Length; i++)
         {
-            var m = Objects[i] is { IsGone: false } bone ? bones[i].AtRest * bone.LocalToWorld : Root.LocalToWorld;
+            var m = Objects[i] is { IsGone: false } bone ? bones[i].InverseBindMatrix * bone.LocalToWorld : Root.LocalToWorld;
             pose[i * 3] = new(m.M11, m.M21, m.M31, m.M41);
             pose[i * 3 + 1] = new(m.M12, m.M22, m.M32, m.M42);
             pose[i * 3 + 2] = new(m.M13, m.M23, m.M33, m.M43);

@@ -20,7 +20,7 @@ public class Texture : Asset
     private static readonly List<WeakReference<Texture>> large = [];
 
     private Color32[]? pixels;
-    private Func<DecodedPicture>? file;                      // as long as nobody can have changed them
+    private Func<DecodedImage>? file;                      // as long as nobody can have changed them
     private BitArray? solid;
 
     static Texture() => Statics.Resetting += large.Clear;
@@ -36,14 +36,14 @@ public class Texture : Asset
     {
         get
         {
-            _ = Seen;
+            _ = ReadOnlyPixels;
             (file, solid) = (null, null);
             return pixels;
         }
     }
 
     /// <summary>For those who promise not to write.</summary>
-    internal ReadOnlySpan<Color32> Seen
+    internal ReadOnlySpan<Color32> ReadOnlyPixels
     {
         get
         {
@@ -84,12 +84,12 @@ public class Texture : Asset
     }
 
     /// <summary>Whether there is more to be seen than to be seen through.</summary>
-    public bool IsSolid(float u, float v)
+    public bool IsOpaque(float u, float v)
     {
         if (Width == 0 || Height == 0) return true;
         int place = PlaceOf((int)MathF.Floor(u * Width), (int)MathF.Floor(v * Height));
         if (solid is not null) return solid[place];
-        return file is not null || Seen[place].A > 127;      // a file without clear parts
+        return file is not null || ReadOnlyPixels[place].A > 127;      // a file without clear parts
     }
 
     private Color At(int x, int y) => Pixels[PlaceOf(x, y)];
@@ -107,7 +107,7 @@ public class Texture : Asset
     /// <summary>Takes over a PNG, JPEG or WebP picture with its size. Of what is none, one white pixel stays.</summary>
     public bool Decode(ReadOnlySpan<byte> file)
     {
-        var read = DecodedPicture.Read(file);
+        var read = DecodedImage.Read(file);
         (this.file, solid) = (null, null);
         if (read is null) (Width, Height, pixels) = (1, 1, [new Color32(255, 255, 255, 255)]);
         else (Width, Height, pixels) = (read.Width, read.Height, Format == TextureFormat.Alpha8 ? AsMask(read.Pixels) : read.Pixels);
@@ -127,7 +127,7 @@ public class Texture : Asset
     {
         using var bitmap = new SKBitmap(new SKImageInfo(Width, Height, SKColorType.Rgba8888, SKAlphaType.Unpremul));
         var to = System.Runtime.InteropServices.MemoryMarshal.Cast<byte, Color32>(bitmap.GetPixelSpan());
-        for (int y = 0; y < Height; y++) Seen.Slice(y * Width, Width).CopyTo(to[((Height - 1 - y) * Width)..]);
+        for (int y = 0; y < Height; y++) ReadOnlyPixels.Slice(y * Width, Width).CopyTo(to[((Height - 1 - y) * Width)..]);
         using var pixmap = bitmap.PeekPixels();
         using var data = pixmap.Encode(new SKPngEncoderOptions(SKPngEncoderFilterFlags.Sub, 1));
         return data!.ToArray();
@@ -136,40 +136,40 @@ public class Texture : Asset
     protected internal override Asset MakeCopy()
     {
         var copy = new Texture(Width, Height, Format) { Name = Name, Wrap = Wrap };
-        copy.SetPixels(Seen);
+        copy.SetPixels(ReadOnlyPixels);
         return copy;
     }
 
     /// <param name="again">Reads the same once more.</param>
-    internal void Take(DecodedPicture read, Func<DecodedPicture>? again = null)
+    internal void SetImage(DecodedImage read, Func<DecodedImage>? again = null)
     {
-        (Width, Height, pixels, solid, file) = (read.Width, read.Height, read.Pixels, read.Solid, again);
+        (Width, Height, pixels, solid, file) = (read.Width, read.Height, read.Pixels, read.OpaquePixels, again);
         if (again is not null && Width * Height >= Large) large.Add(new(this));
         Apply();
     }
 
-    internal void LetGo()
+    internal void ReleasePixels()
     {
         if (file is not null) pixels = null;
     }
 
     /// <summary>Whoever draws it says so.</summary>
-    internal bool WasSeen { private get; set; } = true;
+    internal bool WasDrawn { private get; set; } = true;
 
     /// <summary>Lets go of large pictures that can be read again and were not seen since the last call. True when there were some.</summary>
-    internal static bool LetGoUnseen()
+    internal static bool ReleaseUndrawn()
     {
         bool some = false;
         for (int i = large.Count - 1; i >= 0; i--)
         {
             if (!large[i].TryGetTarget(out var texture) || texture is { IsGone: true } or { file: null }) large.RemoveAt(i);
-            else if (texture.WasSeen) texture.WasSeen = false;
-            else if (texture.pixels is not null || texture.OnCard is not null)
+            else if (texture.WasDrawn) texture.WasDrawn = false;
+            else if (texture.pixels is not null || texture.GpuResource is not null)
             {
                 some = true;
                 texture.pixels = null;
-                texture.OnCard?.Dispose();
-                texture.OnCard = null;
+                texture.GpuResource?.Dispose();
+                texture.GpuResource = null;
             }
         }
         return some;
@@ -177,20 +177,20 @@ public class Texture : Asset
 }
 
 /// <summary>A picture file's pixels, read on any thread.</summary>
-/// <param name="Solid">Those that are to be seen, where others are clear: a touch asks for it long after the pixels are gone.</param>
-internal sealed record DecodedPicture(int Width, int Height, Color32[] Pixels, BitArray? Solid = null)
+/// <param name="OpaquePixels">Those that are to be seen, where others are clear: a touch asks for it long after the pixels are gone.</param>
+internal sealed record DecodedImage(int Width, int Height, Color32[] Pixels, BitArray? OpaquePixels = null)
 {
     /// <summary>What says that it has more pixels is not even begun: a small file can claim any size.</summary>
-    internal const int Most = 16_000_000;
+    internal const int MaxPixels = 16_000_000;
 
     /// <summary>Null when there is no whole picture in it.</summary>
-    public static DecodedPicture? Read(ReadOnlySpan<byte> file)
+    public static DecodedImage? Read(ReadOnlySpan<byte> file)
     {
         using var data = SKData.CreateCopy(file);
         using var codec = SKCodec.Create(data);
         if (codec is null) return null;
         var info = new SKImageInfo(codec.Info.Width, codec.Info.Height, SKColorType.Rgba8888, SKAlphaType.Unpremul);
-        if ((long)info.Width * info.Height > Most) return null;
+        if ((long)info.Width * info.Height > MaxPixels) return null;
         var pixels = new Color32[info.Width * info.Height];
         unsafe
         {

@@ -3,35 +3,35 @@ namespace Engine;
 /// <summary>Reads picture files. A broken one becomes a checked pattern that nobody overlooks.</summary>
 internal static class TextureFile
 {
-    public static DecodedPicture Read(ContentFile file)
+    public static DecodedImage Read(ContentFile file)
     {
-        if (Decoded.From(file, static bytes => DecodedPicture.Read(bytes), static picture => picture with { Pixels = [.. picture.Pixels] }) is { } read) return read;
+        if (DecodedCache.From(file, static bytes => DecodedImage.Read(bytes), static picture => picture with { Pixels = [.. picture.Pixels] }) is { } read) return read;
         Log.Error($"{file}: is no picture; a checked pattern stands in its place");
         return Pattern();
     }
 
     /// <summary>For a picture that isn't there.</summary>
-    public static Texture Checked
+    public static Texture Placeholder
     {
         get
         {
             var texture = new Texture { Name = "Missing" };
-            texture.Take(Pattern());
+            texture.SetImage(Pattern());
             return texture;
         }
     }
 
-    private static DecodedPicture Pattern()
+    private static DecodedImage Pattern()
     {
         var pixels = new Color32[64 * 64];
         for (int i = 0; i < pixels.Length; i++) pixels[i] = (i / 8 + i / 512) % 2 == 0 ? new(229, 112, 92, 255) : new(247, 235, 211, 255);
         return new(64, 64, pixels);
     }
 
-    public static Texture Make(DecodedPicture read, ContentFile file)
+    public static Texture Make(DecodedImage read, ContentFile file)
     {
         var texture = new Texture();
-        texture.Take(read, () => Resources.ReadData(file) as DecodedPicture ?? Pattern());
+        texture.SetImage(read, () => Resources.ReadData(file) as DecodedImage ?? Pattern());
         return texture;
     }
 }

@@ -38,7 +38,7 @@ public sealed class AudioClip : Asset
     /// <summary>Gives its memory back; sources that play it stop. Played again, it is decoded again.</summary>
     public void Unload()
     {
-        AudioOutput.Drop(this);
+        AudioOutput.StopClip(this);
         reading = null;
     }
 

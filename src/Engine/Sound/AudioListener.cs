@@ -20,7 +20,7 @@ public sealed class AudioListener : Component
     protected internal override void OnDisabled() => enabled.Remove(this);
 
     /// <summary>How loud a sound from there is in either ear.</summary>
-    internal static (float Left, float Right) Hear(Vector3 place, float near, float far)
+    internal static (float Left, float Right) GetStereoGains(Vector3 place, float near, float far)
     {
         if (Current is not { } ears) return (0, 0);
         var way = place - ears.Transform.Position;

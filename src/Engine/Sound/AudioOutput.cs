@@ -30,22 +30,22 @@ public static class AudioOutput
 
     internal static long Now => mixer.Now;
 
-    internal static void Begin(Voice voice, Playing sound) => mixer.Begin(voice, sound);
+    internal static void Begin(Voice voice, Playback sound) => mixer.Begin(voice, sound);
 
-    internal static void Attend(AudioSource source)
+    internal static void Register(AudioSource source)
     {
         if (!sounding.Contains(source)) sounding.Add(source);
     }
 
-    internal static void Drop(AudioClip clip)
+    internal static void StopClip(AudioClip clip)
     {
-        foreach (var source in sounding) source.Drop(clip);
+        foreach (var source in sounding) source.StopClip(clip);
     }
 
     internal static void Step()
     {
         for (int i = sounding.Count - 1; i >= 0; i--)
-            if (EngineObject.IsMissing(sounding[i]) || !sounding[i].Attune()) sounding.RemoveAt(i);
+            if (EngineObject.IsMissing(sounding[i]) || !sounding[i].UpdateVoice()) sounding.RemoveAt(i);
         mixer.IsHeld = App.IsPaused;
         mixer.Volume = App.IsPaused || !App.IsFocused && !IsHeardInBackground ? 0 : AudioListener.MasterVolume * Gain;
         mixer.Filters = AudioListener.Current is { } ears && ears.Get<AudioSource>() is null ? FiltersOn(ears.Object, mixer.Filters) : [];

@@ -6,9 +6,9 @@ namespace Engine;
 /// </summary>
 public sealed class AudioSource : Component
 {
-    private readonly Voice voice = new() { Group = AudioGroup.Usual };
-    private readonly List<Playing> shots = [];
-    private Playing? playing;                               // the clip, sounding or paused
+    private readonly Voice voice = new() { Group = AudioGroup.Default };
+    private readonly List<Playback> shots = [];
+    private Playback? playing;                               // the clip, sounding or paused
     private int start;                                      // where the next play begins
 
     [Authored]
@@ -54,7 +54,7 @@ public sealed class AudioSource : Component
     }
 
     /// <summary>Playing or paused: there is something left to hear.</summary>
-    public bool IsUnderWay => Current is not null || shots.Exists(static shot => !shot.IsOver);
+    public bool IsPlayingOrPaused => Current is not null || shots.Exists(static shot => !shot.IsOver);
 
     /// <summary>The position in the clip in seconds.</summary>
     public float Time
@@ -71,7 +71,7 @@ public sealed class AudioSource : Component
         {
             start = Math.Clamp(value, 0, Math.Max(0, (Clip?.Samples ?? 0) - 1));
             if (Current is not { } old) return;
-            playing = new Playing(old.Clip, start) { StartAt = old.StartAt, EndAt = old.EndAt, IsHeld = old.IsHeld, Loops = Loop };
+            playing = new Playback(old.Clip, start) { StartAt = old.StartAt, EndAt = old.EndAt, IsHeld = old.IsHeld, Loops = Loop };
             old.MustEnd = true;
             start = 0;
             Begin(playing);
@@ -108,11 +108,11 @@ public sealed class AudioSource : Component
     public void PlayOneShot(AudioClip? clip, float volume = 1)
     {
         if (clip is null || !MayPlay()) return;
-        Join(new Playing(clip, 0) { Volume = Math.Max(0, volume), MayBeDropped = true });
+        AddSound(new Playback(clip, 0) { Volume = Math.Max(0, volume), MayBeDropped = true });
     }
 
     /// <summary>Lets something else sound as a part of this source: a one-shot, the sound of a film.</summary>
-    internal void Join(Playing sound)
+    internal void AddSound(Playback sound)
     {
         shots.Add(sound);
         Begin(sound);
@@ -125,7 +125,7 @@ public sealed class AudioSource : Component
 
     protected internal override void OnDisabled() => Stop();
 
-    private Playing? Current
+    private Playback? Current
     {
         get
         {
@@ -145,7 +145,7 @@ public sealed class AudioSource : Component
             return;
         }
         if (playing is not null) playing.MustEnd = true;
-        playing = new Playing(Clip, start) { StartAt = at ?? 0, Loops = Loop };
+        playing = new Playback(Clip, start) { StartAt = at ?? 0, Loops = Loop };
         start = 0;
         Begin(playing);
     }
@@ -157,11 +157,11 @@ public sealed class AudioSource : Component
         return false;
     }
 
-    private void Begin(Playing sound)
+    private void Begin(Playback sound)
     {
-        Attune();
+        UpdateVoice();
         voice.Begin(sound);
-        AudioOutput.Attend(this);
+        AudioOutput.Register(this);
     }
 
     private void Hold(bool on)
@@ -180,12 +180,12 @@ public sealed class AudioSource : Component
     // ---- Once a frame, while anything plays ----
 
     /// <summary>Tells the mixer how it is to be heard now. False once there is nothing left to hear.</summary>
-    internal bool Attune()
+    internal bool UpdateVoice()
     {
         float level = Mute ? 0 : Volume * (Group?.Volume ?? 1), left = level, right = level;
         if (SpatialBlend > 0)
         {
-            var heard = AudioListener.Hear(Transform.Position, MinDistance, MaxDistance);
+            var heard = AudioListener.GetStereoGains(Transform.Position, MinDistance, MaxDistance);
             left *= 1 + SpatialBlend * (heard.Left - 1);
             right *= 1 + SpatialBlend * (heard.Right - 1);
         }
@@ -199,7 +199,7 @@ public sealed class AudioSource : Component
     }
 
     /// <summary>Ends what plays of a clip that is being unloaded.</summary>
-    internal void Drop(AudioClip unloaded)
+    internal void StopClip(AudioClip unloaded)
     {
         if (ReferenceEquals(playing?.Clip, unloaded)) EndClip();
         foreach (var shot in shots)

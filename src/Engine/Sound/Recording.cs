@@ -3,9 +3,9 @@ namespace Engine;
 /// <summary>What a clip holds once it is decoded: 16-bit samples, or plain silence. Of a long one only the beginning is there before it plays.</summary>
 public sealed class Recording
 {
-    public static readonly Recording Nothing = Silence(0, 1, AudioClock.SampleRate);
+    public static readonly Recording Empty = Silence(0, 1, AudioClock.SampleRate);
 
-    internal static readonly Tally Held = new();
+    internal static readonly MemoryCounter MemoryUse = new();
 
     private readonly object? share;
 
@@ -13,14 +13,14 @@ public sealed class Recording
     internal readonly short[]? Samples;
     /// <summary>For long ones.</summary>
     internal readonly Func<ISoundReader>? Open;
-    internal readonly Piece Beginning;
+    internal readonly AudioChunk Beginning;
 
     public int Frames { get; }
     public int Channels { get; }
     public int Frequency { get; }
 
     /// <param name="samples">Those of all channels (1 or 2) at one moment stand side by side.</param>
-    public Recording(short[] samples, int channels, int frequency) : this(samples.Length / channels, channels, frequency) => (Samples, share) = (samples, Held.Add(sizeof(short) * (long)samples.Length));
+    public Recording(short[] samples, int channels, int frequency) : this(samples.Length / channels, channels, frequency) => (Samples, share) = (samples, MemoryUse.Add(sizeof(short) * (long)samples.Length));
 
     /// <summary>One that is decoded here and now.</summary>
     internal Recording(Recording outline, ISoundReader reader) : this(new short[outline.Frames * outline.Channels], outline.Channels, outline.Frequency) => reader.Read(Samples);
@@ -31,7 +31,7 @@ public sealed class Recording
     {
         Open = open;
         Beginning = new(new short[Frequency * Channels], 0, Frequency);
-        share = Held.Add(sizeof(short) * (long)Beginning.Samples!.Length);
+        share = MemoryUse.Add(sizeof(short) * (long)Beginning.Samples!.Length);
         reader.Read(Beginning.Samples);
     }
 

@@ -35,7 +35,7 @@ public sealed class SoundFile
         var bytes = file.ReadBytes();
         var outline = ReadOutline(bytes);
         if (outline is null) Log.Error($"{file}: is no whole Ogg Vorbis file; it is silent");
-        var made = new SoundFile(file, bytes, outline ?? Recording.Nothing);
+        var made = new SoundFile(file, bytes, outline ?? Recording.Empty);
         // Whoever loads a piece of music in the background wants to play it without a pause of the whole game.
         if (made.IsLong && !FrameLoop.IsMainThread) made.decoded = made.Decode();
         return made;
@@ -47,7 +47,7 @@ public sealed class SoundFile
         if (Decoder is not { } open || Outline.Frames == 0) return Outline;
         if (open(file.Path, bytes) is { } reader) return IsLong ? new(Outline, reader, () => open(file.Path, bytes)!) : new(Outline, reader);
         Log.Error($"{file}: cannot be decoded; it is silent");
-        return Recording.Nothing;
+        return Recording.Empty;
     }
 
     /// <summary>The first page tells channels and frequency, the last one at which sample the sound ends.</summary>

@@ -103,7 +103,7 @@ public sealed class Sequence : Tween
                 var part = parts[i];
                 if (part.Start > to) break;
                 if (part.End < from || part.End == from && !includesStart) continue;
-                Guard.Tell(part.Callback);
+                Guard.Raise(part.Callback);
                 part.Tween?.Seek(Math.Min(to, part.End) - part.Start);
             }
         else
@@ -111,7 +111,7 @@ public sealed class Sequence : Tween
             {
                 var part = parts[i];
                 if (part.End < to || part.Start > from || part.Start == from && !includesStart) continue;
-                Guard.Tell(part.Callback);
+                Guard.Raise(part.Callback);
                 part.Tween?.Seek(Math.Max(to, part.Start) - part.Start, isBackward: true);
             }
     }

@@ -67,7 +67,7 @@ public static class TransformTweens
             var forward = Vector3.Transform(Vector3.UnitZ, from) with { Y = 0 };
             if (direction.Normalized() == Vector3.Zero || forward.Normalized() == Vector3.Zero) return from;
             float angle = Maths.DeltaAngle(MathF.Atan2(forward.X, forward.Z) * Maths.ToDegrees, MathF.Atan2(direction.X, direction.Z) * Maths.ToDegrees);
-            return Maths.Turn(angle * progress, Vector3.UnitY) * from;
+            return Maths.Rotation(angle * progress, Vector3.UnitY) * from;
         });
 
     // ---- Punch and shake ----

@@ -22,7 +22,7 @@ public abstract class Tween : IWait
     private int? finalLoop;                                 // set when an endless tween is completed: it ends with this loop
     private LoopKind loopKind;
     private bool isKept, hasStartValue, hasStarted, isAtEnd, isUnscaled;
-    private readonly bool isCreatorUnscaled = Clock.IsReal;
+    private readonly bool isCreatorUnscaled = Clock.UsesUnscaledTime;
 
     private protected Tween(object? target, float seconds)
     {
@@ -221,7 +221,7 @@ public abstract class Tween : IWait
     /// The target decides, unless <see cref="Unscaled"/> was called. A target outside of all scenes, such as a material, has no clock of its own: then the
     /// tween uses the clock of the code that created it.
     /// </summary>
-    internal bool UsesUnscaledTime => isUnscaled || (Clock.IsRealFor(ClockOwner) ?? isCreatorUnscaled);
+    internal bool UsesUnscaledTime => isUnscaled || (Clock.UsesUnscaledTimeFor(ClockOwner) ?? isCreatorUnscaled);
     internal virtual object? ClockOwner => TargetObject;
     internal bool IsLate { get; private set; }
     /// <summary>True if a sequence updates the tween.</summary>
@@ -282,7 +282,7 @@ public abstract class Tween : IWait
                 hasStarted = true;
                 if (!hasStartValue) ReadStart();
                 hasStartValue = true;
-                Guard.Tell(started);
+                Guard.Raise(started);
                 if (!IsAlive || !hasStarted) return;
             }
             if (elapsed < 0) elapsed = 0;
@@ -294,7 +294,7 @@ public abstract class Tween : IWait
             if (!IsAlive || !hasStarted) return;
             bool hasJustEnded = isEnd && !isAtEnd;
             isAtEnd = isEnd;
-            if (hasJustEnded && !isBackward) Guard.Tell(completed);
+            if (hasJustEnded && !isBackward) Guard.Raise(completed);
         }
         catch (Exception e)
         {

@@ -67,7 +67,7 @@ public static class Tweens
         for (int i = 0, count = alive.Count; i < count; i++)
             if (alive[i] is { IsAlive: true, IsInSequence: false } tween && tween.IsLate == isLate)
             {
-                using var turn = new Clock.Turn(tween.UsesUnscaledTime);
+                using var turn = new Clock.Scope(tween.UsesUnscaledTime);
                 tween.Advance(Clock.Delta);
             }
     }

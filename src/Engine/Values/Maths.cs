@@ -31,7 +31,7 @@ public static class Maths
     public static ReadOnlySpan<float> AllAround => [0, 30, -30, 60, -60, 90, -90, 120, -120, 150, -150, 180];
 
     /// <summary>Degrees about an axis.</summary>
-    public static Quaternion Turn(float degrees, Vector3 axis) => Quaternion.CreateFromAxisAngle(axis.Normalized(), degrees * ToRadians);
+    public static Quaternion Rotation(float degrees, Vector3 axis) => Quaternion.CreateFromAxisAngle(axis.Normalized(), degrees * ToRadians);
 
     /// <summary>Turns +z to the direction and +y as near to up as it gets; no turn for a direction without length.</summary>
     public static Quaternion Look(Vector3 direction, Vector3? up = null)
@@ -53,7 +53,7 @@ public static class Maths
         if (dot > -0.99f) return Quaternion.Normalize(new Quaternion(Vector3.Cross(from, to), 1 + dot));
         // Nearly opposite ones have no clear axis between them: turn round first, then the little that is left.
         var any = Vector3.Cross(from, Math.Abs(from.X) < 0.9f ? Vector3.UnitX : Vector3.UnitY);
-        return Quaternion.Normalize(FromTo(-from, to) * Turn(180, any));
+        return Quaternion.Normalize(FromTo(-from, to) * Rotation(180, any));
     }
 
     /// <summary>Degrees between two rotations.</summary>

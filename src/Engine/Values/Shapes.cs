@@ -44,7 +44,7 @@ public record struct Box(Vector3 Center, Vector3 Size)
     }
 
     /// <summary>Where a ray enters the box; 0 from inside.</summary>
-    public readonly bool Meets(Ray ray, out float distance)
+    public readonly bool Intersects(Ray ray, out float distance)
     {
         distance = 0;
         float leave = float.PositiveInfinity;
@@ -71,7 +71,7 @@ public readonly record struct Ray
     public Vector3 At(float distance) => Origin + Direction * distance;
 
     /// <summary>Where the ray meets a plane, false when it runs along it or away from it.</summary>
-    public bool Meets(Plane plane, out float distance)
+    public bool Intersects(Plane plane, out float distance)
     {
         float towards = Vector3.Dot(Direction, plane.Normal);
         distance = Math.Abs(towards) < 1e-7f ? 0 : -(Vector3.Dot(Origin, plane.Normal) + plane.D) / towards;

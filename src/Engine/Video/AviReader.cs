@@ -32,7 +32,7 @@ internal sealed class AviReader
         if (file.Length < 12 || ReadTag(0) != "RIFF" || ReadTag(8) != "AVI ") throw new InvalidDataException("this is no AVI film");
         ReadChunks(12, file.Length, depth: 0);
         if (Frames.Count == 0) throw new InvalidDataException("there is no picture in it");
-        if (Width <= 0 || Height <= 0 || (long)Width * Height > DecodedPicture.Most) throw new InvalidDataException($"its pictures cannot have {Width} x {Height} pixels");
+        if (Width <= 0 || Height <= 0 || (long)Width * Height > DecodedImage.MaxPixels) throw new InvalidDataException($"its pictures cannot have {Width} x {Height} pixels");
         if (FrameRate is not (> 0 and < 1000)) throw new InvalidDataException("its pictures have no time");
     }
 

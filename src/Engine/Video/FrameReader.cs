@@ -6,10 +6,10 @@ namespace Engine;
 /// <summary>Decodes the frames of a film, one at a time and on another thread: the next one while this one is being looked at.</summary>
 internal sealed class FrameReader(VideoClip clip) : IThreadPoolWorkItem, IDisposable
 {
-    internal static readonly Tally Pictures = new(), Files = new();
+    internal static readonly MemoryCounter FrameMemory = new(), FileMemory = new();
 
     private readonly Stream file = clip.Open();
-    private readonly object share = Pictures.Add(4L * clip.Width * clip.Height);
+    private readonly object share = FrameMemory.Add(4L * clip.Width * clip.Height);
     private readonly ManualResetEventSlim isDone = new(true);
     private byte[] jpeg = [];
     private object? shareOfFile;
@@ -49,7 +49,7 @@ internal sealed class FrameReader(VideoClip clip) : IThreadPoolWorkItem, IDispos
     private unsafe void Decode()
     {
         int room = jpeg.Length, size = clip.ReadFrame(file, Frame, ref jpeg);
-        if (jpeg.Length != room) shareOfFile = Files.Add(jpeg.Length);
+        if (jpeg.Length != room) shareOfFile = FileMemory.Add(jpeg.Length);
         fixed (byte* bytes = jpeg)
         fixed (Color32* pixels = Pixels)
         {

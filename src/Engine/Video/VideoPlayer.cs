@@ -18,8 +18,8 @@ public sealed class VideoPlayer : Component
     /// <summary>Further apart than this, sound and picture are heard to disagree.</summary>
     private const double Drift = 0.1;
 
-    private readonly FilmSound sound = new();
-    private readonly FilmScreen screen;
+    private readonly VideoSound sound = new();
+    private readonly VideoPresenter screen;
     private VideoClip? film;
     private FrameReader? reader;
     private object? openFor;                                // the clip or address that is open or being opened
@@ -27,7 +27,7 @@ public sealed class VideoPlayer : Component
     private bool wantsToPlay, hasStarted, mustTellStart, mustJump, isJumping, mustTellSeek;
     private double time, lastDsp, askedAt;
 
-    public VideoPlayer() => screen = new FilmScreen(this);
+    public VideoPlayer() => screen = new VideoPresenter(this);
 
     // ---- What content and code may set ----
 
@@ -66,7 +66,7 @@ public sealed class VideoPlayer : Component
     /// <summary>In seconds. Of an address nobody knows it.</summary>
     public double Length => Source == VideoSource.Clip && Clip != null ? Clip.Length : 0;
     /// <summary>Not of one whose sound is over, or that has none.</summary>
-    public bool IsHeard => sound.IsSounding;
+    public bool IsAudible => sound.IsPlaying;
     /// <summary>What is shown. It takes the film's size with the first frame.</summary>
     public Texture Texture { get; } = new();
 
@@ -96,7 +96,7 @@ public sealed class VideoPlayer : Component
     [Authored] public string Property { get; set; } = "_MainTex";
 
     /// <summary>What its mode asks for is there. Otherwise only code sees the film, in its <see cref="Texture"/>.</summary>
-    public bool IsSeen => Mode switch
+    public bool HasOutput => Mode switch
     {
         VideoRenderMode.MaterialOverride => Renderer != null,
         VideoRenderMode.RenderTexture => Target != null,
@@ -149,7 +149,7 @@ public sealed class VideoPlayer : Component
     {
         if (reader is not null && Equals(openFor, Wanted))
         {
-            FrameLoop.Post(() => Guard.Tell(Prepared, this));
+            FrameLoop.Post(() => Guard.Raise(Prepared, this));
             return;
         }
         Close();
@@ -229,7 +229,7 @@ public sealed class VideoPlayer : Component
         time = Math.Min(time, film.Length);
         mustJump = true;
         sound.Open(itsSound);
-        Guard.Tell(Prepared, this);
+        Guard.Raise(Prepared, this);
         if (wantsToPlay && !IsPlaying && reader is not null) Begin();
     }
 
@@ -248,7 +248,7 @@ public sealed class VideoPlayer : Component
     {
         Log.Warning($"The film on \"{Name}\" cannot be shown: {why}", this);
         Close();
-        Guard.Tell(Error, this, why);
+        Guard.Raise(Error, this, why);
     }
 
     private void Close()
@@ -270,11 +270,11 @@ public sealed class VideoPlayer : Component
         if (mustTellStart)
         {
             mustTellStart = false;
-            Guard.Tell(Started, this);
+            Guard.Raise(Started, this);
         }
         if (IsPlaying) Advance();
         if (reader is not null) ShowWhatIsDue(reader, film!);
-        if (Frame >= 0) screen.Attune();
+        if (Frame >= 0) screen.Refresh();
         if (IsPlaying && time >= film!.Length) ReachEnd();
     }
 
@@ -283,13 +283,13 @@ public sealed class VideoPlayer : Component
         double now = AudioClock.Dsp, passed = TimeSource == VideoTimeSource.Audio ? now - lastDsp : Clock.Delta;
         lastDsp = now;
         time += passed * Speed;
-        sound.Attune(TimeSource == VideoTimeSource.Audio || Clock.IsReal ? Speed : Speed * Clock.TimeScale);
-        if (!sound.IsSounding) return;
+        sound.Refresh(TimeSource == VideoTimeSource.Audio || Clock.UsesUnscaledTime ? Speed : Speed * Clock.TimeScale);
+        if (!sound.IsPlaying) return;
         if (TimeSource == VideoTimeSource.Audio) time = sound.Time;
         else if (Math.Abs(sound.Time - time) > Drift)
         {
             BeginSound();
-            Guard.Tell(ClockResynced, this, time);
+            Guard.Raise(ClockResynced, this, time);
         }
     }
 
@@ -318,11 +318,11 @@ public sealed class VideoPlayer : Component
         int dropped = next - (int)Frame - 1;
         if (next < shown.FrameCount) ahead.Begin(next);
 
-        for (; dropped > 0; dropped--) Guard.Tell(FrameDropped, this);
-        if (isFirst || SendFrameReady) Guard.Tell(FrameReady, this, Frame);
+        for (; dropped > 0; dropped--) Guard.Raise(FrameDropped, this);
+        if (isFirst || SendFrameReady) Guard.Raise(FrameReady, this, Frame);
         if (!mustTellSeek) return;
         mustTellSeek = false;
-        Guard.Tell(SeekCompleted, this);
+        Guard.Raise(SeekCompleted, this);
     }
 
     private void CopyToTexture(Color32[] pixels, VideoClip shown)
@@ -346,6 +346,6 @@ public sealed class VideoPlayer : Component
             IsPlaying = wantsToPlay = false;
             sound.End();
         }
-        Guard.Tell(LoopPointReached, this);
+        Guard.Raise(LoopPointReached, this);
     }
 }

@@ -7,7 +7,7 @@ public sealed class CharactersService : ICharactersService, IDisposable
     private readonly Dictionary<string, ICharacterDescriptor> _descriptors = new(StringComparer.OrdinalIgnoreCase);
     private readonly Dictionary<string, Handle<SceneObject>> _pending = new(StringComparer.OrdinalIgnoreCase);
     private readonly List<Handle<SceneObject>> _handles = [];
-    private readonly LastWish<ICharacter> _wish;
+    private readonly CoalescedChange<ICharacter> _wish;
     private ICharacter? _activeCharacter;
 
     public event Action<ICharactersService, ICharacter>? CharacterActivated;
@@ -29,14 +29,14 @@ public sealed class CharactersService : ICharactersService, IDisposable
     public ICharacter? ActiveCharacter
     {
         get => _activeCharacter;
-        set => _wish.Make(value ?? throw new ArgumentNullException("character"));
+        set => _wish.Request(value ?? throw new ArgumentNullException("character"));
     }
 
     private void Activate(ICharacter character)
     {
-        if (_activeCharacter is { } previous) Guard.Tell(CharacterDeactivated, this, previous);
+        if (_activeCharacter is { } previous) Guard.Raise(CharacterDeactivated, this, previous);
         _activeCharacter = character;
-        Guard.Tell(CharacterActivated, this, character);
+        Guard.Raise(CharacterActivated, this, character);
     }
 
     public IReadOnlyCollection<ICharacter> AllCharacters => _characters.Values;
@@ -61,7 +61,7 @@ public sealed class CharactersService : ICharactersService, IDisposable
         if (GetDescriptor(id)?.TemplateReference is not { } template)
         {
             Log.WarnOnce($"nobody with a template is called \"{id}\"{Spelling.Hint(id, _descriptors.Keys)}; nobody comes");
-            Guard.Tell(CharacterLoadFailed, this, id);
+            Guard.Raise(CharacterLoadFailed, this, id);
             return;
         }
         var handle = template.Instantiate();
@@ -80,13 +80,13 @@ public sealed class CharactersService : ICharactersService, IDisposable
             if (handle.Error is { } error) Log.Exception(error);
             else Log.Error($"the template of \"{id}\" is no character; nobody comes");
             Release(handle);
-            Guard.Tell(CharacterLoadFailed, this, id);
+            Guard.Raise(CharacterLoadFailed, this, id);
             return;
         }
         if (!string.Equals(character.ID, id, StringComparison.OrdinalIgnoreCase)) Log.WarnOnce($"the template of \"{id}\" has another _id, \"{character.ID}\": she is not found again, and each time one more comes");
         if (character.GetCachedComponent<Component>() is null) Log.WarnOnce($"the template of \"{id}\" lists none of her components in \"_components\", such as \"#:CharacterNavigator\": nobody finds them");
         if (character.ID.Length > 0) _characters[character.ID] = character;
-        Guard.Tell(CharacterLoaded, this, character);
+        Guard.Raise(CharacterLoaded, this, character);
     }
 
     // ---- They go ----
@@ -108,7 +108,7 @@ public sealed class CharactersService : ICharactersService, IDisposable
         string[] notWanted = [.. _pending.Keys];
         _pending.Clear();
         while (_handles.Count > 0) Release(_handles[^1]);
-        foreach (string id in notWanted) Guard.Tell(CharacterLoadFailed, this, id);
+        foreach (string id in notWanted) Guard.Raise(CharacterLoadFailed, this, id);
     }
 
     private void Release(Handle<SceneObject> handle)

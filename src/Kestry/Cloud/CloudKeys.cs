@@ -23,7 +23,7 @@ public sealed class CloudKeys : ScriptableSingleton<CloudKeys>
         base.OnEnabled();
         if (_tableKeys.Length > 0) InsertStaticKeys(_tableKeys[0]);
         foreach (var key in _tableKeys.SelectMany(static table => table.SaveKeys))
-            if (!key.IsOfKnownType) key.TellMisfit();
+            if (!key.IsOfKnownType) key.WarnAboutMismatch();
     }
 
     /// <summary>The service can open a user's developer dashboard with it; a device never sends it.</summary>

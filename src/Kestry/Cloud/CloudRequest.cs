@@ -11,9 +11,9 @@ namespace Kestry.Saving.Cloud;
 public sealed record CloudRequestError(string ErrorMessage, WebResult Result, long ResponseCode, TableKey? TableKeyUsed = null)
 {
     /// <summary>The service has answered, but not as it should.</summary>
-    public bool IsAnswer => Result is WebResult.ProtocolError or WebResult.DataError;
-    public bool IsTooLong => IsAnswer && ResponseCode is 413 or 414 or 431;
-    public bool IsFaultOfServer => IsAnswer && ResponseCode is >= 500 and <= 599;
+    public bool IsServerResponse => Result is WebResult.ProtocolError or WebResult.DataError;
+    public bool IsTooLong => IsServerResponse && ResponseCode is 413 or 414 or 431;
+    public bool IsFaultOfServer => IsServerResponse && ResponseCode is >= 500 and <= 599;
 }
 
 /// <summary>Talks to the account service. Answers come in a later frame.</summary>
@@ -57,12 +57,12 @@ public static class CloudRequest
             {
                 if (bool.TryParse(request.Handler.Text, out bool exists)) completed(exists);
                 else Fail("The server is not returning a valid response when performing the CloudRequest.DoesIdExist operation.", WebResult.DataError);
-            }, failure => Guard.Tell(error, failure));
+            }, failure => Guard.Raise(error, failure));
 
         void Fail(string message, WebResult result)
         {
             Log.Error(message);
-            Guard.Tell(error, new(message, result, 0));
+            Guard.Raise(error, new(message, result, 0));
         }
     }
 

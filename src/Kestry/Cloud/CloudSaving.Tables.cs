@@ -85,7 +85,7 @@ public sealed partial class CloudSaving
             if (declared is null) continue;                  // nobody shares it: it may be an id, an age or the window's
             if (TextOf(key, declared) is not { } text || declared is not null && IsOfAnotherKind(declared))
             {
-                declared?.TellMisfit();
+                declared?.WarnAboutMismatch();
                 continue;
             }
             if (declared is not null)

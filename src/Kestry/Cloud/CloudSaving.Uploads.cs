@@ -32,7 +32,7 @@ public sealed partial class CloudSaving
             var declared = table.GetKeyValue(key);
             if (declared is null && !key.EndsWith(SentSuffix, StringComparison.Ordinal)) declared = Produce(table, key);
             if (declared is null) continue;
-            if (TextHere(declared) is null || KeyValue.TextOf(declared.Type, value) != value) declared.TellMisfit();
+            if (TextHere(declared) is null || KeyValue.TextOf(declared.Type, value) != value) declared.WarnAboutMismatch();
             else if (declared.ForceSend || (string?)declared.Value != value) Queue(declared, value);
             else if (_waiting.Remove(declared)) SetSent(declared, true);
             return;

@@ -37,7 +37,7 @@ public sealed partial class CloudSaving : ICloudSaving
     {
         add
         {
-            if (IsReadComplete) Guard.Tell(value);
+            if (IsReadComplete) Guard.Raise(value);
             else _readComplete += value;
         }
         remove => _readComplete -= value;
@@ -153,7 +153,7 @@ public sealed partial class CloudSaving : ICloudSaving
                 Private ID known: {PrivateId.Length > 0}
                 Public ID known or to be given: {MayHavePublicId}
                 """);
-            Guard.Tell(TakeCallbacks().Failure);
+            Guard.Raise(TakeCallbacks().Failure);
             return;
         }
         _validationInProgress = true;
@@ -173,7 +173,7 @@ public sealed partial class CloudSaving : ICloudSaving
         {
             _hasNoIdInThisRun = true;                       // asking again would bring the same answer
             _logger.Log("Validate user success but empty string received from the server. This could indicate CloudSaving.DistributeNewIDs is false in the configuration file and this device has no pre-existing public ID.");
-            Guard.Tell(failure);
+            Guard.Raise(failure);
             return;
         }
         _logger.Log("Validate user success");
@@ -188,7 +188,7 @@ public sealed partial class CloudSaving : ICloudSaving
             ForceSyncLocalData(sendExistingLocalData: true, sendExistingRemoteData: false);
         }
         else if (!IsReadComplete) ReadCloudData();
-        Guard.Tell(success);
+        Guard.Raise(success);
         SendIfMany();
     }
 
@@ -202,7 +202,7 @@ public sealed partial class CloudSaving : ICloudSaving
             PutOff(error, "validation");
             _logger.Log("Unable to re-attempt validate user due HTTP error 500 series. Attempt to validate will occur again next app launch.");
         }
-        else if (!error.IsAnswer && !_isInternetReachable) _validateUserOnInternetReturn = true;
+        else if (!error.IsServerResponse && !_isInternetReachable) _validateUserOnInternetReturn = true;
         else if (error.ResponseCode < 600)
         {
             if (_validationRetry.Schedule(() => Validate()))
@@ -212,7 +212,7 @@ public sealed partial class CloudSaving : ICloudSaving
             }
             _logger.Log("Unable to re-attempt validate user due to timeout. Attempt again next app launch.");
         }
-        Guard.Tell(TakeCallbacks().Failure);
+        Guard.Raise(TakeCallbacks().Failure);
     }
 
     private (Action? Success, Action? Failure) TakeCallbacks()
@@ -262,7 +262,7 @@ public sealed partial class CloudSaving : ICloudSaving
         if (_sendLocalDataOnLaunch) Saved.Save(SendLocalDataKey, _sendLocalDataOnLaunch = false);
         var listeners = _readComplete;
         _readComplete = null;
-        Guard.Tell(listeners);
+        Guard.Raise(listeners);
         SendIfMany();
     }
 
@@ -271,7 +271,7 @@ public sealed partial class CloudSaving : ICloudSaving
         _readingData = false;
         if (error.IsTooLong) ReportHttpError(error, "read", "Read error");
         else if (error.IsFaultOfServer) PutOff(error, "read");
-        else if (!error.IsAnswer && !_isInternetReachable) _readUserDataOnInternetReturn = true;
+        else if (!error.IsServerResponse && !_isInternetReachable) _readUserDataOnInternetReturn = true;
         else if (error.ResponseCode < 600) _readRetry.Schedule(ReadCloudData);
     }
 

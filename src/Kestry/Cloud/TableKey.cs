@@ -34,7 +34,7 @@ public sealed class KeyValue
     /// <summary>Nothing can be a value of a misspelt type.</summary>
     internal bool IsOfKnownType => Type is Int or Float or String;
 
-    internal void TellMisfit() =>
+    internal void WarnAboutMismatch() =>
         Log.WarnOnce($"\"{KeyName}\" is not shared with other devices: it holds no {Type}. That is what \"CloudSaving/CloudSaveKeys\" says; it means INT where it names no type, and can say FLOAT or STRING");
 
     /// <summary>A value as the text that is kept and compared; null when it is none of this type.</summary>

@@ -29,7 +29,7 @@ public sealed class TabButton : Component
 
     protected override void OnWake()
     {
-        _tabActivatorButton?.Click.Add(() => Guard.Tell(Chosen, this));
-        _tabCloseButton?.Click.Add(() => Guard.Tell(Closed, this));
+        _tabActivatorButton?.Click.Add(() => Guard.Raise(Chosen, this));
+        _tabCloseButton?.Click.Add(() => Guard.Raise(Closed, this));
     }
 }

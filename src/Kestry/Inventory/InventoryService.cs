@@ -21,7 +21,7 @@ public sealed class InventoryService : IInventoryService
         _configuration.ItemDefinitionsUpdated += ApplyParameters;
         _configuration.Load();
         ApplyParameters(_configuration);
-        _configuration.Answered += CheckNames;
+        _configuration.ResponsesReceived += CheckNames;
         CheckNames();
     }
 
@@ -29,7 +29,7 @@ public sealed class InventoryService : IInventoryService
     {
         foreach (var id in configuration.ItemIds)
             if (GetDefinition(id) is null) Guard.Run(Define, id);
-        foreach (var definition in _definitions) configuration.Tune(definition);
+        foreach (var definition in _definitions) configuration.ApplyTo(definition);
     }
 
     private void Define(string id)
@@ -42,7 +42,7 @@ public sealed class InventoryService : IInventoryService
     /// <summary>What nobody defines is told as soon as it is read, and not when somebody is to get it.</summary>
     private void CheckNames()
     {
-        foreach (var id in _configuration.ItemIds.Except(_definitions.Select(static definition => definition.ID!))) _definitions.TellMissing(id, "document \"ItemDefinitions\"");
+        foreach (var id in _configuration.ItemIds.Except(_definitions.Select(static definition => definition.ID!))) _definitions.WarnAboutMissing(id, "document \"ItemDefinitions\"");
         foreach (var pack in Packs) Check(pack.Items, $"pack \"{pack.ID}\"");
         foreach (var exchange in _configuration.Exchanges)
         {
@@ -54,7 +54,7 @@ public sealed class InventoryService : IInventoryService
     private void Check(IDictionary<string, int>? items, string where)
     {
         foreach (var id in items?.Keys ?? [])
-            if (GetDefinition(id) is null && GetPack(id) is null) _definitions.TellMissing(id, where);
+            if (GetDefinition(id) is null && GetPack(id) is null) _definitions.WarnAboutMissing(id, where);
     }
 
     // ---- Items, packs and exchanges ----

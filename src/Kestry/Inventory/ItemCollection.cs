@@ -30,7 +30,7 @@ public sealed class ItemCollection : ICollection<IItem>
     /// <summary>Whether each change is refused.</summary>
     public bool IsReadOnly { get; set; }
     /// <summary>They lie in its file, and nowhere else.</summary>
-    internal List<StrangeItem> Strangers { get; } = [];
+    internal List<UnknownItem> UnknownItems { get; } = [];
 
     // ---- Giving and taking ----
 
@@ -46,7 +46,7 @@ public sealed class ItemCollection : ICollection<IItem>
         {
             if (held != item && item.Quantity > 1) Log.WarnOnce($"\"{_id}\" has a \"{item.ID}\" already, and gets one more of the {item.Quantity} that were added: a pack gives them all");
             held.Quantity++;
-            Guard.Tell(ItemUpdated, this, item);
+            Guard.Raise(ItemUpdated, this, item);
         }
         else if (!_items.Contains(item)) Append(item);
     }
@@ -58,7 +58,7 @@ public sealed class ItemCollection : ICollection<IItem>
         ArgumentNullException.ThrowIfNull(item);
         if (Held(item) is not { Quantity: >= 1 } held) return false;
         held.Quantity--;
-        Guard.Tell(ItemUpdated, this, item);
+        Guard.Raise(ItemUpdated, this, item);
         return true;
     }
 
@@ -70,7 +70,7 @@ public sealed class ItemCollection : ICollection<IItem>
         ArgumentNullException.ThrowIfNull(item);
         if (Held(item) is not { } held) return false;
         _items.Remove(held);
-        Guard.Tell(ItemRemoved, this, held);
+        Guard.Raise(ItemRemoved, this, held);
         return true;
     }
 
@@ -78,7 +78,7 @@ public sealed class ItemCollection : ICollection<IItem>
     {
         EnsureWritable();
         _items.Clear();
-        Strangers.Clear();
+        UnknownItems.Clear();
     }
 
     /// <summary>All items of an id.</summary>
@@ -86,7 +86,7 @@ public sealed class ItemCollection : ICollection<IItem>
     {
         EnsureWritable();
         foreach (var item in Enumerable.Reverse(GetAll(id)))
-            if (_items.Remove(item)) Guard.Tell(ItemRemoved, this, item);
+            if (_items.Remove(item)) Guard.Raise(ItemRemoved, this, item);
     }
 
     /// <summary>Hands over units of an item that lies here; nothing when it does not.</summary>
@@ -123,13 +123,13 @@ public sealed class ItemCollection : ICollection<IItem>
             return;
         }
         held.Quantity += given.Quantity;
-        Guard.Tell(ItemUpdated, this, held);
+        Guard.Raise(ItemUpdated, this, held);
     }
 
     private void Append(IItem item)
     {
         _items.Add(item);
-        Guard.Tell(ItemAdded, this, item);
+        Guard.Raise(ItemAdded, this, item);
     }
 
     // ---- Looking ----

@@ -53,6 +53,6 @@ internal static class ItemDefinitions
 {
     /// <summary>For an id that a document names, and that nobody defines.</summary>
     /// <param name="where">In which document, or what in it.</param>
-    public static void TellMissing(this IEnumerable<IItemDefinition> known, string id, string where) =>
+    public static void WarnAboutMissing(this IEnumerable<IItemDefinition> known, string id, string where) =>
         Log.WarnOnce($"{where}: nobody defines an item \"{id}\"{Spelling.Hint(id, known.Select(static definition => definition.ID!))}");
 }

@@ -32,6 +32,6 @@ public static class TelemetryLocationInfo
 
     private static void OnLocaleChanged(StoreLocale? locale)
     {
-        if (!string.IsNullOrEmpty(locale?.CurrencyCode)) Guard.Tell(s_infoChanged);
+        if (!string.IsNullOrEmpty(locale?.CurrencyCode)) Guard.Raise(s_infoChanged);
     }
 }

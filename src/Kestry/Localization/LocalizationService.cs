@@ -58,7 +58,7 @@ public sealed class LocalizationService : ILocalizationService
         _content = LoadContent(_locale);
         Font.Language = _locale.ID;
         Tracewell.LogFormat(LogTag, "Locale set: \"{0}\".", _locale.ID);
-        Guard.TellEach(LocaleUpdated, listener => listener(_locale));        // one of them may have set another
+        Guard.CallEach(LocaleUpdated, listener => listener(_locale));        // one of them may have set another
     }
 
     private void Refresh(bool setPreferredLocal)

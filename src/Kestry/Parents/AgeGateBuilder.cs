@@ -66,7 +66,7 @@ public sealed class AgeGateBuilder
             [AgeGateParameters.ClosedAction] = (AgeGateChallengeResult result) =>
             {
                 Tell(result);
-                Guard.Tell(closed, result);
+                Guard.Raise(closed, result);
             },
             [AgeGateParameters.OpenedAction] = () => SafeInvoke(Opened),
             [AgeGateParameters.MaxAttempts] = MaxAttempts,
@@ -89,7 +89,7 @@ public sealed class AgeGateBuilder
     public static bool TriggerFlowAction(string? action, Dictionary<string, object?>? parameters) =>
         !string.IsNullOrEmpty(action) && !FlowManager.IsInstanceNull && (FlowManager.Instance.TriggerAction(action, parameters) || FlowManager.Instance.IsActionWaiting(action));
 
-    public static void SafeInvoke(Action? callback) => Guard.Tell(callback);
+    public static void SafeInvoke(Action? callback) => Guard.Raise(callback);
 
     private void Tell(AgeGateChallengeResult result) => SafeInvoke(result switch
     {

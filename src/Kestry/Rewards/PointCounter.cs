@@ -28,8 +28,8 @@ public sealed class PointCounter : IPointCounter
             ArgumentOutOfRangeException.ThrowIfNegative(value);
             _value = value;
             SaveManager.Instance.Save(CountKey, value);
-            if (value >= Threshold) Guard.Tell(ThresholdReached, this);
-            Guard.Tell(ValueChanged, this);
+            if (value >= Threshold) Guard.Raise(ThresholdReached, this);
+            Guard.Raise(ValueChanged, this);
         }
     }
 

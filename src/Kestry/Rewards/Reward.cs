@@ -21,7 +21,7 @@ public abstract class Reward : IReward
     protected void OnClaimed()
     {
         IsClaimed = true;
-        Guard.Tell(Claimed, this);
+        Guard.Raise(Claimed, this);
     }
 
     public virtual bool Equals(IReward? other) => other is not null && other.ID == ID;

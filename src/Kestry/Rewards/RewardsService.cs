@@ -136,7 +136,7 @@ public sealed class RewardsService : IRewardsService
         if (items is { Count: > 0 } && !_earnedItems.TryAdd(reward.ID, items)) _earnedItems[reward.ID].AddRange(items);
         int threshold = counter.Threshold;
         counter.Threshold = int.MaxValue;                   // points that come on hearing of it count for the next one
-        Guard.Tell(RewardEarned, reward);
+        Guard.Raise(RewardEarned, reward);
         counter.Threshold = threshold;
         if (GetNextReward(counter, out int next) is not null)
         {
@@ -181,7 +181,7 @@ public sealed class RewardsService : IRewardsService
         reward.Claimed -= HandOver;
         _earnedRewards.Remove(reward.ID);
         if (_earnedItems.Remove(reward.ID, out var items)) Guard.Run(_rewardsProvider.ClaimItems, items);
-        Guard.Tell(RewardClaimed, reward);
+        Guard.Raise(RewardClaimed, reward);
         _underWay = null;
     }
 
@@ -204,7 +204,7 @@ public sealed class RewardsService : IRewardsService
     /// Ends what a crash has interrupted: things that their owner has already were handed over, though nobody noted it, and nothing is promised any more
     /// for what counts as claimed. Once the rewards are added.
     /// </summary>
-    public void Settle(Predicate<IItem> isOwned)
+    public void CompleteInterrupted(Predicate<IItem> isOwned)
     {
         bool isInterrupted = false;
         foreach (var (id, items) in _earnedItems.ToArray())

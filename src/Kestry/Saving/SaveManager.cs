@@ -15,7 +15,7 @@ namespace Kestry.Saving;
 /// Keeps what the child has reached, and everything else that outlives a run, under text keys. Secure keys live in the signed save file, the
 /// others among the preferences. All of it is written soon after a change.
 /// </summary>
-[LeadsOn]
+[UnscaledTime]
 public sealed partial class SaveManager : SingletonComponent<SaveManager>
 {
     public const string SaveFileDirectoryName = "SaveManager", EncryptedSaveFileName = "appSaveFile", EncryptedSaveFileExtension = EncryptedSaveFile.FileExtension,
@@ -191,9 +191,9 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
         {
             SaveManagerTelemetry.CloudEnabled = false;
             _secure.Load();
-            Guard.Tell(LoadImpl);
+            Guard.Raise(LoadImpl);
             Loaded = true;
-            Guard.Tell(_onLoad);
+            Guard.Raise(_onLoad);
         }
         finally
         {
@@ -209,7 +209,7 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
         try
         {
             _secure.Load();
-            Guard.Tell(SaveImpl);
+            Guard.Raise(SaveImpl);
             SharedSaveFile.Write(_secure.SaveFile as SignedSaveFile);
         }
         finally

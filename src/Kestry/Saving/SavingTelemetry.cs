@@ -40,7 +40,7 @@ public static class SaveManagerTelemetry
         parameters["eventType"] = eventType.ToString();
         parameters["TYPE"] = logType;
         s_events.Enqueue(new() { Name = "DEBUG", IsWhitelistIgnored = true, Parameters = parameters });
-        Guard.Tell(EventQueued);
+        Guard.Raise(EventQueued);
     }
 
     public static void LogException(string logType, SavingTelemetryEventType eventType, Exception exception) =>

@@ -38,7 +38,7 @@ public static class RecordTypes
         : $"{type.GetGenericTypeDefinition().FullName}[{string.Join(",", type.GetGenericArguments().Select(argument => $"[{NameOf(argument)}]"))}]";
 
     /// <summary>What a query, an iterator or [1, 2] for a read-only list is made as has a name that nobody can ask for: it is kept as a list.</summary>
-    public static Type NamedFor(Type type)
+    public static Type StoredTypeFor(Type type)
     {
         bool canBeAskedFor = !type.IsDefined(typeof(CompilerGeneratedAttribute), false) && (type.IsPublic || !IsSystem(type));
         if (canBeAskedFor) return type;

@@ -12,7 +12,7 @@ public class SettingsFunctionHandler
         foreach (var action in actions) Actions += action;
     }
 
-    public void InvokeActions() => Guard.Tell(Actions);
+    public void InvokeActions() => Guard.Raise(Actions);
 
     public static void TriggerFlowAction(string? action, Dictionary<string, object?>? parameters = null) => DialogBuilder.TriggerFlowAction(action, parameters);
 }

@@ -59,7 +59,7 @@ public sealed class SettingsConfiguration : FilterableConfiguration
     public bool IsSectionEnabled(string? id) => string.IsNullOrEmpty(id) || !_disabledSections.Contains(id) && !CustomDisabledSectionIds.Contains(id);
 
     /// <summary>A row that the document hides and that is not there has another name.</summary>
-    internal void TellUnknownSections(IEnumerable<string> known) => Spelling.TellUnread($"document \"{Key}\": DisabledSections", _disabledSections, known.ToHashSet());
+    internal void WarnAboutUnknownSections(IEnumerable<string> known) => Spelling.WarnAboutUnread($"document \"{Key}\": DisabledSections", _disabledSections, known.ToHashSet());
 
     public string GetUrl(SettingsUrlType type) => type switch
     {

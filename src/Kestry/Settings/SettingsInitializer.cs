@@ -52,7 +52,7 @@ public sealed class SettingsInitializer : ModuleInitializer
         if (configuration is not SettingsConfiguration settings) return;
         Configuration = settings;
         FollowPrivacyPage();
-        Guard.Tell(ConfigurationUpdated, settings);
+        Guard.Raise(ConfigurationUpdated, settings);
     }
 
     /// <summary>Each language may have its own.</summary>

@@ -38,7 +38,7 @@ public sealed class SettingsView : KUIView
         LinkRowsAnew();
     }
 
-    protected override void OnLeft()
+    protected override void OnRemoved()
     {
         SettingsInitializer.ConfigurationUpdated -= OnConfigurationUpdated;
         foreach (var camera in _resting)
@@ -63,7 +63,7 @@ public sealed class SettingsView : KUIView
     {
         if (configuration is null) return;
         SetConfiguration(configuration);
-        configuration.TellUnknownSections(Object.AllInChildren<SettingsSection>(inactive: true).Select(static section => section.RowId));
+        configuration.WarnAboutUnknownSections(Object.AllInChildren<SettingsSection>(inactive: true).Select(static section => section.RowId));
         SetStyle(Style);
         LinkRowsAnew();
     }

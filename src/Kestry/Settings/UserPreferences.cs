@@ -95,7 +95,7 @@ public static class UserPreferences
         else if (typeof(T) == typeof(int)) value = saves.Load(key, (int)value!);
         else if (typeof(T) == typeof(string)) value = saves.Load(key, (string?)value);
         else Tracewell.LogErrorFormat(LogTag, "Unable to load object of type \"{0}\".", typeof(T).Name);
-        Guard.Tell(PreferenceLoaded, key, value);
+        Guard.Raise(PreferenceLoaded, key, value);
         return (T?)value;
     }
 
@@ -118,13 +118,13 @@ public static class UserPreferences
             case string text: SaveManager.Instance.Save(key, text); break;
             default: Tracewell.LogErrorFormat(LogTag, "Unable to save object of type \"{0}\".", value.GetType().Name); break;
         }
-        Guard.Tell(PreferenceSaved, key, value);
+        Guard.Raise(PreferenceSaved, key, value);
     }
 
     public static void Delete(string key)
     {
         SaveManager.Instance.Remove(key);
-        Guard.Tell(PreferenceDeleted, key);
+        Guard.Raise(PreferenceDeleted, key);
     }
 
     // ---- Earlier versions had other names ----

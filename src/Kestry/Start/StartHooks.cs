@@ -18,7 +18,7 @@ public static class StartHooks
         StoredRecords.Register();
         BundleResources.AssetProcessors = [new BundleAssetProcessor()];
         App.Starting += UpdateRunner.CreateInstance;
-        App.Starting += LeftOut.Add;
+        App.Starting += DefaultAssets.Add;
         App.Starting += InitializationSceneLoader.InitializeOnLoad;
         App.Starting += AnimationPauseHandler.Initialize;
         App.Starting += KestryAssetBundleProvider.Register;

@@ -44,7 +44,7 @@ public sealed class ConfigurationsUserProperties : IUserProperties
 }
 
 /// <summary>Passes on which advertisement brought the player here. The store that this program is built for never tells.</summary>
-[LeadsOn]
+[UnscaledTime]
 public sealed class SearchAdAttributionDetailsListener : SingletonComponent<SearchAdAttributionDetailsListener>
 {
     public void AttributionTokenReceived(string token) => KestryTelemetry.AttributionTokenReceived(token);

@@ -48,7 +48,7 @@ public static class KestryTelemetry
         remove => s_attributionTokenReceived -= value;
     }
 
-    public static void AttributionTokenReceived(string token) => Guard.Tell(s_attributionTokenReceived, token);
+    public static void AttributionTokenReceived(string token) => Guard.Raise(s_attributionTokenReceived, token);
 
     // ---- What it can be tuned by ----
 
@@ -109,12 +109,12 @@ public static class KestryTelemetry
     {
         Collect(eventName, ignoreWhitelist);
         if (eventName.Contains("..", StringComparison.Ordinal)) eventName = string.Join('.', eventName.Split('.').Select(static part => part.Length == 0 ? "UNKNOWN" : part));
-        Guard.TellEach(TelemetryServiceManager.ListOfServices, service =>
+        Guard.CallEach(TelemetryServiceManager.ListOfServices, service =>
         {
             if (!service.IsEnabled || service.CanQueueEvents() && KestryInternetReachability.IsInternetReachable) service.QueueEvent(eventName, parameters);
             else service.PassOn(eventName, parameters);
         });
-        Guard.TellEach(s_eventHandlers, handler => handler.OnEventLogged(eventName, parameters, true));
+        Guard.CallEach(s_eventHandlers, handler => handler.OnEventLogged(eventName, parameters, true));
     }
 
     /// <summary>For things that should not happen.</summary>
@@ -129,14 +129,14 @@ public static class KestryTelemetry
     {
         Collect(name, ignoreWhitelist);
         TelemetryServiceManager.StartTimedEvent(name, parameters);
-        Guard.TellEach(s_timedEventHandlers, handler => handler.OnTimedEventStarted(name, parameters, true));
+        Guard.CallEach(s_timedEventHandlers, handler => handler.OnTimedEventStarted(name, parameters, true));
     }
 
     public static void EndTimedEvent(string name, Dictionary<string, string>? parameters = null, bool ignoreWhitelist = false)
     {
         Collect(name, ignoreWhitelist);
         TelemetryServiceManager.EndTimedEvent(name, parameters);
-        Guard.TellEach(s_timedEventHandlers, handler => handler.OnTimedEventEnded(name, parameters, true));
+        Guard.CallEach(s_timedEventHandlers, handler => handler.OnTimedEventEnded(name, parameters, true));
     }
 
     public static bool IsEventWhitelisted(string name, bool ignoreWhitelist) => true;
@@ -156,10 +156,10 @@ public static class KestryTelemetry
     private static void LoadEventNames()
     {
         if (!File.Exists(GetTelemetryEventsFilePath())) return;
-        if (KestryJson.JSONDecode(SafeFile.Patiently(static () => File.ReadAllText(GetTelemetryEventsFilePath()))) is Hashtable names) TelemetryEventNames = names;
+        if (KestryJson.JSONDecode(SafeFile.RetryIfLocked(static () => File.ReadAllText(GetTelemetryEventsFilePath()))) is Hashtable names) TelemetryEventNames = names;
         foreach (DictionaryEntry entry in TelemetryEventNames)
             if (entry.Value is double or int)
-                Guard.TellEach(s_savedEventHandlers, handler => handler.OnEventLoaded((string)entry.Key, null, true));
+                Guard.CallEach(s_savedEventHandlers, handler => handler.OnEventLoaded((string)entry.Key, null, true));
     }
 
     // ---- Facts about the user ----
@@ -167,7 +167,7 @@ public static class KestryTelemetry
     public static void SetUserProperty(string key, string? value)
     {
         TelemetryServiceManager.SetUserProperty(key, value);
-        Guard.TellEach(s_userPropertyHandlers, handler => handler.OnUserPropertyUpdated(key, value));
+        Guard.CallEach(s_userPropertyHandlers, handler => handler.OnUserPropertyUpdated(key, value));
     }
 
     /// <summary>The value is asked for each time the facts are sent.</summary>
@@ -176,19 +176,19 @@ public static class KestryTelemetry
         value ??= static () => UserProperties.Null;
         TelemetryServiceManager.SetUserProperty(key, value);
         var current = UserProperties.Ask(key, value);
-        Guard.TellEach(s_userPropertyHandlers, handler => handler.OnUserPropertyUpdated(key, current));
+        Guard.CallEach(s_userPropertyHandlers, handler => handler.OnUserPropertyUpdated(key, current));
     }
 
     public static void AddUserProperty(string key, Dictionary<string, string>? parameters)
     {
         TelemetryServiceManager.AddUserProperty(key, parameters);
-        Guard.TellEach(s_userPropertyHandlers, handler => handler.OnUserPropertyUpdated(key, parameters));
+        Guard.CallEach(s_userPropertyHandlers, handler => handler.OnUserPropertyUpdated(key, parameters));
     }
 
     public static void AppendUserProperty(string key, Dictionary<string, string>? parameters)
     {
         TelemetryServiceManager.AppendUserProperty(key, parameters);
-        Guard.TellEach(s_userPropertyHandlers, handler => handler.OnUserPropertyUpdated(key, parameters));
+        Guard.CallEach(s_userPropertyHandlers, handler => handler.OnUserPropertyUpdated(key, parameters));
     }
 
     public static void SetUserProperties(IDictionary properties)
@@ -196,7 +196,7 @@ public static class KestryTelemetry
         TelemetryServiceManager.SetUserProperties(properties);
         foreach (DictionaryEntry entry in properties)
             if (entry.Value is not null)
-                Guard.TellEach(s_userPropertyHandlers, handler => handler.OnUserPropertyUpdated(UserProperties.TextOf(entry.Key), UserProperties.TextOf(entry.Value)));
+                Guard.CallEach(s_userPropertyHandlers, handler => handler.OnUserPropertyUpdated(UserProperties.TextOf(entry.Key), UserProperties.TextOf(entry.Value)));
     }
 
     public static void UpdateUserProperties() => TelemetryServiceManager.UpdateUserProperties();

@@ -20,7 +20,7 @@ public sealed class TouchHandler
     public const TouchPriority HighestPriority = TouchPriority.Critical;
 
     /// <summary>Usual <see cref="Patience"/>: the maximum duration of a tap, in seconds. Small children tap slowly.</summary>
-    public const float LongestTap = 0.35f;
+    public const float DefaultTapTimeout = 0.35f;
 
     /// <summary>If true, a touch that this handler has claimed is not offered to the next ones, such as those of objects behind it.</summary>
     [Authored] public bool SwallowsTouches { get; set; }
@@ -55,7 +55,7 @@ public sealed class TouchHandler
     public SceneObject? Owner => Delegate?.Owner;
 
     /// <summary>Returns the point under a touch on the vertical plane at the owner's z. Null if the camera doesn't see that plane there.</summary>
-    public Vector3? PointUnder(TouchEvent touch) => Owner is { } owner ? EventCamera?.PointOnSheet(touch.Position, owner.Transform.Position.Z) : null;
+    public Vector3? PointUnder(TouchEvent touch) => Owner is { } owner ? EventCamera?.PointOnPlane(touch.Position, owner.Transform.Position.Z) : null;
 
     public bool TouchBegan(TouchEvent touch)
     {

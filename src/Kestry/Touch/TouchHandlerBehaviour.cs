@@ -32,25 +32,25 @@ public sealed class TouchHandlerBehaviour : Component, ITouchHandler
     {
         if (Filter is { } accepts && !accepts(touch)) return false;
         _touchStarted.Invoke(this, touch);
-        Guard.Tell(TouchStarted, this, touch);
+        Guard.Raise(TouchStarted, this, touch);
         return true;
     }
 
     public void FingerMove(TouchEvent touch)
     {
         _touchMoved.Invoke(this, touch);
-        Guard.Tell(TouchMoved, this, touch);
+        Guard.Raise(TouchMoved, this, touch);
     }
 
     public void FingerEnd(TouchEvent touch)
     {
         _touchEnded.Invoke(this, touch);
-        Guard.Tell(TouchEnded, this, touch);
+        Guard.Raise(TouchEnded, this, touch);
     }
 
     public void FingerCancel(TouchEvent touch)
     {
         _touchCancelled.Invoke(this, touch);
-        Guard.Tell(TouchCancelled, this, touch);
+        Guard.Raise(TouchCancelled, this, touch);
     }
 }

@@ -7,7 +7,7 @@ namespace Kestry.TouchInput;
 /// Dispatches touches to scene objects with a collider; the mouse counts as a touch. A new touch is offered to the handlers of the objects under it, by
 /// priority and distance. Those that claim it receive its moves and its end.
 /// </summary>
-[LeadsOn]
+[UnscaledTime]
 public sealed class TouchManager : SingletonComponent<TouchManager>
 {
     public const string TracewellTag = "KESTRY_TOUCH_INPUT";
@@ -60,7 +60,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     {
         base.Initialize();
         if (_cameras.Count == 0 && Camera.Main is { } main) AddCamera(main);
-        TapRow.FindInWorld = FindTapTarget;
+        TapSeries.FindInWorld = FindTapTarget;
     }
 
     public override void Clear()
@@ -70,7 +70,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         _newTouchHandlers.Clear();
         _activeTouchHandlers.Clear();
         _activeTouchHandlersToRemove.Clear();
-        TapRow.FindInWorld = null;
+        TapSeries.FindInWorld = null;
     }
 
     protected override void Update()
@@ -254,9 +254,9 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         if (modifier is not null) touch = modifier(touch);
         switch (touch.Phase)
         {
-            case TouchPhase.Began: Guard.Tell(OnTouchBegan, touch); break;
-            case TouchPhase.Moved: Guard.Tell(OnTouchMoved, touch); break;
-            case TouchPhase.Ended: Guard.Tell(OnTouchEnded, touch); break;
+            case TouchPhase.Began: Guard.Raise(OnTouchBegan, touch); break;
+            case TouchPhase.Moved: Guard.Raise(OnTouchMoved, touch); break;
+            case TouchPhase.Ended: Guard.Raise(OnTouchEnded, touch); break;
         }
         if (touch.Phase == TouchPhase.Began)
         {
@@ -292,7 +292,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
                 if (!_activeTouchHandlers.Contains(handler)) _activeTouchHandlers.Add(handler);
             }
             if (!handler.SwallowsTouches) continue;
-            if (topUI?.Transform.IsChildOf(target) == false) Input.Take(touch.Position);       // or the UI behind it would receive the touch, too
+            if (topUI?.Transform.IsChildOf(target) == false) Input.ClaimTouchAt(touch.Position);       // or the UI behind it would receive the touch, too
             return;
         }
     }
@@ -320,7 +320,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
     /// <summary>Returns whether a handler accepts a touch. If it throws, the touch is cancelled, so that the handler can undo what it has begun.</summary>
     private static bool Accepts(TouchHandler handler, TouchEvent touch)
     {
-        using var clock = new Clock.Turn(handler.Owner);
+        using var clock = new Clock.Scope(handler.Owner);
         try
         {
             return handler.TouchBegan(touch);
@@ -367,7 +367,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
 
     private static void Notify(TouchHandler handler, TouchEvent touch)
     {
-        using var clock = new Clock.Turn(handler.Owner);
+        using var clock = new Clock.Scope(handler.Owner);
         try
         {
             if (touch.Phase == TouchPhase.Moved) handler.TouchMoved(touch);
@@ -400,7 +400,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
             if (camera == null || !camera.Object.ActiveInHierarchy) continue;
             if (camera.Target == null)
             {
-                if (!camera.PixelRect.Contains(touch.Position) || camera.CoverAt(touch.Position) is { } cover && _cameras.Contains(cover)) continue;
+                if (!camera.PixelRect.Contains(touch.Position) || camera.CoveringCameraAt(touch.Position) is { } cover && _cameras.Contains(cover)) continue;
                 AddHits3D(found, touch.FingerId, camera.ScreenRay(touch.Position), camera.CullingMask, camera);
                 AddHits2D(found, touch.FingerId, camera, touch.Position);
             }
@@ -445,7 +445,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
             count = Physics.RaycastAll(ray, _hits, mask: mask);
         }
         for (int i = 0; i < count; i++)
-            if (_sceneObjectTouchHandlerMap.TryGetValue(_hits[i].Collider.Object, out var handler) && sight?.Opens(_hits[i]) != true) found.Add(new(_hits[i].Transform, _hits[i].Distance, touchId, handler.Priority, camera));
+            if (_sceneObjectTouchHandlerMap.TryGetValue(_hits[i].Collider.Object, out var handler) && sight?.IsCutAwayAt(_hits[i]) != true) found.Add(new(_hits[i].Transform, _hits[i].Distance, touchId, handler.Priority, camera));
     }
 
     private void AddHits2D(List<TouchHit> found, int touchId, Camera camera, Vector2 position)

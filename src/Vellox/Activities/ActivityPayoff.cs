@@ -44,13 +44,13 @@ public abstract class ActivityPayoff : IDisposable
     public void MissionEndPayoff()
     {
         _promised = ShimmerDropCount;
-        PromisedShimmer.Promise(_promised);
+        PendingShimmer.Add(_promised);
         ShimmerCircleTimer.Start();
         InvokeCompleted();
     }
 
     /// <summary>Without any shimmer.</summary>
-    public void InvokeCompleted() => Guard.Tell(Completed, _owner);
+    public void InvokeCompleted() => Guard.Raise(Completed, _owner);
 
     /// <summary>Counts that the mission was done.</summary>
     protected abstract void ActivityCompleteTelemetry();
@@ -66,7 +66,7 @@ public abstract class ActivityPayoff : IDisposable
     }
 
     /// <summary>The child leaves while it runs: whatever is still to be seen of it ends at once.</summary>
-    public virtual void Hurry() => PayAtOnce();
+    public virtual void CompleteImmediately() => PayAtOnce();
 
     /// <summary>What would lie around the child in a moment counts now.</summary>
     private void PayAtOnce()
@@ -74,7 +74,7 @@ public abstract class ActivityPayoff : IDisposable
         if (!ShimmerCircleTimer.IsStarted) return;
         ShimmerCircleTimer.Stop();
         ActivityCompleteTelemetry();
-        PromisedShimmer.Pay(_promised);
+        PendingShimmer.Grant(_promised);
     }
 
     private void DeployShimmerCircle(ITimer timer)
@@ -87,6 +87,6 @@ public abstract class ActivityPayoff : IDisposable
         circle.Position = friend.Transform.Position;
         circle.Radius = Dice.Range(_shimmerMinRadius, _shimmerMaxRadius);
         circle.Spawn(null);
-        PromisedShimmer.Release(_promised);
+        PendingShimmer.Remove(_promised);
     }
 }

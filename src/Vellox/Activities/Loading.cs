@@ -41,7 +41,7 @@ public abstract class QuestAssets<TData> : IDisposable where TData : SettingsAss
 
     protected abstract void Load(TData data);
 
-    protected void Take<T>(Handle<SceneObject>? handle, Action<T?> use) where T : class
+    protected void WhenLoaded<T>(Handle<SceneObject>? handle, Action<T?> use) where T : class
     {
         if (handle is null)
         {
@@ -53,7 +53,7 @@ public abstract class QuestAssets<TData> : IDisposable where TData : SettingsAss
         {
             bool wasDone = IsDoneLoading;
             use(found);
-            if (IsDoneLoading && !wasDone) Guard.Tell(AssetsLoaded);
+            if (IsDoneLoading && !wasDone) Guard.Raise(AssetsLoaded);
         });
     }
 
@@ -67,7 +67,7 @@ public abstract class QuestAssets<TData> : IDisposable where TData : SettingsAss
 }
 
 /// <summary>Loads something that is wanted, and its picture.</summary>
-public abstract class WantedThing<T> where T : Component
+public abstract class QuestItemLoader<T> where T : Component
 {
     private readonly Handle<SceneObject> _itemHandle;
     private readonly Handle<Texture>? _itemIconHandle;
@@ -76,7 +76,7 @@ public abstract class WantedThing<T> where T : Component
     /// <summary>Also when one of them cannot be had.</summary>
     public event Action? AssetsLoaded;
 
-    protected WantedThing(Handle<SceneObject> item, AssetReference? icon)
+    protected QuestItemLoader(Handle<SceneObject> item, AssetReference? icon)
     {
         _isIconLoaded = icon is not { KeyIsValid: true };
         if (!_isIconLoaded)
@@ -107,7 +107,7 @@ public abstract class WantedThing<T> where T : Component
 
     private void Tell()
     {
-        if (IsLoaded) Guard.Tell(AssetsLoaded);
+        if (IsLoaded) Guard.Raise(AssetsLoaded);
     }
 
     public void Cleanup()

@@ -89,7 +89,7 @@ public sealed class AbandoningState : State, IDisposable
 {
     private readonly IActivityMission _owner;
     private readonly Func<int> _isAbandoningCondition;
-    private readonly PlaceTimer _abandoningTimer;
+    private readonly StageTimer _abandoningTimer;
     private bool _didTimerElapse;
 
     public AbandoningState(string name, IActivityMission owner, Func<int> isAbandoningCondition, float abandonDuration) : base(name)

@@ -11,7 +11,7 @@ public sealed class QuestGivers : IDisposable
 
     /// <summary>Those who could come.</summary>
     public IReadOnlyList<TrotlingProxy> All => _all;
-    public bool HaveCome => _handles.Count > 0 && _remainingLoadCount == 0;
+    public bool AreLoaded => _handles.Count > 0 && _remainingLoadCount == 0;
 
     public void Load(AssetReference template, int count, Transform? container, Action whenAllAreThere)
     {

@@ -13,7 +13,7 @@ namespace Kestry.Vellox.Activities;
 /// A mission that somebody gives who stands about: the child comes by, hears what is wanted, gets it, and comes back. It is over for the place
 /// when the thanks are said; then it pays, and rests.
 /// </summary>
-public abstract class QuestMission<TSpot> : WaitingMission where TSpot : ActivityMissionNPCSpotHandler
+public abstract class QuestMission<TSpot> : StageMission where TSpot : ActivityMissionNPCSpotHandler
 {
     private readonly StateMachine _stateMachine = new();
     private readonly EventWrapper _activityCompleted = new(), _startPointActivated = new();
@@ -48,7 +48,7 @@ public abstract class QuestMission<TSpot> : WaitingMission where TSpot : Activit
     /// <summary>The first words are said.</summary>
     protected abstract void OnStarted();
     /// <summary>The thanks are said, or it is called off: nothing of it may be left.</summary>
-    protected abstract void PutAway();
+    protected abstract void RemoveQuestObjects();
 
     /// <summary>The last thing when it is made.</summary>
     /// <param name="rest">Between two of them; without one there is no second.</param>
@@ -77,7 +77,7 @@ public abstract class QuestMission<TSpot> : WaitingMission where TSpot : Activit
         if (Spot is null) PrepareSpot();
         Spot!.ResetToNpcMode();
         Spot.EnableHotspot(IsEnabled && IsVisible);
-        WatchFriends(false);
+        SetCharacterSubscription(false);
     }
 
     private void PrepareSpot()
@@ -120,11 +120,11 @@ public abstract class QuestMission<TSpot> : WaitingMission where TSpot : Activit
     {
         _startPointActivated.Invoke();
         OnStarted();
-        TellBegun();
+        RaiseStarted();
     }
 
     /// <summary>Back to who has asked, over whose head there is a picture already.</summary>
-    protected void PointHome()
+    protected void PointToQuestGiver()
     {
         if (Spot is not { } spot) return;
         PointAt(spot.MarkerPosition);
@@ -149,7 +149,7 @@ public abstract class QuestMission<TSpot> : WaitingMission where TSpot : Activit
 
     // ---- It ends ----
 
-    protected virtual ClosedMission? Close(string exitPoint) => Report.Close(exitPoint, _payoff.ShimmerDropCount);
+    protected virtual MissionResult? Close(string exitPoint) => Report.Close(exitPoint, _payoff.ShimmerDropCount);
 
     private void OnCompleted()
     {
@@ -157,7 +157,7 @@ public abstract class QuestMission<TSpot> : WaitingMission where TSpot : Activit
         _activityCompleted.Invoke();
         LeaveSpot();
         End();
-        TellCompleted();
+        RaiseCompleted();
     }
 
     public override void EnterWaiting()
@@ -172,7 +172,7 @@ public abstract class QuestMission<TSpot> : WaitingMission where TSpot : Activit
         {
             OnCompleted();
             _stateMachine.SetState(nameof(PayoffState));
-            _payoff.Hurry();
+            _payoff.CompleteImmediately();
             return;
         }
         if (_stateMachine.State is not AbandonedState)
@@ -196,8 +196,8 @@ public abstract class QuestMission<TSpot> : WaitingMission where TSpot : Activit
     private void End()
     {
         StopPointing();
-        PutAway();
-        WatchFriends(false);
+        RemoveQuestObjects();
+        SetCharacterSubscription(false);
         Audio?.PlayInGameMusic();
         if (!IsAnotherRunning) Shimmer?.SetShimmerBarVisibility(true);
         Activities?.EndMission(this);
@@ -208,7 +208,7 @@ public abstract class QuestMission<TSpot> : WaitingMission where TSpot : Activit
 
     // ---- It is hidden, or the map is open ----
 
-    protected override void OpenSpot(bool isOpen) => Spot?.EnableHotspot(isOpen);
+    protected override void EnableSpot(bool isOpen) => Spot?.EnableHotspot(isOpen);
     protected override void ShowGiver(bool isShown) => Show(_trotling, isShown);
 
     public override void CleanupActivity()

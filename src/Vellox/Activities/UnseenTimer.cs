@@ -10,7 +10,7 @@ internal sealed class UnseenTimer(object owner, Func<Vector3> watched) : AutoTim
 
     protected override void OnTimerComplete()
     {
-        if (!OnScreen.Shows(watched()))
+        if (!ScreenVisibility.IsVisible(watched()))
         {
             base.OnTimerComplete();
             return;

@@ -16,6 +16,6 @@ public sealed class CharacterActivator : Kestry.Characters.CharacterActivator, I
     public event Action<ICharacter>? ActivationCompleted;
     public event Action<string>? ActivationFailed;
 
-    protected override void OnActivated(ICharacter character) => Guard.Tell(ActivationCompleted, character);
-    protected override void OnFailed(string id) => Guard.Tell(ActivationFailed, id);
+    protected override void OnActivated(ICharacter character) => Guard.Raise(ActivationCompleted, character);
+    protected override void OnFailed(string id) => Guard.Raise(ActivationFailed, id);
 }

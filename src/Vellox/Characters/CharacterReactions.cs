@@ -50,7 +50,7 @@ public sealed class NoWayReaction : Component
         if (!_agent.Enabled || Vector3.Distance(Transform.Position, _from) > Stride) _towards = null;
         if (_towards is null || _agent.HasPath || _agent.Velocity != Vector3.Zero || _agent.TurnTo(towards, Turn * Clock.Delta)) return;
         _towards = null;
-        Get<CharacterAnimator>()?.MainAnimator?.Take(Break.ShakeMane);
+        Get<CharacterAnimator>()?.MainAnimator?.PlayGesture(IdleGesture.ShakeMane);
         CoreServices.Get<IAudioService>()?.PlaySFX(_sound, isStageSFX: true);
     }
 }

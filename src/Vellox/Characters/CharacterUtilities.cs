@@ -38,7 +38,7 @@ public static class CharacterUtilities
     public static ICharacterNavigator? ActiveNavigator => ActiveCharacter?.GetCachedComponent<ICharacterNavigator>();
 
     /// <summary>She still stands where she was chosen, or has appeared: no way out takes her before she is sent there.</summary>
-    public static bool IsOnlyChosen => ActiveNavigator?.Agent is { WasSent: false };
+    public static bool HasNotMovedYet => ActiveNavigator?.Agent is { WasSent: false };
 
     /// <summary>The loaded ones, always in the same order: who came later stands behind the others.</summary>
     public static List<ICharacter>? GetStageCharacters() =>
@@ -73,7 +73,7 @@ public static class CharacterUtilities
                 navigator.Stop();
                 if (stopCharacter && character.SceneObject is { } there) navigator.SetDestination(there.Transform.Position, false);
             }
-            Follow(character, characters.ActiveCharacter);
+            ApplyLocks(character, characters.ActiveCharacter);
         }
     }
 
@@ -86,7 +86,7 @@ public static class CharacterUtilities
     }
 
     /// <summary>For one that comes, or is played, while somebody holds a lock: it counts for everybody.</summary>
-    internal static void Follow(ICharacter character, ICharacter? active)
+    internal static void ApplyLocks(ICharacter character, ICharacter? active)
     {
         if (character.GetCachedComponent<ICharacterNavigator>() is { } navigator)
         {

@@ -22,7 +22,7 @@ public sealed partial class SpawningTab : ContentTab
 
     protected override void ContentInstantiated(SceneObject createdObject)
     {
-        foreach (var place in Place.All.Where(static place => Resources.Exists(Place.SceneOf(place.ID))))
+        foreach (var place in LocationInfo.All.Where(static place => Resources.Exists(LocationInfo.ScenePathOf(place.ID))))
         {
             Add("Label", place.ID, createdObject).Name = "Title";
             var buttons = Objects.Copy(Resources.Load<SceneObject>("DevTools/SpawnEntries")!, createdObject.Transform);
@@ -32,7 +32,7 @@ public sealed partial class SpawningTab : ContentTab
     }
 
     private static IEnumerable<Tag> EntriesOf(string place) =>
-        Files.At(Place.SceneOf(place)).Concat(Files.Below($"Scenery/{place}")).Concat(Files.Below($"Roads/{place}")).Where(static file => file.Kind.EndsWith(".json", StringComparison.Ordinal))
+        Files.At(LocationInfo.ScenePathOf(place)).Concat(Files.Below($"Scenery/{place}")).Concat(Files.Below($"Roads/{place}")).Where(static file => file.Kind.EndsWith(".json", StringComparison.Ordinal))
             .SelectMany(static file => Entry.Matches(file.ReadText())).Select(static match => (Tag)match.Groups[1].Value);
 
     private static SceneObject Add(string template, string name, SceneObject to)

@@ -15,7 +15,7 @@ public sealed class CrystalLumenhallStage : DollhouseStage
 {
     public override ELocationID Location => ELocationID.CrystalLumenhall;
 
-    protected override bool IsLesson => IsFtuxIncomplete;
+    protected override bool IsTutorial => IsFtuxIncomplete;
 
     internal static bool IsFtuxIncomplete => CoreServices.Get<IFtuxService>() is { IsDollhouseFtuxCompleted: false };
 

@@ -100,30 +100,30 @@ public sealed class DollhouseService : IDollhouseService
         return _counted.Count;
     }
 
-    public void AskForEditMode() => Guard.Tell(EditModeWanted);
-    public void Refuse() => Guard.Tell(Refused);
+    public void AskForEditMode() => Guard.Raise(EditModeWanted);
+    public void Refuse() => Guard.Raise(Refused);
 
     public void DragProp()
     {
         HeldProps++;
-        Guard.Tell(PropDragged);
+        Guard.Raise(PropDragged);
     }
 
     public void OnDragEnded(bool placementSuccess)
     {
         HeldProps = Math.Max(0, HeldProps - 1);
-        Guard.Tell(PropReleased, placementSuccess);
+        Guard.Raise(PropReleased, placementSuccess);
     }
 
     public void ReleaseBrush(bool paintingSuccess)
     {
         PaintingActive = false;
-        Guard.Tell(BrushReleased, paintingSuccess);
+        Guard.Raise(BrushReleased, paintingSuccess);
     }
 
     public void SetStatus(bool enabled)
     {
         IsEnabled = enabled;
-        Guard.Tell(EditModeEntered, enabled);
+        Guard.Raise(EditModeEntered, enabled);
     }
 }

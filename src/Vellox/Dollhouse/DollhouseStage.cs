@@ -16,7 +16,7 @@ public class DollhouseStage : Stages.Stage
 
     public override ELocationID Location => field ??= Object.Name;
     public override EStageType StageType => EStageType.Dollhouse;
-    protected virtual bool IsLesson => false;
+    protected virtual bool IsTutorial => false;
 
     public override void Initialize()
     {
@@ -35,7 +35,7 @@ public class DollhouseStage : Stages.Stage
         services.Add<IDollhousePropConfineService>(confine);
         services.Add<IDollhousePropService>(props);
         props.Initialize(Location.Value, this);
-        props.CanSaveData = props.HasSaveData || !IsLesson;
+        props.CanSaveData = props.HasSaveData || !IsTutorial;
         Loaded += confine.GetViewPropConfine;
         Loaded += props.OnStageLoaded;
         Loaded += OpenEditor;

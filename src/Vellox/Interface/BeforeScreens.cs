@@ -11,7 +11,7 @@ public sealed class BeforeScreens : Component
 
     protected override void OnEnabled() => _depth = Transform.LocalPosition.Z;
     protected override void OnDisabled() => StandAt(_depth);
-    protected override void Update() => StandAt(Onlooker.SeesPlace ? _depth : _depth + FarBack);
+    protected override void Update() => StandAt(StageVisibility.IsStageVisible ? _depth : _depth + FarBack);
 
     private void StandAt(float depth) => Transform.LocalPosition = Transform.LocalPosition with { Z = depth };
 }

@@ -57,14 +57,14 @@ public sealed class InactivityTimer : IDisposable
     private void OnTimerCompleted(ITimer timer)
     {
         _isInactive = true;
-        Guard.Tell(InactivityDetected, this);
+        Guard.Raise(InactivityDetected, this);
     }
 
     private void OnTouchBegan(TouchEvent touch)
     {
         bool wasInactive = _isInactive;
         Restart(isTouched: true);
-        if (wasInactive) Guard.Tell(InactivityStopped, this);
+        if (wasInactive) Guard.Raise(InactivityStopped, this);
     }
 
     private void OnTouchEnded(TouchEvent touch) => Restart(isTouched: false);

@@ -44,7 +44,7 @@ public sealed class KUIPanel : Component, IPanel
     {
         if (!_isHidden)
         {
-            Guard.Tell(onShown);
+            Guard.Raise(onShown);
             return;
         }
         _onShown = onShown;
@@ -55,7 +55,7 @@ public sealed class KUIPanel : Component, IPanel
     {
         if (_isHidden)
         {
-            Guard.Tell(onHidden);
+            Guard.Raise(onHidden);
             return;
         }
         _onHidden = onHidden;
@@ -86,6 +86,6 @@ public sealed class KUIPanel : Component, IPanel
     {
         var call = pending;
         pending = null;
-        Guard.Tell(call);
+        Guard.Raise(call);
     }
 }

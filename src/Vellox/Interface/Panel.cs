@@ -17,7 +17,7 @@ public sealed class Button : Component, IUIElement
     public event Action<IShowable>? Shown;
     public event Action<Button>? Clicked;
 
-    public void Show() => Guard.Tell(Shown, this);
-    public void Hide() => Guard.Tell(Hidden, this);
-    public void OnClicked() => Guard.Tell(Clicked, this);
+    public void Show() => Guard.Raise(Shown, this);
+    public void Hide() => Guard.Raise(Hidden, this);
+    public void OnClicked() => Guard.Raise(Clicked, this);
 }

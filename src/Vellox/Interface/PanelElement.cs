@@ -39,6 +39,6 @@ public abstract class PanelElement : Component, IUIElement
 
     protected override void OnDestroyed() => (Hidden, Shown) = (null, null);
 
-    private void OnPanelHidden(IHideable panel) => Guard.Tell(Hidden, this);
-    private void OnPanelShown(IShowable panel) => Guard.Tell(Shown, this);
+    private void OnPanelHidden(IHideable panel) => Guard.Raise(Hidden, this);
+    private void OnPanelShown(IShowable panel) => Guard.Raise(Shown, this);
 }

@@ -56,7 +56,7 @@ public sealed class QuitHandler : PanelElement
     private void OnButtonFired()
     {
         if (_menuHandle is not null) return;                 // it is there already, or on its way
-        Guard.Tell(Pause, this);
+        Guard.Raise(Pause, this);
         _menuHandle = _quitMenuAssetReference?.Instantiate(Vector3.Zero, Quaternion.Identity, Transform);
         if (_menuHandle is not null) _menuHandle.Completed += OnQuitMenuCreated;
         else GoOnWithout("no menu is set");
@@ -81,18 +81,18 @@ public sealed class QuitHandler : PanelElement
     {
         Log.Warning($"{Name}: {why}; the game goes on");
         ReleaseQuitMenu();
-        Guard.Tell(Resume, this);
+        Guard.Raise(Resume, this);
     }
 
     private void OnQuitMenuResume(QuitMenu menu)
     {
-        Guard.Tell(Resume, this);
+        Guard.Raise(Resume, this);
         ReleaseQuitMenu();
     }
 
     private void OnQuitMenuQuit(QuitMenu menu)
     {
-        Guard.Tell(Quit, this);
+        Guard.Raise(Quit, this);
         ReleaseQuitMenu();
     }
 

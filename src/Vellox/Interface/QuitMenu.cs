@@ -28,12 +28,12 @@ public sealed class QuitMenu : PanelElement
     private void OnQuitFired()
     {
         _quitUIButton!.ButtonFiredResponse -= OnQuitFired;
-        Guard.Tell(Quit, this);
+        Guard.Raise(Quit, this);
     }
 
     private void OnResumeFired()
     {
         _resumeUIButton!.ButtonFiredResponse -= OnResumeFired;
-        Guard.Tell(Resume, this);
+        Guard.Raise(Resume, this);
     }
 }

@@ -81,5 +81,5 @@ public sealed class WorldMapPanel : UIPanel, IUIElement
 /// <summary>Something new waits at a place that the child sees only on the map.</summary>
 public sealed class WorldMapButtonBadge : Badge
 {
-    public override bool ShouldShow() => Place.All.Any(static place => place.IsNewsOnMap && LocationNotifications.HasNotifications(place.ID));
+    public override bool ShouldShow() => LocationInfo.All.Any(static place => place.HasMapBadge && LocationNotifications.HasNotifications(place.ID));
 }

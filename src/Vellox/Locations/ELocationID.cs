@@ -17,5 +17,5 @@ public sealed class ELocationID : TypeSafeEnum
     private ELocationID(string value = "") : base(value) { }
 
     public static implicit operator ELocationID(string value) =>
-        !TryGetCastedValue<ELocationID>(value, out _) && Resources.Exists(Place.SceneOf(value)) ? new(value) : CastedImplicitOperator<ELocationID>(value);
+        !TryGetCastedValue<ELocationID>(value, out _) && Resources.Exists(LocationInfo.ScenePathOf(value)) ? new(value) : CastedImplicitOperator<ELocationID>(value);
 }

@@ -13,7 +13,7 @@ public static class LocationNotifications
     public static void SetVisited(ELocationID id, bool isVisited) => CoreServices.Get<ISavingService>()?.Save(GetMapNotificationKey(id), isVisited);
 
     public static bool HasNewItems(ELocationID id) =>
-        CoreServices.Get<IInventoryService>() is { } inventory && Place.Of(id) is { } place
+        CoreServices.Get<IInventoryService>() is { } inventory && LocationInfo.Of(id) is { } place
         && place.ItemCollections.Any(collection => inventory.GetCollection(collection).GetNewItems().Count > 0);
 
     public static bool HasNotifications(ELocationID id) => !IsVisited(id) || HasNewItems(id);

@@ -25,7 +25,7 @@ public class Minigame : IMinigame, IDisposable
         if (FlowManager.IsInstanceNull) return;
         _hasBegun = false;
         LocationNotifications.SetVisited(LocationID, true);
-        CoveredAction.Trigger(FlowActionKey, new() { [MinigameView.BeginKey] = (Action)OnViewDisplayed }, OnViewDisplayed);
+        LoadingScreenAction.Trigger(FlowActionKey, new() { [MinigameView.BeginKey] = (Action)OnViewDisplayed }, OnViewDisplayed);
     }
 
     /// <summary>Its own kind of screen tells so while it is still covered: then all is there when the child sees it.</summary>
@@ -51,7 +51,7 @@ public class Minigame : IMinigame, IDisposable
         OnSceneUnloaded();
     }
 
-    public void TriggerMinigameReturn() => Guard.Tell(MinigameReturn);
+    public void TriggerMinigameReturn() => Guard.Raise(MinigameReturn);
 
     public virtual void Dispose()
     {
@@ -110,8 +110,8 @@ public class Minigame : IMinigame, IDisposable
     }
 
     protected virtual void OnLastStepEnded() { }
-    protected virtual void OnSceneLoaded() => Guard.Tell(SceneLoaded, this);
-    protected virtual void OnSceneUnloaded() => Guard.Tell(SceneUnloaded, this);
+    protected virtual void OnSceneLoaded() => Guard.Raise(SceneLoaded, this);
+    protected virtual void OnSceneUnloaded() => Guard.Raise(SceneUnloaded, this);
 }
 
 /// <summary>Begins once its screen stands, and ends itself after the last step, or with its screen: whoever is led elsewhere is not fetched back.</summary>

@@ -75,7 +75,7 @@ public sealed class MinigameHotspot : Component, IStageExit
     private static Navigator? Agent => CharacterUtilities.ActiveNavigator?.Agent;
 
     /// <summary>The friend goes somewhere else, or stands beside it.</summary>
-    private bool IsPassedBy => CharacterUtilities.IsOnlyChosen || Agent is { } agent
+    private bool IsPassedBy => CharacterUtilities.HasNotMovedYet || Agent is { } agent
         && (agent.Destination == _ignored || (agent.Destination - _hotspot!.Transform.Position).WithY(0).Length() > _hotspot.StartVolume.Range);
 
     private void TriggerMinigame()
@@ -94,6 +94,6 @@ public sealed class MinigameHotspot : Component, IStageExit
     private static void Return(string flowAction, Tag? entry)
     {
         s_isPlayerBack = true;
-        if (!Journey.Begin(flowAction, entry)) CoveredAction.Trigger(flowAction, new() { [StageView.StartPositionTagKey] = entry });
+        if (!Journey.Begin(flowAction, entry)) LoadingScreenAction.Trigger(flowAction, new() { [StageView.StartPositionTagKey] = entry });
     }
 }

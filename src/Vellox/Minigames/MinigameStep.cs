@@ -38,8 +38,8 @@ public abstract class MinigameStep : IMinigameStep, IDisposable
         OnLoaded();
     }
 
-    protected virtual void OnEnded() => Guard.Tell(Ended, this);
-    protected virtual void OnLoaded() => Guard.Tell(Loaded, this);
-    protected virtual void OnStarted() => Guard.Tell(Started, this);
-    protected virtual void OnUnloaded() => Guard.Tell(Unloaded, this);
+    protected virtual void OnEnded() => Guard.Raise(Ended, this);
+    protected virtual void OnLoaded() => Guard.Raise(Loaded, this);
+    protected virtual void OnStarted() => Guard.Raise(Started, this);
+    protected virtual void OnUnloaded() => Guard.Raise(Unloaded, this);
 }

@@ -33,13 +33,13 @@ public sealed class MinigameView : View
         base.OnViewLoaded(parameters);
         Stages.Stage.SetMainCameraActive(false);
         if (_music is not null) CoreServices.Get<IAudioService>()?.PlayMusic(_music, crossFade: true);
-        Guard.Tell(parameters?.GetValueOrDefault(BeginKey) as Action);
+        Guard.Raise(parameters?.GetValueOrDefault(BeginKey) as Action);
         CoreServices.Get<ILoadingScreensService>()?.HideScreen();
     }
 
-    protected override void OnLeft()
+    protected override void OnRemoved()
     {
-        Guard.Tell(Left);                                    // a step that ends here still leaves its friend behind
+        Guard.Raise(Left);                                    // a step that ends here still leaves its friend behind
         LeaveBehind(null);
         Stages.Stage.SetMainCameraActive(true);
     }

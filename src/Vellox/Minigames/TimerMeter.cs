@@ -38,7 +38,7 @@ public sealed class TimerMeter : Component
         if (_autoTimer is null)
         {
             _autoTimer = new(this, duration) { IsHandlingPauseManager = true };
-            _autoTimer.Completed += _ => Guard.Tell(Completed, this);
+            _autoTimer.Completed += _ => Guard.Raise(Completed, this);
             _autoTimer.Updated += _ => _meterFillMaterial?.Set(s_fillRatioID, FillRatio);
         }
         _autoTimer.Duration = duration;

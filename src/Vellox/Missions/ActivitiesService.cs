@@ -64,7 +64,7 @@ public sealed class ActivitiesService : IActivitiesService, IDisposable
         _news.Enqueue(listeners);
         if (_isTelling) return;
         _isTelling = true;
-        while (_news.TryDequeue(out var next)) Guard.Tell(next);
+        while (_news.TryDequeue(out var next)) Guard.Raise(next);
         _isTelling = false;
     }
 

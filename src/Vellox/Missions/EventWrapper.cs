@@ -5,5 +5,5 @@ public sealed class EventWrapper
 {
     public event Action? Invoked;
 
-    public void Invoke() => Guard.Tell(Invoked);
+    public void Invoke() => Guard.Raise(Invoked);
 }

@@ -10,7 +10,7 @@ public interface IActivity
     void DisableActivity();
     void EnableActivity();
     void SetActivityVisibility(bool shown);
-    /// <summary>Something covers the place. Scenes wait by themselves, and so do clocks that are a <see cref="PlaceTimer"/>.</summary>
+    /// <summary>Something covers the place. Scenes wait by themselves, and so do clocks that are a <see cref="StageTimer"/>.</summary>
     void PauseActivity();
     void ResumeActivity();
 }

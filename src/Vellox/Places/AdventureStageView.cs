@@ -50,9 +50,9 @@ public sealed class AdventureStageView : StageView
         _inFocus = false;
     }
 
-    protected override void OnLeft()
+    protected override void OnRemoved()
     {
-        base.OnLeft();
+        base.OnRemoved();
         if (_worldMapPanel is not null) _worldMapPanel.PanelAnimationComplete -= WorldMapButtonShown;
         _worldMapPanel = null;
     }

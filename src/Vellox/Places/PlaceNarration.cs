@@ -45,13 +45,13 @@ public sealed class PlaceNarration : Narration
     protected override bool IsShown => IsPlaceSeen && !IsGuided && !IsBusy && Clock.Time >= _busyUntil;
     protected override bool IsFreePlay => true;
 
-    private static bool IsPlaceSeen => Onlooker.SeesPlace && CoreServices.Get<ITheatreService>()?.ActiveStage is Stages.Stage { IsLoaded: true };
+    private static bool IsPlaceSeen => StageVisibility.IsStageVisible && CoreServices.Get<ITheatreService>()?.ActiveStage is Stages.Stage { IsLoaded: true };
     /// <summary>Nobody can walk in the middle of a story, or while a gift wants to be opened.</summary>
     private static bool IsBusy => CharacterUtilities.IsControlsLocked || CoreServices.Get<IShimmerPayoffService>() is { IsPayoffRunning: true };
     private static bool IsOnMission => CoreServices.Get<IActivitiesService>() is { IsMissionActive: true };
     /// <summary>Over somebody who needs help, and is seen.</summary>
     private static Transform? Star =>
-        Array.Find(Objects.FindActive<ActivityMissionNPCSpot>(), static spot => spot is { Marker.ActiveInHierarchy: true, NpcReference: { } asking } && OnScreen.Shows(asking.Position))?.Marker!.Transform;
+        Array.Find(Objects.FindActive<ActivityMissionNPCSpot>(), static spot => spot is { Marker.ActiveInHierarchy: true, NpcReference: { } asking } && ScreenVisibility.IsVisible(asking.Position))?.Marker!.Transform;
     private static bool IsGuided => CoreServices.Get<IFtuxService>() is { IsAdventureFtuxCompleted: false };
 
     /// <summary>Whoever has just been shown the place has arrived long ago.</summary>
@@ -69,7 +69,7 @@ public sealed class PlaceNarration : Narration
     protected override void OnWake()
     {
         _isFirstVisit = IsGuided;
-        if (!VoiceoverManager.IsInstanceNull && _ideas is [{ } toys, ..]) VoiceoverManager.Instance.TakeBack(toys);       // there are others here
+        if (!VoiceoverManager.IsInstanceNull && _ideas is [{ } toys, ..]) VoiceoverManager.Instance.CancelAndForget(toys);       // there are others here
     }
 
     protected override void Update()
@@ -82,14 +82,14 @@ public sealed class PlaceNarration : Narration
     {
         base.OnEnabled();
         if (CoreServices.Get<ICharactersService>() is { } characters) characters.CharacterActivated += OnFriendTaken;
-        if (_friendTray != null) _friendTray.FriendMissed += OnFriendMissed;
+        if (_friendTray != null) _friendTray.TouchedWithoutCharacter += OnFriendMissed;
     }
 
     protected override void OnDisabled()
     {
         base.OnDisabled();
         if (CoreServices.Get<ICharactersService>() is { } characters) characters.CharacterActivated -= OnFriendTaken;
-        if (_friendTray is not null) _friendTray.FriendMissed -= OnFriendMissed;
+        if (_friendTray is not null) _friendTray.TouchedWithoutCharacter -= OnFriendMissed;
     }
 
     /// <summary>Out of the tray, or by a tap on her. Who has come along from another place needs no introduction.</summary>
@@ -103,7 +103,7 @@ public sealed class PlaceNarration : Narration
     {
         if (!IsShown || IsSpeaking || _chooseFriend == null || HasSaid(_chooseFriend, SecondsBetweenCalls * Math.Max(1, _calls))) return;
         _calls++;
-        VoiceoverManager.Instance.TakeBack(_chooseFriend);
+        VoiceoverManager.Instance.CancelAndForget(_chooseFriend);
         SayNow(_chooseFriend);
     }
 
@@ -128,7 +128,7 @@ public sealed class PlaceNarration : Narration
     private VoiceoverResource? NextIdea()
     {
         for (int i = 0; i <= _ideas.Length; i++)
-            if (TakeTurn() is { } idea && !VoiceoverManager.Instance.Rests(idea)) return idea;
+            if (TakeTurn() is { } idea && !VoiceoverManager.Instance.IsOnCooldown(idea)) return idea;
         return null;
     }
 

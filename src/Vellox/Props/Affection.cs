@@ -48,7 +48,7 @@ public sealed class Affection : Prop
     // ---- A touch ----
 
     public override bool OnTouchBegan(TouchEvent touch) =>
-        Navigator is { } navigator && !IsOnHerWayTo(touch, navigator) && !this.IsHidden(touch) && !this.IsBehindSomethingToCarry(touch) && base.OnTouchBegan(touch);
+        Navigator is { } navigator && !IsOnHerWayTo(touch, navigator) && !this.IsOccludedAt(touch) && !this.IsBehindCarryableProp(touch) && base.OnTouchBegan(touch);
 
     /// <summary>Who taps again on what she runs to means that, also when she has come before it: she would stop there and laugh.</summary>
     private static bool IsOnHerWayTo(TouchEvent touch, ICharacterNavigator navigator) =>
@@ -62,7 +62,7 @@ public sealed class Affection : Prop
         CoreServices.Get<IAudioService>()?.PlaySFX(_laugh, isStageSFX: true);
         if (navigator.IsOnAnchor)
         {
-            Body?.Take(Break.Giggle);
+            Body?.PlayGesture(IdleGesture.Giggle);
             _lookRound = LookRound;
             return;
         }
@@ -89,6 +89,6 @@ public sealed class Affection : Prop
         if (before < Longing && _alone >= Longing) _isTurning = _isAboutToWave = true;
         if (!_isTurning || Camera.Main is not { } camera || legs.TurnTo(camera.Transform.Position, Turn * Clock.Delta)) return;
         _isTurning = false;
-        if (_isAboutToWave) Body?.Take(Break.Wave);
+        if (_isAboutToWave) Body?.PlayGesture(IdleGesture.Wave);
     }
 }

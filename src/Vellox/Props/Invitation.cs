@@ -7,7 +7,7 @@ namespace Kestry.Vellox.Props;
 
 /// <summary>
 /// A touch on a sign means what the sign stands for, and a touch on somebody who asks for something sends the friend there. Belongs to the
-/// <see cref="IInviter"/> above it.
+/// <see cref="IApproachTarget"/> above it.
 /// </summary>
 public sealed class Invitation : Prop
 {
@@ -18,13 +18,13 @@ public sealed class Invitation : Prop
     [Authored] private float? _patience = null;
 
     private TouchableComponent? _touchable;
-    private IInviter? _inviter;
+    private IApproachTarget? _inviter;
 
     private TouchableComponent Touchable => _touchable ??= new(this, swallowsTouches: true) { TouchHandler = { IsGoal = _isGoal, Patience = _patience } };
 
     protected override void OnEnabled()
     {
-        _inviter = Object.InParents<IInviter>();
+        _inviter = Object.InParents<IApproachTarget>();
         Register(Touchable, _touchPriority);
     }
 
@@ -32,8 +32,8 @@ public sealed class Invitation : Prop
 
     public override bool OnTouchBegan(TouchEvent touch)
     {
-        if (!Onlooker.SeesPlace || _inviter?.Goal is not { } goal || IsInTheWorld && (this.IsHidden(touch) || this.IsBehindSomethingToCarry(touch))) return false;
-        if (!IsInTheWorld && _inviter.CallFriend()) return base.OnTouchBegan(touch);
+        if (!StageVisibility.IsStageVisible || _inviter?.Goal is not { } goal || IsInTheWorld && (this.IsOccludedAt(touch) || this.IsBehindCarryableProp(touch))) return false;
+        if (!IsInTheWorld && _inviter.CallCharacter()) return base.OnTouchBegan(touch);
         if (FindThing(goal) is { } thing)
         {
             thing.OnTouchBegan(default);
@@ -41,7 +41,7 @@ public sealed class Invitation : Prop
         }
         else if (CharacterUtilities.ActiveNavigator is not { } friend
             || !Navigation.Nearest(goal.Position, float.PositiveInfinity, Navigation.AllAreas, out var ground) || !friend.SetDestination(ground.Point, overrideControlLock: false)) return false;
-        _inviter.Accept();
+        _inviter.BeginApproach();
         return base.OnTouchBegan(touch);
     }
 

@@ -45,15 +45,15 @@ public class Prop : Component, ITouchable
     /// <summary>True takes the finger.</summary>
     public virtual bool OnTouchBegan(TouchEvent touch)
     {
-        Guard.Tell(TouchBegan, this);
+        Guard.Raise(TouchBegan, this);
         return true;
     }
 
-    public virtual void OnTouchEnded(TouchEvent touch) => Guard.Tell(TouchEnded, this);
-    public virtual void OnTouchMoved(TouchEvent touch) => Guard.Tell(TouchMoved, this);
+    public virtual void OnTouchEnded(TouchEvent touch) => Guard.Raise(TouchEnded, this);
+    public virtual void OnTouchMoved(TouchEvent touch) => Guard.Raise(TouchMoved, this);
 
-    protected override void OnContactBegan(SceneObject other, Vector3 velocity) => Guard.Tell(CollisionEntered, this, new(other, velocity));
-    protected override void OnContactEnded(SceneObject other) => Guard.Tell(CollisionExited, this, new(other, Vector3.Zero));
+    protected override void OnContactBegan(SceneObject other, Vector3 velocity) => Guard.Raise(CollisionEntered, this, new(other, velocity));
+    protected override void OnContactEnded(SceneObject other) => Guard.Raise(CollisionExited, this, new(other, Vector3.Zero));
 
     /// <summary>Offers the component its fingers, and no other thing behind it.</summary>
     public static void Register(BaseTouchComponent touchable, TouchPriority priority)
@@ -76,9 +76,9 @@ public class TouchableProp : Prop
     [Authored] private TouchPriority _touchPriority = TouchPriority.Medium;
     private TouchableComponent? _touchableComponent;
 
-    public TouchableComponent TouchableComponent => _touchableComponent ??= new(this, swallowsTouches: true) { TouchHandler = { Patience = TouchHandler.LongestTap } };
+    public TouchableComponent TouchableComponent => _touchableComponent ??= new(this, swallowsTouches: true) { TouchHandler = { Patience = TouchHandler.DefaultTapTimeout } };
 
-    public override bool OnTouchBegan(TouchEvent touch) => !this.IsHidden(touch) && base.OnTouchBegan(touch);
+    public override bool OnTouchBegan(TouchEvent touch) => !this.IsOccludedAt(touch) && base.OnTouchBegan(touch);
 
     protected override void OnEnabled() => Register(TouchableComponent, _touchPriority);
     protected override void OnDisabled() => Unregister(TouchableComponent);

@@ -32,7 +32,7 @@ public interface ISkillAssets : IDisposable
     CharacterNavigatorSettings? GetNavigatorSettings();
     void PlayVoiceOver(string voiceoverName);
     /// <summary>Unless it is being said already.</summary>
-    void DropVoiceOver(string voiceoverName);
+    void CancelVoiceOver(string voiceoverName);
 }
 
 /// <summary>Loads what a skill has, and says its lines.</summary>
@@ -46,9 +46,9 @@ public abstract class SkillAssets<TData, TTarget>(string path, string skill) : Q
 
     protected override void Load(TData data)
     {
-        Take<MarkerTarget>(data.MarkerTargetReference?.Instantiate(), found => AbandoningMarkerTarget = found);
+        WhenLoaded<MarkerTarget>(data.MarkerTargetReference?.Instantiate(), found => AbandoningMarkerTarget = found);
         Add(data.WellDoneVoiceover);
-        Take<TTarget>(data.PathFollowTargetReference?.Instantiate(), found => PathTarget = found);
+        WhenLoaded<TTarget>(data.PathFollowTargetReference?.Instantiate(), found => PathTarget = found);
     }
 
     public CharacterNavigatorSettings? GetNavigatorSettings() => AssetData?.CharacterNavigatorSettings;
@@ -65,7 +65,7 @@ public abstract class SkillAssets<TData, TTarget>(string path, string skill) : Q
         else Log.Warning($"The {skill} skill data does not have a voiceover resource with the name of {voiceoverName}.");
     }
 
-    public void DropVoiceOver(string voiceoverName)
+    public void CancelVoiceOver(string voiceoverName)
     {
         if (!VoiceoverManager.IsInstanceNull && _voiceoverResources.TryGetValue(voiceoverName, out var line)) VoiceoverManager.Instance.Cancel(line);
     }

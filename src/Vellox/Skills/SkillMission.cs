@@ -17,7 +17,7 @@ namespace Kestry.Vellox.Skills;
 /// A mission that only one of the friends can do: somebody waits where a trail begins, the friend follows it to its end, and is paid. Who walks off
 /// or takes another friend finds the same trail again; after one that was followed to its end there is a rest, and then another one.
 /// </summary>
-public abstract class SkillMission : WaitingMission, ITrotlingSkill
+public abstract class SkillMission : StageMission, ITrotlingSkill
 {
     /// <summary>Seconds until whoever stands before the end is told again what is there.</summary>
     public const float EndReminderTime = 10;
@@ -34,8 +34,8 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
     private readonly EventWrapper _startPointActivated = new();
     private readonly UnseenTimer _cooldownWaitTimer;
     /// <summary>While the friend stands on the trail; at its end the other one runs.</summary>
-    private readonly StandingTimer _revealIdleTimer, _endIdleTimer;
-    private readonly WalkingManners _manners = new();
+    private readonly IdleReminderTimer _revealIdleTimer, _endIdleTimer;
+    private readonly NavigatorSettingsOverride _manners = new();
     private StateMachine? _stateMachine;
     private AbandoningState? _abandoningState;
     private ActivityPayoff? _payoff;
@@ -77,7 +77,7 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
         {
             field = value;
             if (value) StopReminders();
-            _assets.DropVoiceOver(GoalLine);                // nobody has to be told any more
+            _assets.CancelVoiceOver(GoalLine);                // nobody has to be told any more
         }
     }
 
@@ -115,7 +115,7 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
     /// <summary>How far the friend is from where it should be, squared.</summary>
     protected abstract float SqrDistanceFrom(SceneObject friend);
     /// <summary>Where a child that walks away is led back to.</summary>
-    protected abstract Vector3? WayBack { get; }
+    protected abstract Vector3? ReturnPosition { get; }
     protected abstract string DistanceWarning { get; }
     protected abstract string StartHint { get; }
     /// <summary>Said once the end of the trail can be seen.</summary>
@@ -214,7 +214,7 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
         }
         var start = CurrentStartPoint;
         npc.Transform.SetParent(start.Transform);
-        SetUp(start, npc, OnGround(trail.CurrentPathStartingIndicator1), OnGround(trail.CurrentPathStartingIndicator2), trail.CurrentPathStartingFloat1);
+        SetUp(start, npc, SnapToGround(trail.CurrentPathStartingIndicator1), SnapToGround(trail.CurrentPathStartingIndicator2), trail.CurrentPathStartingFloat1);
         start.Object.SetActive(true);
         start.ResetToNPCMode();
         start.SetHotspotActive(IsEnabled && IsVisible);
@@ -250,14 +250,14 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
     {
         _report.Begin();
         _exitPoint = nameof(EventTelemetry.EventPropertyValue.leave_stage);
-        WatchFriends(true);
+        SetCharacterSubscription(true);
         CharacterUtilities.SetCharacterControlsLocked(true, this, true);
         Activities?.StartMission(this);
     }
 
     private void OnStartTimerCompleted()
     {
-        TellBegun();
+        RaiseStarted();
         _startPointActivated.Invoke();
     }
 
@@ -270,7 +270,7 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
         trail.StartPath();
         PathActivatorGameObject = CharacterUtilities.ActiveCharacter?.SceneObject;
         OnTrailStarted(trail);
-        _manners.Lend(CharacterUtilities.ActiveCharacter, _assets.GetNavigatorSettings());
+        _manners.Apply(CharacterUtilities.ActiveCharacter, _assets.GetNavigatorSettings());
         CharacterUtilities.SetCharacterControlsLocked(false, this, true);
     }
 
@@ -286,7 +286,7 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
 
     protected void Remind() => Remind(FollowPath is { IsGoalShown: true } ? _endIdleTimer : _revealIdleTimer);
 
-    private void Remind(StandingTimer timer)
+    private void Remind(IdleReminderTimer timer)
     {
         StopReminders();
         if (!IsGoalReached) timer.Start();
@@ -322,7 +322,7 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
     {
         if (_assets.AbandoningMarkerTarget is { } marker)
         {
-            if (abandoning && WayBack is { } back) marker.Transform.Position = back;
+            if (abandoning && ReturnPosition is { } back) marker.Transform.Position = back;
             marker.Object.SetActive(abandoning);
             marker.IsMarkersActive = abandoning;
         }
@@ -348,7 +348,7 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
         if (IsGoalReached && life.State is ActiveState) life.SetState(nameof(PayoffState));
         if (life.State is PayoffState)
         {
-            _payoff!.Hurry();
+            _payoff!.CompleteImmediately();
             return;
         }
         if (life.State is not AbandonedState)
@@ -357,7 +357,7 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
             return;
         }
         _report.Close(_exitPoint, 0);
-        CurrentStartPoint?.CallOff();
+        CurrentStartPoint?.Cancel();
         FollowPath?.AbortPath();
         LeaveTrail();
         CharacterUtilities.SetCharacterControlsLocked(false, this, true);
@@ -369,8 +369,8 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
     {
         IsGoalReached = false;
         StopReminders();
-        WatchFriends(false);
-        _manners.TakeBack();
+        SetCharacterSubscription(false);
+        _manners.Restore();
         PathActivatorGameObject = null;
         OnTrailLeft();
     }
@@ -393,11 +393,11 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
         _assets.PlayVoiceOver(WellDone);
         _report.Close(nameof(EventTelemetry.EventPropertyValue.success), _payoff.ShimmerDropCount);
         Activities?.EndMission(this);
-        OnPaid();
-        TellCompleted();
+        OnRewardGranted();
+        RaiseCompleted();
     }
 
-    protected virtual void OnPaid() => ShowShimmer();
+    protected virtual void OnRewardGranted() => ShowShimmer();
 
     private static void ShowShimmer()
     {
@@ -413,7 +413,7 @@ public abstract class SkillMission : WaitingMission, ITrotlingSkill
 
     // ---- It is hidden, or the map is open ----
 
-    protected override void OpenSpot(bool isOpen) => CurrentStartPoint?.SetHotspotActive(isOpen);
+    protected override void EnableSpot(bool isOpen) => CurrentStartPoint?.SetHotspotActive(isOpen);
 
     public override void CleanupActivity()
     {

@@ -15,7 +15,7 @@ namespace Kestry.Vellox.Skills;
 /// Around somebody whom only one of the friends can help. That one begins as soon as it comes, or is called in; anybody else hears whose work this
 /// is.
 /// </summary>
-public abstract class SkillSpot : Component, IInviter
+public abstract class SkillSpot : Component, IApproachTarget
 {
     [Authored] private Hotspot? _hotspot = null;
     /// <summary>What can be seen on the ground while the child is welcome.</summary>
@@ -28,7 +28,7 @@ public abstract class SkillSpot : Component, IInviter
     [Authored] private Tag _designatedCharacterTag = Tag.None;
     [Authored] private string _activityId = "TansySkillActivityManager";
 
-    private FloatingMark _mark = null!;
+    private FloatingMarker _mark = null!;
     private bool _isSomebodyInside, _cameUnseen, _cameWhileHidden, _designatedCharacterPresent;
 
     /// <summary>With the friend who can help.</summary>
@@ -85,7 +85,7 @@ public abstract class SkillSpot : Component, IInviter
     protected override void Update()
     {
         _mark.Follow(Speaker ?? Transform);
-        if (!_isSomebodyInside || !Onlooker.CanListen) return;
+        if (!_isSomebodyInside || !StageVisibility.CanPlayVoiceover) return;
         if (_cameUnseen) OnHotspotEntered();
         // Friends are exchanged on the spot, and nobody enters then.
         if (!IsDesignatedPlayed) _designatedCharacterPresent = false;
@@ -104,7 +104,7 @@ public abstract class SkillSpot : Component, IInviter
     private void OnHotspotEntered()
     {
         _isSomebodyInside = true;
-        _cameUnseen = !Onlooker.CanListen;
+        _cameUnseen = !StageVisibility.CanPlayVoiceover;
         if (_cameUnseen) return;
         _cameWhileHidden = IsHidden;
         if (GetDesignatedCharacterInsideHotspot() is { } friend)
@@ -118,13 +118,13 @@ public abstract class SkillSpot : Component, IInviter
         }
     }
 
-    public void Accept()
+    public void BeginApproach()
     {
         if (_isSomebodyInside) OnHotspotEntered();
     }
 
     /// <summary>"Tap his face!" means the one over the head as well as the one in the tray, also before anybody is chosen. Whoever is called from afar runs there.</summary>
-    public bool CallFriend()
+    public bool CallCharacter()
     {
         if (IsHidden || IsDesignatedPlayed || CharacterSelector.Current is not { } tray) return false;
         tray.Call(_designatedCharacterTag.Value, SetToWork);
@@ -148,7 +148,7 @@ public abstract class SkillSpot : Component, IInviter
         _designatedCharacterPresent = true;
         CharacterUtilities.StopActiveCharacterAndTouch();
         CharacterSelector.Current?.Collapse();
-        Guard.Tell(NPCActivated, friend);
+        Guard.Raise(NPCActivated, friend);
     }
 
     private void OnHotspotExited()

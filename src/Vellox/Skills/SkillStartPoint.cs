@@ -18,7 +18,7 @@ public abstract class SkillStartPoint : Component
     [Authored] private SequenceHandler? _sequenceHandler = null;
     [Authored] private SkillSpot? _npcSpot = null;
 
-    private PlaceTimer _activityStartTimer = null!, _orientTimer = null!;
+    private StageTimer _activityStartTimer = null!, _orientTimer = null!;
     private Transform? _activator;
     private Tween? _turn;
     private bool _isUnderWay;
@@ -38,12 +38,12 @@ public abstract class SkillStartPoint : Component
     /// <summary>To what the friend turns.</summary>
     protected abstract Vector3 Sight { get; }
     /// <summary>Metres from whoever speaks to the friend.</summary>
-    protected virtual float Distance => Listener.Beside;
+    protected virtual float Distance => ConversationPose.Beside;
 
     protected override void OnWake()
     {
         _activityStartTimer = new(this, 0);
-        _activityStartTimer.Completed += _ => Guard.Tell(StartTimerCompleted);
+        _activityStartTimer.Completed += _ => Guard.Raise(StartTimerCompleted);
         _orientTimer = new(this, OrientStartTime);
         _orientTimer.Completed += OnOrientTimerCompleted;
         if (_npcSpot != null) _npcSpot.NPCActivated += OnNPCActivated;
@@ -64,7 +64,7 @@ public abstract class SkillStartPoint : Component
     {
         Transform.Position = startSpot;
         npc.SetActive(true);
-        npc.Transform.Place(npcPosition, Maths.Turn(npcRotation, Vector3.UnitY));
+        npc.Transform.Place(npcPosition, Maths.Rotation(npcRotation, Vector3.UnitY));
         if (Spot is not { } spot) return;
         spot.Transform.SetParent(npc.Transform);
         spot.Transform.LocalPosition = Vector3.Zero;
@@ -89,14 +89,14 @@ public abstract class SkillStartPoint : Component
     private void OnNPCActivated(SceneObject activator)
     {
         _isUnderWay = true;
-        Guard.Tell(NPCActivated);                           // first: whatever was being said ends with it
+        Guard.Raise(NPCActivated);                           // first: whatever was being said ends with it
         if (!_isUnderWay) return;                           // somebody has called it off at once
         _activator = activator.Transform;
         _orientTimer.Duration = OrientStartTime;
         _orientTimer.Start();
         PrepareIntro();
         Sequence?.StartSequence();
-        if (Spot is { } spot) Listener.StepBeside(spot.Transform, spot.StageCamera, Sight, Distance);
+        if (Spot is { } spot) ConversationPose.StepBeside(spot.Transform, spot.StageCamera, Sight, Distance);
         _activityStartTimer.Duration = SecondsToStart;
         _activityStartTimer.Start();
         Spot?.Hide();
@@ -105,16 +105,16 @@ public abstract class SkillStartPoint : Component
     private void OnOrientTimerCompleted(ITimer timer)
     {
         if (_activator == null) return;
-        if (Listener.IsWalking)
+        if (ConversationPose.IsWalking)
         {
             timer.Duration = SecondsToWait;
             timer.Start();
         }
-        else _turn = Listener.LookAt(Sight, _activator, Spot?.StageCamera, OrientRotationTime);
+        else _turn = ConversationPose.LookAt(Sight, _activator, Spot?.StageCamera, OrientRotationTime);
     }
 
     /// <summary>As if nobody had come.</summary>
-    public void CallOff()
+    public void Cancel()
     {
         _isUnderWay = false;
         _activityStartTimer.Reset();
@@ -128,6 +128,6 @@ public abstract class SkillStartPoint : Component
     {
         Spot?.Cleanup();
         Spot?.Transform.SetParent(Transform);
-        CallOff();
+        Cancel();
     }
 }

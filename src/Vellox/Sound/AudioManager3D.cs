@@ -8,7 +8,7 @@ namespace Kestry.Vellox.Audio;
 /// Plays positional sounds, which get louder as the player character comes closer. Every object that makes sounds has an
 /// <see cref="AudioSource3DHandler"/>. Muting and pausing in the <see cref="AudioManager"/> also affects these sounds.
 /// </summary>
-[LeadsOn]
+[UnscaledTime]
 public sealed class AudioManager3D : SingletonComponent<AudioManager3D>
 {
     public const string TracewellTag = "Audio";
@@ -83,7 +83,7 @@ public sealed class AudioManager3D : SingletonComponent<AudioManager3D>
 
     public void PlaySFX(SceneObject? owner, AudioClip? audioClip)
     {
-        if (audioClip is null || Find(owner) is not { } handler || Silence.Covers(Sounds.Effects)) return;
+        if (audioClip is null || Find(owner) is not { } handler || AudioPause.IsPaused(Sounds.Effects)) return;
         var source = handler.SFXAudioSource;
         source.Stop();
         (source.Clip, source.Volume, source.Pitch) = (audioClip, _isSFXMuted ? 0 : AudioSource3DHandler.SFXVolume, 1);

@@ -40,7 +40,7 @@ public sealed class AudioService : IAudioService, IDisposable
         _dataReferenceAssetHandle = null;
         (_isStageLoaded, _locationMusic) = (false, null);
         _ambienceSFXTag = "AmbienceSFX_" + locationID;
-        var dataPath = LocationDataFolder + Place.Spell(locationID);
+        var dataPath = LocationDataFolder + LocationInfo.GetCanonicalName(locationID);
         if (!Content.Has(dataPath)) return;
         _dataReferenceAssetHandle = Content.Load<LocationAudioData>(dataPath);
         _dataReferenceAssetHandle.Completed += handle =>
@@ -65,7 +65,7 @@ public sealed class AudioService : IAudioService, IDisposable
             return;
         }
         if (data is { AmbienceIntro: { } beginClip, AmbienceLoop: { } loopClip, AmbienceEnd: { } endClip }
-            && (!manager.IsLoopingSFXPlaying(_ambienceSFXTag) || manager.IsLoopingSFXLeaving(_ambienceSFXTag)))
+            && (!manager.IsLoopingSFXPlaying(_ambienceSFXTag) || manager.IsLoopingSFXEnding(_ambienceSFXTag)))
             PlayLoopingSFX(_ambienceSFXTag, beginClip, loopClip, endClip, 1, fadeIn: true);
         manager.SetMusicAsLooping(true);
         if (data.GameMusicIntro is { } intro) manager.PlayIntroduction(intro, data.GameMusicLoop, data.GameMusicVolume);
@@ -139,7 +139,7 @@ public sealed class AudioService : IAudioService, IDisposable
 
     public void SetLoopingSFXVolume(string sfxTag, float volume)
     {
-        if (Manager is not { } manager || manager.IsLoopingSFXLeaving(sfxTag) || manager.LoopingSFXs.GetValueOrDefault(sfxTag) is not { } playing) return;
+        if (Manager is not { } manager || manager.IsLoopingSFXEnding(sfxTag) || manager.LoopingSFXs.GetValueOrDefault(sfxTag) is not { } playing) return;
         manager.StopLoopingSFXCoroutine(sfxTag);             // a fade-in would continue to the old volume
         playing.Volume = volume;
         playing.RestoreVolume();

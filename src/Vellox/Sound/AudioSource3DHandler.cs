@@ -73,7 +73,7 @@ public sealed class AudioSource3DHandler : Component
     private AudioSource NewSource(SceneObject container, bool loops, float volume, Sounds kind)
     {
         var source = container.Add<AudioSource>();
-        source.Group = Silence.GroupOf(kind);
+        source.Group = AudioPause.GroupOf(kind);
         (source.PlayOnStart, source.SpatialBlend, source.MinDistance, source.MaxDistance, source.Loop, source.Volume) =
             (false, 1, _minDistance, _maxDistance, loops, volume);
         return source;

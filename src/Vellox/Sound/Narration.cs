@@ -126,7 +126,7 @@ public class Narration : Component
     /// <summary>Reminds the player of the task. Returns false if all fitting voiceovers were played recently; it is then called again a second later.</summary>
     protected virtual bool Remind()
     {
-        var reminder = _hasProgress && _more != null ? _more : Array.Find(_reminders, static voiceover => !VoiceoverManager.Instance.Rests(voiceover));
+        var reminder = _hasProgress && _more != null ? _more : Array.Find(_reminders, static voiceover => !VoiceoverManager.Instance.IsOnCooldown(voiceover));
         if ((_skippedWelcome ?? reminder) is { } voiceover) Say(voiceover, _meant);
         else Highlight(_meant);
         _skippedWelcome = null;
@@ -151,12 +151,12 @@ public class Narration : Component
     {
         _queue.Clear();
         if (voiceover == null) return;
-        if (IsSpeaking) VoiceoverManager.Instance.TakeBack(_lastVoiceover!);
+        if (IsSpeaking) VoiceoverManager.Instance.CancelAndForget(_lastVoiceover!);
         Say(voiceover);
     }
 
     /// <summary>True while the narrator's last voiceover is playing or about to play.</summary>
-    protected bool IsSpeaking => _lastVoiceover is not null && VoiceoverManager.Instance.Holds(_lastVoiceover);
+    protected bool IsSpeaking => _lastVoiceover is not null && VoiceoverManager.Instance.IsPlayingOrQueued(_lastVoiceover);
 
     /// <summary>Returns whether the narrator's last voiceover was this one, requested less than the given number of seconds ago.</summary>
     protected bool HasSaid(VoiceoverResource voiceover, float seconds) => voiceover == _lastVoiceover && Clock.Time < _lastVoiceoverTime + seconds;

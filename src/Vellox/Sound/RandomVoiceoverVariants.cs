@@ -20,7 +20,7 @@ public sealed class RandomVoiceoverVariants : RandomVoiceover
     [Authored] private Texture?[] _pictures = [];
 
     /// <summary>The image for the voiceover that was picked last. Null if it has none.</summary>
-    public Texture? Picture => _pictures.ElementAtOrDefault(Voiceovers.IndexOf(Current));
+    public Texture? TopicImage => _pictures.ElementAtOrDefault(Voiceovers.IndexOf(Current));
 
     /// <summary>Picks the next voiceover, and returns its recording in the given voice. If there is none, returns the one in the main voice.</summary>
     public VoiceoverResource? GetNext(string variantId)

@@ -65,7 +65,7 @@ public abstract class Stage : Theatre.Stage
     {
         CurrentStageType = StageType;
         var services = _services = CreateServices();
-        Guard.TellEach(Room.All, room => room.AddServices(this, services));
+        Guard.CallEach(Feature.All, room => room.AddServices(this, services));
         base.Initialize();
         Telemetry.OnStageEntered(Location);
         Telemetry.OnStageLoadStarted();
@@ -122,8 +122,8 @@ public abstract class Stage : Theatre.Stage
     /// <summary>Once the loading screen of a journey is up, and before the action that leads away.</summary>
     public virtual void InvokeStageExit(string flowAction)
     {
-        Guard.Tell(Leaving);
-        Guard.Tell(Exited);
+        Guard.Raise(Leaving);
+        Guard.Raise(Exited);
     }
 
     public override StageUnloadOperation Unload()
@@ -145,7 +145,7 @@ public abstract class Stage : Theatre.Stage
     protected override void OnQuit()
     {
         base.OnQuit();
-        Guard.Tell(ApplicationQuit);
+        Guard.Raise(ApplicationQuit);
         ApplicationQuit = null;
         InterstitialsHelper.ClearPreloadAdCallback(OnAdPreloaded);
         InterstitialsHelper.ClearAdResultCallback();
@@ -155,7 +155,7 @@ public abstract class Stage : Theatre.Stage
     protected override void OnPaused(bool paused)
     {
         base.OnPaused(paused);
-        if (paused) Guard.Tell(ApplicationPause);
+        if (paused) Guard.Raise(ApplicationPause);
     }
 
     // ---- From one part of the place to another ----
@@ -166,7 +166,7 @@ public abstract class Stage : Theatre.Stage
     {
         base.OnTransitionLoadComplete(position);
         Settle(position);
-        Guard.Tell(Moved);
+        Guard.Raise(Moved);
     }
 
     /// <summary>Whoever is played stands there now, and the camera with them.</summary>

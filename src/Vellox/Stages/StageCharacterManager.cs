@@ -152,7 +152,7 @@ public sealed class StageCharacterManager
             navigator.SetTarget(FindNavigatorTarget(_stage.Object.Scene));
             navigator.Agent?.Enabled = !navigator.IsOnAnchor;
         }
-        CharacterUtilities.Follow(character, character);
+        CharacterUtilities.ApplyLocks(character, character);
 
         if (_previousActiveCharacter is { SceneObject.Transform: { } previous } before)
         {

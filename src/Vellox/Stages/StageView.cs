@@ -20,7 +20,7 @@ public class StageView : Theatre.StageView
         if (Stage is not Stage stage) return;
         stage.Loaded += OnStageLoaded;
         // The screen before ends with this frame: what it leaves behind must not stand beside the new place.
-        Resources.UnloadUnused().Completed += Memory.Tidy;
+        Resources.UnloadUnused().Completed += Memory.Collect;
         stage.Initialize();
     }
 
@@ -28,7 +28,7 @@ public class StageView : Theatre.StageView
     {
         Resources.UnloadUnused();
         // The loading screen hides the moment that this takes; afterwards nothing may halt, and little is left to collect.
-        Memory.TidyAtOnce();
+        Memory.CollectNow();
         CoreServices.Get<ILoadingScreensService>()?.HideScreen();
     }
 
@@ -37,7 +37,7 @@ public class StageView : Theatre.StageView
     protected override void Update()
     {
         base.Update();
-        if (Onlooker.SeesPlace)
+        if (StageVisibility.IsStageVisible)
         {
             if (_framesCovered > 0) CoreServices.Get<IActivitiesService>()?.ResumeActivities();
             _framesCovered = 0;

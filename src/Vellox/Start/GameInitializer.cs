@@ -46,7 +46,7 @@ public sealed class GameInitializer : Kestry.Initialization.GameInitializer
         Guard.Run(static () => CoreServices.Set<ITrayIconOrderService>(new TrayIconOrderService()));
         Guard.Run(static () => CoreServices.Set<IAudioService>(new AudioService()));
         Guard.Run(static () => CoreServices.Set<IFtuxService>(new FtuxService()));
-        Guard.Run(static () => FlowManager.Instance.AppQuitConfirmationDialog = new LeavingQuestion());
+        Guard.Run(static () => FlowManager.Instance.AppQuitConfirmationDialog = new QuitConfirmation());
     }
 
     /// <summary>A copy may still have the other one's id, and then takes nobody else away.</summary>
@@ -76,7 +76,7 @@ public sealed class GameInitializer : Kestry.Initialization.GameInitializer
     private void SetupLoadingScreenService()
     {
         var screens = new LoadingScreenService(_defaultLoadingScreen!);
-        Guard.TellEach(_loadingScreens ?? [], screens.AddScreen);            // a copy may still have the other one's id
+        Guard.CallEach(_loadingScreens ?? [], screens.AddScreen);            // a copy may still have the other one's id
         CoreServices.Set<ILoadingScreensService>(screens);
     }
 }

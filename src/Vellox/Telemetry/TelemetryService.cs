@@ -38,7 +38,7 @@ public sealed partial class TelemetryService
         ["Wrenna"] = TOTAL_PLAYTIME_WRENNA_MINS
     };
 
-    private readonly Dictionary<ELocationID, Counters> _places = Place.All.Where(static place => place.CounterName is not null).ToDictionary(static place => place.ID, static place => new Counters(place.CounterName!));
+    private readonly Dictionary<ELocationID, Counters> _places = LocationInfo.All.Where(static place => place.CounterName is not null).ToDictionary(static place => place.ID, static place => new Counters(place.CounterName!));
 
     private readonly Dictionary<string, int> _intValues = [];
     private readonly Dictionary<string, float> _floatValues = [];
@@ -212,7 +212,7 @@ public sealed partial class TelemetryService
         if (_previousLocation.Length == 0) _previousLocation = "game_start";
         int loadingTime = (int)(Clock.Time - _stageLoadStartTime);
         var location = FlowActionToTelemetryLocationID(GetLastUsedFlowActionKey());
-        if (location == Place.LivingRoom) EventTelemetry.EnterDollhouseStage("livingroom", _previousLocation, loadingTime, IsExitingStageFromHotspot);
+        if (location == LocationInfo.LivingRoomEventName) EventTelemetry.EnterDollhouseStage("livingroom", _previousLocation, loadingTime, IsExitingStageFromHotspot);
         else EventTelemetry.LoadAdventureStage(location, _previousLocation, loadingTime, IsExitingStageFromHotspot);
         IsExitingStageFromHotspot = false;
     }
@@ -245,7 +245,7 @@ public sealed partial class TelemetryService
 
     // ---- Names ----
 
-    public static string FlowActionToTelemetryLocationID(string? flowAction) => Place.ReachedBy(flowAction)?.EventName ?? Unknown;
-    public static string LocationNameToTelemetryLocationID(string? locationName) => Place.Named(locationName)?.EventName ?? Unknown;
+    public static string FlowActionToTelemetryLocationID(string? flowAction) => LocationInfo.ByFlowAction(flowAction)?.EventName ?? Unknown;
+    public static string LocationNameToTelemetryLocationID(string? locationName) => LocationInfo.ByName(locationName)?.EventName ?? Unknown;
     public static string? GetLastUsedFlowActionKey() => FlowManager.IsInstanceNull ? null : FlowManager.Instance.LastUsedActionKey;
 }

@@ -20,7 +20,7 @@ public abstract class TokenSpawnBehaviour : Component
     public event Action<TokenSpawnBehaviour>? Completed;
 
     public abstract void Spawn(Vector3 initialPosition, Vector3 finalPosition, float delay);
-    protected virtual void OnCompleted() => Guard.Tell(Completed, this);
+    protected virtual void OnCompleted() => Guard.Raise(Completed, this);
 }
 
 /// <summary>The animation of a token that is being collected. Subclasses call <see cref="OnCompleted"/> at its end.</summary>
@@ -29,5 +29,5 @@ public abstract class TokenCollectBehaviour : Component
     public event Action<TokenCollectBehaviour>? Completed;
 
     public abstract void Activate();
-    protected virtual void OnCompleted() => Guard.Tell(Completed, this);
+    protected virtual void OnCompleted() => Guard.Raise(Completed, this);
 }

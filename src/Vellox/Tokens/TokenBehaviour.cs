@@ -46,13 +46,13 @@ public abstract class TokenBehaviour : Component, IToken
     protected virtual void OnSpawningStarted()
     {
         DisableCollider();
-        Guard.Tell(SpawningStarted, this);
+        Guard.Raise(SpawningStarted, this);
     }
 
     protected virtual void OnSpawningEnded()
     {
         EnableCollider();
-        Guard.Tell(SpawningEnded, this);
+        Guard.Raise(SpawningEnded, this);
     }
 
     private void OnSpawnBehaviourCompleted(TokenSpawnBehaviour behaviour) => OnSpawningEnded();
@@ -64,7 +64,7 @@ public abstract class TokenBehaviour : Component, IToken
         if (IsCollecting) return;
         IsCollecting = true;
         DisableCollider();
-        Guard.Tell(CollectionStarted, this);
+        Guard.Raise(CollectionStarted, this);
         CoreServices.Get<IAudioService>()?.PlayRandomSFX([.. _tokenPickupSFX], MaxPickupSounds, isStageSFX: false);
         if (_collectBehaviour == null || skipCollectionBehaviour) OnCollectionEnded();
         else _collectBehaviour.Activate();
@@ -74,7 +74,7 @@ public abstract class TokenBehaviour : Component, IToken
     {
         IsCollecting = false;
         EnableCollider();
-        Guard.Tell(CollectionEnded, this);
+        Guard.Raise(CollectionEnded, this);
     }
 
     private void OnCollectBehaviourCompleted(TokenCollectBehaviour behaviour) => OnCollectionEnded();

@@ -31,11 +31,11 @@ public sealed class TokenRequestHandler : IDisposable
         if (!_loadingHandlesToRequestMap.Remove(handle, out var request)) return;
         if (handle.Result?.Get<IToken>() is not { } token)
         {
-            Guard.Tell(request.Failed);
+            Guard.Raise(request.Failed);
             return;
         }
         handle.Result.Transform.LocalPosition = request.Position;      // the parent may have moved while the template was loading
-        Guard.Tell(request.Callback, token);
+        Guard.Raise(request.Callback, token);
     }
 
     /// <summary>Tokens that are still loading will be created, but their callbacks will not be called.</summary>

@@ -33,7 +33,7 @@ public sealed class FtuxCheckView : View
     {
         if (CoreServices.Get<IFtuxService>() is { IsAdventureFtuxCompleted: true })
         {
-            if (Place.ReachedBy(_nextAction) is not null) StartTask(Travel(_nextAction, _returnPointTag));
+            if (LocationInfo.ByFlowAction(_nextAction) is not null) StartTask(Travel(_nextAction, _returnPointTag));
             else if (!FlowManager.IsInstanceNull) FlowManager.Instance.TriggerAction(_nextAction);
         }
         else if (CoreServices.Get<ILoadingScreensService>() is not null) StartTask(Travel(_ftuxAction, _spawnPointTag));

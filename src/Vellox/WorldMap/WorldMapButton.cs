@@ -64,7 +64,7 @@ public sealed class WorldMapButton : Component
     {
         if (_isInputLocked || Pressed is null) return;
         _isInputLocked = true;
-        Guard.Tell<ELocationID, Tag?>(Pressed, _locationID, _stageEntryTag);
+        Guard.Raise<ELocationID, Tag?>(Pressed, _locationID, _stageEntryTag);
     }
 }
 

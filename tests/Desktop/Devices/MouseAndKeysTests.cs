@@ -27,7 +27,7 @@ public sealed class MouseAndKeysTests : IDisposable
     {
         var corner = Raylib.GetWindowPosition();
         Do("mousemove", $"{corner.X + 300}", $"{corner.Y + 200}");
-        Patience.Until(() =>
+        RealTimeWait.Until(() =>
         {
             Frame();
             return Raylib.IsWindowFocused() && Raylib.IsCursorOnScreen();
@@ -38,7 +38,7 @@ public sealed class MouseAndKeysTests : IDisposable
         Do("click", "1", "key", "Escape", "mousemove", $"{corner.X + 500}", $"{corner.Y + 100}", "click", "1", "mousemove", $"{corner.X + 20}", $"{corner.Y + 20}");
         var clicks = new List<Vector2>();
         int clicksOver = 0, strikes = 0, strikesOver = 0;
-        Patience.Until(() =>
+        RealTimeWait.Until(() =>
         {
             Count();
             return clicksOver > 1 && strikesOver > 0;
@@ -63,7 +63,7 @@ public sealed class MouseAndKeysTests : IDisposable
     [Fact]
     public void An_emoji_that_comes_in_two_halves_is_passed_over()
     {
-        Patience.Until(() =>
+        RealTimeWait.Until(() =>
         {
             Frame();
             return Raylib.IsWindowFocused();
@@ -71,7 +71,7 @@ public sealed class MouseAndKeysTests : IDisposable
         var typed = "";
         // Frames go on meanwhile: a key that this keyboard lacks is on it for a moment only.
         using var hand = Process.Start("xdotool", ["key", "--delay", "200", "a", "UD83D", "UDE00", "b"]);
-        Patience.Until(() =>
+        RealTimeWait.Until(() =>
         {
             Frame();
             typed += Input.TypedText;
@@ -83,7 +83,7 @@ public sealed class MouseAndKeysTests : IDisposable
     private void Frame()
     {
         window.WaitForFrame();
-        hands.Tell();
+        hands.UpdateDevices();
         play.Step();
     }
 

@@ -52,7 +52,7 @@ public sealed class PictureTests : IDisposable
     {
         Gui();
         play.Step();
-        for (int i = 0; i < 2; i++) SystemMemory.GiveBackCode();       // what lies where it lay the last time
+        for (int i = 0; i < 2; i++) SystemMemory.ReleaseCode();       // what lies where it lay the last time
         Plate(green, Vector3.Zero);
         play.Step();
         AssertNear(green, At(0, 0));
@@ -108,10 +108,10 @@ public sealed class PictureTests : IDisposable
 
     // ---- Filters, targets, the last picture ----
 
-    private sealed class Swap : Component, IPictureFilter
+    private sealed class Swap : Component, ICameraFilter
     {
         public Texture? Other;
-        public void OnPicture(RenderTexture picture, RenderTexture shown)
+        public void OnRendered(RenderTexture picture, RenderTexture shown)
         {
             if (Other is not null) Painter.Current.Copy(Other, shown);
         }
@@ -197,7 +197,7 @@ public sealed class PictureTests : IDisposable
         var haze = At(-300, 170);
         var body = tansy.InChildren<SkinnedRenderer>()!.WorldBounds;
         var click = camera.WorldToScreen(body.Center).XY();
-        Assert.True(body.Meets(camera.ScreenRay(click), out _));
+        Assert.True(body.Intersects(camera.ScreenRay(click), out _));
         var seen = At(click.X - 320, click.Y - 180);
         Assert.True(seen.R > seen.B + 0.2f, $"no honey-coloured coat there, but {seen} in {haze}");
     }
@@ -451,7 +451,7 @@ public sealed class PictureTests : IDisposable
         play.Step();
 
         var picture = drawn.Sprite!.Texture!;
-        for (float at = 0.05f; at < 1; at += 0.1f) Assert.Equal(file.IsSolid(at, 0.5f), picture.IsSolid(at, 0.5f));
+        for (float at = 0.05f; at < 1; at += 0.1f) Assert.Equal(file.IsOpaque(at, 0.5f), picture.IsOpaque(at, 0.5f));
         Assert.Equal(file.Pixels, picture.Pixels);
         picture.Pixels.Fill(new(0, 0, 255, 255));
         picture.Apply();
@@ -485,7 +485,7 @@ public sealed class PictureTests : IDisposable
         var (_, tansy) = Place();
         Objects.New("Sparkles").Add<ParticleSystem>();
         play.Step(120);
-        Assert.Equal(0, Play.GarbageOf(() =>
+        Assert.Equal(0, Play.AllocatedBytes(() =>
         {
             for (int i = 0; i < 12; i++)
             {

@@ -37,7 +37,7 @@ internal sealed class RecordedSound : IDisposable
                 lock (heard) heard.Write(part, 0, count);
         });
         listening.Start();
-        Patience.Until(() => Left().Length > 0);
+        RealTimeWait.Until(() => Left().Length > 0);
     }
 
     private Process Serve()
@@ -46,7 +46,7 @@ internal sealed class RecordedSound : IDisposable
         var server = Run("pulseaudio", "-n", "--daemonize=no", "--exit-idle-time=-1", "--use-pid-file=no",
             "-L", "module-null-sink sink_name=card rate=48000 format=float32le channels=2 norewinds=1",
             "-L", $"module-native-protocol-unix auth-anonymous=1 socket={folder}/socket");
-        Patience.Until(() =>
+        RealTimeWait.Until(() =>
         {
             using var asked = Run("pactl", "info");
             asked.WaitForExit();

@@ -57,7 +57,7 @@ public sealed class AnimatorTests : IDisposable
                 {"From": "Close", "To": "Shut", "Over": 0.1}]}]}
         """;
 
-    private readonly ContentFolder content = new();
+    private readonly TestContent content = new();
     private readonly Play play = new();
 
     public AnimatorTests()
@@ -285,7 +285,7 @@ public sealed class AnimatorTests : IDisposable
         var over = new OverrideController { Base = prop.Controller };
         prop.Controller = over;
         var open = new Clip { Name = "Tap", Length = 0.5f, Tracks = [new("Lid", "position", [0, 0.5f], [default, new(0, 3, 0, 0)])] };
-        open.TellEnds();
+        open.AddStartAndEndEvents();
         play.StepFor(0.2f);
         Assert.True(prop.Current(0).Is("Rest"));
 
@@ -380,10 +380,10 @@ public sealed class AnimatorTests : IDisposable
         poor.Play("C");
         poor.Play("C");
         poor.CrossFade("", 1);
-        Assert.Equal(2, play.Errors.Count);
-        Assert.Single(play.Lines, line => line.Contains("\"C\" to play"));
+        Assert.Equal(2, play.LogErrors.Count);
+        Assert.Single(play.LogLines, line => line.Contains("\"C\" to play"));
         for (int i = 0; i < 2; i++) MakeChest().Animator.SetTrigger("Opne");
-        Assert.Single(play.Lines, "\"Chest\" has no parameter \"Opne\" (is \"Open\" meant?); it goes on as it is");
+        Assert.Single(play.LogLines, "\"Chest\" has no parameter \"Opne\" (is \"Open\" meant?); it goes on as it is");
         Assert.Empty(Objects.New("Bare").Add<Animator>().Parameters);
     }
 }

@@ -49,13 +49,13 @@ public sealed class ClipPlayerTests : IDisposable
             play.Step(3);
         }
         Assert.Equal(
-            ["\"Sign\" has no clip \"Cicle\" to play (is \"Cycle\" meant?); it goes on as it is", "the clip \"Cycle\" moves \"Lidd\", which is not below \"Sign\" (is \"Lid\" meant?); nothing moves there"], play.Lines);
+            ["\"Sign\" has no clip \"Cicle\" to play (is \"Cycle\" meant?); it goes on as it is", "the clip \"Cycle\" moves \"Lidd\", which is not below \"Sign\" (is \"Lid\" meant?); nothing moves there"], play.LogLines);
     }
 
     [Fact]
     public void Keys_may_be_written_in_any_order()
     {
-        using var content = new ContentFolder();
+        using var content = new TestContent();
         content.Write("room/Rise.asset.json", """{"type": "Clip", "Tracks": [{"keys": [[1, 0, 4, 0], [0, 0, 0, 0], [0.5, 0, 1, 0]]}]}""");
         var rise = Resources.Load<Clip>("Rise")!;
         Assert.Equal((1, 0.5f, 2.5f), (rise.Length, rise.Tracks[0].At(0.25f).Y, rise.Tracks[0].At(0.75f).Y));

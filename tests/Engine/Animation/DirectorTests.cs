@@ -16,7 +16,7 @@ public sealed class DirectorTests : IDisposable
         private void Count(float number) => Said.Add($"{number}");
     }
 
-    private readonly ContentFolder content = new();
+    private readonly TestContent content = new();
     private readonly Play play = new();
     private readonly SceneObject gull = Objects.New("Gull"), narrator = Objects.New("Narrator");
     private readonly Speaker speaker;
@@ -91,7 +91,7 @@ public sealed class DirectorTests : IDisposable
         director.Bind(director.Outputs.First().Source, speaker);
         director.Play();
         play.Step(2);
-        Assert.Collection(play.Lines, line => Assert.Contains("\"Whale\"", line), line => Assert.Contains("\"Sya\"", line));
+        Assert.Collection(play.LogLines, line => Assert.Contains("\"Whale\"", line), line => Assert.Contains("\"Sya\"", line));
     }
 
     [Fact]

@@ -37,7 +37,7 @@ public sealed class BlueprintTests : IDisposable
     /// <summary>The engine has one, too.</summary>
     private sealed class TrailRenderer : Component;
 
-    private readonly ContentFolder content = new();
+    private readonly TestContent content = new();
 
     public void Dispose() => content.Dispose();
 
@@ -113,7 +113,7 @@ public sealed class BlueprintTests : IDisposable
             """);
         play.Load("Street");
         Assert.Equal(told is null ? [] : [$"Street: children: nothing lies in \"{told}", $"Street: Street: Kinds: nothing lies in \"{told}"],
-            play.Errors.Select(static error => error["town/Scenes/Street.scene.json: ".Length..]));
+            play.LogErrors.Select(static error => error["town/Scenes/Street.scene.json: ".Length..]));
     }
 
     [Fact]
@@ -129,8 +129,8 @@ public sealed class BlueprintTests : IDisposable
 
         Assert.Equal(Color.Green, Objects.Find("Odd")!.Get<Lamp>()!.Color);
         foreach (var part in (string[])["Odd: wings", "Odd: Lamp: _power", "Odd: Lamp: Colour", "Odd: Lamp: Shade", "Rocket"])
-            Assert.Contains(play.Errors, error => error.Contains("Street.scene.json") && error.Contains(part));
-        Assert.Equal(5, play.Errors.Count);
+            Assert.Contains(play.LogErrors, error => error.Contains("Street.scene.json") && error.Contains(part));
+        Assert.Equal(5, play.LogErrors.Count);
     }
 
     [Theory]
@@ -144,7 +144,7 @@ public sealed class BlueprintTests : IDisposable
                 {"name": "Ship", "children": [{"name": "Deck", "children": [{"name": "Bulb"}]}]}]}]}
             """);
         play.Load("Harbour");
-        Assert.EndsWith($"there is no \"{written}\" in the file (is \"{meant}\" meant?)", Assert.Single(play.Errors));
+        Assert.EndsWith($"there is no \"{written}\" in the file (is \"{meant}\" meant?)", Assert.Single(play.LogErrors));
     }
 
     [Fact]
@@ -153,7 +153,7 @@ public sealed class BlueprintTests : IDisposable
         using var play = new Play();
         content.Write("room/Scenes/Street.scene.json", """{"objects": [{"name": "Snail", "components": [{"type": "TrailRenderer"}]}]}""");
         play.Load("Street");
-        Assert.Equal(["room/Scenes/Street.scene.json: Snail: components: \"TrailRenderer\" is the engine's; the app's own is written whole, \"Engine.Tests.BlueprintTests.TrailRenderer\""], play.Lines);
+        Assert.Equal(["room/Scenes/Street.scene.json: Snail: components: \"TrailRenderer\" is the engine's; the app's own is written whole, \"Engine.Tests.BlueprintTests.TrailRenderer\""], play.LogLines);
         Assert.NotNull(Objects.Find("Snail")!.Get<Engine.TrailRenderer>());
     }
 
@@ -168,7 +168,7 @@ public sealed class BlueprintTests : IDisposable
             """);
         var button = Objects.Copy(Resources.Load<SceneObject>("UI/Panel")!).Transform.Find("Button")!;
         Assert.Equal((new Vector2(30, 40), new Vector2(5, 6)), (((LayoutRect)button).SizeDelta, ((LayoutRect)button.Find("Sign")!).SizeDelta));
-        Assert.Collection(play.Errors, e => Assert.EndsWith("Panel/Button/Sign: activ: an object has no such part (is \"active\" meant?)", e),
+        Assert.Collection(play.LogErrors, e => Assert.EndsWith("Panel/Button/Sign: activ: an object has no such part (is \"active\" meant?)", e),
             e => Assert.EndsWith("Panel/Button/Nail: rect: its template is no rectangle", e), e => Assert.EndsWith("Panel/Button: set: there is no \"Hook\" in it", e));
     }
 

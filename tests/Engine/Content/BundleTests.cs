@@ -27,7 +27,7 @@ public sealed class BundleTests
     public void What_lies_in_a_bundle_finds_what_lies_beside_it_until_that_is_closed(bool hasApp)
     {
         var bell = Files.At("Audio/SFX/GiftOpen")[0].ReadBytes();
-        using var content = new ContentFolder();
+        using var content = new TestContent();
         using var play = new Play();
         foreach (var (path, file) in ((string, byte[])[])[("Sounds/Bell.ogg", bell), ("Pictures/Market.png", new Texture(4, 4).EncodePng()), ("Models/Flag.glb", SmallModel.Make())])
         {
@@ -101,7 +101,7 @@ public sealed class BundleTests
     [Theory, InlineData("Hat", "on top"), InlineData("Cards/Hat", "a card"), InlineData("Cards/Hat.txt", "a card")]
     public void What_is_called_like_something_else_in_a_bundle_is_found_all_the_same(string asset, string text)
     {
-        using var content = new ContentFolder();
+        using var content = new TestContent();
         using var play = new Play();
         content.Write("a/Hat.txt", "on top");
         content.Write("a/Cards/Hat.txt", "a card");
@@ -117,7 +117,7 @@ public sealed class BundleTests
     [Fact]
     public void Two_screens_that_open_one_bundle_share_it_until_both_have_let_it_go()
     {
-        using var content = new ContentFolder();
+        using var content = new TestContent();
         using var play = new Play();
         content.Write("a/Texts/Hello.txt", "hello");
         content.Write("a/Texts/Bye.txt", "bye");

@@ -4,7 +4,7 @@ public sealed class ContentTests : IDisposable
 {
     private const string Moved = "0123456789abcdef0123456789abcdef";
 
-    private readonly ContentFolder content = new();
+    private readonly TestContent content = new();
 
     public ContentTests()
     {
@@ -138,8 +138,8 @@ public sealed class ContentTests : IDisposable
         using var play = new Play().ExpectErrors();
         content.Write("b/Catalogue.json", """{"Greeting": "Props/Hut", "Hats": ["Props/Hat"]}""");
         Assert.Equal("hello", Content.Load<TextAsset>("Greeting").WaitForCompletion()!.Text);
-        Assert.Contains(play.Errors, e => e.Contains("a/Catalogue.json") && e.Contains("b/Catalogue.json") && e.Contains("Greeting"));
-        Assert.Contains(play.Errors, e => e.Contains("b/Catalogue.json") && e.Contains("Props/Hat"));
+        Assert.Contains(play.LogErrors, e => e.Contains("a/Catalogue.json") && e.Contains("b/Catalogue.json") && e.Contains("Greeting"));
+        Assert.Contains(play.LogErrors, e => e.Contains("b/Catalogue.json") && e.Contains("Props/Hat"));
     }
 
     [Fact]
@@ -148,9 +148,9 @@ public sealed class ContentTests : IDisposable
         using var play = new Play();
         string own = Path.Combine(content.Path, "a"), shared = Path.Combine(content.Path, "b");
         foreach (var folder in (string[])[own, shared]) File.WriteAllText(Path.Combine(Directory.CreateDirectory(Path.Combine(folder, "words", "Texts")).FullName, "Title.txt"), "");
-        (Files.Root, Files.SharedRooms) = (own, [Path.Combine(shared, "words")]);
+        (Files.Root, Files.SharedFolders) = (own, [Path.Combine(shared, "words")]);
         Assert.Equal([shared, own], Files.At("Texts/Title").Select(static file => file.FullName[..^"/words/Texts/Title.txt".Length]));
-        Files.SharedRooms = [];
+        Files.SharedFolders = [];
     }
 
     [Fact]
@@ -189,7 +189,7 @@ public sealed class ContentTests : IDisposable
         content.Write("c/Texts/Long.txt", string.Concat(Enumerable.Range(0, 400_000).Select(static number => $"{number * 7919L % 1_000_003} ")));
         Bundle.Write(Path.Combine(App.PackagedFolder, "far_assets_all.bundle"), Files.All);
         content.Write("c/Catalogue.json", """{"Far": {"bundle": "far_assets_all.bundle", "asset": "hello"}}""");
-        (FrameLoop.WaitsForWork, WebHosts.Others) = (false, null);
+        (FrameLoop.WaitsForWork, WebHosts.Fallback) = (false, null);
         using var server = new System.Net.Sockets.TcpListener(System.Net.IPAddress.Loopback, 0);
         server.Start();
         using var request = WebRequest.Get(new Uri($"http://{server.LocalEndpoint}/"));
@@ -212,16 +212,16 @@ public sealed class ContentTests : IDisposable
         Assert.NotNull(Bundle.Load(file, offset: 5));
         File.WriteAllBytes(file + "2", whole[..^3]);
         Assert.Null(Bundle.Load(file + "2"));
-        Assert.Equal(2, play.Errors.Count);
+        Assert.Equal(2, play.LogErrors.Count);
     }
 
     private sealed class Courier : IBundleProvider, IBundleResource
     {
         public List<string> Said = [];
         public Bundle? Bundle;
-        public BundleWish? Wish;
+        public BundleFetch? Wish;
         public Bundle? GetAssetBundle() => Bundle;
-        public void Provide(BundleWish request) => Said.Add($"bring {(Wish = request).Location.PrimaryKey}");
+        public void Provide(BundleFetch request) => Said.Add($"bring {(Wish = request).Location.PrimaryKey}");
         public void Release(Location location, object? resource) => Said.Add($"take back {location.PrimaryKey}");
     }
 

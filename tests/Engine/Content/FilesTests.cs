@@ -5,7 +5,7 @@ public sealed class FilesTests
     [Fact]
     public void A_packed_program_notices_when_a_file_is_missing()
     {
-        using var content = new ContentFolder();
+        using var content = new TestContent();
         AppContext.SetData("PackedFiles", "2");
         try
         {

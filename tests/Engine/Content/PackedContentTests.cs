@@ -55,7 +55,7 @@ public sealed class PackedContentTests
         var own = new List<string> { ReadAsOwn(fair, 2), ReadAsOwn(fair, 3) };
         var packed = new List<string>();
 
-        using var content = new ContentFolder();
+        using var content = new TestContent();
         using var play = new Play().ExpectErrors();
         var left = seed % 3 == 2 ? fair.Files.Where((file, i) => file.IsLeaf && (seed + i) % 2 == 0).ToHashSet() : [];
         var bundles = new List<Bundle>();
@@ -73,9 +73,9 @@ public sealed class PackedContentTests
         foreach (int mark in (int[])[2, 3]) bundles.Add(Bundle.Load(Path.Combine(content.Path, $"{mark}.bundle"))!);
         foreach (var bundle in bundles)
         {
-            int before = play.Lines.Count;
+            int before = play.LogLines.Count;
             var seen = Tell(play, bundle.Load<SceneObject>("TheRoot"), seed);
-            packed.Add(seen + Told(play.Lines.Skip(before)));
+            packed.Add(seen + Told(play.LogLines.Skip(before)));
         }
         foreach (var bundle in bundles) bundle.Unload(objects: true);
         return (own, packed);
@@ -83,12 +83,12 @@ public sealed class PackedContentTests
 
     private static string ReadAsOwn(Fair fair, int mark)
     {
-        using var content = new ContentFolder();
+        using var content = new TestContent();
         using var play = new Play().ExpectErrors();
         foreach (var file in fair.Files) file.Write(Path.Combine(content.Path, "a"), mark);
         Files.Root = content.Path;
         var seen = Tell(play, Resources.Load<SceneObject>("Top/TheRoot"), fair.Seed);
-        return seen + Told(play.Lines);
+        return seen + Told(play.LogLines);
     }
 
     /// <summary>What was said, wherever the file lies that it was said of.</summary>

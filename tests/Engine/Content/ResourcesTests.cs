@@ -28,7 +28,7 @@ public sealed class ResourcesTests : IDisposable
         protected override void OnFieldsRestored() => Next = Next is null ? throw new InvalidOperationException("no next") : Next;
     }
 
-    private readonly ContentFolder content = new();
+    private readonly TestContent content = new();
 
     public void Dispose() => content.Dispose();
 
@@ -88,7 +88,7 @@ public sealed class ResourcesTests : IDisposable
         content.Write("a/Props/Box.template.json", """{"name": "Box", "children": [{"template": "Props/Box"}, {"name": "Lid"}]}""");
         var box = Resources.Load<SceneObject>("Props/Box")!;
         Assert.NotNull(box.Transform.Find("Lid"));
-        Assert.Contains(play.Errors, e => e.Contains("Box.template.json") && e.Contains("contains itself"));
+        Assert.Contains(play.LogErrors, e => e.Contains("Box.template.json") && e.Contains("contains itself"));
     }
 
     [Fact]
@@ -152,8 +152,8 @@ public sealed class ResourcesTests : IDisposable
             "Oven: layer: expected a text", "Done: Oven \"Oven\" has no method \"Rang\"", "Done: target: there is no \"Nobody\"", "Done: a call has no target", "\"Follow\": there is no asset \"Recipes/Nowhere\"", "no next",
             "Kitchen.scene.json: Oven: Oven: Done: Oven \"Oven\" has no method \"Heat\" that takes \"high\"; there is Heat(Single)", "\"Heat\" that takes what this event brings; there is Heat(Single)"
         ];
-        foreach (var part in told) Assert.Contains(play.Errors, error => error.Contains(part));
-        Assert.Equal(told.Length, play.Errors.Count);
+        foreach (var part in told) Assert.Contains(play.LogErrors, error => error.Contains(part));
+        Assert.Equal(told.Length, play.LogErrors.Count);
     }
 
     [Fact]
@@ -167,7 +167,7 @@ public sealed class ResourcesTests : IDisposable
         Assert.Single(Resources.LoadAll<Recipe>("Recipes"));
         Assert.Contains("Resources.Load<SceneObject>(\"Props/Bun\") is missing", Assert.Throws<ArgumentNullException>(static () => Objects.Copy(Resources.Load<SceneObject>("Props/Bun")!)).Message);
         const string why = "no \".template\", \".asset\" or \".scene\" stands before its \".json\"";
-        Assert.Equal([$"there is no Recipe \"Recipes/Roll\" (a/Recipes/Roll.json is there, but {why})", $"there is no SceneObject \"Props/Bun\" (a/Props/Bun.json is there, but {why})"], play.Lines);
+        Assert.Equal([$"there is no Recipe \"Recipes/Roll\" (a/Recipes/Roll.json is there, but {why})", $"there is no SceneObject \"Props/Bun\" (a/Props/Bun.json is there, but {why})"], play.LogLines);
     }
 
     [Fact]
@@ -179,7 +179,7 @@ public sealed class ResourcesTests : IDisposable
         Assert.Null(Resources.Load<Recipe>("Recipes/Pie.asset.json"));
         Assert.Null(Resources.Load<Recipe>("Recipes/Bread"));              // who asks may go without
         play.Step();
-        Assert.Equal(["there is no Recipe \"Recipes/Pia\" (is \"Recipes/Pie\" meant?)", "there is no Recipe \"Recipes/Pie.asset.json\" (is \"Recipes/Pie\" meant?)"], play.Lines);
+        Assert.Equal(["there is no Recipe \"Recipes/Pia\" (is \"Recipes/Pie\" meant?)", "there is no Recipe \"Recipes/Pie.asset.json\" (is \"Recipes/Pie\" meant?)"], play.LogLines);
     }
 
     [Fact]
@@ -219,6 +219,6 @@ public sealed class ResourcesTests : IDisposable
         Assert.True(jar.IsDone);
         Assert.Null(jar.Asset);
         Assert.NotNull(Objects.Find("Spoon"));
-        Assert.Contains(play.Errors, static error => error.Contains("Jar.template.json"));
+        Assert.Contains(play.LogErrors, static error => error.Contains("Jar.template.json"));
     }
 }

@@ -25,8 +25,8 @@ public sealed class SpellingTests
         try
         {
             Assert.Equal("", Spelling.Hint("Lapms", ["Lamps"]));
-            Spelling.TellUnread("Lamp.json", ["Brihgtness"], new HashSet<string> { "Brightness" });
-            Assert.Empty(play.Lines);
+            Spelling.WarnAboutUnread("Lamp.json", ["Brihgtness"], new HashSet<string> { "Brightness" });
+            Assert.Empty(play.LogLines);
         }
         finally
         {

@@ -48,7 +48,7 @@ public sealed class ValuesTests : IDisposable
         public string Secret => m_Secret;
     }
 
-    private readonly ContentFolder content = new();
+    private readonly TestContent content = new();
 
     public ValuesTests()
     {
@@ -136,7 +136,7 @@ public sealed class ValuesTests : IDisposable
         using var play = new Play().ExpectErrors();
         var cake = Bake(field + ", \"Exact\": 2");
         Assert.Equal(2, cake.Exact);
-        var error = Assert.Single(play.Errors);
+        var error = Assert.Single(play.LogErrors);
         Assert.StartsWith("a/Cakes/Cake.template.json: Cake: Cupcake", error);
         Assert.Contains(message, error.Replace("Cupcake.", "Cupcake: "));
     }
@@ -146,7 +146,7 @@ public sealed class ValuesTests : IDisposable
     {
         using var play = new Play().ExpectErrors();
         Assert.Equal(["once", "once"], Bake("""  "Stories": ["Texts/Nowhere", "Texts/Story", "Texts/Gone", "Texts/Story"]  """).Stories.Select(static story => story.Text));
-        Assert.Collection(play.Errors, static e => Assert.Contains("Stories: there is no TextAsset \"Texts/Nowhere\"", e), static e => Assert.Contains("Texts/Gone", e));
+        Assert.Collection(play.LogErrors, static e => Assert.Contains("Stories: there is no TextAsset \"Texts/Nowhere\"", e), static e => Assert.Contains("Texts/Gone", e));
     }
 
     [Fact]
@@ -156,9 +156,9 @@ public sealed class ValuesTests : IDisposable
         content.Write("b/Layers.json", """{"Pies": 8, "Tarts": 9, "Buns": 40}""");
         Assert.Equal((8, 9, -1, "Cakes"), (Layers.Find("Cakes"), Layers.Find("Tarts"), Layers.Find("Pies"), Layers.NameOf(8)));
         Assert.Equal(1 << 9, Layers.Mask("Tarts", "Pies"));
-        Assert.Equal("there is no layer \"Pies\"", play.Lines[^1]);
+        Assert.Equal("there is no layer \"Pies\"", play.LogLines[^1]);
         Assert.Throws<ArgumentOutOfRangeException>(() => Objects.New("Pie").Layer = Layers.Find("Pies"));
-        Assert.Contains(play.Errors, error => error.Contains("b/Layers.json") && error.Contains("a/Layers.json") && error.Contains("Pies"));
-        Assert.Equal(2, play.Errors.Count);
+        Assert.Contains(play.LogErrors, error => error.Contains("b/Layers.json") && error.Contains("a/Layers.json") && error.Contains("Pies"));
+        Assert.Equal(2, play.LogErrors.Count);
     }
 }

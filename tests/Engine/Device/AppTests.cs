@@ -21,11 +21,11 @@ public sealed class AppTests
         old.Object.KeepAcrossScenes();
         App.Quitting += () => old.Heard.Add("quitting");
 
-        App.Follow(isVisible: true, isFocused: false);
+        App.SetWindowState(isVisible: true, isFocused: false);
         Assert.Equal(["Old focused False", "Young focused False"], Take());
-        App.Follow(isVisible: false, isFocused: false);
+        App.SetWindowState(isVisible: false, isFocused: false);
         Assert.Equal(["Old paused True", "Young paused True"], Take());
-        App.Follow(isVisible: true, isFocused: true);
+        App.SetWindowState(isVisible: true, isFocused: true);
         Assert.Equal(["Old paused False", "Young paused False", "Old focused True", "Young focused True"], Take());
 
         App.Quit();
@@ -46,7 +46,7 @@ public sealed class AppTests
     [Fact]
     public void Hooks_run_around_the_first_scene()
     {
-        using var content = new ContentFolder();
+        using var content = new TestContent();
         using var play = new Play();
         content.Write("a/Scenes/First.scene.json", """{"objects": [{"name": "Hello"}]}""");
         var said = new List<string>();
@@ -84,7 +84,7 @@ public sealed class AppTests
         Preferences.Set("Name", "Tansy");
         Preferences.Set("Gone", 1);
         Preferences.Delete("Gone");
-        App.Follow(isVisible: false, isFocused: false);
+        App.SetWindowState(isVisible: false, isFocused: false);
 
         App.UserFolder += "";                               // as after a new start
         Assert.Equal((3, 1f, "Tansy"), (Preferences.GetInt("Coins"), Preferences.GetFloat("Volume"), Preferences.GetText("Name")));
@@ -118,7 +118,7 @@ public sealed class AppTests
         File.WriteAllText(file, "{\"Whole\"");
         Assert.Equal(0, Preferences.GetInt("Coins"));
         Assert.Equal("{\"Whole\"", File.ReadAllText(file + ".broken"));
-        Assert.Single(play.Lines);
+        Assert.Single(play.LogLines);
     }
 
     [Fact]
@@ -127,7 +127,7 @@ public sealed class AppTests
         using var play = new Play();
         File.WriteAllText(Path.Combine(App.PersistentFolder, "Preferences.json"), """{"Whole": {"Coins": 3}, "Numbers": {}, "Texts": {"Name": null}}""");
         Preferences.Set("Bells", 2);
-        App.Follow(isVisible: false, isFocused: false);
+        App.SetWindowState(isVisible: false, isFocused: false);
         App.UserFolder += "";                               // as after a new start
         Assert.Equal((3, 2, "none"), (Preferences.GetInt("Coins"), Preferences.GetInt("Bells"), Preferences.GetText("Name", "none")));
     }
@@ -143,7 +143,7 @@ public sealed class AppTests
         Preferences.Set("Coins", 3);
         play.StepFor(100, 0.5f);
         Assert.Equal((3, id), (Preferences.GetInt("Coins"), App.DeviceId));
-        Assert.Single(play.Lines);
+        Assert.Single(play.LogLines);
 
         File.Delete(inTheWay);
         play.StepFor(31, 0.5f);

@@ -6,7 +6,7 @@ public sealed class ScribeTests
 {
     private static string PathOf(string name) => Path.Combine(App.PersistentFolder, name);
     private static FileStream Hold(string name) => new(PathOf(name), FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None);
-    private static void Tell(string name, byte what) => Scribe.Write(PathOf(name), [what], SafeFile.WriteTwice);
+    private static void Tell(string name, byte what) => Scribe.Write(PathOf(name), [what], SafeFile.WriteWithBackup);
 
     [Fact]
     public void What_is_refused_at_first_is_written_a_little_later_can_be_read_meanwhile_and_holds_up_nobody()
@@ -20,7 +20,7 @@ public sealed class ScribeTests
         play.Step(3);
         Assert.Equal([1], File.ReadAllBytes(PathOf("Coins")));
         Assert.Equal([3], File.ReadAllBytes(PathOf("Gifts")));
-        Assert.Equal([2], SafeFile.ReadEither(PathOf("Coins"), static bytes => bytes)!);
+        Assert.Equal([2], SafeFile.ReadWithBackup(PathOf("Coins"), static bytes => bytes)!);
         inTheWay.Delete();
         play.StepFor(2);
         Assert.Equal([2], File.ReadAllBytes(PathOf("Coins")));
@@ -48,8 +48,8 @@ public sealed class ScribeTests
     public void What_another_reader_has_just_put_aside_is_no_refusal()
     {
         using var play = new Play();
-        SafeFile.WriteTwice(PathOf("Coins"), [1]);
-        Assert.Null(SafeFile.ReadEither(PathOf("Coins"), static bytes =>
+        SafeFile.WriteWithBackup(PathOf("Coins"), [1]);
+        Assert.Null(SafeFile.ReadWithBackup(PathOf("Coins"), static bytes =>
         {
             SafeFile.Delete(PathOf("Coins"));
             return (byte[]?)null;
@@ -60,10 +60,10 @@ public sealed class ScribeTests
     public void A_file_that_is_held_while_the_program_starts_is_waited_for()
     {
         using var play = new Play();
-        SafeFile.WriteTwice(PathOf("Coins"), [1]);
+        SafeFile.WriteWithBackup(PathOf("Coins"), [1]);
         var holders = (FileStream[])[Hold("Coins"), Hold("Coins.backup")];
         using var end = new Timer(_ => Array.ForEach(holders, static holder => holder.Dispose()), null, 100, -1);
-        Assert.Equal([1], SafeFile.ReadEither(PathOf("Coins"), static bytes => bytes)!);
+        Assert.Equal([1], SafeFile.ReadWithBackup(PathOf("Coins"), static bytes => bytes)!);
     }
 
     [Fact]

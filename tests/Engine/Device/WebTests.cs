@@ -16,7 +16,7 @@ public sealed class WebTests
     public void An_exchange_ends_in_a_later_frame_with_what_became_of_it(int status, WebResult result, string error)
     {
         using var play = new Play();
-        WebHosts.Serve("toys.example", call => new WebAnswer(status, Encoding.UTF8.GetBytes($"{call.Method} {call.Headers["X-Toy"]} {Encoding.UTF8.GetString(call.Body)}")));
+        WebHosts.Serve("toys.example", call => new HostResponse(status, Encoding.UTF8.GetBytes($"{call.Method} {call.Headers["X-Toy"]} {Encoding.UTF8.GetString(call.Body)}")));
         using var request = WebRequest.Put(page, "drum"u8.ToArray(), "text/plain");
         request.SetHeader("X-Toy", "yes");
         int told = 0;
@@ -79,7 +79,7 @@ public sealed class WebTests
     public void A_real_server_is_read_piece_by_piece(int stopAfter, WebResult result)
     {
         using var play = new Play();
-        WebHosts.Others = null;
+        WebHosts.Fallback = null;
         const int length = 3_000_000;
         using var listener = new TcpListener(IPAddress.Loopback, 0);
         var server = Serve(listener, $"HTTP/1.1 206 Partial Content\r\nContent-Length: {length}\r\nETag: \"toy\"", new byte[length]);
@@ -100,13 +100,13 @@ public sealed class WebTests
     public void What_is_kept_in_memory_has_a_longest_length(int longest, WebResult result)
     {
         using var play = new Play();
-        WebHosts.Others = null;
+        WebHosts.Fallback = null;
         var body = new byte[3_000_000];
         new Random(1).NextBytes(body);
         using var listener = new TcpListener(IPAddress.Loopback, 0);
         var server = Serve(listener, "HTTP/1.1 200 OK", body);       // which does not tell how long it is
         using var request = WebRequest.Get(new Uri($"http://{listener.LocalEndpoint}/"));
-        request.Handler = new DownloadBuffer { Longest = longest };
+        request.Handler = new DownloadBuffer { MaxLength = longest };
 
         request.Send();
         play.StepUntil(() => request.IsDone);
@@ -143,7 +143,7 @@ public sealed class WebTests
     public void Nobody_listening_is_a_connection_error()
     {
         using var play = new Play();
-        WebHosts.Others = null;
+        WebHosts.Fallback = null;
         using var request = WebRequest.Get(new Uri("http://127.0.0.1:9/"));
         request.Send();
         play.StepUntil(() => request.IsDone);

@@ -52,7 +52,7 @@ public sealed class FrameTests
         Objects.New("D").Add<Worker>().Said = said;
         play.Step();
         Assert.Equal(["message", "update", "update"], said);
-        Assert.Equal(4, play.Errors.Count);
+        Assert.Equal(4, play.LogErrors.Count);
     }
 
     private sealed class Fails : Component
@@ -105,16 +105,16 @@ public sealed class FrameTests
     {
         using var play = new Play();
         FrameLoop.Work(() => { Log.Info("from afar"); return 0; }, _ => { });
-        Assert.Empty(play.Lines);
+        Assert.Empty(play.LogLines);
         play.Step();
-        Assert.Equal(["from afar"], play.Lines);
+        Assert.Equal(["from afar"], play.LogLines);
     }
 
     [Fact]
     public void Counters_tell_what_sounds_and_films_hold()
     {
         using var play = new Play();
-        using var films = new Films();
+        using var films = new TestVideos();
         GC.Collect();
         GC.WaitForPendingFinalizers();                       // what earlier tests have left
         long sound = Read("Audio"), film = Read("Video");
@@ -142,7 +142,7 @@ public sealed class FrameTests
         }
         TaskRunner.Start(Wait());
         play.Step(100);
-        Assert.Equal(0, Play.GarbageOf(() => play.Step(20)));
+        Assert.Equal(0, Play.AllocatedBytes(() => play.Step(20)));
 
         static IEnumerator Wait()
         {

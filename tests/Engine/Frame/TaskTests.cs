@@ -118,7 +118,7 @@ public sealed class TaskTests
         var said = new List<string>();
         var pause = Wait.Seconds(0.1f);
         actor.StartTask(Say("game", pause, pause));
-        actor.StartTask(Say("real", Wait.RealSeconds(0.1f)));
+        actor.StartTask(Say("real", Wait.UnscaledSeconds(0.1f)));
         actor.StartTask(Say("end", Wait.EndOfFrame));
         actor.Object.Add<Last>().Said = said;
         Clock.TimeScale = 0;
@@ -169,7 +169,7 @@ public sealed class TaskTests
         using var play = new Play();
         Objects.New("Actor").Add<Actor>().StartTask(Again());
         play.Step(5);
-        Assert.StartsWith(told, Assert.Single(play.Lines));
+        Assert.StartsWith(told, Assert.Single(play.LogLines));
 
         IEnumerator Again()
         {
@@ -215,7 +215,7 @@ public sealed class TaskTests
         actor.StartTask(End());
         play.StepFor(1);
         Assert.Equal(("end", true, true), (actor.Said[^1], ill.IsDone, untidy.IsDone));
-        Assert.Equal(3, play.Errors.Count);                  // and not in each frame
+        Assert.Equal(3, play.LogErrors.Count);                  // and not in each frame
 
         static IEnumerator Steps(IWait wait)
         {

@@ -3,22 +3,22 @@ namespace Engine.Tests;
 public sealed class InputTests : IDisposable
 {
     private readonly Play play = new();
-    private readonly Hands hands = Input.Hands;
+    private readonly InputDevices hands = Input.Devices;
 
     public void Dispose() => play.Dispose();
 
     [Fact]
     public void A_finger_keeps_its_number_from_its_beginning_to_its_end()
     {
-        hands.Fingers[7] = new(10, 10);
+        hands.Touches[7] = new(10, 10);
         play.Step();
         Assert.Equal((7, TouchPhase.Began), (Input.GetTouch(0).Id, Input.GetTouch(0).Phase));
-        hands.Fingers[9] = new(50, 50);
-        hands.Fingers[7] = new(30, 10);
+        hands.Touches[9] = new(50, 50);
+        hands.Touches[7] = new(30, 10);
         play.Step();
         Assert.Equal((7, TouchPhase.Moved, new Vector2(20, 0)), (Input.GetTouch(0).Id, Input.GetTouch(0).Phase, Input.GetTouch(0).Delta));
         Assert.Equal((9, TouchPhase.Began), (Input.GetTouch(1).Id, Input.GetTouch(1).Phase));
-        hands.Fingers.Remove(7);
+        hands.Touches.Remove(7);
         play.Step();
         Assert.Equal((7, TouchPhase.Ended), (Input.GetTouch(0).Id, Input.GetTouch(0).Phase));
         Assert.Equal(TouchPhase.Stationary, Input.GetTouch(1).Phase);
@@ -30,11 +30,11 @@ public sealed class InputTests : IDisposable
     [Fact]
     public void A_window_that_loses_the_hands_lets_nothing_hang()
     {
-        hands.Fingers[0] = new(10, 10);
+        hands.Touches[0] = new(10, 10);
         hands.MouseButtons[0] = true;
         hands.Keys.Add(Key.Left);
         play.Step(2);
-        hands.LetGo();
+        hands.ReleaseAll();
         play.Step();
         Assert.Equal(TouchPhase.Canceled, Input.GetTouch(0).Phase);
         Assert.True(Input.MouseReleased(0) && Input.KeyReleased(Key.Left));
@@ -54,8 +54,8 @@ public sealed class InputTests : IDisposable
         play.Step();
         Assert.True(Input.KeyReleased(Key.Escape));
         hands.Type("ä");
-        hands.Turn(new(0, 1));
-        hands.Turn(new(0, 1));
+        hands.Scroll(new(0, 1));
+        hands.Scroll(new(0, 1));
         play.Step();
         Assert.Equal(("ä", 2), (Input.TypedText, Input.Scroll.Y));
         play.Step();
@@ -65,11 +65,11 @@ public sealed class InputTests : IDisposable
     [Theory, InlineData(0.1f, 5, 2), InlineData(0.6f, 5, 1), InlineData(0.1f, 200, 1)]
     public void Quick_taps_on_one_place_are_counted(float pause, float apart, int count)
     {
-        hands.Fingers[0] = new(100, 100);
+        hands.Touches[0] = new(100, 100);
         play.Step();
-        hands.Fingers.Clear();
+        hands.Touches.Clear();
         play.StepFor(pause);
-        hands.Fingers[0] = new(100 + apart, 100);
+        hands.Touches[0] = new(100 + apart, 100);
         play.Step();
         Assert.Equal(count, Input.GetTouch(0).TapCount);
     }

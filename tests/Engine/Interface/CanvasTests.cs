@@ -14,7 +14,7 @@ public sealed class CanvasTests
     [Fact]
     public void Pictures_of_one_texture_are_drawn_together_unless_something_lies_between()
     {
-        using var stage = new Stage();
+        using var stage = new TestCanvas();
         var (wood, felt) = (Sprite.Of(Picture("wood")), Sprite.Of(Picture("felt")));
         for (int i = 0; i < 6; i++) stage.New<Image>("Tile", i * 100, 0, 90, 90).Sprite = i % 2 == 0 ? wood : felt;
         stage.Play.Step();
@@ -29,7 +29,7 @@ public sealed class CanvasTests
     [Fact]
     public void Masks_cut_what_is_seen_and_what_is_touched()
     {
-        using var stage = new Stage();
+        using var stage = new TestCanvas();
         var outer = stage.New<RectMask>("Outer", 100, 100, 200, 200);
         outer.Object.Get<Image>()!.Enabled = false;
         var inner = stage.New<RectMask>("Inner", 100, 0, 300, 50, outer.Transform);
@@ -48,7 +48,7 @@ public sealed class CanvasTests
     [Fact]
     public void A_round_picture_masks_round()
     {
-        using var stage = new Stage();
+        using var stage = new TestCanvas();
         var disc = new Texture(32, 32);
         for (int i = 0; i < 32 * 32; i++) disc.Pixels[i] = new Color32(255, 255, 255, (byte)(Vector2.Distance(new(i % 32 + 0.5f, i / 32 + 0.5f), new(16)) < 16 ? 255 : 0));
         var frame = stage.New<Image>("Frame", 100, 100, 200, 200);
@@ -70,7 +70,7 @@ public sealed class CanvasTests
     [Fact]
     public void Borders_keep_their_size_and_grain_is_repeated_not_stretched()
     {
-        using var stage = new Stage();
+        using var stage = new TestCanvas();
         var image = stage.New<Image>("Panel", 0, 0, 207, 100);
         image.Sprite = new Sprite { Texture = Picture("panel", 64), Rect = new(0, 0, 64, 64), Border = new(20), Repeats = true };
         var mesh = new VertexList();
@@ -91,7 +91,7 @@ public sealed class CanvasTests
     public void Only_an_image_that_was_given_a_colour_is_a_sheet_before_its_picture_comes()
     {
         using var play = new Play();
-        using var content = new ContentFolder();
+        using var content = new TestContent();
         content.Write("test/Waiting.template.json", """{"name": "Waiting", "rect": {}, "components": [{"type": "Image"}]}""");
         content.Write("test/White.template.json", """{"name": "White", "rect": {}, "components": [{"type": "Image", "Color": "FFFFFF"}]}""");
         var (waiting, white) = (Objects.Copy(Resources.Load<Image>("Waiting")!), Objects.Copy(Resources.Load<Image>("White")!));
@@ -112,7 +112,7 @@ public sealed class CanvasTests
     [Fact]
     public void Colour_tint_and_all_groups_multiply()
     {
-        using var stage = new Stage();
+        using var stage = new TestCanvas();
         var group = stage.New<CanvasGroup>("Group", 0, 0, 100, 100);
         var image = stage.New<Image>("Image", 0, 0, 100, 100, group.Transform);
         group.Object.Get<Image>()!.Enabled = false;
@@ -133,7 +133,7 @@ public sealed class CanvasTests
     [InlineData(800, 1000, 1.302f)]
     public void A_canvas_fills_its_screen_and_keeps_that_in_the_world(float width, float height, float pixels)
     {
-        using var stage = new Stage();
+        using var stage = new TestCanvas();
         Display.Main.RenderingSize = new(width, height);
         var camera = Objects.New("Eye").Add<Camera>();
         camera.Orthographic = true;
@@ -157,7 +157,7 @@ public sealed class CanvasTests
     [Fact]
     public void A_canvas_that_moves_as_a_whole_is_not_built_anew()
     {
-        using var stage = new Stage();
+        using var stage = new TestCanvas();
         stage.Canvas.Mode = RenderMode.World;
         var image = stage.New<Image>("Image", 0, 0, 100, 100);
         stage.Play.Step(2);
@@ -173,7 +173,7 @@ public sealed class CanvasTests
     [Fact]
     public void What_hangs_on_an_edge_is_drawn_there_when_the_screen_becomes_wider()
     {
-        using var stage = new Stage();
+        using var stage = new TestCanvas();
         Display.Main.RenderingSize = new(1000, 600);
         var clock = stage.New<Image>("Clock", 0, 0, 100, 100).Rect;
         clock.Set(Vector2.One, Vector2.One, new(-100), new(100));
@@ -186,7 +186,7 @@ public sealed class CanvasTests
     [Fact]
     public void Small_letters_lie_on_whole_pixels_when_they_rest()
     {
-        using var stage = new Stage();
+        using var stage = new TestCanvas();
         var text = stage.New<Text>("Text", 100.3f, 100.4f, 200, 50);
         text.Value = "l";
         stage.Play.Step(2);
@@ -203,7 +203,7 @@ public sealed class CanvasTests
     [Fact]
     public void Texts_find_their_letters_again_when_the_atlas_begins_anew()
     {
-        using var stage = new Stage();
+        using var stage = new TestCanvas();
         var old = stage.New<Text>("Old", 0, 100, 300, 50);
         old.Value = "Saltmere";
         stage.Play.Step(2);
@@ -224,7 +224,7 @@ public sealed class CanvasTests
     [Fact]
     public void Chinese_and_Japanese_write_the_same_character_each_in_its_own_form()
     {
-        using var stage = new Stage();
+        using var stage = new TestCanvas();
         Font.Language = "ja";
         stage.New<Text>("Text", 0, 100, 300, 50).Value = "骨";
         stage.Play.Step(2);
@@ -249,7 +249,7 @@ public sealed class CanvasTests
     [Fact]
     public void Who_asks_for_a_pass_is_served_once_and_may_ask_for_the_next()
     {
-        using var stage = new Stage();
+        using var stage = new TestCanvas();
         var diary = stage.New<Diary>("Diary", 0, 0, 10, 10);
         CanvasElements.RegisterForLayout(diary);
         CanvasElements.RegisterForLayout(diary);

@@ -2,7 +2,7 @@ namespace Engine.Tests;
 
 public sealed class ControlTests
 {
-    private static ScrollRect View(Stage stage, ScrollMovement movement = ScrollMovement.Elastic)
+    private static ScrollRect View(TestCanvas stage, ScrollMovement movement = ScrollMovement.Elastic)
     {
         var view = stage.New<ScrollRect>("View", 100, 100, 300, 300);
         view.Object.Add<RectMask>();
@@ -14,7 +14,7 @@ public sealed class ControlTests
     [Fact]
     public void Content_follows_the_finger_runs_on_and_comes_to_rest()
     {
-        using var stage = new Stage();
+        using var stage = new TestCanvas();
         var view = View(stage);
         var told = new List<Vector2>();
         view.Changed.Add(told.Add);
@@ -38,7 +38,7 @@ public sealed class ControlTests
     [InlineData(ScrollMovement.Unrestricted, 160, 160)]
     public void An_end_stops_yields_or_lets_pass(ScrollMovement movement, float least, float most)
     {
-        using var stage = new Stage();
+        using var stage = new TestCanvas();
         var view = View(stage, movement);
         float end = view.Content!.AnchoredPosition.Y;
         view.Inertia = false;
@@ -55,7 +55,7 @@ public sealed class ControlTests
     [Fact]
     public void A_position_is_set_at_once_and_the_wheel_turns_on_from_there()
     {
-        using var stage = new Stage();
+        using var stage = new TestCanvas();
         var view = View(stage);
         view.VerticalNormalized = 0.25f;
         Assert.Equal(0.25f, view.VerticalNormalized, 4);
@@ -73,7 +73,7 @@ public sealed class ControlTests
     [Fact]
     public void Who_fills_a_list_can_say_at_once_where_it_begins()
     {
-        using var stage = new Stage();
+        using var stage = new TestCanvas();
         var view = View(stage);
         view.Content!.Object.Add<VerticalLayoutGroup>();
         view.Content.Object.Add<ContentSizeFitter>().VerticalFit = Fit.PreferredSize;
@@ -87,7 +87,7 @@ public sealed class ControlTests
     [Fact]
     public void A_bar_and_its_view_lead_each_other_and_beyond_the_ends_nothing_is_told()
     {
-        using var stage = new Stage();
+        using var stage = new TestCanvas();
         var view = View(stage);
         var bar = stage.New<Scrollbar>("Bar", 420, 100, 20, 300);
         bar.HandleRect = stage.New<Image>("Handle", 0, 0, 0, 0, bar.Transform).Rect;
@@ -112,7 +112,7 @@ public sealed class ControlTests
     [Fact]
     public void A_slider_follows_its_knob_and_keeps_its_value_from_nonsense()
     {
-        using var stage = new Stage();
+        using var stage = new TestCanvas();
         var slider = stage.New<Slider>("Slider", 100, 100, 200, 40);
         var knob = stage.New<Image>("Knob", 0, 0, 40, 40, slider.Transform).Rect;
         knob.Pivot = new(0.5f, 0);
@@ -137,7 +137,7 @@ public sealed class ControlTests
     [Fact]
     public void Of_a_group_of_toggles_exactly_one_is_on()
     {
-        using var stage = new Stage();
+        using var stage = new TestCanvas();
         var group = Objects.New("Group").Add<ToggleGroup>();
         Toggle[] toggles = [.. Enumerable.Range(0, 3).Select(i => stage.New<Toggle>($"Toggle {i}", 100 + i * 100, 100, 80, 80))];
         foreach (var toggle in toggles) toggle.Group = group;
@@ -160,7 +160,7 @@ public sealed class ControlTests
     [Fact]
     public void A_field_is_written_into_until_something_else_is_touched()
     {
-        using var stage = new Stage();
+        using var stage = new TestCanvas();
         var field = stage.New<InputField>("Field", 100, 100, 300, 40);
         field.TextComponent = stage.New<Text>("Text", 10, 0, 280, 40, field.Transform);
         var hint = stage.New<Text>("Hint", 10, 0, 280, 40, field.Transform);
@@ -171,10 +171,10 @@ public sealed class ControlTests
         stage.Hand.Type("lost");
         stage.Hand.Tap(new(150, 120));
         stage.Hand.Type("Tansi");
-        stage.Hand.Strike(Key.Backspace);
+        stage.Hand.PressKey(Key.Backspace);
         stage.Hand.Type("y 123456");
-        stage.Hand.Strike(Key.Home);
-        stage.Hand.Strike(Key.Delete);
+        stage.Hand.PressKey(Key.Home);
+        stage.Hand.PressKey(Key.Delete);
         stage.Hand.Type("T");
         Assert.Equal(("Tansy 12", "Tansy 12", false), (field.Value, field.TextComponent.Value, hint.Enabled));
         Assert.Empty(ended);
@@ -188,7 +188,7 @@ public sealed class ControlTests
     [Fact]
     public void A_list_of_options_opens_over_everything_and_closes_by_a_choice_or_a_tap_beside_it()
     {
-        using var stage = new Stage();
+        using var stage = new TestCanvas();
         var dropdown = stage.New<Dropdown>("Language", 100, 400, 200, 40);
         dropdown.CaptionText = stage.New<Text>("Caption", 0, 0, 200, 40, dropdown.Transform);
         dropdown.Options = [new() { Text = "English" }, new() { Text = "Deutsch" }, new() { Text = "日本語" }];
@@ -222,28 +222,28 @@ public sealed class ControlTests
     [Fact]
     public void Arrow_keys_lead_to_the_nearest_control_that_way()
     {
-        using var stage = new Stage();
+        using var stage = new TestCanvas();
         var (a, b, c) = (stage.New<Button>("A", 100, 500, 80, 40), stage.New<Button>("B", 300, 510, 80, 40), stage.New<Button>("C", 110, 300, 80, 40));
         int pressed = 0;
         c.Click.Add(() => pressed++);
-        stage.Hand.Strike(Key.Down);
+        stage.Hand.PressKey(Key.Down);
         Assert.Null(stage.System.Selected);                                 // nothing is selected by itself
         a.Select();
-        stage.Hand.Strike(Key.Right);
+        stage.Hand.PressKey(Key.Right);
         Assert.Same(b.Object, stage.System.Selected);
-        stage.Hand.Strike(Key.Left);
-        stage.Hand.Strike(Key.Down);
-        stage.Hand.Strike(Key.Enter);
+        stage.Hand.PressKey(Key.Left);
+        stage.Hand.PressKey(Key.Down);
+        stage.Hand.PressKey(Key.Enter);
         Assert.Equal(1, pressed);
         c.Navigation = new() { Mode = NavigationMode.Explicit, Up = b };
-        stage.Hand.Strike(Key.Up);
+        stage.Hand.PressKey(Key.Up);
         Assert.Same(b.Object, stage.System.Selected);
     }
 
     [Fact]
     public void A_group_that_is_switched_off_disables_what_is_in_it_at_once()
     {
-        using var stage = new Stage();
+        using var stage = new TestCanvas();
         var panel = stage.New<CanvasGroup>("Panel", 0, 0, 600, 600);
         var button = stage.New<Button>("Button", 100, 100, 100, 100, panel.Transform);
         int pressed = 0;

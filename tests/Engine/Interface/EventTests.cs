@@ -43,7 +43,7 @@ public sealed class EventTests
 
     private static readonly Vector2 onButton = new(150, 150), beside = new(500, 500);
 
-    public static TheoryData<string, Action<Stage, Button>, string> Releases => new()
+    public static TheoryData<string, Action<TestCanvas, Button>, string> Releases => new()
     {
         { "tap", (s, _) => s.Hand.Tap(onButton), "enter, down, up, click, exit" },
         { "moved just under the threshold", (s, _) => Drag(s, 9), "enter, down, up, click, exit" },
@@ -101,11 +101,11 @@ public sealed class EventTests
         { "finger lost", (s, _) =>
             {
                 s.Hand.Press(onButton);
-                s.Hand.Lose();
+                s.Hand.CancelTouch();
             }, "enter, down, exit, up" }
     };
 
-    private static void Drag(Stage s, float pixels)
+    private static void Drag(TestCanvas s, float pixels)
     {
         s.Hand.Press(onButton);
         s.Hand.Move(onButton + new Vector2(pixels, 0));
@@ -113,9 +113,9 @@ public sealed class EventTests
     }
 
     [Theory, MemberData(nameof(Releases))]
-    public void A_release_is_heard_in_its_right_order(string name, Action<Stage, Button> act, string expected)
+    public void A_release_is_heard_in_its_right_order(string name, Action<TestCanvas, Button> act, string expected)
     {
-        using var stage = new Stage();
+        using var stage = new TestCanvas();
         var button = stage.New<Button>("Button", 100, 100, 100, 100);
         button.Navigation.Mode = NavigationMode.None;
         var ears = button.Object.Add<Ears>();
@@ -131,7 +131,7 @@ public sealed class EventTests
     [InlineData(10, "enter, down, up while dragging, exit")]
     public void A_scroll_view_takes_the_drag_of_a_button_in_it(float pixels, string expected)
     {
-        using var stage = new Stage();
+        using var stage = new TestCanvas();
         var view = stage.New<ScrollRect>("View", 50, 50, 300, 300);
         view.Content = stage.New<Image>("Content", 0, 0, 300, 900, view.Transform).Rect;
         var button = stage.New<Button>("Button", 50, 50, 100, 100, view.Content);
@@ -144,7 +144,7 @@ public sealed class EventTests
     [Fact]
     public void A_press_selects_a_control_before_a_derived_one_hears_of_it()
     {
-        using var stage = new Stage();
+        using var stage = new TestCanvas();
         var said = new List<string>();
         var first = stage.New<Button>("First", 100, 100, 100, 100).Object.Add<Ears>();
         var second = stage.New<Button>("Second", 300, 100, 100, 100).Object.Add<Ears>();
@@ -169,7 +169,7 @@ public sealed class EventTests
     [Fact]
     public void A_dragged_thing_is_dropped_before_its_drag_ends()
     {
-        using var stage = new Stage();
+        using var stage = new TestCanvas();
         var thing = stage.New<DragEars>("Thing", 100, 100, 100, 100);
         var basket = stage.New<DragEars>("Basket", 450, 450, 100, 100);
         basket.Heard = thing.Heard;
@@ -186,7 +186,7 @@ public sealed class EventTests
     [Fact]
     public void A_panel_is_not_left_for_a_button_in_it()
     {
-        using var stage = new Stage();
+        using var stage = new TestCanvas();
         var panel = stage.New<Ears>("Panel", 50, 50, 400, 400);
         var button = stage.New<Ears>("Button", 50, 50, 100, 100, panel.Transform);
         stage.Hand.Mouse(new(400, 400));
@@ -199,7 +199,7 @@ public sealed class EventTests
     [Fact]
     public void One_system_at_a_time_is_the_current_one()
     {
-        using var stage = new Stage();
+        using var stage = new TestCanvas();
         var second = Objects.New("Second").Add<EventSystem>();
         Assert.Same(second, EventSystem.Current);
         second.Object.SetActive(false);
@@ -213,7 +213,7 @@ public sealed class EventTests
     [Fact]
     public void A_system_that_is_switched_off_while_it_takes_over_is_not_the_current_one()
     {
-        using var stage = new Stage();
+        using var stage = new TestCanvas();
         var next = Objects.New("Next").Add<EventSystem>();
         next.Enabled = false;
         stage.New<Ears>("Held", 100, 100, 200, 100).Also = what => next.Enabled &= what != "up";
@@ -231,7 +231,7 @@ public sealed class EventTests
     [InlineData(125, 207, "Switch")]                         // on what lies in the next row
     public void A_small_thing_is_met_beside_its_edge_but_not_on_its_neighbour(float x, float y, string met)
     {
-        using var stage = new Stage();
+        using var stage = new TestCanvas();
         var panel = stage.New<Image>("Panel", 0, 0, 400, 400);
         stage.New<Ears>("Switch", 100, 0, 50, 50, stage.New<Image>("Row", 0, 205, 400, 50, panel.Transform).Transform);
         foreach (var (name, left, width) in new[] { ("Large", 160, 100), ("Small", 100, 50) })
@@ -244,7 +244,7 @@ public sealed class EventTests
     [Fact]
     public void What_lies_in_front_is_met_first()
     {
-        using var stage = new Stage();
+        using var stage = new TestCanvas();
         var below = stage.New<Ears>("Below", 100, 100, 100, 100);
         var above = stage.New<Ears>("Above", 100, 100, 100, 100);
         var veil = above.Object.Add<CanvasGroup>();

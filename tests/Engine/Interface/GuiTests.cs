@@ -5,7 +5,7 @@ public sealed class GuiTests
     [Fact]
     public void A_row_shares_out_its_room_and_a_button_is_pressed_where_it_is_seen()
     {
-        using var stage = new Stage();
+        using var stage = new TestCanvas();
         var places = new Dictionary<string, Rect>();
         int pressed = 0;
         Gui.Drawing += () =>
@@ -30,7 +30,7 @@ public sealed class GuiTests
     [Fact]
     public void A_window_is_dragged_by_its_title_and_scrolls_what_is_long()
     {
-        using var stage = new Stage();
+        using var stage = new TestCanvas();
         var place = new Rect(100, 100, 300, 200);
         var position = new Vector2(0, float.PositiveInfinity);
         var ends = new Rect();

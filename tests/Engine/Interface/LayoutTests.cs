@@ -90,7 +90,7 @@ public sealed class LayoutTests
         listener.Also = () => child.SetSize(1, child.Size.Y + 1);       // never at rest
         parent.SetSize(0, 700);
         Assert.InRange(listener.Heard, 4, 30);
-        Assert.Contains(play.Lines, line => line.Contains("Child"));
+        Assert.Contains(play.LogLines, line => line.Contains("Child"));
     }
 
     [Theory]

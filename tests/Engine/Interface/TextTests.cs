@@ -120,7 +120,7 @@ public sealed class TextTests
             into.Clear();
             layout.Generate("oooo", Settings(300, 200) with { Alignment = alignment, Pivot = new(0.5f, 0.5f), AlignByGeometry = true });
             layout.Build(into);
-            var place = alignment.Place();
+            var place = alignment.ToFactors();
             float left = into[0].Position.X, right = into[into.Count - 1].Position.X;
             Assert.InRange(left + (right - left) * place.X, place.X * 300 - 150 - 2, place.X * 300 - 150 + 2);
             Assert.Equal(place.Y.CompareTo(0.5f), MathF.Round(into[0].Position.Y / 40).CompareTo(0f));

@@ -98,7 +98,7 @@ public sealed class NavigationMeshTests
     public void A_place_is_written_as_text()
     {
         using var play = new Play();
-        using var content = new ContentFolder();
+        using var content = new TestContent();
         content.Write("room/Layers.json", """{"Terrain": 8}""");
         content.Write("room/Scenes/Yard.scene.json", """
             {"objects": [
@@ -188,7 +188,7 @@ public sealed class NavigationMeshTests
                 var thing = Objects.New("Thing").Add<NavigationObstacle>();
                 thing.Shape = i % 2 == 0 ? ObstacleShape.Box : ObstacleShape.Capsule;
                 thing.Size = new(Dice.Range(0.3f, 3f), 1, Dice.Range(0.3f, 3f));
-                thing.Transform.Place(new(Dice.Range(-9f, 9f), 0, Dice.Range(-9f, 9f)), Maths.Turn(Dice.Range(0f, 360f), Vector3.UnitY));
+                thing.Transform.Place(new(Dice.Range(-9f, 9f), 0, Dice.Range(-9f, 9f)), Maths.Rotation(Dice.Range(0f, 360f), Vector3.UnitY));
                 return thing;
             }).ToArray();
             var prints = things.Select(thing => (thing, thing.Transform.WorldToLocal)).ToArray();
@@ -227,14 +227,14 @@ public sealed class NavigationMeshTests
         {
             var crate = Objects.New("Crate").Add<NavigationObstacle>();
             crate.Size = new(0.62f, 1, 0.62f);
-            crate.Transform.Place(new(x, 0, z), Maths.Turn(turn, Vector3.UnitY));
+            crate.Transform.Place(new(x, 0, z), Maths.Rotation(turn, Vector3.UnitY));
         }
         var walker = Objects.New("Walker").Add<Navigator>();
         walker.Transform.Position = new(-1.3050596f, 0, 2.419462f);
         var path = new NavigationPath();
         for (int side = 0; side < 360; side += 10)
         {
-            Assert.True(walker.ComputePath(Vector3.Transform(Vector3.UnitZ * 5, Maths.Turn(side, Vector3.UnitY)), path));
+            Assert.True(walker.ComputePath(Vector3.Transform(Vector3.UnitZ * 5, Maths.Rotation(side, Vector3.UnitY)), path));
             Assert.True(path.Corners.Count > 1, $"there is no way towards {side}°");
         }
     }
@@ -251,11 +251,11 @@ public sealed class NavigationMeshTests
         for (int round = 0; round < 150; round++)
         {
             float turn = Dice.Range(0f, 360f);
-            var row = Maths.Turn(turn, Vector3.UnitY);
+            var row = Maths.Rotation(turn, Vector3.UnitY);
             var piles = Enumerable.Range(0, 12).Select(i =>
             {
                 var thing = Objects.New("Crate").Add<NavigationObstacle>();
-                thing.Transform.Place(Vector3.Transform(new(i / 3 * 1.9f - 2.85f, 0, 0), row) + new Vector3(Slip(), 0, Slip()), Maths.Turn(turn + Slip() * 50, Vector3.UnitY));
+                thing.Transform.Place(Vector3.Transform(new(i / 3 * 1.9f - 2.85f, 0, 0), row) + new Vector3(Slip(), 0, Slip()), Maths.Rotation(turn + Slip() * 50, Vector3.UnitY));
                 return thing;
             }).ToArray();
             var ways = Enumerable.Range(0, 15).Select(_ => (From: Place(-1), To: Place(1))).ToArray();

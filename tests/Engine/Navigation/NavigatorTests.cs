@@ -5,7 +5,7 @@ public sealed class NavigatorTests
     private static Navigator Walker(Vector3 at, float heading = 0)
     {
         var o = Objects.New("Trotling");
-        o.Transform.Place(at, Maths.Turn(heading, Vector3.UnitY));
+        o.Transform.Place(at, Maths.Rotation(heading, Vector3.UnitY));
         var walker = o.Add<Navigator>();
         (walker.Speed, walker.StoppingDistance) = (3.5f, 0.1f);
         return walker;
@@ -190,7 +190,7 @@ public sealed class NavigatorTests
         Vector3 start = new(corner, 0, -corner), goal = new(-6, 0, 0);
         foreach (int side in sides)
         {
-            var place = start + Vector3.Transform(Vector3.UnitZ * apart, Maths.Turn(side, Vector3.UnitY));
+            var place = start + Vector3.Transform(Vector3.UnitZ * apart, Maths.Rotation(side, Vector3.UnitY));
             if (what == "people")
             {
                 Stand(place, side + 90, hasLegs: false);
@@ -236,7 +236,7 @@ public sealed class NavigatorTests
         using var play = new Play();
         var walker = Walker(Vector3.Zero);
         for (int i = 0; i < 2; i++) walker.Destination = new(0, 0, 3);
-        Assert.Equal(["Trotling: it cannot walk anywhere, there is no NavigationMesh where it stands"], play.Lines);
+        Assert.Equal(["Trotling: it cannot walk anywhere, there is no NavigationMesh where it stands"], play.LogLines);
     }
 
     [Fact]
@@ -253,7 +253,7 @@ public sealed class NavigatorTests
         for (int i = 0; i < 2; i++) walker.Destination = new(10, 0, 0);
         walker.Object.SetActive(false);
         for (int i = 0; i < 2; i++) walker.Destination = new(3, 0, 0);
-        Assert.Equal(["Trotling: there is no way from one NavigationMesh to another, as from \"Room0\" to \"Room10\"", "Trotling: it was sent on its way while it is switched off, and stays"], play.Lines);
+        Assert.Equal(["Trotling: there is no way from one NavigationMesh to another, as from \"Room0\" to \"Room10\"", "Trotling: it was sent on its way while it is switched off, and stays"], play.LogLines);
     }
 
     /// <summary>A friend who lingers there seems not to have heard the child who sent her.</summary>
@@ -299,7 +299,7 @@ public sealed class NavigatorTests
         else
         {
             var standing = Objects.New("Townsman").Add<NavigationObstacle>();
-            standing.Transform.Place(at, Maths.Turn(heading, Vector3.UnitY));
+            standing.Transform.Place(at, Maths.Rotation(heading, Vector3.UnitY));
             (standing.Shape, standing.Radius, standing.Length) = (ObstacleShape.Capsule, 0.3f, Long);
         }
     }
@@ -357,7 +357,7 @@ public sealed class NavigatorTests
             Objects.New("Crate").Add<NavigationObstacle>().Transform.Position = new(6, 0, -4);
             var (walker, place) = (Walker(new(-9, 0, -9)), new Vector3(x, 0, z));
             walker.Length = Long;
-            Assert.Equal(hasRoom, walker.HasRoomAt(place, place + Vector3.Transform(Vector3.UnitZ, Maths.Turn(heading, Vector3.UnitY))));
+            Assert.Equal(hasRoom, walker.HasSpaceAt(place, place + Vector3.Transform(Vector3.UnitZ, Maths.Rotation(heading, Vector3.UnitY))));
         }
     }
 
@@ -370,17 +370,17 @@ public sealed class NavigatorTests
         Stand(Vector3.Zero, 0, hasLegs);
         var walker = Walker(new(0.7f, 0, 0), heading: 0);
         walker.Length = Long;
-        Assert.False(walker.IsInSomebody);
-        walker.Transform.Rotation = Maths.Turn(-60, Vector3.UnitY);
-        Assert.True(walker.IsInSomebody);
-        Assert.True(walker.FindRoomNearby(out var place));
+        Assert.False(walker.OverlapsCharacter);
+        walker.Transform.Rotation = Maths.Rotation(-60, Vector3.UnitY);
+        Assert.True(walker.OverlapsCharacter);
+        Assert.True(walker.FindSpaceNearby(out var place));
         Assert.InRange(place.X, -2, 1.4f);
         Assert.InRange(Vector3.Distance(place, walker.Transform.Position), 0, 1.5f);
         walker.Warp(place);
         for (int heading = 0; heading < 360; heading += 30)
         {
-            walker.Transform.Rotation = Maths.Turn(heading, Vector3.UnitY);
-            Assert.False(walker.IsInSomebody);
+            walker.Transform.Rotation = Maths.Rotation(heading, Vector3.UnitY);
+            Assert.False(walker.OverlapsCharacter);
         }
     }
 
@@ -392,8 +392,8 @@ public sealed class NavigatorTests
         Stand(Vector3.Zero, 0, hasLegs: false);
         var walker = Walker(new(0.9f, 0, 0), heading: -5);
         walker.Length = Long;
-        while (walker.TurnTo(walker.Transform.Position + Vector3.Transform(Vector3.UnitZ, Maths.Turn(wish, Vector3.UnitY)), 5)) play.Step();
-        Assert.False(walker.IsInSomebody);
+        while (walker.TurnTo(walker.Transform.Position + Vector3.Transform(Vector3.UnitZ, Maths.Rotation(wish, Vector3.UnitY)), 5)) play.Step();
+        Assert.False(walker.OverlapsCharacter);
         var ahead = walker.Transform.Forward;
         Assert.InRange(MathF.Atan2(ahead.X, ahead.Z) * Maths.ToDegrees, least - 0.1f, most + 0.1f);
     }
@@ -408,13 +408,13 @@ public sealed class NavigatorTests
             Stand(Vector3.Zero, heading, hasLegs: false);
             var walker = Walker(new(0, 0, -4));
             walker.Length = Long;
-            var goal = Vector3.Transform(new(0, 0, apart), Maths.Turn(heading * 3, Vector3.UnitY));
+            var goal = Vector3.Transform(new(0, 0, apart), Maths.Rotation(heading * 3, Vector3.UnitY));
             for (int i = 0; i < 60 * 4; i++)
             {
                 if (i % 30 == 0) walker.Destination = walker.StopBefore(goal);                // the finger stays
                 play.Step();
             }
-            Assert.False(walker.IsInSomebody);
+            Assert.False(walker.OverlapsCharacter);
             Assert.InRange(Vector3.Distance(walker.Transform.Position, goal), 0, 2.2f);
         }
     }
@@ -444,7 +444,7 @@ public sealed class NavigatorTests
     {
         using var play = new Play();
         NavigationMeshTests.Place(30);
-        var friends = Enumerable.Range(0, 6).Select(i => Walker(Vector3.Transform(new Vector3(0, 0, 5 + i), Maths.Turn(i * 60, Vector3.UnitY)))).ToArray();
+        var friends = Enumerable.Range(0, 6).Select(i => Walker(Vector3.Transform(new Vector3(0, 0, 5 + i), Maths.Rotation(i * 60, Vector3.UnitY)))).ToArray();
         foreach (var friend in friends) friend.Destination = new(0.1f, 0, 0.1f);
         play.StepUntil(() => !friends.Any(friend => friend.HasPath), seconds: 9);
         foreach (var friend in friends) Assert.InRange(friend.Transform.Position.Length(), 0, 2);
@@ -467,7 +467,7 @@ public sealed class NavigatorTests
 
         var walkers = Enumerable.Range(0, 20).Select(i =>
         {
-            var side = Vector3.Transform(new Vector3(0, 0, 12), Maths.Turn(i * 18, Vector3.UnitY));
+            var side = Vector3.Transform(new Vector3(0, 0, 12), Maths.Rotation(i * 18, Vector3.UnitY));
             var walker = Walker(side, Dice.Range(0, 360));
             walker.Speed = 2 + i % 4 * 0.5f;
             walker.Destination = -side;

@@ -10,7 +10,7 @@ public sealed class SceneTests : IDisposable
         protected override void OnDestroyed() => Said.Add($"{Object.Scene!.Name} ends, {Object.Scene.IsLoaded}");
     }
 
-    private readonly ContentFolder content = new();
+    private readonly TestContent content = new();
 
     public SceneTests()
     {
@@ -91,7 +91,7 @@ public sealed class SceneTests : IDisposable
     public void A_scene_that_was_read_ahead_needs_its_file_no_more_until_what_nobody_uses_is_let_go_of(bool isLetGo, string found)
     {
         using var play = new Play();
-        Scene.ReadAhead("Bay");
+        Scene.Preload("Bay");
         play.Step();
         if (isLetGo) Resources.UnloadUnused();
         File.WriteAllText(Path.Combine(content.Path, "a/Scenes/Bay.scene.json"), """{"objects": [{"name": "New bay"}]}""");
@@ -137,6 +137,6 @@ public sealed class SceneTests : IDisposable
             Assert.Null(load.Scene);
         }
         Assert.Same(here, Objects.Find("Here"));
-        Assert.Contains(play.Errors, error => error.Contains("Torn.scene.json"));
+        Assert.Contains(play.LogErrors, error => error.Contains("Torn.scene.json"));
     }
 }

@@ -50,7 +50,7 @@ public sealed class BodyTests
         play.StepFor(0.5f);
         ball.JumpTo(ball.Position, 1, 1, 1);
         play.StepFor(0.5f);
-        Assert.True(Physics.Raycast(new(ball.SeenPosition - Vector3.UnitZ, Vector3.UnitZ), out var met) && met.Transform == ball);
+        Assert.True(Physics.Raycast(new(ball.VisualPosition - Vector3.UnitZ, Vector3.UnitZ), out var met) && met.Transform == ball);
         play.StepFor(1);
         Assert.False(Physics.Raycast(new(new(0, 1.25f, -1), Vector3.UnitZ), out _));
     }
@@ -201,18 +201,18 @@ public sealed class BodyTests
         var ground = Ground();
         var ball = Ball(new(0, 2, 0));
         ball.Bounce = 0;
-        var diary = ball.Object.Add<MeetingDiary>();
+        var diary = ball.Object.Add<ContactRecorder>();
         play.StepFor(3);
-        Assert.Equal(["touch Ground"], diary.Said);
+        Assert.Equal(["touch Ground"], diary.Events);
         Assert.InRange(diary.Velocity.Y, 5, 6.2f);
 
         ground.Enabled = false;
-        Assert.Single(diary.Said);
+        Assert.Single(diary.Events);
         ground.Enabled = true;
         play.Step();
-        Assert.Equal(["touch Ground", "part Ground", "touch Ground"], diary.Said);
+        Assert.Equal(["touch Ground", "part Ground", "touch Ground"], diary.Events);
         Objects.DestroyNow(ground.Object);
-        Assert.Equal("part Ground", diary.Said[^1]);
+        Assert.Equal("part Ground", diary.Events[^1]);
     }
 
     [Fact]
@@ -221,17 +221,17 @@ public sealed class BodyTests
         using var play = new Play();
         var looter = Box("Looter", new(-3, 0, 0), Vector3.One);
         var shimmer = Box("Shimmer", Vector3.Zero, Vector3.One);
-        var diary = shimmer.Object.Add<MeetingDiary>();
+        var diary = shimmer.Object.Add<ContactRecorder>();
         diary.Enabled = false;
         diary.Also = _ => Objects.DestroyNow(shimmer.Object);
-        var other = looter.Object.Add<MeetingDiary>();
+        var other = looter.Object.Add<ContactRecorder>();
         for (int i = 0; i < 60; i++)
         {
             looter.Transform.Position += new Vector3(0.1f, 0, 0);
             play.Step();
         }
-        Assert.Equal(["touch Shimmer", "part Shimmer"], other.Said);
-        Assert.Equal("touch Looter", diary.Said[0]);
+        Assert.Equal(["touch Shimmer", "part Shimmer"], other.Events);
+        Assert.Equal("touch Looter", diary.Events[0]);
         Assert.Equal(6, Math.Abs(other.Velocity.X), 1);
     }
 
@@ -241,26 +241,26 @@ public sealed class BodyTests
         using var play = new Play();
         var zone = Box("Zone", Vector3.Zero, new(2, 2, 2));
         zone.IsTrigger = true;
-        var diary = zone.Object.Add<MeetingDiary>();
+        var diary = zone.Object.Add<ContactRecorder>();
         var guest = Box("Guest", new(-2.2f, 0, 0), Vector3.One);
-        diary.Also = what => Assert.Equal(!what.StartsWith("exit"), Physics.Penetrate(zone, guest));
+        diary.Also = what => Assert.Equal(!what.StartsWith("exit"), Physics.AreOverlapping(zone, guest));
         for (int i = 0; i < 47; i++)
         {
             guest.Transform.Position += new Vector3(0.1f, 0, 0);
             play.Step();
         }
-        Assert.Equal("enter Guest", diary.Said[0]);
-        Assert.Equal("exit Guest", diary.Said[^1]);
-        Assert.Equal(28, diary.Said.Count(said => said == "stay Guest"), 2f);
-        Assert.Equal(1, diary.Said.Count(said => said == "enter Guest"));
+        Assert.Equal("enter Guest", diary.Events[0]);
+        Assert.Equal("exit Guest", diary.Events[^1]);
+        Assert.Equal(28, diary.Events.Count(said => said == "stay Guest"), 2f);
+        Assert.Equal(1, diary.Events.Count(said => said == "enter Guest"));
 
         // A held prop turns its colliders into triggers: a new meeting of another kind.
-        diary.Said.Clear();
+        diary.Events.Clear();
         (zone.IsTrigger, guest.Transform.Position) = (false, Vector3.Zero);
         play.Step();
         guest.IsTrigger = true;
         play.Step();
-        Assert.Equal(["touch Guest", "part Guest", "enter Guest"], diary.Said);
+        Assert.Equal(["touch Guest", "part Guest", "enter Guest"], diary.Events);
     }
 
     [Fact]
@@ -270,18 +270,18 @@ public sealed class BodyTests
         Ground();
         var table = Box("Table", new(0, 0.5f, 0), Vector3.One);
         table.Object.Add<Rigidbody>();
-        var diary = table.Object.Add<MeetingDiary>();
+        var diary = table.Object.Add<ContactRecorder>();
         var top = Box("Top", new(0, 1.05f, 0), new(1.2f, 0.1f, 1.2f));
         top.Transform.SetParent(table.Transform);
-        var surface = top.Object.Add<MeetingDiary>();
+        var surface = top.Object.Add<ContactRecorder>();
         play.StepFor(1);
         var vase = Ball(new(0, 1.5f, 0), 0.2f);
-        var fallen = vase.Object.Add<MeetingDiary>();
+        var fallen = vase.Object.Add<ContactRecorder>();
         vase.Bounce = 0;
         play.StepFor(1);
-        Assert.Equal(["touch Ground", "touch Ball"], diary.Said);
-        Assert.Equal(["touch Ball"], surface.Said);
-        Assert.Equal(["touch Table"], fallen.Said);
+        Assert.Equal(["touch Ground", "touch Ball"], diary.Events);
+        Assert.Equal(["touch Ball"], surface.Events);
+        Assert.Equal(["touch Table"], fallen.Events);
     }
 
     [Fact]
@@ -289,7 +289,7 @@ public sealed class BodyTests
     {
         using var play = new Play();
         var lantern = Ball(new(1, 2, 0));
-        var diary = lantern.Object.Add<MeetingDiary>();
+        var diary = lantern.Object.Add<ContactRecorder>();
         var joint = lantern.Object.Add<Joint>();
         (joint.Anchor, joint.BreakForce) = (new(-1, 0, 0), 200);
         float lowest = 9;
@@ -300,10 +300,10 @@ public sealed class BodyTests
             Assert.InRange((lantern.Transform.Position - new Vector3(0, 2, 0)).Length(), 0.95f, 1.05f);
         }
         Assert.InRange(lowest, 0.95f, 1.1f);
-        Assert.Empty(diary.Said);
+        Assert.Empty(diary.Events);
         lantern.AddImpulse(new(0, -100, 0), lantern.Transform.Position);
         play.StepFor(1);
-        Assert.Equal(["broke"], diary.Said);
+        Assert.Equal(["broke"], diary.Events);
         Assert.True((lantern.Transform.Position - new Vector3(0, 2, 0)).Length() > 3);
     }
 
@@ -313,7 +313,7 @@ public sealed class BodyTests
         using var play = new Play();
         Objects.New("Lantern").Add<Joint>();
         play.Step(2);
-        Assert.Equal(["Lantern: a Joint ties the Rigidbody beside it, and there is none"], play.Lines);
+        Assert.Equal(["Lantern: a Joint ties the Rigidbody beside it, and there is none"], play.LogLines);
     }
 
     [Fact]

@@ -184,7 +184,7 @@ public sealed class GroundTests
             ball.Radius = Dice.Range(0.05f, 2);
             ball.Transform.Position = land.Transform.ToWorld(new(Dice.Range(-12f, 12f), Dice.Range(-2f, 3f), Dice.Range(-12f, 12f)));
             ball.Enabled = true;
-            bool touches = Physics.Penetrate(land, ball);
+            bool touches = Physics.AreOverlapping(land, ball);
             ball.Enabled = false;
             Assert.Equal(Physics.AnyInSphere(ball.Transform.Position, ball.Radius), touches);
             if (touches) touching++;

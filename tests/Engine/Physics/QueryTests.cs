@@ -127,7 +127,7 @@ public sealed class QueryTests
         var half = new Vector3(0.5f, 0.1f, 0.1f);
 
         Assert.Equal("Sofa Ground", Names(Physics.BoxSweepAll(new(1.2f, 5, 0), half, Quaternion.Identity, -Vector3.UnitY, 500)));
-        Assert.Equal("Ground", Names(Physics.BoxSweepAll(new(1.2f, 5, 0), half, Maths.Turn(90, Vector3.UnitY), -Vector3.UnitY, 500)));
+        Assert.Equal("Ground", Names(Physics.BoxSweepAll(new(1.2f, 5, 0), half, Maths.Rotation(90, Vector3.UnitY), -Vector3.UnitY, 500)));
         var hits = new Hit[16];
         Assert.Equal(1, Physics.CapsuleSweepAll(new(0, 1.5f, -5), new(0, 0.5f, -5), 0.3f, Vector3.UnitZ, 20, -1, hits));
         Assert.Equal(4.2f, hits[0].Distance, 3);
@@ -138,8 +138,8 @@ public sealed class QueryTests
         Assert.Empty(Physics.OverlapBox(new(3, 0.5f, 0), half, Quaternion.Identity));
         Assert.Equal(1, Physics.OverlapSphere(Vector3.Zero, 1, -1, new Collider[1]));
         Assert.True(Physics.AnyInSphere(new(0, 1, 0), 0.25f));
-        Assert.False(Physics.Penetrate(ground, Make<SphereCollider>("Balloon", new(0, 3, 0))));
-        Assert.True(Physics.Penetrate(ground, Make<SphereCollider>("Sunken", new(3, 0.3f, 0))));
+        Assert.False(Physics.AreOverlapping(ground, Make<SphereCollider>("Balloon", new(0, 3, 0))));
+        Assert.True(Physics.AreOverlapping(ground, Make<SphereCollider>("Sunken", new(3, 0.3f, 0))));
     }
 
     [Fact]
@@ -148,7 +148,7 @@ public sealed class QueryTests
         using var play = new Play();
         var star = Make<PolygonCollider2D>("Hook", Vector3.Zero, hook => hook.Points = [new(0, 0), new(4, 0), new(4, 4), new(3, 4), new(3, 1), new(0, 1)]);
         var coin = Make<CircleCollider2D>("Coin", new(1, 3, 7), circle => (circle.Radius, circle.IsTrigger) = (0.5f, true));
-        var diary = coin.Object.Add<MeetingDiary>();
+        var diary = coin.Object.Add<ContactRecorder>();
         Assert.Equal("Hook", Assert.Single(Physics2D.OverlapPoint(new(3.5f, 3))).Name);
         Assert.Empty(Physics2D.OverlapPoint(new(2, 3)));
         Assert.Equal("Coin", Assert.Single(Physics2D.OverlapPoint(new(1.3f, 3.3f))).Name);
@@ -159,8 +159,8 @@ public sealed class QueryTests
         coin.Transform.Position = new(2.2f, 3, 7);
         play.Step(2);
         star.Enabled = false;
-        Assert.Equal(["enter Hook", "stay Hook"], diary.Said);
+        Assert.Equal(["enter Hook", "stay Hook"], diary.Events);
         play.Step();
-        Assert.Equal(["enter Hook", "stay Hook", "exit Hook"], diary.Said);
+        Assert.Equal(["enter Hook", "stay Hook", "exit Hook"], diary.Events);
     }
 }

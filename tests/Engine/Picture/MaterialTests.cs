@@ -69,7 +69,7 @@ public sealed class MaterialTests : IDisposable
     [Fact]
     public void Content_writes_one_as_a_file()
     {
-        using var content = new ContentFolder();
+        using var content = new TestContent();
         content.Write("town/Looks/Bar.asset.json", """{"type": "Material", "shaderName": "Gauge", "numbers": {"_FillRatio": 0.4}, "colors": {"_Color": "FF0000"}}""");
         var bar = Resources.Load<Material>("Looks/Bar")!;
         Assert.Same(Shader.Gauge, bar.Shader);

@@ -3,7 +3,7 @@ namespace Engine.Tests;
 public sealed class ModelTests : IDisposable
 {
     private readonly Play play = new();
-    private readonly ContentFolder content = new();
+    private readonly TestContent content = new();
 
     public void Dispose()
     {
@@ -46,7 +46,7 @@ public sealed class ModelTests : IDisposable
         var sky = Resources.Load<SceneObject>("Models/Sky")!.InChildren<MeshRenderer>(inactive: true)!;
         Assert.Equal((5, 0), (sky.SharedMaterials[0]!.MainTexture!.Width, sky.DrawnMesh!.Uv[0].Y));           // files count from the top
         Resources.Load<SceneObject>("Models/Sea");
-        Assert.Contains("\"Pictures/Sea.png\" does not lie beside it", Assert.Single(play.Errors));
+        Assert.Contains("\"Pictures/Sea.png\" does not lie beside it", Assert.Single(play.LogErrors));
     }
 
     [Fact]
@@ -71,8 +71,8 @@ public sealed class ModelTests : IDisposable
         if (made is SceneObject cube) Assert.NotEqual(Vector3.Zero, Objects.Copy(cube).InChildren<Renderer>()!.WorldBounds.Size);
         else Assert.True(((Texture)made!).Width > 8);
         Resources.Load<EngineObject>(name);
-        Assert.Single(play.Errors);
-        Assert.Contains(stand_in, play.Errors[0], StringComparison.Ordinal);
+        Assert.Single(play.LogErrors);
+        Assert.Contains(stand_in, play.LogErrors[0], StringComparison.Ordinal);
     }
 
     [Fact]

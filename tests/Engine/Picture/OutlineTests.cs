@@ -18,14 +18,14 @@ public sealed class OutlineTests
     {
         using var play = new Play();
         var mesh = Resources.Load<SceneObject>(path)!.InChildren<SkinnedRenderer>(inactive: true)!.DrawnMesh!;
-        Assert.InRange(mesh.Plain!.Triangles.Length / (float)mesh.Triangles.Length, 0.2f, 0.45f);
+        Assert.InRange(mesh.LowDetail!.Triangles.Length / (float)mesh.Triangles.Length, 0.2f, 0.45f);
 
         Assert.InRange(mesh.Silhouette!.Triangles.Length / (float)mesh.Triangles.Length, 0.05f, 0.15f);
         Assert.InRange(Vector3.Distance(mesh.Bounds.Size, mesh.Silhouette.Bounds.Size), 0, 0.1f);
 
         foreach (var color in mesh.Uv2.Distinct())
         {
-            var (whole, plain) = (Measure(mesh, color), Measure(mesh.Plain, color));
+            var (whole, plain) = (Measure(mesh, color), Measure(mesh.LowDetail, color));
             Assert.InRange(Vector3.Distance(whole.Box.Min, plain.Box.Min) + Vector3.Distance(whole.Box.Max, plain.Box.Max), 0, 0.08f);
             Assert.InRange(plain.Area / whole.Area, 0.45f, 1.1f);         // seams become thin, but stay
         }

@@ -6,7 +6,7 @@ public sealed class SpriteTests
     public void Content_names_a_whole_picture_and_a_missing_one_is_seen()
     {
         using var play = new Play().ExpectErrors();
-        using var content = new ContentFolder();
+        using var content = new TestContent();
         content.Write("town/Textures/Star.png", "");
         File.WriteAllBytes(Path.Combine(content.Path, "town/Textures/Star.png"), new Texture(40, 20).EncodePng());
         content.Write("town/Sky.template.json", """
@@ -17,6 +17,6 @@ public sealed class SpriteTests
         Assert.Equal(new(40, 20, 0), sky.Get<SpriteRenderer>()!.WorldBounds.Size);
         Assert.Equal(Vector3.Zero, sky.Get<SpriteRenderer>()!.WorldBounds.Center);
         Assert.All(sky.Transform.Children, child => Assert.NotEqual(Vector3.Zero, child.Object.Get<Renderer>()!.WorldBounds.Size));
-        Assert.Equal(2, play.Errors.Count);
+        Assert.Equal(2, play.LogErrors.Count);
     }
 }

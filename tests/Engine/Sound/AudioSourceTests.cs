@@ -16,9 +16,9 @@ public sealed class AudioSourceTests
     public void A_scheduled_clip_begins_and_ends_on_its_sample()
     {
         using var play = new Play();
-        var ear = new Ear();
+        var ear = new AudioCapture();
         ear.Listen(Block);
-        var source = Source(Ear.Count(2000, channels: 2));
+        var source = Source(AudioCapture.Count(2000, channels: 2));
         source.PlayScheduled(AudioClock.Dsp + 1.0 / AudioClock.SampleRate);
         source.SetScheduledEnd(AudioClock.Dsp + 700.0 / AudioClock.SampleRate);
         Assert.True(source.IsPlaying);
@@ -34,8 +34,8 @@ public sealed class AudioSourceTests
     public void A_loop_has_no_gap_and_follows_its_beginning_without_one()
     {
         using var play = new Play();
-        var ear = new Ear();
-        AudioSource begin = Source(Ear.Count(1111)), loop = Source(Ear.Count(1811, from: 1112));
+        var ear = new AudioCapture();
+        AudioSource begin = Source(AudioCapture.Count(1111)), loop = Source(AudioCapture.Count(1811, from: 1112));
         loop.Loop = true;
         begin.Play();
         loop.PlayDelayed(begin.Clip!.Length);
@@ -48,19 +48,19 @@ public sealed class AudioSourceTests
     public void A_window_that_looks_away_is_silent(bool isVisible, int passes)
     {
         using var play = new Play();
-        var ear = new Ear();
-        var source = Source(Ear.Count(20000));
+        var ear = new AudioCapture();
+        var source = Source(AudioCapture.Count(20000));
         source.Loop = true;
         source.Play();
         ear.Listen(Block);
-        App.Follow(isVisible, isFocused: false);
+        App.SetWindowState(isVisible, isFocused: false);
         play.Step(2);
         ear.Listen(2 * Block);
         var (place, time) = (source.TimeSamples, AudioClock.Dsp);
         Assert.All(ear.ListenLeft(100 * Block), heard => Assert.Equal(0, heard));
         Assert.Equal(((place + passes) % 20000, time + (double)passes / AudioClock.SampleRate), (source.TimeSamples, AudioClock.Dsp));
         Assert.True(source.IsPlaying);
-        App.Follow(isVisible: true, isFocused: true);
+        App.SetWindowState(isVisible: true, isFocused: true);
         play.Step(2);
         ear.Listen(2 * Block);
         Assert.All(ear.ListenLeft(Block), heard => Assert.NotEqual(0, heard));
@@ -70,8 +70,8 @@ public sealed class AudioSourceTests
     public void A_paused_source_keeps_its_place_and_fades_instead_of_clicking()
     {
         using var play = new Play();
-        var ear = new Ear();
-        var source = Source(Ear.Count(20000));
+        var ear = new AudioCapture();
+        var source = Source(AudioCapture.Count(20000));
         source.Play();
         ear.Listen(10 * Block);
 
@@ -92,8 +92,8 @@ public sealed class AudioSourceTests
     public void A_loop_that_was_paused_at_its_very_start_still_counts_as_begun()
     {
         using var play = new Play();
-        var ear = new Ear();
-        var source = Source(Ear.Count(4 * Block));
+        var ear = new AudioCapture();
+        var source = Source(AudioCapture.Count(4 * Block));
         source.Loop = true;
         source.Play();
         ear.Listen(4 * Block);
@@ -109,8 +109,8 @@ public sealed class AudioSourceTests
     public void A_paused_delay_stands_still()
     {
         using var play = new Play();
-        var ear = new Ear();
-        var source = Source(Ear.Count(5000));
+        var ear = new AudioCapture();
+        var source = Source(AudioCapture.Count(5000));
         source.PlayDelayed(0.02f);
         ear.Listen(Block);
         source.Pause();
@@ -123,9 +123,9 @@ public sealed class AudioSourceTests
     public void What_begins_while_its_group_is_paused_is_heard_afterwards()
     {
         using var play = new Play();
-        var ear = new Ear();
+        var ear = new AudioCapture();
         var group = new AudioGroup { IsPaused = true };
-        AudioSource source = Source(Ear.Count(5000)), paused = Source(Ear.Count(5000));
+        AudioSource source = Source(AudioCapture.Count(5000)), paused = Source(AudioCapture.Count(5000));
         foreach (var each in (AudioSource[])[source, paused])
         {
             each.Group = group;
@@ -134,7 +134,7 @@ public sealed class AudioSourceTests
         paused.Pause();
         Assert.All(ear.ListenLeft(3 * Block), heard => Assert.Equal(0, heard));
         source.Play();
-        Assert.Equal((false, true), (source.IsPlaying, source.IsUnderWay));
+        Assert.Equal((false, true), (source.IsPlaying, source.IsPlayingOrPaused));
 
         group.IsPaused = false;
         Assert.Equal(Enumerable.Range(1, Block), ear.ListenLeft(Block));               // and the other one still keeps its place
@@ -144,8 +144,8 @@ public sealed class AudioSourceTests
     public void Each_state_answers_as_its_callers_expect()
     {
         using var play = new Play();
-        var ear = new Ear();
-        var source = Source(Ear.Count(4 * Block));
+        var ear = new AudioCapture();
+        var source = Source(AudioCapture.Count(4 * Block));
         Says(playing: false, at: 0);
 
         source.UnPause();                                   // was never paused: stays silent
@@ -169,7 +169,7 @@ public sealed class AudioSourceTests
         ear.Listen(Block);
         source.Pause();
         Says(playing: false, at: Block);
-        source.Clip = Ear.Count(9000);
+        source.Clip = AudioCapture.Count(9000);
         Says(playing: false, at: 0);
         source.UnPause();
         Assert.All(ear.ListenLeft(2 * Block)[Block..], heard => Assert.Equal(0, heard));
@@ -185,8 +185,8 @@ public sealed class AudioSourceTests
     public void One_clip_can_take_over_at_the_place_of_another()
     {
         using var play = new Play();
-        var ear = new Ear();
-        AudioSource calm = Source(Ear.Count(9000)), wild = Source(Ear.Count(9000));
+        var ear = new AudioCapture();
+        AudioSource calm = Source(AudioCapture.Count(9000)), wild = Source(AudioCapture.Count(9000));
         calm.Play();
         ear.Listen(3 * Block + 17);
         wild.TimeSamples = calm.TimeSamples;
@@ -200,7 +200,7 @@ public sealed class AudioSourceTests
     public void One_shots_sound_over_the_clip_follow_the_volume_and_are_held_by_a_pause()
     {
         using var play = new Play();
-        var ear = new Ear();
+        var ear = new AudioCapture();
         var source = Source();
         var steady = new AudioClip("Steady", [.. Enumerable.Repeat((short)1000, 20 * Block)], 1, AudioClock.SampleRate);
         source.PlayOneShot(steady);
@@ -239,7 +239,7 @@ public sealed class AudioSourceTests
     public void A_sound_comes_from_its_place(float x, float z, int left, int right)
     {
         using var play = new Play();
-        var ear = new Ear();
+        var ear = new AudioCapture();
         var ears = Objects.New("Ears").Add<AudioListener>();
         ears.Transform.Position = new Vector3(3, 1, 4);
         var source = Source(new AudioClip("Steady", [.. Enumerable.Repeat((short)1000, 9000)], 1, AudioClock.SampleRate));
@@ -259,8 +259,8 @@ public sealed class AudioSourceTests
     public void A_pitch_shortens_the_time_but_not_the_length()
     {
         using var play = new Play();
-        var ear = new Ear();
-        var source = Source(Ear.Tone(1000, seconds: 0.1f, frequency: 24000));
+        var ear = new AudioCapture();
+        var source = Source(AudioCapture.Tone(1000, seconds: 0.1f, frequency: 24000));
         source.Pitch = 2;
         source.Play();
         Assert.Equal(0.1f, source.Clip!.Length, 0.0001f);
@@ -276,9 +276,9 @@ public sealed class AudioSourceTests
     public void A_low_pass_dims_high_notes_and_glides_on_and_off()
     {
         using var play = new Play();
-        var ear = new Ear();
-        var low = Source(Ear.Tone(100));
-        var high = Source(Ear.Tone(8000));
+        var ear = new AudioCapture();
+        var low = Source(AudioCapture.Tone(100));
+        var high = Source(AudioCapture.Tone(8000));
         low.Object.Add<LowPass>().Cutoff = 1000;
         var filter = high.Object.Add<LowPass>();
         filter.Cutoff = 1000;
@@ -310,8 +310,8 @@ public sealed class AudioSourceTests
     public void A_filter_changes_its_source_or_with_the_listener_everything()
     {
         using var play = new Play();
-        var ear = new Ear();
-        AudioSource plain = Source(Ear.Count(9000)), filtered = Source(Ear.Count(9000));
+        var ear = new AudioCapture();
+        AudioSource plain = Source(AudioCapture.Count(9000)), filtered = Source(AudioCapture.Count(9000));
         filtered.Object.Add<Backwards>();
         plain.Play();
         Assert.Equal(5, ear.ListenLeft(5)[^1]);
@@ -330,8 +330,8 @@ public sealed class AudioSourceTests
     public void A_destroyed_source_and_an_unloaded_clip_fall_silent()
     {
         using var play = new Play();
-        var ear = new Ear();
-        AudioSource gone = Source(Ear.Count(30000)), bereft = Source(Ear.Count(30000));
+        var ear = new AudioCapture();
+        AudioSource gone = Source(AudioCapture.Count(30000)), bereft = Source(AudioCapture.Count(30000));
         gone.Play();
         bereft.Play();
         bereft.PlayOneShot(bereft.Clip);
@@ -348,7 +348,7 @@ public sealed class AudioSourceTests
     public void Without_a_loudspeaker_sound_keeps_the_games_time()
     {
         using var play = new Play();
-        var source = Source(Ear.Tone(400, seconds: 0.5f));
+        var source = Source(AudioCapture.Tone(400, seconds: 0.5f));
         source.Play();
         play.StepFor(0.45f);
         Assert.True(source.IsPlaying);
@@ -364,16 +364,16 @@ public sealed class AudioSourceTests
     public void Many_loud_sounds_neither_crackle_nor_allocate_and_the_quietest_shots_go_first()
     {
         using var play = new Play();
-        var ear = new Ear();
-        var music = Source(Ear.Tone(220, seconds: 20), "Music");
+        var ear = new AudioCapture();
+        var music = Source(AudioCapture.Tone(220, seconds: 20), "Music");
         music.Volume = 0.01f;
         music.Play();
         var effects = Source(name: "Effects");
-        var effect = Ear.Tone(440, seconds: 5);
+        var effect = AudioCapture.Tone(440, seconds: 5);
         for (int i = 0; i < 70; i++) effects.PlayOneShot(effect, i < 30 ? 0.1f : 1);
         var heard = new float[2 * Block];
         AudioOutput.Pull(heard);
-        Assert.Equal(0, Play.GarbageOf(() =>
+        Assert.Equal(0, Play.AllocatedBytes(() =>
         {
             for (int i = 0; i < 20; i++) AudioOutput.Pull(heard);
         }));

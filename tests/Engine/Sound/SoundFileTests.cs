@@ -48,7 +48,7 @@ public sealed class SoundFileTests
         using var play = new Play();
         FrameLoop.WaitsForWork = true;                       // as if the other thread were always quick enough
         SoundFile.Decoder = static (_, _) => new Counting();
-        var ear = new Ear();
+        var ear = new AudioCapture();
         var source = Objects.New("Speaker").Add<AudioSource>();
         source.Clip = Resources.Load<AudioClip>("Audio/Music/Trot");
         source.Loop = true;
@@ -77,7 +77,7 @@ public sealed class SoundFileTests
             isSlow.Wait(TimeSpan.FromSeconds(30));
             return new Counting();
         };
-        var ear = new Ear();
+        var ear = new AudioCapture();
         AudioSource ready = Objects.New("Ready").Add<AudioSource>(), late = Objects.New("Late").Add<AudioSource>();
         late.Clip = Resources.Load<AudioClip>("Audio/SFX/BubbleLoop");
         ready.Clip = new("Ready", new short[late.Clip!.Samples], 1, late.Clip.Frequency);
@@ -126,7 +126,7 @@ public sealed class SoundFileTests
             source.Loop = true;
             source.Play();
             play.Step(3);
-            Assert.Contains("Broken.ogg", Assert.Single(play.Errors));
+            Assert.Contains("Broken.ogg", Assert.Single(play.LogErrors));
             Assert.Equal(0, source.Clip!.Length);
             Assert.False(source.IsPlaying);
         }

@@ -195,7 +195,7 @@ public sealed class TweenTests : IDisposable
         gone.Transform.MoveTo(Vector3.One, 1).OnUpdate(() => Objects.DestroyNow(gone)).OnComplete(Record("never"));
         play.StepFor(2);
         Assert.Equal(["once", "next"], events);
-        Assert.Single(play.Errors);
+        Assert.Single(play.LogErrors);
     }
 
     [Fact]
@@ -213,11 +213,11 @@ public sealed class TweenTests : IDisposable
         {
             play.Step();
             Assert.Equal(before, (ball.LocalPosition, ball.LocalRotation, ball.LocalScale));
-            minHeight = Math.Min(minHeight, ball.ToWorld(Vector3.UnitY).Y - ball.SeenPosition.Y);
-            maxX = Math.Max(maxX, ball.SeenPosition.X);
-            maxAngle = Math.Max(maxAngle, Maths.Angle(before.LocalRotation, ball.SeenRotation));
+            minHeight = Math.Min(minHeight, ball.ToWorld(Vector3.UnitY).Y - ball.VisualPosition.Y);
+            maxX = Math.Max(maxX, ball.VisualPosition.X);
+            maxAngle = Math.Max(maxAngle, Maths.Angle(before.LocalRotation, ball.VisualRotation));
         }
-        Assert.Equal(ball.Position, ball.SeenPosition);
+        Assert.Equal(ball.Position, ball.VisualPosition);
         Assert.InRange(minHeight, -0.3f, 0.1f);
         Assert.InRange(maxX, 20, 30.2f);
         Assert.InRange(maxAngle, 10, 31);
@@ -249,9 +249,9 @@ public sealed class TweenTests : IDisposable
             ball.JumpTo(ball.Position, 1, 1, 0.5f);
             play.StepFor(0.15f);
         }
-        Assert.InRange(ball.SeenPosition.Y, 0.5f, 2);
+        Assert.InRange(ball.VisualPosition.Y, 0.5f, 2);
         play.StepFor(1);
-        Assert.Equal((Vector3.Zero, Vector3.Zero), (ball.Position, ball.SeenPosition));
+        Assert.Equal((Vector3.Zero, Vector3.Zero), (ball.Position, ball.VisualPosition));
 
         var paused = ball.PunchPosition(Vector3.One, 0.5f);
         play.StepFor(0.15f);
@@ -270,14 +270,14 @@ public sealed class TweenTests : IDisposable
         var stopped = new Sequence().Append(ball.PunchPosition(Vector3.One, 0.5f));
         play.StepFor(0.15f);
         stopped.Kill();
-        Assert.Equal(ball.Position, ball.SeenPosition);
+        Assert.Equal(ball.Position, ball.VisualPosition);
 
         var owner = Objects.New("Owner");
         new Sequence().Append(ball.PunchPosition(Vector3.One, 0.5f).Target(owner));
         play.StepFor(0.15f);
         Objects.Destroy(owner);
         play.StepFor(1);
-        Assert.Equal(ball.Position, ball.SeenPosition);
+        Assert.Equal(ball.Position, ball.VisualPosition);
     }
 
     /// <summary>Moves and turns an object in its own <c>Update</c>, without regard to punches.</summary>
@@ -304,7 +304,7 @@ public sealed class TweenTests : IDisposable
             play.StepFor(0.25f);
         }
         play.StepFor(1);
-        Assert.Equal((0, ball.Position), (ball.Position.Y, ball.SeenPosition));
+        Assert.Equal((0, ball.Position), (ball.Position.Y, ball.VisualPosition));
         Assert.Equal(0, Vector3.Distance(Vector3.UnitY, ball.Up), 0.001f);
     }
 

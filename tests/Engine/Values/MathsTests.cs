@@ -86,15 +86,15 @@ public sealed class MathsTests
     public void Rays_meet_planes_and_boxes()
     {
         var ray = new Ray(new(0, 5, -5), new(0, -1, 1));
-        Assert.True(ray.Meets(new Plane(Vector3.UnitY, 0), out float distance));
+        Assert.True(ray.Intersects(new Plane(Vector3.UnitY, 0), out float distance));
         Assert.True(Vector3.Distance(Vector3.Zero, ray.At(distance)) < 1e-4f);
-        Assert.False(new Ray(Vector3.UnitY, Vector3.UnitY).Meets(new Plane(Vector3.UnitY, 0), out _));
-        Assert.False(new Ray(Vector3.UnitY, Vector3.UnitX).Meets(new Plane(Vector3.UnitY, 0), out _));
+        Assert.False(new Ray(Vector3.UnitY, Vector3.UnitY).Intersects(new Plane(Vector3.UnitY, 0), out _));
+        Assert.False(new Ray(Vector3.UnitY, Vector3.UnitX).Intersects(new Plane(Vector3.UnitY, 0), out _));
         var box = new Box(Vector3.Zero, new(2));
-        Assert.True(box.Meets(new Ray(new(0, 0, -5), Vector3.UnitZ), out distance));
+        Assert.True(box.Intersects(new Ray(new(0, 0, -5), Vector3.UnitZ), out distance));
         Assert.Equal(4, distance, 1e-4f);
-        Assert.False(box.Meets(new Ray(new(0, 0, 5), Vector3.UnitZ), out _));
-        Assert.False(box.Meets(new Ray(new(3, 0, -5), Vector3.UnitZ), out _));
-        Assert.True(box.Meets(new Ray(new(1, 0, -5), Vector3.UnitZ), out _));      // along its side
+        Assert.False(box.Intersects(new Ray(new(0, 0, 5), Vector3.UnitZ), out _));
+        Assert.False(box.Intersects(new Ray(new(3, 0, -5), Vector3.UnitZ), out _));
+        Assert.True(box.Intersects(new Ray(new(1, 0, -5), Vector3.UnitZ), out _));      // along its side
     }
 }

@@ -21,7 +21,7 @@ public sealed class VideoPlayerTests
     public void A_film_is_prepared_starts_shows_its_frames_in_time_and_ends_once()
     {
         using var play = new Play();
-        using var films = new Films();
+        using var films = new TestVideos();
         var (player, told) = Player();
         player.Clip = new VideoClip(films.Make(frames: 30));
         Assert.Equal(1, player.Length, 0.001);
@@ -37,7 +37,7 @@ public sealed class VideoPlayerTests
         {
             play.Step();
             Assert.InRange(player.Frame, player.Time * 30 - 2.1, player.Time * 30 + 0.1);
-            Assert.Equal(player.Frame, Films.NumberOf(player.Texture));
+            Assert.Equal(player.Frame, TestVideos.NumberOf(player.Texture));
         }
         play.StepFor(1);
         Assert.Equal(["prepared", "started", "frame 0", "end"], told);
@@ -58,7 +58,7 @@ public sealed class VideoPlayerTests
     public void A_looping_film_tells_of_each_pass_and_a_stop_of_none()
     {
         using var play = new Play();
-        using var films = new Films();
+        using var films = new TestVideos();
         var (player, told) = Player();
         player.Source = VideoSource.Url;
         player.Url = "file://" + films.Make(frames: 15);
@@ -78,24 +78,24 @@ public sealed class VideoPlayerTests
     public void Where_the_game_is_slower_than_the_film_that_goes_on_after_its_end_and_when_it_is_wound()
     {
         using var play = new Play();
-        using var films = new Films();
+        using var films = new TestVideos();
         var (player, told) = Player();
         player.Clip = new VideoClip(films.Make(frames: 60));
         player.Looping = true;
         player.Play();
         play.StepUntil(() => told.Contains("end"), delta: 0.05f);
         play.StepFor(0.5f, 0.05f);
-        Assert.InRange(Films.NumberOf(player.Texture), 5, 20);
+        Assert.InRange(TestVideos.NumberOf(player.Texture), 5, 20);
         player.Time = 1;
         play.StepFor(0.5f, 0.05f);
-        Assert.InRange(Films.NumberOf(player.Texture), 35, 50);
+        Assert.InRange(TestVideos.NumberOf(player.Texture), 35, 50);
     }
 
     [Fact]
     public void A_paused_film_keeps_its_frame_and_can_be_wound()
     {
         using var play = new Play();
-        using var films = new Films();
+        using var films = new TestVideos();
         var (player, told) = Player();
         player.Clip = new VideoClip(films.Make(frames: 60));
         player.Play();
@@ -106,10 +106,10 @@ public sealed class VideoPlayerTests
 
         player.Time = 1.51;
         play.Step(3);
-        Assert.Equal((45, "sought"), (Films.NumberOf(player.Texture), told[^1]));
+        Assert.Equal((45, "sought"), (TestVideos.NumberOf(player.Texture), told[^1]));
         player.Time = 0.1;
         play.Step(3);
-        Assert.Equal(3, Films.NumberOf(player.Texture));
+        Assert.Equal(3, TestVideos.NumberOf(player.Texture));
 
         player.Play();
         play.StepUntil(() => player.Frame == 20, seconds: 0.7f);
@@ -120,14 +120,14 @@ public sealed class VideoPlayerTests
     public void The_picture_follows_the_sound_and_the_sound_its_source()
     {
         using var play = new Play();
-        using var films = new Films();
+        using var films = new TestVideos();
         var (player, _) = Player();
-        player.Clip = new VideoClip(films.Make(60, 30, Ear.CountIn("eng", 30000), Ear.CountIn("ger", 32000, from: 2001)));
+        player.Clip = new VideoClip(films.Make(60, 30, AudioCapture.CountIn("eng", 30000), AudioCapture.CountIn("ger", 32000, from: 2001)));
         Assert.Equal(["eng", "ger"], player.Clip.Tracks.Select(track => track.Language));
         var source = Objects.New("Speaker").Add<AudioSource>();
         source.Volume = 0.5f;
         player.TrackTarget(1, source);
-        var ear = new Ear();
+        var ear = new AudioCapture();
         player.Play();
         play.StepUntil(() => player.IsPlaying);
         Assert.Equal([.. Enumerable.Range(2001, 1600).Select(n => (int)MathF.Round(n / 2f, MidpointRounding.ToEven))], ear.ListenLeft(1600));
@@ -148,7 +148,7 @@ public sealed class VideoPlayerTests
     public void Late_frames_are_left_out_and_reported()
     {
         using var play = new Play();
-        using var films = new Films();
+        using var films = new TestVideos();
         var (player, told) = Player();
         player.Clip = new VideoClip(films.Make(frames: 60));
         player.SkipOnDrop = player.SendFrameReady = true;
@@ -169,7 +169,7 @@ public sealed class VideoPlayerTests
     public void What_is_no_film_is_one_error_and_no_end(string url)
     {
         using var play = new Play();
-        using var films = new Films();
+        using var films = new TestVideos();
         if (url == "foreign") url = films.Write([.. "RIFF....WAVEfmt something else, and long enough to be read as one"u8]);
         if (url == "other codec")
         {
@@ -198,8 +198,8 @@ public sealed class VideoPlayerTests
     public void A_cut_film_plays_what_is_whole_and_then_ends()
     {
         using var play = new Play();
-        using var films = new Films();
-        var bytes = File.ReadAllBytes(films.Make(30, 30, Ear.CountIn("eng", 48000)));
+        using var films = new TestVideos();
+        var bytes = File.ReadAllBytes(films.Make(30, 30, AudioCapture.CountIn("eng", 48000)));
         var (player, told) = Player();
         player.Clip = new VideoClip(films.Write(bytes[..(bytes.Length * 2 / 3)]));
         Assert.InRange(player.Clip.FrameCount, 15, 25);
@@ -212,7 +212,7 @@ public sealed class VideoPlayerTests
     public void A_player_may_be_destroyed_by_its_own_end()
     {
         using var play = new Play();
-        using var films = new Films();
+        using var films = new TestVideos();
         var (player, told) = Player();
         player.Clip = new VideoClip(films.Make(frames: 5));
         player.Looping = true;
@@ -238,7 +238,7 @@ public sealed class VideoPlayerTests
     public void On_a_camera_the_film_fills_the_view_before_or_behind_everything(VideoRenderMode mode, bool isBefore)
     {
         using var play = new Play();
-        using var films = new Films();
+        using var films = new TestVideos();
         var camera = Objects.New("Camera").Add<Camera>();
         camera.Transform.Position = new Vector3(3, 2, -5);
         camera.Transform.LocalEuler = new Vector3(20, 40, 0);
@@ -267,7 +267,7 @@ public sealed class VideoPlayerTests
     public void A_film_can_be_shown_on_a_renderer_and_in_a_texture()
     {
         using var play = new Play();
-        using var films = new Films();
+        using var films = new TestVideos();
         var (player, _) = Player();
         player.Clip = new VideoClip(films.Make(frames: 30));
         player.Renderer = Objects.New("Television").Add<MeshRenderer>();

@@ -17,7 +17,7 @@ public sealed class CloudSavingTests : IDisposable
         """;
 
     private readonly Play play = new();
-    private readonly ContentFolder content = new();
+    private readonly TestContent content = new();
     private readonly AccountService service = new();
 
     public CloudSavingTests()
@@ -37,7 +37,7 @@ public sealed class CloudSavingTests : IDisposable
 
     private void Begin()
     {
-        WebHosts.Others = service.Answer;
+        WebHosts.Fallback = service.Answer;
         App.ReachabilitySource = static () => Reachability.LocalNetwork;
         DataServerClient.IsOffline = true;                  // the packaged document counts as served
     }
@@ -95,10 +95,10 @@ public sealed class CloudSavingTests : IDisposable
         SaveManager.Instance.Save("Shimmers", 4711);
         SaveManager.Instance.Save("Name", "Ann");
         play.Step(3);
-        var told = play.Lines.Where(static line => line.Contains("-CloudSaving-")).ToArray();
+        var told = play.LogLines.Where(static line => line.Contains("-CloudSaving-")).ToArray();
         foreach (var step in (string[])["User ID is NOT new.", "Read received a table key: Game: Name", "marking for upload. Key: Shimmers", "Data is: Game: Shimmers", "Data sent was: Game: Shimmers"])
             Assert.Contains(told, line => line.Contains(step));
-        foreach (var secret in (string[])[service.Id, KestryUserData.Instance.PrivateId, "4711", "Ann", "Käthe"]) Assert.DoesNotContain(play.Lines, line => line.Contains(secret, StringComparison.Ordinal));
+        foreach (var secret in (string[])[service.Id, KestryUserData.Instance.PrivateId, "4711", "Ann", "Käthe"]) Assert.DoesNotContain(play.LogLines, line => line.Contains(secret, StringComparison.Ordinal));
     }
 
     [Fact]
@@ -203,7 +203,7 @@ public sealed class CloudSavingTests : IDisposable
         if (here.Length > 0) saved.Save("Nick", here);
         play.StepFor(21);
         Assert.Equal(["validate", "read"], service.Asked);
-        Assert.Contains(play.Lines, static line => line.Contains("\"Nick\" is not shared"));
+        Assert.Contains(play.LogLines, static line => line.Contains("\"Nick\" is not shared"));
     }
 
     [Theory, InlineData("Shimers", "Shimmers"), InlineData("speed", "Speed"), InlineData("Speed", null), InlineData("Stage4", null), InlineData("Gifts", null)]
@@ -212,7 +212,7 @@ public sealed class CloudSavingTests : IDisposable
         Start();
         SaveManager.Instance.Save(saved, 1.5f);
         SaveManager.Instance.Save(saved, 2.5f);
-        Assert.Equal(declared is null ? [] : [$"\"CloudSaving/CloudSaveKeys\": nobody has saved \"{declared}\" (is \"{saved}\" meant?)"], play.Lines.Where(static line => line.Contains("nobody")));
+        Assert.Equal(declared is null ? [] : [$"\"CloudSaving/CloudSaveKeys\": nobody has saved \"{declared}\" (is \"{saved}\" meant?)"], play.LogLines.Where(static line => line.Contains("nobody")));
     }
 
     /// <summary>Another device would not read what was saved here.</summary>
@@ -227,7 +227,7 @@ public sealed class CloudSavingTests : IDisposable
         Restart();
         play.StepFor(21);
         Assert.DoesNotContain(service.Asked, static line => line.StartsWith("update", StringComparison.Ordinal));
-        Assert.Contains(play.Lines, line => line.Contains($"\"{key}\" is not shared"));
+        Assert.Contains(play.LogLines, line => line.Contains($"\"{key}\" is not shared"));
     }
 
     [Theory, InlineData("us"), InlineData("<html>Welcome to the hotel</html>"), InlineData("{}"), InlineData("{\"TableName\": \"Game\", \"SaveKeys\": null}"), InlineData("{\"TableName\": \"Game\", \"SaveKeys\": [null]}")]
@@ -369,18 +369,18 @@ public sealed class CloudSavingTests : IDisposable
 
         public void Store(string key, string type, object? value) => server.Update(Id, "Game", new Hashtable { ["KeyName"] = key, ["Type"] = type, ["Value"] = value });
 
-        public WebAnswer Answer(WebCall call)
+        public HostResponse Answer(HostRequest call)
         {
             var body = Encoding.UTF8.GetString(call.Body).HashtableFromJson();
             var keys = ((ArrayList?)((string?)body["content"]).HashtableFromJson()["SaveKeys"] ?? []).Cast<Hashtable>();
             var operation = (string?)body["operation"] ?? "validate";
             Asked.Add(operation != "update" ? operation
                 : "update " + string.Join(", ", keys.Select(key => $"{key["KeyName"]}={((string)key["Type"]! == "STRING" ? Encoding.UTF8.GetString(Convert.FromBase64String((string)key["Value"]!)) : key["Value"])}")));
-            if (Status != 200) return new WebAnswer(Status, []);
-            if (Page is { } page && page.Operation == operation) return WebAnswer.Ok(page.Text);
+            if (Status != 200) return new HostResponse(Status, []);
+            if (Page is { } page && page.Operation == operation) return HostResponse.Ok(page.Text);
             if (operation != "validate" || PassesAll) return server.Answer(call);
             if (Id.Length > 0) server.Add("KestryAccountIDs", Id, KestryUserData.Instance.PrivateId);
-            return WebAnswer.Ok(Id);
+            return HostResponse.Ok(Id);
         }
     }
 }

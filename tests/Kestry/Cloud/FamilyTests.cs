@@ -40,7 +40,7 @@ public sealed class FamilyTests
     public void What_was_changed_last_is_there_in_the_end(int chance)
     {
         var dice = new Random(chance);
-        Stories.Play(Enumerable.Range(0, 4).Select(_ => Invent(dice)), FaultOf);
+        RandomSequences.Run(Enumerable.Range(0, 4).Select(_ => Invent(dice)), FaultOf);
     }
 
     private static List<Step> Invent(Random dice) => [.. Enumerable.Range(1, dice.Next(4, 30)).Select(number =>
@@ -61,7 +61,7 @@ public sealed class FamilyTests
 
     private static string? FaultOf(List<Step> story)
     {
-        using var content = new ContentFolder();
+        using var content = new TestContent();
         using var play = new Play().ExpectErrors();
         var family = new Family(play, content);
         foreach (var step in story) step.Do(family);
@@ -88,7 +88,7 @@ public sealed class FamilyTests
     private sealed class Family
     {
         private readonly Play play;
-        private readonly ContentFolder content;
+        private readonly TestContent content;
         private readonly Device[] devices = [new(), new(), new(), new()];      // the last comes in the end
         private readonly List<Change> changes = [];
         private readonly AccountServer service;
@@ -96,7 +96,7 @@ public sealed class FamilyTests
         private Net net = fine;
         private int disturbed, updates;                     // requests
 
-        public Family(Play play, ContentFolder content)
+        public Family(Play play, TestContent content)
         {
             (this.play, this.content, service) = (play, content, new AccountServer(Path.Combine(content.Path, "service")));
             service.Add("KestryAccountIDs", "user", "private");
@@ -118,7 +118,7 @@ public sealed class FamilyTests
         public void Disturb(Net how, int requests)
         {
             (net, disturbed) = (how, requests);
-            KestryInternetReachability.LookAgain();
+            KestryInternetReachability.Refresh();
         }
 
         public void TurnOn(int next, bool isKilled = false, bool isNew = false, bool isUpgraded = false)
@@ -137,7 +137,7 @@ public sealed class FamilyTests
             content.Write("cloud/CloudSaving/CloudSaveKeys.asset.json", device.IsUpgraded ? Declared : Declared.Replace("Later", "Never"));
             App.ReachabilitySource = () => net == offline ? Reachability.None : Reachability.LocalNetwork;
             _ = KestryInternetReachability.Instance;
-            WebHosts.Others = Answer;
+            WebHosts.Fallback = Answer;
             DataServerClient.IsOffline = true;              // the packaged document counts as served
             UserDataManager.SaveString("CloudSaveId", "user");
             UserDataManager.SaveString(KestryUserData.PrivateIdKey, "private");
@@ -146,7 +146,7 @@ public sealed class FamilyTests
             CoreServices.Set<ICloudSaving>(saving);
         }
 
-        private WebAnswer? Answer(WebCall call)
+        private HostResponse? Answer(HostRequest call)
         {
             var how = net;
             if (how != offline && --disturbed <= 0) net = fine;
@@ -158,7 +158,7 @@ public sealed class FamilyTests
             }
             if (how == partly && question.IndexOf("},{", StringComparison.Ordinal) is > 0 and var end) call = call with { Body = Encoding.UTF8.GetBytes(question[..end] + "}]}\"}") };
             var answer = how.IsTaken ? service.Answer(call) : null;
-            if (how.Status != 200) return how.Status is { } status ? new WebAnswer(status, []) : null;
+            if (how.Status != 200) return how.Status is { } status ? new HostResponse(status, []) : null;
             if (call.Method == "PUT") Hear(Encoding.UTF8.GetString(answer!.Body).HashtableFromJson());
             return answer;
         }
@@ -190,7 +190,7 @@ public sealed class FamilyTests
             }
             return updates > 0 ? "there is no end of sending"
                 : Array.Find(keys, key => !IsLast(key, ValueOf(key))) is { } missing ? $"{missing} is wrong on a new device"
-                : play.Errors.FirstOrDefault(static error => error.Contains("Exception"));
+                : play.LogErrors.FirstOrDefault(static error => error.Contains("Exception"));
         }
 
         private static int? ValueOf(string key) => SaveManager.Instance.ContainsEncryptedKey(key) || Preferences.Has(key) ? SaveManager.Instance.Load(key, 0) : null;

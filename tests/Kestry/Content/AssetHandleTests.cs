@@ -6,7 +6,7 @@ namespace Kestry.Tests;
 
 public sealed class AssetHandleTests : IDisposable
 {
-    private readonly ContentFolder content = new();
+    private readonly TestContent content = new();
     private readonly Play play = new();
 
     public AssetHandleTests()
@@ -80,7 +80,7 @@ public sealed class AssetHandleTests : IDisposable
         flute.Disposed += _ => disposed++;
         flute.Load();
         play.StepFor(0.5f);
-        Assert.Equal((1, 1), (disposed, play.Errors.Count));
+        Assert.Equal((1, 1), (disposed, play.LogErrors.Count));
     }
 
     [Theory, InlineData(Backend.Builtin), InlineData(Backend.FromBundle), InlineData(Backend.Addressable)]
@@ -94,7 +94,7 @@ public sealed class AssetHandleTests : IDisposable
         handles[1].Dispose();
         play.StepFor(0.5f);
         Assert.Equal([false, false, true, false], handles.Select(static handle => handle.IsLoaded));
-        Assert.InRange(play.Errors.Count, 0, 1);             // only of the missing one
+        Assert.InRange(play.LogErrors.Count, 0, 1);             // only of the missing one
     }
 
     [Fact]
@@ -192,7 +192,7 @@ public sealed class AssetHandleTests : IDisposable
         play.StepFor(0.5f);
         band.Dispose();
         Assert.Equal(["loaded", "unloaded", "disposed"], told);
-        Assert.Contains("Flute", Assert.Single(play.Errors));
+        Assert.Contains("Flute", Assert.Single(play.LogErrors));
     }
 
     [Fact]
@@ -258,7 +258,7 @@ public sealed class AssetHandleTests : IDisposable
         SyncAddressables.Release("Toys/Bell");
         play.ExpectErrors();
         SyncAddressables.Release("Toys/Bell");
-        Assert.Equal("No Handle found for key Toys/Bell, nothing will be released.", Assert.Single(play.Errors));
+        Assert.Equal("No Handle found for key Toys/Bell, nothing will be released.", Assert.Single(play.LogErrors));
     }
 
     /// <summary>Shows a text of the content.</summary>
@@ -294,7 +294,7 @@ public sealed class AssetHandleTests : IDisposable
         sign.Object.SetActive(false);
         Assert.Null(sign.Text);
         Objects.DestroyNow(sign.Object);
-        Assert.InRange(play.Errors.Count, 0, 1);             // only of the wrong key
+        Assert.InRange(play.LogErrors.Count, 0, 1);             // only of the wrong key
     }
 
     // ---- Packs ----
@@ -317,8 +317,8 @@ public sealed class AssetHandleTests : IDisposable
         CoreServices.Set<IAssetDeliveryService>(service);
         service.StartTask(service.DownloadAssetPacks());
         play.Step(3);
-        Assert.Equal(["AddressableAssets", "Fast", "Here"], play.Lines.Where(line => line.StartsWith("Retrieving Pack - ")).Select(line => line[18..]));
-        Assert.Contains("Error Downloading Pack \"Fast\".\nError: PackUnavailable", play.Errors);
+        Assert.Equal(["AddressableAssets", "Fast", "Here"], play.LogLines.Where(line => line.StartsWith("Retrieving Pack - ")).Select(line => line[18..]));
+        Assert.Contains("Error Downloading Pack \"Fast\".\nError: PackUnavailable", play.LogErrors);
         Assert.Equal("ding", service.GetAddressableBundle("toys_assets_all.bundle")!.Load<TextAsset>("Bell")!.Text);
         Assert.Null(service.GetAssetBundle("Here", "../AddressableAssets/toys_assets_all.bundle"));
         Bundle.Loaded.Single().Unload(true);

@@ -26,7 +26,7 @@ public sealed class SandboxTests : IDisposable
         float ground = ball.Position.Y;
         play.Hand.Drag(place, place + new Vector2(100, 40));
         Assert.Equal(1.2f, ball.Position.Y, 0.01f);
-        Input.Hands.Fingers[1] = place + new Vector2(100, 40);                  // a second one does no harm
+        Input.Devices.Touches[1] = place + new Vector2(100, 40);                  // a second one does no harm
         play.Step(2);
         play.Hand.Lift();
         play.StepFor(4);

@@ -100,7 +100,7 @@ public sealed class StatisticsTests : IDisposable
         Statistics.EnableDefaultOptions();
         Statistics.SetupVisualOverlay();
         play.Step(600);
-        Assert.Equal(0, Play.GarbageOf(() => play.Step(10)));
+        Assert.Equal(0, Play.AllocatedBytes(() => play.Step(10)));
     }
 
     [Fact]

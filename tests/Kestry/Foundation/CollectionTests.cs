@@ -58,7 +58,7 @@ public sealed class CollectionTests
     [Fact]
     public void Pairs_in_content_are_a_table_for_whoever_reads_or_copies_it()
     {
-        using var folder = new ContentFolder();
+        using var folder = new TestContent();
         folder.Write("test/Family.template.json", """{"name": "Family", "components": [{"type": "Family", "Ages": {"KeyValuePairList": [{"_key": "Bo", "_value": 4}]}}]}""");
         using var play = new Play();
         var first = Objects.Copy(Resources.Load<SceneObject>("Family")!).Get<Family>()!;

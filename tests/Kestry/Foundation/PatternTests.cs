@@ -66,13 +66,13 @@ public sealed class PatternTests
         subject.RegisterObserver(new Listener(_ => heard++));
         subject.NotifyObservers(null);
         Assert.Equal(1, heard);
-        Assert.Contains("hiccup", Assert.Single(play.Errors));
+        Assert.Contains("hiccup", Assert.Single(play.LogErrors));
     }
 
     [Fact]
     public void Who_watches_others_by_the_content_hears_of_them_until_it_is_gone()
     {
-        using var content = new ContentFolder();
+        using var content = new TestContent();
         using var play = new Play();
         content.Write("a/Gate.template.json", """{"name": "Gate", "components": [{"type": "Subject"}, {"type": "Watchman", "SubjectsList": [null, "#:Subject"]}]}""");
         var gate = Objects.Copy(Resources.Load<SceneObject>("Gate")!);
@@ -138,7 +138,7 @@ public sealed class PatternTests
     [Theory, InlineData("Shelf", true), InlineData("Town", false)]             // a page is called like its scene
     public void A_singleton_that_is_needed_before_it_wakes_outlives_its_scene_but_not_its_page(string carrier, bool stays)
     {
-        using var content = new ContentFolder();
+        using var content = new TestContent();
         content.Write("a/Scenes/Town.scene.json", $$"""{"objects": [{"name": "Writer", "components": [{"type": "Writer"}]}, {"name": "{{carrier}}", "components": [{"type": "Diary"}]}]}""");
         content.Write("a/Scenes/Beach.scene.json", """{"objects": []}""");
         using var play = new Play();
@@ -231,7 +231,7 @@ public sealed class PatternTests
         spark.Add<Spark>();
         pool.Release(spark);
         Assert.NotSame(pool.Get(), pool.Get());
-        Assert.Contains("already released", Assert.Single(play.Errors));
+        Assert.Contains("already released", Assert.Single(play.LogErrors));
 
         SceneObject tapped = pool.Get()!, other = pool.Get()!;
         pool.Release([tapped, other]);
@@ -305,7 +305,7 @@ public sealed class PatternTests
     [Fact]
     public void An_event_of_the_content_is_answered_once_and_only_while_somebody_listens()
     {
-        using var content = new ContentFolder();
+        using var content = new TestContent();
         using var play = new Play().ExpectErrors();
         content.Write("a/Ring.asset.json", """{"type": "RingEvent"}""");
         content.Write("a/Door.template.json", """{"name": "Door", "components": [{"type": "DoorKeeper"}, {"type": "RingHandler", "_response": [{"target": "#:DoorKeeper", "method": "Hear"}]}]}""");
@@ -327,7 +327,7 @@ public sealed class PatternTests
     [Fact]
     public void A_colour_ramp_is_shown_on_a_copy_and_taken_back()
     {
-        using var content = new ContentFolder();
+        using var content = new TestContent();
         using var play = new Play();
         content.Write("a/Ramp.asset.json", """{"type": "ColorRampResource", "_gradient": [["000000", 0], ["FFFFFF", 1]], "_textureWidth": 4, "_textureHeight": 2}""");
         content.Write("a/Tab.template.json", """{"name": "Tab", "components": [{"type": "MeshRenderer"}, {"type": "DynamicColorRamp", "_resource": "Ramp"}]}""");

@@ -59,7 +59,7 @@ public sealed class IllScreen : InitializationScreen
 
 public sealed class StartUpTests : IDisposable
 {
-    private readonly ContentFolder content = new();
+    private readonly TestContent content = new();
     private readonly Play play = new();
 
     public StartUpTests()
@@ -130,7 +130,7 @@ public sealed class StartUpTests : IDisposable
         content.Write("a/Quick.asset.json", """{"type": "PlayedModule", "outcome": "succeeds", "Dependencies": ["Slow"]}""");
         Start("Slow Quick Next");
         Assert.Equal(["Slow"], PlayedModule.Begun);
-        Assert.Contains(play.Lines, line => line.Contains("Uninitialized dependencies (PlayedModule)."));
+        Assert.Contains(play.LogLines, line => line.Contains("Uninitialized dependencies (PlayedModule)."));
     }
 
     [Theory, InlineData(null, true), InlineData("""{"type": "PlayedGame"}""", true), InlineData("""{"type": "PlayedGame", "isIll": true}""", false)]
@@ -142,7 +142,7 @@ public sealed class StartUpTests : IDisposable
         Start("Showing Quick", game);
         Assert.Equal(goesOn, Objects.FindFirst<InitializationScreen>() is null);
         Assert.Equal(goesOn ? ["First", "Second"] : [], PlayedAction.Done);
-        Assert.Equal(game is null, play.Lines.Contains("Missing GameInitializer (\"Resources/Initialization/GameInitializer\")."));
+        Assert.Equal(game is null, play.LogLines.Contains("Missing GameInitializer (\"Resources/Initialization/GameInitializer\")."));
 
         play.Load("Start");                                  // all over again
         play.Step(10);

@@ -118,7 +118,7 @@ public sealed class StateMachineTests
         play.Step(2);
         Assert.Same(waves, machine.State);
         Assert.Equal(["+Idle", "-Idle", "+Waves"], diary);
-        Assert.Contains("stumbles", Assert.Single(play.Errors));
+        Assert.Contains("stumbles", Assert.Single(play.LogErrors));
         machine.SetState("Sits");
         waves.Leave();
         Assert.Same(sits, machine.State);
@@ -132,12 +132,12 @@ public sealed class StateMachineTests
         machine.SetState("Idle");
         idle.OnUpdate = () => throw new InvalidOperationException("hiccup");
         play.Step(2);
-        Assert.Equal(2, play.Errors.Count(error => error == "StateMachine 'Tansy' encountered an error updating states. hiccup"));
+        Assert.Equal(2, play.LogErrors.Count(error => error == "StateMachine 'Tansy' encountered an error updating states. hiccup"));
         idle.OnUpdate = null;
         idle.Next = null;
         play.Step();
         Assert.Null(machine.State);
-        Assert.Contains("(Parameter 'name')", play.Errors[^1]);
+        Assert.Contains("(Parameter 'name')", play.LogErrors[^1]);
         machine.SetState("Sits");
         play.Step();
         Assert.Same(sits, machine.State);

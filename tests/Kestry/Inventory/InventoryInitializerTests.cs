@@ -44,6 +44,6 @@ public sealed class InventoryInitializerTests : IDisposable
         Resources.Create<InventoryInitializer>().Initialize();
         Assert.Equal("Kite", CoreServices.Get<IInventoryService>()!.CreateItem("kite", 1)!.ID, ignoreCase: true);
         Assert.All((string[])["Nameless is passed over: it has no ID", "Kite is passed over: ", "Sized is passed over: it has no public constructor", "Broken is passed over: NullReferenceException: "],
-            told => Assert.Single(play.Lines, line => line.Contains(told)));
+            told => Assert.Single(play.LogLines, line => line.Contains(told)));
     }
 }

@@ -30,7 +30,7 @@ public sealed class InventoryServiceTests : IDisposable
 
     private sealed class Prices : CustomItemDataConfiguration<Price>;
 
-    private readonly ContentFolder content = new();
+    private readonly TestContent content = new();
     private readonly Play play = new();
     private readonly ItemCollection bag = new("Bag");
 
@@ -102,7 +102,7 @@ public sealed class InventoryServiceTests : IDisposable
         Assert.Equal("Hat:-1+1 Cap:1", Held);                // what is not there costs nothing
 
         Assert.Null(inventory.GetExchange("Presnet"));
-        Assert.Contains("there is no exchange \"Presnet\" (is \"Present\" meant?)", play.Lines);
+        Assert.Contains("there is no exchange \"Presnet\" (is \"Present\" meant?)", play.LogLines);
     }
 
     /// <param name="exchange">What the document says beside its ID.</param>
@@ -120,7 +120,7 @@ public sealed class InventoryServiceTests : IDisposable
     {
         content.Write("a/Configs/ItemExchanges.json", $$"""{"Exchanges": [{"ID": "Swap", {{exchange}}}]}""");
         var inventory = Begin();
-        if (told is not null) Assert.Single(play.Lines, told);
+        if (told is not null) Assert.Single(play.LogLines, told);
         bag.Add(inventory.CreateItem("Hat", 5)!);
         if (inventory.GetExchange("Swap") is { } swap && swap.IsSatisfied(bag)) inventory.Exchange(bag, swap);
         Assert.Equal(held, Held);
@@ -141,8 +141,8 @@ public sealed class InventoryServiceTests : IDisposable
         };
         DataServerClient.Instance.Initialize(new(), null, DataServerCallbackMode.Additive);
         var inventory = Begin();
-        play.StepUntil(() => play.Lines.Contains("exchange \"Lantern\": nobody defines an item \"Lantern\""));
-        Assert.DoesNotContain(play.Lines, static line => line.Contains("\"Bag\""));
+        play.StepUntil(() => play.LogLines.Contains("exchange \"Lantern\": nobody defines an item \"Lantern\""));
+        Assert.DoesNotContain(play.LogLines, static line => line.Contains("\"Bag\""));
         Assert.Equal((true, false), (inventory.GetExchange("Bag")!.IsSatisfied(bag), inventory.GetExchange("Lantern")!.IsSatisfied(bag)));
     }
 
@@ -190,7 +190,7 @@ public sealed class InventoryServiceTests : IDisposable
         }));
         Assert.Equal("large", ((Definition)inventory.GetDefinition("Hat")!).Size);
         Assert.All((string[])["Broken", "Foreign", "Nameless", "Newer"], id => Assert.Null(inventory.GetDefinition(id)));
-        Assert.Contains("document \"ItemDefinitions\": Hat: nobody reads \"Colour\"; it knows Size", play.Lines);
+        Assert.Contains("document \"ItemDefinitions\": Hat: nobody reads \"Colour\"; it knows Size", play.LogLines);
     }
 
     [Fact]
@@ -200,7 +200,7 @@ public sealed class InventoryServiceTests : IDisposable
         var inventory = Begin();
         int completed = 0;
         inventory.AppendCustomItemDataAsync<Prices, Price>(() => completed++);
-        Assert.Contains("document \"Custom_Price\": nobody defines an item \"Crown\"", play.Lines);
+        Assert.Contains("document \"Custom_Price\": nobody defines an item \"Crown\"", play.LogLines);
         Assert.Equal((1, 5, null), (completed, inventory.GetDefinition("Hat")!.GetCustomData<Price>()?.Coins, inventory.GetDefinition("Cap")!.GetCustomData<Price>()));
         inventory.DetachCustomItemData<Price>();
         Assert.Null(inventory.GetDefinition("Hat")!.GetCustomData<Price>());

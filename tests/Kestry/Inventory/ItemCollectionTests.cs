@@ -136,7 +136,7 @@ public sealed class ItemCollectionTests
         {
             New("Hat"), new Numbered(1) { ID = "One" }, new Coloured { ID = "Ball", Colour = "red" }, new Item<Stranger> { ID = "Who" }, new Cake { ID = "Pie", Filling = 'x' }, new Diary { ID = "Book" }, New("Shoe")
         });
-        Assert.Equal(5, play.Errors.Count);
+        Assert.Equal(5, play.LogErrors.Count);
         play.Restart();
         Assert.Equal("Hat:1 Ball:0 Pie:0 Book:0 Shoe:1", Tell(ItemCollection.Load("Bag")!));
     }

@@ -7,7 +7,7 @@ namespace Kestry.Tests.Localization;
 public sealed class LocalizationServiceTests : IDisposable
 {
     private readonly Play play = new();
-    private readonly ContentFolder content = new();
+    private readonly TestContent content = new();
 
     public void Dispose()
     {
@@ -72,7 +72,7 @@ public sealed class LocalizationServiceTests : IDisposable
         var service = Start("en");
         service.Locale = Locale.Parse("ja");
         Assert.Equal("en", service.Locale?.ID);
-        Assert.Equal("Locale unsupported: \"ja\". Fallback cannot be determined.", Assert.Single(play.Errors));
+        Assert.Equal("Locale unsupported: \"ja\". Fallback cannot be determined.", Assert.Single(play.LogErrors));
     }
 
     [Theory]
@@ -102,7 +102,7 @@ public sealed class LocalizationServiceTests : IDisposable
         var service = Start("fr");
         string?[] texts = [.. ((string[])["ONLY_ENGLISH", "BEACH", "BOTH", "LINES", "CHANGED", "HALF"]).Select(key => service.GetText(key, "none"))];
         Assert.Equal<object?>(["hello", "sable", "json", "un\ndeux", "nouveau", "none"], texts);
-        Assert.Contains(play.Lines, line => line.Contains("broken"));
+        Assert.Contains(play.LogLines, line => line.Contains("broken"));
     }
 
     [Fact]

@@ -8,7 +8,7 @@ namespace Kestry.Tests.Media;
 /// <summary>Behaviours of states, and what is laid over an animator for a while.</summary>
 public sealed class AnimatorPartsTests : IDisposable
 {
-    private readonly ContentFolder content = new();
+    private readonly TestContent content = new();
     private readonly Play play = new();
 
     public AnimatorPartsTests()

@@ -10,7 +10,7 @@ public sealed class AtlasBuilderTests : IDisposable
     private static readonly Color32 rim = new(200, 40, 40, 255), heart = new(40, 40, 200, 255);
 
     private readonly Play play = new();
-    private readonly ContentFolder content = new();
+    private readonly TestContent content = new();
     private readonly DirectoryInfo pictures = Directory.CreateTempSubdirectory();
 
     public AtlasBuilderTests()

@@ -8,9 +8,9 @@ namespace Kestry.Tests;
 public sealed class AtlasSpriteTests
 {
     /// <summary>An atlas of so many pictures called "0", "1", ... in three resolutions; a material that is missing can't be shown.</summary>
-    private static ContentFolder Atlas(int pictures, string missing = "")
+    private static TestContent Atlas(int pictures, string missing = "")
     {
-        var content = new ContentFolder();
+        var content = new TestContent();
         foreach (var scale in (string[])["2", "1", "0.5"])
             if (scale != missing) content.Write($"test/Atlas/Page{scale}.asset.json", """{"type": "Material", "shaderName": "KestrySprite/UnlitBlendColor"}""");
         string Sprites(string scale) => string.Join(", ", Enumerable.Range(0, pictures).Select(i =>
@@ -46,7 +46,7 @@ public sealed class AtlasSpriteTests
         Assert.Equal("1", sprite.CurrentSprite);
         sprite.SwitchSprite("unknown");
         Assert.Equal("0", sprite.CurrentSprite);
-        Assert.Contains(play.Lines, static line => line.Contains("\"unknown\"", StringComparison.Ordinal));
+        Assert.Contains(play.LogLines, static line => line.Contains("\"unknown\"", StringComparison.Ordinal));
     }
 
     [Theory]
@@ -209,7 +209,7 @@ public sealed class AtlasSpriteTests
         sprite.Play(0);
         play.Step(20);
         var seen = sprite.CurrentSprite;
-        Assert.Equal(0, Play.GarbageOf(() => play.Step(3)));
+        Assert.Equal(0, Play.AllocatedBytes(() => play.Step(3)));
         Assert.NotEqual(seen, sprite.CurrentSprite);
         int ended = 0;
         sprite.AnimationComplete += (_, _) => ended++;
@@ -231,7 +231,7 @@ public sealed class AtlasSpriteTests
         var file = Path.Combine(Directory.CreateDirectory(App.PersistentFolder).FullName, "signs");
         Bundle.Write(file, Files.At("Sign").Concat(Files.Below("Atlas")));
         content.Dispose();
-        using var empty = new ContentFolder();
+        using var empty = new TestContent();
 
         var handle = new BundleResources(file).GetHandle<SceneObject>("Sign")!;
         if (byHandle) handle.Load();

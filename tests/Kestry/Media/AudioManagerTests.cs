@@ -9,7 +9,7 @@ namespace Kestry.Tests.Media;
 
 public sealed class AudioManagerTests : IDisposable
 {
-    private readonly Hall _hall = new();
+    private readonly AudioManagerFixture _hall = new();
     private AudioManager Audio => _hall.Audio;
 
     public void Dispose() => _hall.Dispose();
@@ -98,8 +98,8 @@ public sealed class AudioManagerTests : IDisposable
             ["pause"] = Audio.PauseMusic,
             ["resume"] = Audio.PlayMusic,
             ["louder"] = () => Audio.FadeMusicVolume(0.5f, 1),
-            ["away"] = static () => App.Follow(isVisible: true, isFocused: false),
-            ["back"] = static () => App.Follow(isVisible: true, isFocused: true),
+            ["away"] = static () => App.SetWindowState(isVisible: true, isFocused: false),
+            ["back"] = static () => App.SetWindowState(isVisible: true, isFocused: true),
             ["deaf"] = () => Audio.ShouldHandleFocusChange = false,
             ["hears"] = () => Audio.ShouldHandleFocusChange = true,
             ["mute"] = () => Audio.MuteMusic(),
@@ -362,7 +362,7 @@ public sealed class AudioManagerTests : IDisposable
         });
         Assert.Equal(heard, _hall.Heard);
         if (heard.Length == 0 && (story.Contains("end") || story.Contains("out")) && !story.EndsWith("hold end 1")) Assert.False(Audio.IsLoopingSFXPlaying("Mill"));
-        Assert.Empty(_hall.Play.Lines);
+        Assert.Empty(_hall.Play.LogLines);
     }
 
     [Fact]
@@ -427,7 +427,7 @@ public sealed class AudioManagerTests : IDisposable
     [Fact]
     public void The_game_s_pause_holds_effects_and_leaves_the_music()
     {
-        using var folder = new ContentFolder();
+        using var folder = new TestContent();
         folder.Write("a/Initialization/FrameworkSettings.asset.json", """{"type": "FrameworkSettings"}""");
         Resources.Create<AudioInitializer>().Initialize();
         Audio.PlayMusic(_hall.Clip("music"), crossFade: false);
@@ -447,7 +447,7 @@ public sealed class AudioManagerTests : IDisposable
     [Theory, InlineData(false), InlineData(true)]
     public void Who_has_switched_sound_off_hears_none_from_the_start(bool switchesOnLater)
     {
-        using var folder = new ContentFolder();
+        using var folder = new TestContent();
         folder.Write("a/Initialization/FrameworkSettings.asset.json", """{"type": "FrameworkSettings", "_settings": ["Sound"]}""");
         folder.Write("a/Sound.asset.json", """{"type": "AudioSettings", "_isMusicEnabled": false, "_isSoundEffectsEnabled": false}""");
         Resources.Create<AudioInitializer>().Initialize();
@@ -475,10 +475,10 @@ public sealed class AudioManagerTests : IDisposable
         muted.Play();
         Audio.ShouldHandleFocusChange = isSilent;
         _hall.Wait(0.5f);
-        App.Follow(isVisible: true, isFocused: false);
+        App.SetWindowState(isVisible: true, isFocused: false);
         _hall.Wait(0.5f);
         Assert.Equal(isSilent ? "" : "music effect own", _hall.Heard);
-        App.Follow(isVisible: true, isFocused: true);
+        App.SetWindowState(isVisible: true, isFocused: true);
         _hall.Wait(0.5f);
         Assert.Equal("music effect own", _hall.Heard);
     }
@@ -512,8 +512,8 @@ public sealed class AudioManagerTests : IDisposable
         _hall.Wait(0.2f);
         Do(story, new()
         {
-            ["away"] = static () => App.Follow(isVisible: true, isFocused: false),
-            ["back"] = static () => App.Follow(isVisible: true, isFocused: true),
+            ["away"] = static () => App.SetWindowState(isVisible: true, isFocused: false),
+            ["back"] = static () => App.SetWindowState(isVisible: true, isFocused: true),
             ["hush"] = () => Audio.PauseAll(),
             ["unhush"] = () => Audio.ResumeAll(),
             ["pause"] = PauseManager.Instance.Pause,
@@ -593,7 +593,7 @@ public sealed class AudioManagerTests : IDisposable
     [InlineData("SFX", "Chirp", "a/Audio/SFX/Chirp.wav is there, but cannot be used")]
     public void Why_a_sound_is_not_heard_is_told(string kind, string name, string why)
     {
-        using var folder = new ContentFolder();
+        using var folder = new TestContent();
         folder.Write($"a/Audio/{kind}/Chirp.wav", "");
         var told = "";
         Log.Line += (text, _, _) => told += text;

@@ -124,7 +124,7 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
         toy.Play("Y", new() { [AnimationParameters.Queue] = true });
         Expect("ends A", "begins X");
         toy.Play("Xy");                                     // changes nothing
-        Assert.Equal("\"Toy\" has no animation \"Xy\" to play (is \"X\" meant?); it goes on as it is", play.Lines[^1]);
+        Assert.Equal("\"Toy\" has no animation \"Xy\" to play (is \"X\" meant?); it goes on as it is", play.LogLines[^1]);
         play.StepFor(1.2f);
         Expect("ends X", "begins Y", "ends Y", "begins B");
     }
@@ -236,7 +236,7 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
         Begin();
         var clips = Enumerable.Range(0, 4).Select(i => Clip($"New{i}", 0.2f + i)).ToArray();
         foreach (var clip in clips) toy.AddAnimationClip(clip);
-        Assert.Contains(play.Lines, line => line.StartsWith("All runtime AnimationClip slots are full (>= 3).", StringComparison.Ordinal));
+        Assert.Contains(play.LogLines, line => line.StartsWith("All runtime AnimationClip slots are full (>= 3).", StringComparison.Ordinal));
         Assert.False(toy.HasAnimation("New3"));
         Assert.Throws<ArgumentException>(() => toy.AddAnimationClip(clips[0]));
 
@@ -251,7 +251,7 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
         toy.PlayAnimationClip(clips[1], new() { [AnimationParameters.WrapMode] = WrapMode.Loop });
         play.StepFor(2);
         Assert.True(toy.IsPlaying("New1"));
-        Assert.DoesNotContain(play.Lines, static line => line.Contains("has no parameter"));
+        Assert.DoesNotContain(play.LogLines, static line => line.Contains("has no parameter"));
     }
 
     [Fact]
@@ -283,7 +283,7 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
         play.ExpectErrors();
         var bare = Objects.New("Bare").Add<KestryAnimator>();
         bare.Play("X");
-        Assert.Contains("There are no AnimationControllers on Bare", play.Lines);
+        Assert.Contains("There are no AnimationControllers on Bare", play.LogLines);
         Assert.Null(bare.GetAnimationClips());
         Assert.True(bare.IsRuntimeControllerNull && bare.IsRootActive && !bare.IsPlaying());
     }

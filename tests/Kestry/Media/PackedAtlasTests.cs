@@ -48,7 +48,7 @@ public sealed class PackedAtlasTests
     {
         var dice = new Random(seed);
         using var play = new Play();
-        using var content = new ContentFolder();
+        using var content = new TestContent();
         var bundles = new List<Bundle>();
         for (int owner = 1; owner <= 2; owner++)
         {

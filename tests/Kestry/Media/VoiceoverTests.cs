@@ -8,7 +8,7 @@ namespace Kestry.Tests.Media;
 
 public sealed class VoiceoverTests : IDisposable
 {
-    private readonly Hall _hall = new();
+    private readonly AudioManagerFixture _hall = new();
     private readonly Dictionary<string, VoiceoverResource> _lines = [];
     private readonly List<string> _told = [];
     private readonly AdHandler _ad;
@@ -38,7 +38,7 @@ public sealed class VoiceoverTests : IDisposable
 
     private T Asset<T>(string name, string settings) where T : VoiceoverResource
     {
-        using var folder = new ContentFolder();
+        using var folder = new TestContent();
         folder.Write($"a/{name}.asset.json", $$"""{"type": "{{typeof(T).Name}}" {{(settings.Length > 0 ? ", " + settings : "")}}}""");
         var made = Resources.Load<T>(name)!;
         _lines[name] = made;
@@ -55,8 +55,8 @@ public sealed class VoiceoverTests : IDisposable
             else if (word == "stop") Narrator.StopCurrent();
             else if (word == "hush") Narrator.Stop();
             else if (word == "unload") Narrator.UnloadAllVoiceovers();
-            else if (word == "away") App.Follow(isVisible: true, isFocused: false);
-            else if (word == "back") App.Follow(isVisible: true, isFocused: true);
+            else if (word == "away") App.SetWindowState(isVisible: true, isFocused: false);
+            else if (word == "back") App.SetWindowState(isVisible: true, isFocused: true);
             else if (word == "pause") Narrator.Pause();
             else if (word == "resume") Narrator.Resume();
             else if (word == "ad") _ad.PauseAudio();
@@ -184,7 +184,7 @@ public sealed class VoiceoverTests : IDisposable
     public void Two_sequences_may_share_a_line_and_the_one_that_speaks_keeps_its_sound()
     {
         var sound = Files.At("Audio/SFX/Tap");
-        using var folder = new ContentFolder();
+        using var folder = new TestContent();
         Bundle.Write(Path.Combine(Directory.CreateDirectory(App.PackagedFolder).FullName, "voices.bundle"), sound);
         folder.Write("a/Catalogue.json", """{"Audio/VO/Hello": {"bundle": "voices.bundle", "asset": "Tap"}}""");
         var hello = Line<AddressableVoiceover>("Hello", hasSound: false);
@@ -267,7 +267,7 @@ public sealed class VoiceoverTests : IDisposable
     {
         Line<AddressableVoiceover>("Rare", "\"_disableDuration\": 5");
         Do("Rare 0.1");
-        Narrator.TakeBack(_lines["Rare"]);
+        Narrator.CancelAndForget(_lines["Rare"]);
         Do("Rare 1 Rare 0.1");
         Assert.Equal("Rare starts, Rare starts, Rare ends, Rare is ignored, Rare starts, Rare ends", string.Join(", ", _told));
     }
@@ -277,7 +277,7 @@ public sealed class VoiceoverTests : IDisposable
     {
         Asset<VoiceoverSequence>("Tale", "").Voiceovers.AddRange([Line<AddressableVoiceover>("A"), Line<AddressableVoiceover>("B")]);
         Do("Tale 0.7");
-        Narrator.TakeBack(_lines["Tale"]);
+        Narrator.CancelAndForget(_lines["Tale"]);
         _told.Clear();
         Do("Tale 0.7");
         Assert.Equal("Tale starts, Tale starts", string.Join(", ", _told));           // with each of its lines
@@ -304,7 +304,7 @@ public sealed class VoiceoverTests : IDisposable
         Do("A 0.8 A 0.1");
         VoiceoverManager.VoiceoverStarted -= Fail;
         Assert.Equal("A starts, A ends, A starts", string.Join(", ", _told));
-        Assert.Equal(4, _hall.Play.Errors.Count);
+        Assert.Equal(4, _hall.Play.LogErrors.Count);
 
         static void Fail(ManagedVoiceover voiceover) => throw new InvalidOperationException("anybody");
     }
@@ -386,7 +386,7 @@ public sealed class VoiceoverTests : IDisposable
     public void A_line_that_comes_in_a_bundle_brings_its_sound(string type, bool hasApp)
     {
         CoreServices.Set<ILocalizationService>(new Speaker());
-        using var folder = new ContentFolder();
+        using var folder = new TestContent();
         folder.Write("a/Voices/Tale.asset.json", $$"""{"type": "{{type}}"}""");
         folder.Write("a/Audio/VO/en/Tale.ogg", "");
         File.Copy(_sound, Path.Combine(folder.Path, "a/Audio/VO/en/Tale.ogg"), overwrite: true);
@@ -413,7 +413,7 @@ public sealed class VoiceoverTests : IDisposable
     [Fact]
     public void The_lines_of_a_language_may_come_in_a_bundle()
     {
-        using var folder = new ContentFolder();
+        using var folder = new TestContent();
         folder.Write("a/Initialization/FrameworkSettings.asset.json", """{"type": "FrameworkSettings", "_settings": ["Voices"]}""");
         folder.Write("a/Voices.asset.json", """{"type": "VoiceoversSettings"}""");
         var speaker = new Speaker();

@@ -91,7 +91,7 @@ public sealed class KeyedService : ScriptedService
 public sealed class AdvertisementTests : IDisposable
 {
     private readonly List<string> _heard = [];
-    private FlowStage _stage = null!;
+    private FlowFixture _stage = null!;
 
     public void Dispose() => _stage.Dispose();
 

@@ -16,9 +16,9 @@ public sealed class AdvertisementViewTests
         </flow>
         """;
 
-    private static FlowStage Begin(string document, int frequency = 1)
+    private static FlowFixture Begin(string document, int frequency = 1)
     {
-        var stage = new FlowStage(Graph, new()
+        var stage = new FlowFixture(Graph, new()
         {
             ["Configs/AdvertisementHelper"] = document,
             ["Configs/FIRST"] = $$"""{"Enabled": true, "InterstitialsFirstRun": true, "Locations": [{"Location": "IntroVideo", "Type": "Interstitial", "Enabled": true, "PaidFrequency": {{frequency}}}]}""",
@@ -59,10 +59,10 @@ public sealed class AdvertisementViewTests
         var answer = (Action<AgeGateChallengeResult>)Kestry.Flow.FlowManager.Instance.CurrentView!.GetParameter(AgeGateParameters.ClosedAction)!;
         stage.Trigger("CLOSE");
         stage.Settle();
-        stage.TakeNotes();
+        stage.TakeEvents();
         answer(AgeGateChallengeResult.Success);
         stage.Settle();
-        Assert.Equal(("B loaded, B open", true), (stage.TakeNotes(), SaveManager.Instance.Load("PASSED_ADVERTISEMENT_AGEGATE", false)));
+        Assert.Equal(("B loaded, B open", true), (stage.TakeEvents(), SaveManager.Instance.Load("PASSED_ADVERTISEMENT_AGEGATE", false)));
         stage.Trigger("WARN");
         stage.Settle();
         Assert.Equal("B", Top);

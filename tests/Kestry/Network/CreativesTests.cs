@@ -8,7 +8,7 @@ namespace Kestry.Tests.Network;
 
 public sealed class CreativesTests : IDisposable
 {
-    private readonly ContentFolder _content = new();
+    private readonly TestContent _content = new();
     private readonly Play _play = new();
 
     public void Dispose()

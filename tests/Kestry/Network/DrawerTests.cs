@@ -15,14 +15,14 @@ namespace Kestry.Tests.Network;
 /// <summary>The tray of the maker's other toys, with a save that says how often the program was started.</summary>
 public sealed class DrawerTests : IDisposable
 {
-    private readonly OtherToys _toys = new();
-    private readonly DiaryTelemetryService _diary = new() { IsReady = true };
+    private readonly CrossPromotionFixture _toys = new();
+    private readonly RecordingTelemetryService _diary = new() { IsReady = true };
 
     public DrawerTests()
     {
         TelemetryServiceManager.Add(_diary);
         CoreServices.Set<IHardwareService>(new Drive());
-        WebHosts.Serve("toys.example", static _ => new WebAnswer(200, new Texture(4, 4).EncodePng()));
+        WebHosts.Serve("toys.example", static _ => new HostResponse(200, new Texture(4, 4).EncodePng()));
         _toys.Write("Prefabs/CrossPromoController.template", """
             {"name": "Tray", "layer": "UI", "rect": {}, "components": [
                 {"type": "CrossPromoController", "_view": "#", "_itemTemplate": "#Toy", "_itemsContainer": "#Board"}, {"type": "CrossPromoCanvas", "Panel": "#Board", "_trayButton": "#Tab", "_hideButton": "#Close", "_advertisementText": "#Word"}],
@@ -49,7 +49,7 @@ public sealed class DrawerTests : IDisposable
         SaveManager.Instance.Save("CrossPromoLaunchCount", launches - 1);
         SaveManager.Instance.Save("CrossPromoGameLoopsCount", 3);
         _toys.Write("Configs/KestryNetworkDrawer", $$$"""{"DestroyCrossPromoOnDisable": false, "AppDetails": {{{apps}}}, "Locations": {"Page": { {{{location}}} }, "Other": {"Enabled": false, "TrayHiddenUntilCount": 0} }{{{more}}}}""");
-        Drawer.LookForToys();
+        Drawer.LoadConfiguration();
         Drawer.Enable("Page");
     }
 
@@ -105,7 +105,7 @@ public sealed class DrawerTests : IDisposable
                 case "wait": _toys.Play.StepFor(5); break;
                 case "offline" or "online":
                     App.ReachabilitySource = () => step == "online" ? Reachability.LocalNetwork : Reachability.None;
-                    KestryInternetReachability.LookAgain();
+                    KestryInternetReachability.Refresh();
                     break;
                 case "leave": Drawer.Disable(); break;
                 case "pause": Clock.TimeScale = 0; break;
@@ -184,7 +184,7 @@ public sealed class DrawerTests : IDisposable
         foreach (var reachability in (Reachability[])[Reachability.None, Reachability.LocalNetwork])
         {
             App.ReachabilitySource = () => reachability;
-            KestryInternetReachability.LookAgain();
+            KestryInternetReachability.Refresh();
         }
         Assert.True(IsSeen("Tab"));
     }
@@ -194,7 +194,7 @@ public sealed class DrawerTests : IDisposable
         foreach (var reachability in (Reachability[])[Reachability.None, Reachability.LocalNetwork])
         {
             App.ReachabilitySource = () => reachability;
-            KestryInternetReachability.LookAgain();
+            KestryInternetReachability.Refresh();
         }
     }
 
@@ -202,7 +202,7 @@ public sealed class DrawerTests : IDisposable
     public void It_comes_with_the_first_document_that_has_toys()
     {
         _toys.Write("Configs/KestryNetworkDrawer", """{"DestroyCrossPromoOnDisable": false, "AppDetails": []}""");
-        Drawer.LookForToys();
+        Drawer.LoadConfiguration();
         Drawer.Enable("Page");
         Assert.False(IsSeen("Tab"));
         _toys.Write("Configs/KestryNetworkDrawer", """{"AppDetails": ["CCO"], "HideTrayIfNoContent": true, "AutoOpenTime": 0, "Locations": {"Page": {"TrayHiddenUntilCount": 0, "TrayClosedUntilCount": 9}}}""");
@@ -227,7 +227,7 @@ public sealed class DrawerTests : IDisposable
     public void It_is_there_whenever_somebody_comes_to_the_page()
     {
         _toys.Write("Configs/KestryNetworkDrawer", """{"AppDetails": ["CCO"], "Locations": {"LandingPage": {"TrayHiddenUntilCount": 0, "TrayClosedUntilCount": 9}}}""");
-        Drawer.LookForToys();
+        Drawer.LoadConfiguration();
         for (int visit = 0; visit < 3; visit++)
         {
             var page = Objects.New("Page").Add<CrossPromoView>();
@@ -255,7 +255,7 @@ public sealed class DrawerTests : IDisposable
     public void Who_is_listed_still_stays_when_the_net_is_back_and_wears_what_the_last_documents_name()
     {
         Begin(1, """ "TrayHiddenUntilCount": 0, "TrayClosedUntilCount": 9 """);
-        WebHosts.Serve("toys.example", static _ => new WebAnswer(200, new Texture(8, 8).EncodePng()));
+        WebHosts.Serve("toys.example", static _ => new HostResponse(200, new Texture(8, 8).EncodePng()));
         KestryNetworkHubAdService.Media!.Download("https://toys.example/New.png");
         _toys.Play.StepUntil(static () => KestryNetworkHubAdService.Media!.TextureCount == 2, seconds: 5);
         var toy = Objects.FindFirst<CrossPromoItem>()!;
@@ -263,7 +263,7 @@ public sealed class DrawerTests : IDisposable
         var first = Picture();                               // a question for grown-ups may still show it
         foreach (var (apps, icon, width) in (ReadOnlySpan<(string, string, int)>)[("""["CCO"]""", "New", 8), ("[]", "New", 8), ("""["CCO"]""", "CCO_icon", 4)])
         {
-            OtherToys.Read<KestryNetworkCreativesConfiguration>("{\"Creatives\": {\"CCO\": {\"IconURI\": [{\"URI\": \"" + icon + ".png\"}]}}}");
+            CrossPromotionFixture.Read<KestryNetworkCreativesConfiguration>("{\"Creatives\": {\"CCO\": {\"IconURI\": [{\"URI\": \"" + icon + ".png\"}]}}}");
             _toys.Write("Configs/KestryNetworkDrawer", $$$"""{"DestroyCrossPromoOnDisable": false, "AppDetails": {{{apps}}}, "AutoOpenTime": 0, "Locations": {"Page": { } }}""");
             LoseNetAndFindItAgain();
             _toys.Play.Step(2);
@@ -309,7 +309,7 @@ public sealed class DrawerTests : IDisposable
     [Theory, InlineData("", "https://cobbler.example/"), InlineData("toy.CCO", "")]
     public void Only_a_toy_that_is_in_no_store_has_a_page_of_its_own(string inStore, string opened)
     {
-        OtherToys.Read<KestryNetworkCreativesConfiguration>($$$"""{"Creatives": {"CCO": {"StoreKey": "{{{inStore}}}", "IconURI": [{"URI": "CCO_icon.png"}], "Url": "https://cobbler.example/"} } }""");
+        CrossPromotionFixture.Read<KestryNetworkCreativesConfiguration>($$$"""{"Creatives": {"CCO": {"StoreKey": "{{{inStore}}}", "IconURI": [{"URI": "CCO_icon.png"}], "Url": "https://cobbler.example/"} } }""");
         Begin(2, "");
         var pages = new List<string>();
         App.UrlOpener = address => pages.Add(address.AbsoluteUri);
@@ -321,7 +321,7 @@ public sealed class DrawerTests : IDisposable
     public void In_the_world_they_lie_in_the_order_of_their_document()
     {
         _toys.Write("Configs/KestryNetworkDrawer", """{"AppDetails": ["MGA", "CCO", "LLO"]}""");
-        Drawer.LookForToys();
+        Drawer.LoadConfiguration();
         var list = Objects.New("List").Add<CrossPromoScrollData>();
         foreach (var code in Drawer.Configuration!.AppDetails) Objects.New(code, list.Transform).Add<Kestry.UI.Scrollers.ScrollDataItem>().ItemID = code;
         list.Initialization(force: true);
@@ -361,7 +361,7 @@ public sealed class DrawerTests : IDisposable
     public void An_opening_that_had_to_wait_for_the_net_counts_too()
     {
         App.ReachabilitySource = static () => Reachability.None;
-        KestryInternetReachability.LookAgain();
+        KestryInternetReachability.Refresh();
         Begin(2, """ "MaxCountTrayOpenPerSession": 1 """, more: """, "HideTrayIfNoContent": true, "AutoOpenTime": 0""", hasIcons: false);
         _toys.Play.StepUntil(static () => KestryNetworkHubAdService.Media!.TextureCount > 0, seconds: 5);
         LoseNetAndFindItAgain();

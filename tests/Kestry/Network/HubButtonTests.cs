@@ -7,13 +7,13 @@ namespace Kestry.Tests.Network;
 
 public sealed class HubButtonTests : IDisposable
 {
-    private readonly OtherToys _toys = new();
+    private readonly CrossPromotionFixture _toys = new();
 
     public void Dispose() => _toys.Dispose();
 
-    private static WebAnswer Picture(WebCall call) => call.Address.AbsolutePath switch
+    private static HostResponse Picture(HostRequest call) => call.Address.AbsolutePath switch
     {
-        "/CCO_icon.png" => new(200, new Texture(4, 4).EncodePng()), "/LLO_icon.png" => new(200, new Texture(8, 8).EncodePng()), _ => WebAnswer.NotFound
+        "/CCO_icon.png" => new(200, new Texture(4, 4).EncodePng()), "/LLO_icon.png" => new(200, new Texture(8, 8).EncodePng()), _ => HostResponse.NotFound
     };
 
     [Fact]

@@ -11,9 +11,9 @@ namespace Kestry.Tests.Network;
 
 public sealed class InstallRecordTests : IDisposable
 {
-    private readonly ContentFolder _content = new();
+    private readonly TestContent _content = new();
     private readonly Play _play = new();
-    private DiaryTelemetryService _diary = new();
+    private RecordingTelemetryService _diary = new();
     private DateTime _now = new(2031, 1, 31, 12, 0, 0, DateTimeKind.Utc);
 
     public InstallRecordTests()
@@ -58,20 +58,20 @@ public sealed class InstallRecordTests : IDisposable
         Assert.Equal((1, 1, "2031-01-31", "2031-01-31", null), (first.TotalNbInstall, first.TotalNbLaunch, first.FirstTimeInstallDate, first.InitialInstallDate, first.ReInstallDate));
         Assert.Equal("FirstInstall, Launch", Events);
         Assert.Contains(_diary.Events, static line => line.Contains("launch_from_first_install=true"));
-        Assert.Equal(("1", "TRO"), (_diary.Facts["TOTAL_NB_ACTIVE_DAYS"], _diary.Facts["LIST_APP_CURRENT"]));
+        Assert.Equal(("1", "TRO"), (_diary.UserProperties["TOTAL_NB_ACTIVE_DAYS"], _diary.UserProperties["LIST_APP_CURRENT"]));
         End();
 
         _now = _now.AddDays(2);
         var second = Start();
         Assert.Equal((1, 2, 2), (second.TotalNbInstall, second.TotalNbLaunch, second.NbDaysSinceInitialInstall));
         Assert.Equal("Launch", Events);
-        Assert.Equal(("2", "2", "1", "2", "2"), (_diary.Facts["TOTAL_NB_ACTIVE_DAYS"], _diary.Facts["TOTAL_PLAYTIME_CALENDAR_MONTHS"], _diary.Facts["TOTAL_PLAYTIME_30DAY_MONTHS"],
-            _diary.Facts["TOTAL_NB_SESSIONS_CURRENT_INSTALL"], _diary.Facts["NB_DAYS_SINCE_LAST_LOGIN"]));
+        Assert.Equal(("2", "2", "1", "2", "2"), (_diary.UserProperties["TOTAL_NB_ACTIVE_DAYS"], _diary.UserProperties["TOTAL_PLAYTIME_CALENDAR_MONTHS"], _diary.UserProperties["TOTAL_PLAYTIME_30DAY_MONTHS"],
+            _diary.UserProperties["TOTAL_NB_SESSIONS_CURRENT_INSTALL"], _diary.UserProperties["NB_DAYS_SINCE_LAST_LOGIN"]));
         End();
 
         _now = _now.AddYears(-1);                            // the clock was wrong, or is
         Assert.Equal(0, Start().NbDaysSinceInitialInstall);
-        Assert.Equal("0", _diary.Facts["NB_DAYS_SINCE_LAST_LOGIN"]);
+        Assert.Equal("0", _diary.UserProperties["NB_DAYS_SINCE_LAST_LOGIN"]);
     }
 
     [Fact]
@@ -101,9 +101,9 @@ public sealed class InstallRecordTests : IDisposable
     public void A_long_absence_counts_as_a_launch_and_a_minute_of_play_as_a_minute()
     {
         Start();
-        App.Follow(isVisible: false, isFocused: false);
+        App.SetWindowState(isVisible: false, isFocused: false);
         ValidatedTime.UtcTime = _now.AddMinutes(90);
-        App.Follow(isVisible: true, isFocused: true);
+        App.SetWindowState(isVisible: true, isFocused: true);
         Assert.Contains("duration_minimized=90", Assert.Single(_diary.Events, static line => line.StartsWith("ResumeLaunch")));
 
         Advertisements.AdvertisementHelper.StartPlaytimeTracker();
@@ -127,7 +127,7 @@ public sealed class InstallRecordTests : IDisposable
     [Fact]
     public void It_remembers_when_other_toys_came_and_went()
     {
-        string Told(string code) => $"{_diary.Facts[$"DATE_{code}_INSTALL_PROXY"]} {_diary.Facts[$"DATE_{code}_UNINSTALL_PROXY"]}";
+        string Told(string code) => $"{_diary.UserProperties[$"DATE_{code}_INSTALL_PROXY"]} {_diary.UserProperties[$"DATE_{code}_UNINSTALL_PROXY"]}";
 
         Start();
         Assert.Equal("NotInstalled NotInstalled", Told("BBA"));

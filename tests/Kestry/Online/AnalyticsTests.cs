@@ -11,7 +11,7 @@ namespace Kestry.Tests.Online;
 public sealed class AnalyticsTests : IDisposable
 {
     private readonly Play play = new();
-    private readonly ContentFolder content = new();
+    private readonly TestContent content = new();
     private readonly Sdk sdk = new();
 
     public void Dispose()
@@ -128,7 +128,7 @@ public sealed class AnalyticsTests : IDisposable
             WebHosts.Serve("events.example", call =>
             {
                 calls++;
-                return status == 200 ? server.Answer(call) : new WebAnswer(status, []);
+                return status == 200 ? server.Answer(call) : new HostResponse(status, []);
             });
             DataServerClient.IsOffline = true;
             DataServerClient.PrewarmInstance();

@@ -19,7 +19,7 @@ public sealed class ContentServerTests : IDisposable
         server = new ContentServer(folder);
         File.WriteAllText(Path.Combine(folder, "songs.txt"), "foobar");
         File.WriteAllText(Path.Combine(folder, "..", "secret.txt"), "no");
-        WebHosts.Others = null;
+        WebHosts.Fallback = null;
         listener = new Listener(0, call => server.Answer(call, call.Address.AbsolutePath[1..]));
     }
 
@@ -65,10 +65,10 @@ public sealed class ContentServerTests : IDisposable
     [Theory, InlineData(true), InlineData(false)]
     public void A_transfer_can_be_cut_on_a_real_line_and_on_a_played_one(bool isReal)
     {
-        var mischief = new Mischief { Cut = 4 };
-        WebAnswer Cut(WebCall call) => mischief.Spoil(server.Answer(call, call.Address.AbsolutePath[1..]));
+        var mischief = new FaultInjection { Cut = 4 };
+        HostResponse Cut(HostRequest call) => mischief.Spoil(server.Answer(call, call.Address.AbsolutePath[1..]));
         using var line = new Listener(0, Cut);
-        if (!isReal) WebHosts.Others = Cut;
+        if (!isReal) WebHosts.Fallback = Cut;
         using var request = WebRequest.Get(new Uri(line.Address, "1.0.0/dev/songs.txt"));
         request.Send();
         play.StepUntil(() => request.IsDone);

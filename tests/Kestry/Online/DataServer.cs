@@ -22,9 +22,9 @@ internal sealed class DataServer
     public string Country { set => server.Country = value; }
     /// <summary>Changes a payload or the whole answer on its way.</summary>
     public Func<string, object?>? SpoilPayload { set => server.Spoil = value; }
-    public Func<WebAnswer, WebAnswer?>? SpoilAnswer { get; set; }
+    public Func<HostResponse, HostResponse?>? SpoilAnswer { get; set; }
 
-    public DataServer(ContentFolder content)
+    public DataServer(TestContent content)
     {
         server = new ConfigurationServer(key, name => Documents.GetValueOrDefault(name)) { Region = "Ontario" };
         content.Write("a/Online/Services.asset.json", new Hashtable { ["type"] = "OnlineServices", ["ProductionURL"] = Address, ["PublicKey"] = key.ToXmlString(false) }.ToJson()!);
@@ -34,7 +34,7 @@ internal sealed class DataServer
     /// <summary>After the world began anew.</summary>
     public void Reopen() => WebHosts.Serve("data.example", Answer);
 
-    private WebAnswer? Answer(WebCall call)
+    private HostResponse? Answer(HostRequest call)
     {
         Queries.Add(call.Address.PathAndQuery);
         var wanted = call.Address.Query.TrimStart('?').Split('&').First(part => part.StartsWith("s="))[2..];

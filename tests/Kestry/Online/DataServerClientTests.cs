@@ -37,7 +37,7 @@ public sealed class BellConfiguration : FilterableConfiguration
 
 public sealed class DataServerClientTests : IDisposable
 {
-    private readonly ContentFolder content = new();
+    private readonly TestContent content = new();
     private readonly Play play = new();
     private readonly DataServer server;
     private LampConfiguration lamp = null!;
@@ -120,7 +120,7 @@ public sealed class DataServerClientTests : IDisposable
             play.StepFor(2);
             Assert.Equal(220, bell.Tone);
             Restart();
-            server.SpoilAnswer = static _ => WebAnswer.Unreachable;
+            server.SpoilAnswer = static _ => HostResponse.Unreachable;
         }
     }
 
@@ -176,10 +176,10 @@ public sealed class DataServerClientTests : IDisposable
         StartClient();
         play.StepFor(2);
         Assert.Equal(1, lamp.Power);
-        Assert.Contains(play.Lines, line => line.StartsWith("the data server's public key"));
+        Assert.Contains(play.LogLines, line => line.StartsWith("the data server's public key"));
     }
 
-    public static readonly TheoryData<string, Func<string, object?>?, Func<WebAnswer, WebAnswer?>?> Mischief = new()
+    public static readonly TheoryData<string, Func<string, object?>?, Func<HostResponse, HostResponse?>?> Mischief = new()
     {
         { "changed", payload => payload.Replace("\"Power\":2", "\"Power\":9"), null },
         { "no signature", payload => payload.Split('\0')[0], null },
@@ -190,15 +190,15 @@ public sealed class DataServerClientTests : IDisposable
         { "says it is the same", _ => ":hash:same", null },
         { "a number", _ => 9, null },
         { "an error", _ => new Hashtable { ["error"] = "out of lamps" }, null },
-        { "a web page", null, _ => WebAnswer.Ok("<html>Welcome to the hotel</html>") },
-        { "a number too large", null, _ => WebAnswer.Ok("""{"query": 1e999}""") },
-        { "a broken server", null, _ => new WebAnswer(500, []) },
-        { "nobody there", null, _ => WebAnswer.Unreachable },
+        { "a web page", null, _ => HostResponse.Ok("<html>Welcome to the hotel</html>") },
+        { "a number too large", null, _ => HostResponse.Ok("""{"query": 1e999}""") },
+        { "a broken server", null, _ => new HostResponse(500, []) },
+        { "nobody there", null, _ => HostResponse.Unreachable },
         { "silence", null, _ => null }
     };
 
     [Theory, MemberData(nameof(Mischief))]
-    public void Whatever_else_comes_the_document_stays_and_the_next_good_one_counts(string what, Func<string, object?>? payload, Func<WebAnswer, WebAnswer?>? answer)
+    public void Whatever_else_comes_the_document_stays_and_the_next_good_one_counts(string what, Func<string, object?>? payload, Func<HostResponse, HostResponse?>? answer)
     {
         _ = what;
         (server.SpoilPayload, server.SpoilAnswer) = (payload, answer);
@@ -208,7 +208,7 @@ public sealed class DataServerClientTests : IDisposable
         StartClient();
         play.StepFor(13);                                    // longer than it waits
         Assert.Equal((1, 1), (lamp.Power, errors));
-        Assert.Contains(play.Lines, line => line.StartsWith("DataServerClient: "));
+        Assert.Contains(play.LogLines, line => line.StartsWith("DataServerClient: "));
 
         (server.SpoilPayload, server.SpoilAnswer) = (null, null);
         lamp.Load();
@@ -278,8 +278,8 @@ public sealed class DataServerClientTests : IDisposable
         StartClient();
         play.StepFor(2);
         Assert.Equal((0, "cold"), (lamp.Power, lamp.Color));
-        Assert.Single(play.Lines, line => line.Contains("\"Power\" is \"bright\" and should be a whole number"));
-        Assert.Single(play.Errors);
+        Assert.Single(play.LogLines, line => line.Contains("\"Power\" is \"bright\" and should be a whole number"));
+        Assert.Single(play.LogErrors);
     }
 
     [Fact]
@@ -308,7 +308,7 @@ public sealed class DataServerClientTests : IDisposable
     [Fact]
     public void Who_hears_that_no_document_came_may_ask_again()
     {
-        server.SpoilAnswer = static _ => WebAnswer.Unreachable;
+        server.SpoilAnswer = static _ => HostResponse.Unreachable;
         Begin();
         lamp.ErrorReceived += static configuration => configuration.Load();
         StartClient();

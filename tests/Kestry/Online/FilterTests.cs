@@ -71,7 +71,7 @@ public sealed class FilterTests : IDisposable
         var entry = $"{{ {condition}{(condition.Length > 0 ? ", " : "")}'Overrides': {{'Power': 5}} }}";
         DataServerClient.IsOffline = true;
         Assert.Equal(holds ? 5 : 1, PowerWith($"{{'{kind}': {{'Content': [{entry}]}} }}".Replace('\'', '"')));
-        Assert.DoesNotContain(play.Lines, static line => line.Contains("nobody reads"));
+        Assert.DoesNotContain(play.LogLines, static line => line.Contains("nobody reads"));
     }
 
     [Theory]
@@ -87,13 +87,13 @@ public sealed class FilterTests : IDisposable
     {
         play.ExpectErrors();
         Assert.Equal(3, PowerWith("""{"?": {"Content": [{"Overrides": {"Power": 9}}]}, "DateTimeFilter": {"Content": [{"Overrides": {"Power": 3}}]}}""".Replace("?", name)));
-        Assert.Contains(play.Lines, line => line.StartsWith($"The Filter Type '{name}' could not be found."));
+        Assert.Contains(play.LogLines, line => line.StartsWith($"The Filter Type '{name}' could not be found."));
     }
 
     [Fact]
     public void A_device_that_turns_out_to_be_the_staffs_gets_its_values_then()
     {
-        using var content = new ContentFolder();
+        using var content = new TestContent();
         content.Write("a/Configs/Lamp.json", """{"Power": 1, "Filters": {"InternalDeviceFilter": {"Content": [{"Overrides": {"Power": 8}}]}}}""");
         var staff = new Staff();
         CoreServices.Set<IAuthenticationService>(staff);

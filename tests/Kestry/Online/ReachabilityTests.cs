@@ -9,7 +9,7 @@ public sealed class ReachabilityTests
     {
         using var play = new Play();
         KestryInternetReachability.NetworkReachability = Reachability.None;
-        KestryInternetReachability.LookAgain();
+        KestryInternetReachability.Refresh();
         Assert.False(KestryInternetReachability.IsInternetReachable);
         play.Restart();
         KestryInternetReachability.PrewarmInstance();

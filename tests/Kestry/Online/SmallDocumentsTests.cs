@@ -16,7 +16,7 @@ public sealed class SmallDocumentsTests
     [Fact]
     public void What_can_be_downloaded_is_found_by_its_name_in_two_steps()
     {
-        using var content = new ContentFolder();
+        using var content = new TestContent();
         using var play = new Play();
         DataServerClient.IsOffline = true;
         content.Write("a/Configs/DLCStructure.json", """{"Hats": {"Summer": {"Straw": "h1", "Lost": "h2", "Count": 3}, "Warm": "h3"}, "Loose": "h1"}""");
@@ -28,7 +28,7 @@ public sealed class SmallDocumentsTests
     [Fact]
     public void A_value_from_afar_comes_before_the_saved_one()
     {
-        using var content = new ContentFolder();
+        using var content = new TestContent();
         using var play = new Play();
         DataServerClient.IsOffline = true;
         content.Write("a/Configs/SaveManager.json", """{"SaveManagerOverrides": {"LaunchCount": 5}}""");
@@ -59,7 +59,7 @@ public sealed class SmallDocumentsTests
     [Fact]
     public void Switches_have_their_defaults_until_a_document_sets_them()
     {
-        using var content = new ContentFolder();
+        using var content = new TestContent();
         using var play = new Play();
         DataServerClient.IsOffline = true;
         content.Write("a/Configs/Configurations.json", """{"UseMessageBox": "true", "Speed": "fast"}""");

@@ -69,7 +69,7 @@ public sealed class TimedEventTests : IDisposable
         manager.FlushThreshold = 0;
         manager.EndTimedEvent("Beach");
         Assert.Equal(["Started timed event \"Beach\"", "Ended timed event \"Beach\" without flush (below threshold: 0.000000 / 3.000000).", "Resumed timed event \"Beach\" (0.000000)...",
-            "Flushed timed event \"Beach\" (0.000000).", "Ended timed event \"Beach\" (0.000000)."], play.Lines.Select(static line => line[(line.IndexOf(']') + 2)..]));
+            "Flushed timed event \"Beach\" (0.000000).", "Ended timed event \"Beach\" (0.000000)."], play.LogLines.Select(static line => line[(line.IndexOf(']') + 2)..]));
     }
 
     [Fact]

@@ -64,7 +64,7 @@ public sealed class TravellingDocumentsTests
 
     private sealed class Journey : IDisposable
     {
-        private readonly ContentFolder content = new();
+        private readonly TestContent content = new();
         private readonly Play play = new();
         private readonly DataServer server;
         private Toy[] toys = [];
@@ -126,7 +126,7 @@ public sealed class TravellingDocumentsTests
             for (int i = 0; i < 3; i++)
                 if (Server[i] is { } document) server.Documents[keys[i]] = $"{document}";
             server.Country = Country;
-            server.SpoilAnswer = HasNet ? null : static _ => WebAnswer.Unreachable;
+            server.SpoilAnswer = HasNet ? null : static _ => HostResponse.Unreachable;
             play.StepFor(2.5f, 0.1f);
             waiting.UnionWith(asked);
             if (HasNet)
@@ -167,8 +167,8 @@ public sealed class TravellingDocumentsTests
     }
 
     [Theory, InlineData(1), InlineData(21)]
-    public void The_latest_that_was_sent_holds(int chance) => Stories.Play(Enumerable.Range(chance, 10).Select(Invent), FaultOf);
+    public void The_latest_that_was_sent_holds(int chance) => RandomSequences.Run(Enumerable.Range(chance, 10).Select(Invent), FaultOf);
 
     [Fact, Trait("Length", "Trial")]
-    public void The_latest_that_was_sent_holds_on_many_journeys() => Stories.Play(Enumerable.Range(1, 300).Select(Invent), FaultOf);
+    public void The_latest_that_was_sent_holds_on_many_journeys() => RandomSequences.Run(Enumerable.Range(1, 300).Select(Invent), FaultOf);
 }

@@ -15,7 +15,7 @@ namespace Kestry.Tests.Online;
 public sealed class WarningTests : IDisposable
 {
     private readonly Play play = new();
-    private readonly ContentFolder content = new();
+    private readonly TestContent content = new();
 
     public void Dispose()
     {
@@ -65,15 +65,15 @@ public sealed class WarningTests : IDisposable
         content.Write("app/Configs/Prices.json", "{\"Hat\": 3");
         content.Write("app/AssetDownloader/AssetDownloaderConfiguration.asset.json", """{"type": "AssetDownloaderConfiguration", "_remoteHost": "maker.example/content"}""");
         content.Write("app/Configs/Localization.json", """{"SupportedLocales": ["en"]}""");
-        WebHosts.Others = static _ => new WebAnswer(503, []);
+        WebHosts.Fallback = static _ => new HostResponse(503, []);
         CoreServices.Set<ILocalizationService>(new LocalizationService([]) { Locale = Locale.Parse("en") });
         for (int i = 0; i < 2; i++)
         {
             meet();
             play.StepFor(12);
         }
-        Assert.Single(play.Lines, line => line.Contains(name));
-        Assert.DoesNotContain(play.Lines, static line => line.Contains("secret"));
+        Assert.Single(play.LogLines, line => line.Contains(name));
+        Assert.DoesNotContain(play.LogLines, static line => line.Contains("secret"));
     }
 
     [Fact]
@@ -81,7 +81,7 @@ public sealed class WarningTests : IDisposable
     {
         AssetDownloadRequest.CreateRequest("Manifest.json").StartDownload();
         play.StepFor(1);
-        Assert.Contains("there is no server to download \"Manifest.json\" from", play.Lines);
+        Assert.Contains("there is no server to download \"Manifest.json\" from", play.LogLines);
     }
 
     /// <summary>A newer version may know more.</summary>
@@ -89,7 +89,7 @@ public sealed class WarningTests : IDisposable
     public void Families_hear_nothing_of_what_the_makers_servers_say_to_others()
     {
         DynamicConfiguration.Create<LampConfiguration>().LoadFromJsonString("""{"Power": 2, "Colour": "cold"}""");
-        Assert.Empty(play.Lines);
+        Assert.Empty(play.LogLines);
     }
 
     private static void ReadWithDate(string name) =>

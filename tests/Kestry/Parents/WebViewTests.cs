@@ -5,7 +5,7 @@ namespace Kestry.Tests.Platforms;
 public sealed class WebViewTests : IDisposable
 {
     private readonly Play play = new();
-    private readonly ContentFolder content = new();
+    private readonly TestContent content = new();
     private readonly List<string> news = [];
     private readonly EventSystem events = Objects.New("Events").Add<EventSystem>();
 
@@ -85,7 +85,7 @@ public sealed class WebViewTests : IDisposable
         }
         Assert.Equal(["closed", "closed"], news);
         Assert.True(events.Enabled && Input.MultiTouch);
-        Assert.Contains(play.Lines, line => line.Contains("https://maker.example/ could not be opened"));
+        Assert.Contains(play.LogLines, line => line.Contains("https://maker.example/ could not be opened"));
     }
 
     [Theory]

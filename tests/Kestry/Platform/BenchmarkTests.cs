@@ -5,7 +5,7 @@ namespace Kestry.Tests.Platforms;
 public sealed class BenchmarkTests : IDisposable
 {
     private readonly Play play = new();
-    private readonly ContentFolder content = new();
+    private readonly TestContent content = new();
     private readonly BenchmarkingService service = new();
     private int completed;
 
@@ -137,9 +137,9 @@ public sealed class BenchmarkTests : IDisposable
         play.StepUntil(() => completed == 1, seconds: 1);
         play.Step(2);
         Assert.Equal([last], service.Benchmarks.Where(static benchmark => benchmark.Score != 0));
-        Assert.All((string[])["NoTemplate", "NoFile", "Forgetful"], id => Assert.Contains(play.Lines, line => line.Contains($"\"{id}\"")));
+        Assert.All((string[])["NoTemplate", "NoFile", "Forgetful"], id => Assert.Contains(play.LogLines, line => line.Contains($"\"{id}\"")));
         Assert.Equal((before, 1, -1), (Scene.Active, Scene.Loaded.Count(), FrameLoop.TargetFrameRate));
-        Assert.True(play.Errors.Count < 10);
+        Assert.True(play.LogErrors.Count < 10);
     }
 
     [Fact]

@@ -81,9 +81,9 @@ public sealed class PlatformTests : IDisposable
         back.Pressed += () => heard += "pressed ";
         back.Released += () => heard += "released ";
         play.Step();
-        play.Hand.Strike(Key.Escape);
+        play.Hand.PressKey(Key.Escape);
         back.IsEnabled = false;
-        play.Hand.Strike(Key.Escape);
+        play.Hand.PressKey(Key.Escape);
         back.Press();
         Assert.Equal("pressed released ", heard);
     }
@@ -164,7 +164,7 @@ public sealed class PlatformTests : IDisposable
         var pictures = new Queue<string>([Convert.ToBase64String(new Texture(3, 2).EncodePng()), Convert.ToBase64String(new Texture(5, 4).EncodePng()), "", Convert.ToBase64String("no picture"u8)]);
         var library = new HardwareService().GetDevice<IPhotoLibrary>()!;
         library.OpenDeviceLibrary();
-        Assert.Single(play.Lines, static line => line.Contains("no gallery", StringComparison.Ordinal));
+        Assert.Single(play.LogLines, static line => line.Contains("no gallery", StringComparison.Ordinal));
         Phone.Current.PhotoPicker = done => done(pictures.Dequeue());
         var picked = new List<Texture>();
         library.OnImageSelected += picked.Add;

@@ -59,7 +59,7 @@ public sealed class SaveFileTests
         using var play = new Play();
         CultureInfo.CurrentCulture = new(before);
         PlayOnce();
-        new HiddenPreferences().Save("Height", 1.5f);
+        new SaveFileFallback().Save("Height", 1.5f);
         var old = new EncryptedSaveFile("SaveManager", "old");
         old.Save("Height", 1.5f);
         old.Save();
@@ -70,7 +70,7 @@ public sealed class SaveFileTests
         Assert.Equal((7, 0.1f, false), Progress());
         old = new EncryptedSaveFile("SaveManager", "old");
         old.Load();
-        Assert.Equal((1.5f, 1.5f, day), (new HiddenPreferences().Load("Height", 0f), old.Load("Height", 0f), Storage().Get<DateTime>("Day")));
+        Assert.Equal((1.5f, 1.5f, day), (new SaveFileFallback().Load("Height", 0f), old.Load("Height", 0f), Storage().Get<DateTime>("Day")));
 
         static PlayerPrefsStorage Storage() => SavingInitializer.CreatePlayerPrefsStorage();
     }
@@ -139,7 +139,7 @@ public sealed class SaveFileTests
         var obstacle = Directory.CreateDirectory(Path.Combine(Path.GetDirectoryName(SaveFile)!, inTheWay));
         PlayOnce();
         play.StepFor(100, 0.5f);
-        Assert.Single(play.Lines);
+        Assert.Single(play.LogLines);
         Assert.False(File.Exists(SaveFile));                // signed with an identifier that is not on the disk, it would be refused for ever
         obstacle.Delete();
         play.StepFor(31, 0.5f);
@@ -193,7 +193,7 @@ public sealed class SaveFileTests
         int safe = 0;
         for (int life = 0; life < 12; life++)
         {
-            using var player = RestlessPlayer.Start(folder.FullName);
+            using var player = ContinuousSaveProcess.Start(folder.FullName);
             try
             {
                 int found = Next()!.Value;
@@ -211,7 +211,7 @@ public sealed class SaveFileTests
             int? Next() => player.StandardOutput.ReadLine() is { } line ? int.Parse(line) : null;
         }
 
-        bool IsHalfWritten(string name) => folder.EnumerateFiles(name + "*", SearchOption.AllDirectories).Any(file => file.Exists && file.Length < RestlessPlayer.DiaryLength);
+        bool IsHalfWritten(string name) => folder.EnumerateFiles(name + "*", SearchOption.AllDirectories).Any(file => file.Exists && file.Length < ContinuousSaveProcess.DiaryLength);
     }
 
     [Fact]
@@ -395,7 +395,7 @@ public sealed class SaveFileTests
         Assert.Equal((7, kept), (Progress().Item1, Progress().Item2));
         Restart();
         Assert.Equal((7, kept), (Progress().Item1, Progress().Item2));
-        Assert.Equal(kept == 0.1f ? 1 : 0, play.Errors.Count);
+        Assert.Equal(kept == 0.1f ? 1 : 0, play.LogErrors.Count);
     }
 
     [Theory, InlineData(true), InlineData(false)]
@@ -421,10 +421,10 @@ public sealed class SaveFileTests
             Assert.Equal(moment, SaveManager.Instance.Load("Planted", 0L));
         }
         Assert.Equal(0, SaveManager.Instance.Load("Planted", 0));
-        Assert.Equal(isSecure ? 0 : 1, play.Lines.Count(static line => line.Contains("\"Planted\" is kept as a text")));
+        Assert.Equal(isSecure ? 0 : 1, play.LogLines.Count(static line => line.Contains("\"Planted\" is kept as a text")));
 
         SaveManager.Instance.Save("Mown", 1798545465.5);
-        Assert.Equal("\"Mown\" is kept with seven digits, which are too few for it; a long keeps all", play.Lines[^1]);
+        Assert.Equal("\"Mown\" is kept with seven digits, which are too few for it; a long keeps all", play.LogLines[^1]);
         SaveManager.Instance.Save("Picked", 12);
         Assert.Equal(12L, SaveManager.Instance.Load("Picked", 0L));
     }

@@ -121,7 +121,7 @@ public sealed class SavingServiceTests
     [Fact]
     public void The_hour_that_summer_time_leaves_out_is_the_next_one()
     {
-        using var abroad = new Abroad("America/New_York");
+        using var abroad = new TimeZoneScope("America/New_York");
         var serializer = new JsonSerializer();
         var stored = serializer.ToBytes(new Box<DateTime> { Content = new(2026, 3, 8, 2, 30, 0, DateTimeKind.Local) });
         Assert.Equal(new DateTime(2026, 3, 8, 3, 30, 0), serializer.FromBytes<Box<DateTime>>(stored)!.Content);
@@ -291,7 +291,7 @@ public sealed class SavingServiceTests
         Assert.Equal([1, 2], service.Load(key, new List<int> { 1, 2 })!);
         Assert.Equal(3, service.Load(key, 3));
         Assert.Equal("Purple", service.Load(key, ""));
-        Assert.Equal(3, play.Lines.Count(line => line.Contains($"saved as \"{key}\" cannot be read")));
+        Assert.Equal(3, play.LogLines.Count(line => line.Contains($"saved as \"{key}\" cannot be read")));
     }
 
     private static void Save<T>(SavingService into, string key, T value) => into.Save(key, value);

@@ -36,7 +36,7 @@ public class GraphTests
     [Fact]
     public void A_probe_loads_along_the_way()
     {
-        using var bay = new SmallBay(("""{"type": "ProxyCullingGroup", "_proxies": ["#Bench", "#Tower", "#Lighthouse"]}""", """
+        using var bay = new StageFixture(("""{"type": "ProxyCullingGroup", "_proxies": ["#Bench", "#Tower", "#Lighthouse"]}""", """
             {"type": "ProxyGraph", "_topology": "Linear", "_costFunction": "Equidistance", "_items": ["#Bench", "#Lighthouse", "#Tower"]}
             """), ("""{"type": "ProxyCullingGroupProbe", "_activeDistance": 10, "_loadedDistance": 20, "_proxyGroup": "#Scenery"}""", """
             {"type": "ProxyGraphProbe", "ActiveDistance": 0, "LoadedDistance": 1, "_graph": "#Scenery"}

@@ -22,7 +22,7 @@ public class HotspotTests
     [InlineData(Boxes, "3.1 | 3 entered | 1 started | 1.4 | 1.6 ended entered | 3.4 | 3.6 exited")]
     public void A_child_comes_near_and_close_and_goes_again(string volumes, string way)
     {
-        using var folder = new ContentFolder();
+        using var folder = new TestContent();
         folder.Write("test/Scenes/Road.scene.json", Scene.Replace("ENTER, START", volumes));
         using var play = new Play();
         play.Load("Road");
@@ -45,7 +45,7 @@ public class HotspotTests
     [Fact]
     public void One_of_two_players_is_enough_to_keep_it_going()
     {
-        using var folder = new ContentFolder();
+        using var folder = new TestContent();
         folder.Write("test/Scenes/Road.scene.json", Scene.Replace("ENTER, START", Spheres));
         using var play = new Play();
         play.Load("Road");
@@ -64,7 +64,7 @@ public class HotspotTests
     [Fact]
     public void Somebody_who_fails_as_a_child_goes_spoils_no_later_visit()
     {
-        using var folder = new ContentFolder();
+        using var folder = new TestContent();
         folder.Write("test/Scenes/Road.scene.json", Scene.Replace("ENTER, START", Spheres));
         using var play = new Play().ExpectErrors();
         play.Load("Road");
@@ -78,7 +78,7 @@ public class HotspotTests
             play.Step(4);
         }
         Assert.Equal(2, started);
-        Assert.Contains("not yet", Assert.Single(play.Errors));
+        Assert.Contains("not yet", Assert.Single(play.LogErrors));
     }
 
     [Theory]
@@ -86,7 +86,7 @@ public class HotspotTests
     [InlineData("""{"type": "BoxBoundingVolume", "_bounds": [0, 0, 0, 4, 6, 8]}""", """{"type": "SphereBoundingVolume", "_radius": 3}""", 5.385f, 2)]
     public void Who_is_close_is_near_too(string enter, string start, float enterRange, float startRange)
     {
-        using var folder = new ContentFolder();
+        using var folder = new TestContent();
         folder.Write("test/Scenes/Road.scene.json", Scene.Replace("ENTER, START", $"\"_enterVolume\": {enter}, \"_startVolume\": {start}"));
         using var play = new Play();
         play.Load("Road");

@@ -32,7 +32,7 @@ public class ProxyResetTests
     [Fact]
     public void A_request_that_comes_while_the_child_is_there_is_carried_out_at_the_next_start()
     {
-        using var bay = new SmallBay();
+        using var bay = new StageFixture();
         bay.Enter(BayTags.Dunes);
         bay.Instance("Bucket").Transform.Position = new(97, 0, 0);
         for (int start = 0; start < 2; start++)

@@ -39,7 +39,7 @@ public sealed class SpaceTests : IDisposable
     [Fact]
     public void A_ball_that_rolls_through_both_halves_of_a_gate_has_left_when_it_has_left_both()
     {
-        using var folder = new ContentFolder();
+        using var folder = new TestContent();
         folder.Write("test/Scenes/Gate.scene.json", Gate);
         _play.Load("Gate");
         var gate = Objects.Find("Gate")!.Get<IntersectionTrigger>()!;
@@ -61,14 +61,14 @@ public sealed class SpaceTests : IDisposable
     [Fact]
     public void Who_walks_in_and_out_of_a_gate_leaves_no_garbage()
     {
-        using var folder = new ContentFolder();
+        using var folder = new TestContent();
         folder.Write("test/Scenes/Gate.scene.json", Gate);
         _play.Load("Gate");
         int met = 0;
         Objects.Find("Gate")!.Get<IntersectionTrigger>()!.Entered += (_, _) => met++;
         var ball = Box("Ball", new(-5, 0, 0), new(0.5f)).Transform;
         Walk();
-        Assert.Equal(0, Play.GarbageOf(Walk));
+        Assert.Equal(0, Play.AllocatedBytes(Walk));
         Assert.True(met > 5);
 
         void Walk()
@@ -108,7 +108,7 @@ public sealed class SpaceTests : IDisposable
         wall.Transform.Position = new(9, 0, -5);
         _play.Step(2);
         Assert.Equal("seen wall is back", Heard());
-        Assert.Equal(0, Play.GarbageOf(() => _play.Step(5)));
+        Assert.Equal(0, Play.AllocatedBytes(() => _play.Step(5)));
     }
 
     [Fact]
@@ -133,7 +133,7 @@ public sealed class SpaceTests : IDisposable
         foreach (var wall in walls) wall.Transform.Position = new(0, 50, 0);
         _play.Step(2);
         Assert.All(walls, static wall => Assert.False(wall.IsOccluding));
-        Assert.Equal(4, _play.Errors.Count);
+        Assert.Equal(4, _play.LogErrors.Count);
     }
 
     [Fact]

@@ -15,7 +15,7 @@ public class StageTests
     [Fact]
     public void What_is_near_is_shown_what_is_farther_waits_and_the_rest_stays_away()
     {
-        using var bay = new SmallBay();
+        using var bay = new StageFixture();
         bay.Enter();
         Assert.True(bay.IsShown("Bench"));
         Assert.Equal(bay.Proxy("Bench").Transform.Position, bay.Instance("Bench").Transform.Position);
@@ -31,7 +31,7 @@ public class StageTests
     [Fact]
     public void A_moved_thing_is_where_it_was_after_a_restart_though_it_was_made_elsewhere()
     {
-        using var bay = new SmallBay();
+        using var bay = new StageFixture();
         MoveBucketToThePier(bay);
         bay.Play.Restart();
 
@@ -46,7 +46,7 @@ public class StageTests
     [Theory, InlineData(false, false), InlineData(true, false), InlineData(false, true), InlineData(true, true)]
     public void What_was_moved_just_before_the_program_closes_is_stored_also_when_it_has_no_frame_left(bool isBusy, bool isSudden)
     {
-        using var bay = new SmallBay();
+        using var bay = new StageFixture();
         bay.Enter(BayTags.Dunes);
         FrameLoop.WaitsForWork = false;
         if (isBusy) bay.Proxy("Bucket").Deactivate();
@@ -79,7 +79,7 @@ public class StageTests
     public void What_had_another_name_stands_where_it_was_left_under_either()
     {
         const string earlier = "0e0ac8ab-fa4e-41f0-ab2a-ca8b6a5bd1f4";
-        using var bay = new SmallBay(("\"_id\": \"bd10", $"\"_formerID\": \"{earlier}\", \"_id\": \"bd10"));
+        using var bay = new StageFixture(("\"_id\": \"bd10", $"\"_formerID\": \"{earlier}\", \"_id\": \"bd10"));
         MoveBucketToThePier(bay);
         bay.Play.Restart();
         File.Move(ObjectProxyData.GetFilePath(bay.BucketId), ObjectProxyData.GetFilePath(new(earlier)));
@@ -96,7 +96,7 @@ public class StageTests
     [Fact]
     public void What_is_read_again_stands_where_it_was_stored()
     {
-        using var bay = new SmallBay(("""{"name": "Bucket", "position": [98, 0, 0], "components": [""", """{"name": "Bucket", "position": [98, 0, 0], "components": [{"type": "GameObjectTags", "_tags": ["Pier"]}, """),
+        using var bay = new StageFixture(("""{"name": "Bucket", "position": [98, 0, 0], "components": [""", """{"name": "Bucket", "position": [98, 0, 0], "components": [{"type": "GameObjectTags", "_tags": ["Pier"]}, """),
             ("\"_assetReference\": \"Models/Thing\"}]}]}]}", "\"_assetReference\": \"Models/Thing\", \"_tags\": \"#Bucket\"}]}]}]}"));
         bay.Enter(BayTags.Dunes);
         bay.Instance("Bucket").Transform.Position = new(97, 0, 0);
@@ -113,7 +113,7 @@ public class StageTests
     [Theory, InlineData(0), InlineData(1), InlineData(2), InlineData(3), InlineData(4)]
     public void Whoever_leaves_before_all_stands_there_loses_nothing(int frames)
     {
-        using var bay = new SmallBay();
+        using var bay = new StageFixture();
         MoveBucketToThePier(bay);
         bay.Play.Restart();
 
@@ -130,7 +130,7 @@ public class StageTests
     [Fact]
     public void What_was_added_in_an_earlier_game_comes_back_with_what_has_been_added_since()
     {
-        using var bay = new SmallBay();
+        using var bay = new StageFixture();
         bay.Enter();
         bay.AddBall(new(1, 0, 1));
         bay.Play.Step(5);
@@ -158,7 +158,7 @@ public class StageTests
     [Fact]
     public void Neither_a_missing_asset_nor_a_cut_file_holds_anybody_up()
     {
-        using var bay = new SmallBay(("""{"type": "GameObjectProxy", "_id": "Bench", "_assetReference": "Models/Thing",""", """{"type": "GameObjectProxy", "_id": "Bench","""));
+        using var bay = new StageFixture(("""{"type": "GameObjectProxy", "_id": "Bench", "_assetReference": "Models/Thing",""", """{"type": "GameObjectProxy", "_id": "Bench","""));
         bay.Play.ExpectErrors();
         MoveBucketToThePier(bay);
         var file = ObjectProxyData.GetFilePath(bay.BucketId);
@@ -181,7 +181,7 @@ public class StageTests
     [Theory, InlineData(1e30f), InlineData(float.NaN), InlineData(5e-20f), InlineData(-1)]
     public void A_record_with_numbers_that_no_thing_can_have_counts_for_nothing(float size)
     {
-        using var bay = new SmallBay();
+        using var bay = new StageFixture();
         var file = ObjectProxyData.GetFilePath(bay.BucketId);
         Directory.CreateDirectory(Path.GetDirectoryName(file)!);
         File.WriteAllBytes(file, new MessagePackSerializer().ToBytes(new ObjectProxyData { Position = new(95, 0, 0), Scale = new(1, size, 1) }));
@@ -192,7 +192,7 @@ public class StageTests
     [Theory, InlineData(-1), InlineData(12), InlineData(0.05f)]
     public void Things_of_any_size_are_where_they_were_after_a_restart(float scale)
     {
-        using var bay = new SmallBay(("\"name\": \"Bucket\",", $"\"name\": \"Bucket\", \"scale\": [{scale}, 1, 1],"));
+        using var bay = new StageFixture(("\"name\": \"Bucket\",", $"\"name\": \"Bucket\", \"scale\": [{scale}, 1, 1],"));
         MoveBucketToThePier(bay, scale);
         bay.Play.Restart();
         bay.Enter(BayTags.Pier);
@@ -203,7 +203,7 @@ public class StageTests
     [Fact]
     public void What_has_grown_from_nothing_is_as_large_in_the_next_game()
     {
-        using var bay = new SmallBay(("\"name\": \"Bucket\",", "\"name\": \"Bucket\", \"scale\": [0, 0, 0],"));
+        using var bay = new StageFixture(("\"name\": \"Bucket\",", "\"name\": \"Bucket\", \"scale\": [0, 0, 0],"));
         bay.Enter(BayTags.Dunes);
         bay.Proxy("Bucket").Transform.LocalScale = Vector3.One;
         bay.Leave();
@@ -216,7 +216,7 @@ public class StageTests
     [Theory, InlineData("AssetGUID", 20), InlineData("SerializeData", 13)]
     public void A_record_with_a_wrong_bit_costs_nobody_a_thing(string entry, int place)
     {
-        using var bay = new SmallBay();
+        using var bay = new StageFixture();
         MoveBucketToThePier(bay);
         var file = ObjectProxyData.GetFilePath(bay.BucketId);
         bay.Play.Restart();
@@ -232,7 +232,7 @@ public class StageTests
     [Fact]
     public void A_stored_stage_without_a_list_takes_new_things()
     {
-        using var bay = new SmallBay();
+        using var bay = new StageFixture();
         Directory.CreateDirectory(Path.GetDirectoryName(StageDataSerializer.GetFilePath("Bay"))!);
         File.WriteAllBytes(StageDataSerializer.GetFilePath("Bay"), [0x81, 0xA7, .. "Proxies"u8, 0xC0]);
         bay.Enter();
@@ -253,7 +253,7 @@ public class StageTests
     [Fact]
     public void One_that_fails_costs_no_other_thing_its_place()
     {
-        using var bay = new SmallBay(("""{"type": "GameObjectProxy", "_id": "Lighthouse", "_assetReference": "Models/Thing", "_data": {"SerializeData": false}}""",
+        using var bay = new StageFixture(("""{"type": "GameObjectProxy", "_id": "Lighthouse", "_assetReference": "Models/Thing", "_data": {"SerializeData": false}}""",
             """{"type": "StubbornProxy", "_id": "Lighthouse", "_assetReference": "Models/Thing"}"""));
         bay.Play.ExpectErrors();
         MoveBucketToThePier(bay);
@@ -271,17 +271,17 @@ public class StageTests
     [Fact]
     public void Nobody_waits_for_ever()
     {
-        using var bay = new SmallBay(("""{"type": "GameObjectProxy", "_id": "Bench",""", """{"type": "EndlessProxy", "_id": "Bench","""));
+        using var bay = new StageFixture(("""{"type": "GameObjectProxy", "_id": "Bench",""", """{"type": "EndlessProxy", "_id": "Bench","""));
         bay.Play.ExpectErrors();
         bay.Open();
         bay.Play.StepUntil(() => bay.Stage.IsLoaded, seconds: 40, delta: 0.1f);
-        Assert.Single(bay.Play.Errors);
+        Assert.Single(bay.Play.LogErrors);
     }
 
     [Fact]
     public void A_whole_scene_is_nothing_that_is_stored()
     {
-        using var bay = new SmallBay(("\"GameObjectProxy\", \"_id\": \"Tower\", \"_assetReference\": \"Models/Thing\", \"_data\": {\"SerializeData\": false}", "\"SceneProxy\", \"_assetReference\": \"Scenes/Tower\""));
+        using var bay = new StageFixture(("\"GameObjectProxy\", \"_id\": \"Tower\", \"_assetReference\": \"Models/Thing\", \"_data\": {\"SerializeData\": false}", "\"SceneProxy\", \"_assetReference\": \"Scenes/Tower\""));
         bay.Write("Scenes/Tower.scene.json", """{"objects": [{"name": "Stairs"}]}""");
         bay.Enter();                                         // and no error is told
         bay.Play.StepUntil(static () => Objects.Find("Stairs") is not null, seconds: 1);
@@ -298,11 +298,11 @@ public class StageTests
     [InlineData(""" "_activeDistance": 10, "_loadedDistance": 20, "_proxyGroup": "#Props" """, """ "_proxyGroup": "#Props" """, "_activeDistance")]
     public void A_forgotten_line_of_a_place_is_told(string right, string wrong, string? forgotten)
     {
-        using var bay = new SmallBay((right.TrimEnd(), wrong.TrimEnd()));
+        using var bay = new StageFixture((right.TrimEnd(), wrong.TrimEnd()));
         bay.Play.Load("SmallBay", LoadMode.Additive);
         bay.View.OnViewLoaded(null);
         bay.Play.Step(3);
-        var told = bay.Play.Lines.Where(static line => line.Contains(" without ", StringComparison.Ordinal)).ToArray();
+        var told = bay.Play.LogLines.Where(static line => line.Contains(" without ", StringComparison.Ordinal)).ToArray();
         if (forgotten is null) Assert.Empty(told);
         else Assert.Contains($"\"{forgotten}\"", Assert.Single(told), StringComparison.Ordinal);
     }
@@ -310,41 +310,41 @@ public class StageTests
     [Theory, InlineData("\"_id\": \"Bench\", ", "without an"), InlineData("\"Tower\", \"_assetReference\"", "the same")]
     public void Things_that_could_not_be_told_apart_in_a_later_game_are_reported(string mistake, string complaint)
     {
-        using var bay = new SmallBay((", \"_data\": {\"SerializeData\": false}", ""), (mistake, mistake.Contains("Bench") ? "" : "\"Bench\", \"_assetReference\""));
+        using var bay = new StageFixture((", \"_data\": {\"SerializeData\": false}", ""), (mistake, mistake.Contains("Bench") ? "" : "\"Bench\", \"_assetReference\""));
         bay.Play.ExpectErrors();
         bay.Enter();
-        Assert.Contains(complaint, Assert.Single(bay.Play.Errors));
+        Assert.Contains(complaint, Assert.Single(bay.Play.LogErrors));
     }
 
     [Theory, InlineData("Bay", "Bay: the stage of \"SmallBay\" has the same name"), InlineData("bd10c8ab", "Bucket: a thing in \"SmallBay\" has the same \"_id\"")]
     public void What_a_place_that_was_begun_as_a_copy_still_shares_with_the_first_is_reported(string kept, string complaint)
     {
-        using var bay = new SmallBay();
+        using var bay = new StageFixture();
         bay.Play.ExpectErrors();
         for (int visit = 0; visit < 2; visit++)
         {
             bay.Enter();
             bay.Leave();
         }
-        Assert.Empty(bay.Play.Errors);
+        Assert.Empty(bay.Play.LogErrors);
         var copy = File.ReadAllText(Files.All.Single(static file => file.Path == "Scenes/SmallBay").FullName);
         bay.Write("Scenes/Dunes.scene.json", kept == "Bay" ? copy.Replace("bd10c8ab", "0010c8ab") : copy.Replace("\"Bay\"", "\"Dunes\"").Replace("#Bay", "#Dunes"));
         bay.Play.Load("Dunes", LoadMode.Additive);
         bay.View.OnViewLoaded(null);
-        Assert.StartsWith(complaint, Assert.Single(bay.Play.Errors));
+        Assert.StartsWith(complaint, Assert.Single(bay.Play.LogErrors));
     }
 
     [Fact]
     public void An_empty_group_counts_as_loaded()
     {
-        using var bay = new SmallBay(("""["#Bucket"]""", "[]"));
+        using var bay = new StageFixture(("""["#Bucket"]""", "[]"));
         bay.Enter();
     }
 
     [Fact]
     public void A_stage_that_was_left_is_neither_seen_nor_found_and_soon_gone()
     {
-        using var bay = new SmallBay();
+        using var bay = new StageFixture();
         bay.Enter();
         var left = bay.Stage;
         bay.Leave();
@@ -357,7 +357,7 @@ public class StageTests
     [Fact]
     public void A_transition_loads_the_other_end_behind_the_loading_screen()
     {
-        using var bay = new SmallBay();
+        using var bay = new StageFixture();
         var screens = new PaperScreens();
         CoreServices.Set<ILoadingScreensService>(screens);
         bay.Enter();
@@ -377,7 +377,7 @@ public class StageTests
     [Theory, InlineData(false), InlineData(true)]
     public void Who_has_arrived_may_go_on_at_once(bool hasScreens)
     {
-        using var bay = new SmallBay();
+        using var bay = new StageFixture();
         if (hasScreens) CoreServices.Set<ILoadingScreensService>(new PaperScreens());
         bay.Enter();
         var shown = new List<bool>();
@@ -393,7 +393,7 @@ public class StageTests
     [Theory, InlineData(false), InlineData(true)]
     public void Who_has_arrived_may_go_on_also_while_the_view_is_being_uncovered(bool hasScreens)
     {
-        using var bay = new SmallBay();
+        using var bay = new StageFixture();
         var screens = new PaperScreens();
         if (hasScreens) CoreServices.Set<ILoadingScreensService>(screens);
         bay.Enter();
@@ -413,7 +413,7 @@ public class StageTests
     [Fact]
     public void Who_leaves_in_the_middle_of_a_move_does_not_stay_behind_its_screen()
     {
-        using var bay = new SmallBay();
+        using var bay = new StageFixture();
         var screens = new PaperScreens();
         CoreServices.Set<ILoadingScreensService>(screens);
         bay.Enter();
@@ -428,7 +428,7 @@ public class StageTests
     [Theory, InlineData(false), InlineData(true)]
     public void A_journey_leads_away_and_back_to_everything_where_it_was(bool aMapIsOpen)
     {
-        using var bay = new SmallBay();
+        using var bay = new StageFixture();
         bay.Write("Scenes/Town.scene.json", """{"objects": [{"name": "Town", "components": [{"type": "View"}]}]}""");
         bay.Write("Scenes/Map.scene.json", """{"objects": [{"name": "Map", "components": [{"type": "View"}]}]}""");
         bay.Write("XML/Flow.xml", """
@@ -456,13 +456,13 @@ public class StageTests
     [Fact]
     public void A_stage_at_rest_leaves_no_garbage()
     {
-        using var bay = new SmallBay();
+        using var bay = new StageFixture();
         bay.Enter();
         bay.Play.Step(10);
-        Assert.Equal(0, Play.GarbageOf(() => bay.Play.Step(10)));
+        Assert.Equal(0, Play.AllocatedBytes(() => bay.Play.Step(10)));
     }
 
-    private static void MoveBucketToThePier(SmallBay bay, float scaleOfBall = 1)
+    private static void MoveBucketToThePier(StageFixture bay, float scaleOfBall = 1)
     {
         bay.Enter(BayTags.Dunes);
         bay.Instance("Bucket").Transform.Position = new(3, 0, 4);
@@ -472,7 +472,7 @@ public class StageTests
         bay.Leave();
     }
 
-    private static void AssertBucketStandsAtThePier(SmallBay bay)
+    private static void AssertBucketStandsAtThePier(StageFixture bay)
     {
         Assert.True(bay.IsShown("Bucket"));
         Assert.Equal(new(3, 0, 4), bay.Instance("Bucket").Transform.Position);

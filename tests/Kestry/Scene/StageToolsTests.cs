@@ -9,7 +9,7 @@ public sealed class StageToolsTests
     [Fact]
     public void Something_on_a_stage_is_found_by_its_tags_while_it_is_shown()
     {
-        using var bay = new SmallBay();
+        using var bay = new StageFixture();
         bay.Write("Models/Buoy.template.json", """{"name": "Buoy", "components": [{"type": "StageObject", "_tags": ["Pier", "Dunes"]}]}""");
         var buoy = Objects.Copy(Resources.Load<SceneObject>("Models/Buoy")!);
         buoy.SetActive(false);
@@ -22,7 +22,7 @@ public sealed class StageToolsTests
     [Theory, InlineData(true), InlineData(false)]
     public void Somebody_appears_once_the_place_around_is_there(bool hasProbe)
     {
-        using var bay = new SmallBay();
+        using var bay = new StageFixture();
         bay.Enter(BayTags.Dunes);
         Assert.False(bay.IsShown("Bench"));
         var somebody = Objects.New("Somebody").Transform;

@@ -7,7 +7,7 @@ public sealed class TriggerTests : IDisposable
 {
     private const PointerTriggerEventFlags AllPointers = (PointerTriggerEventFlags)~0;
 
-    private readonly Engine.Stage _stage = new();
+    private readonly Engine.TestCanvas _stage = new();
     private readonly List<string> _heard = [];
 
     public void Dispose() => _stage.Dispose();
@@ -95,7 +95,7 @@ public sealed class TriggerTests : IDisposable
     [Fact]
     public void Whoever_loses_the_selection_hears_when_another_one_has_it()
     {
-        using var folder = new ContentFolder();
+        using var folder = new TestContent();
         folder.Write("test/Scenes/Pair.scene.json", """
             {"objects": [{"name": "A", "components": [{"type": "SelectionTrigger", "_eventMask": ["Selected", "Deselected", "Supplanted"]}]}, {"name": "B", "components": [{"type": "SelectionTrigger"}]}]}
             """);

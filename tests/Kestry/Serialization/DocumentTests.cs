@@ -16,7 +16,7 @@ public sealed class DocumentTests
     [Fact]
     public void The_store_has_documents_of_its_own_and_a_project_too()
     {
-        using var content = new ContentFolder();
+        using var content = new TestContent();
         using var play = new Play();
         content.Write("a/Configs/Audio.json", """{"volume": 1}""");
         content.Write("a/Configs/Audio_GooglePlay.json", """{"volume": 2}""");
@@ -34,7 +34,7 @@ public sealed class DocumentTests
     [Fact]
     public void Each_room_may_add_to_a_document_and_none_changes_what_another_says()
     {
-        using var content = new ContentFolder();
+        using var content = new TestContent();
         using var play = new Play();
         content.Write("a/Configs/Shop.json", """{"Prices": {"Hat": 3}, "Open": ["Monday"], "Owner": "Ada"}""");
         content.Write("b/Configs/Shop.json", """{"Prices": {"Cap": 2, "Hat": 9}, "Open": ["Friday"], "Owner": "Bo", "Bell": true}""");
@@ -42,8 +42,8 @@ public sealed class DocumentTests
         var shop = Resources.Create<JsonFile>();
         shop.Initialize("Configs/Shop");
         Assert.True(shop.IsEqualByValue(Read("""{"Prices": {"Hat": 3, "Cap": 2}, "Open": ["Monday", "Friday"], "Owner": "Ada", "Bell": true}""")));
-        Assert.Equal(2, play.Lines.Count(static line => line.Contains("Configs/Shop") && (line.Contains("\"Hat\"") || line.Contains("\"Owner\""))));
-        Assert.Contains(play.Lines, static line => line.StartsWith("\"c/Configs/Shop.json\": line 1 is wrong", StringComparison.Ordinal));
+        Assert.Equal(2, play.LogLines.Count(static line => line.Contains("Configs/Shop") && (line.Contains("\"Hat\"") || line.Contains("\"Owner\""))));
+        Assert.Contains(play.LogLines, static line => line.StartsWith("\"c/Configs/Shop.json\": line 1 is wrong", StringComparison.Ordinal));
     }
 
     [Fact]

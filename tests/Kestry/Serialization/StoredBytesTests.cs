@@ -52,7 +52,7 @@ public sealed class StoredBytesTests
     [Theory, InlineData("UTC"), InlineData("America/New_York"), InlineData("Asia/Kolkata")]
     public void A_moment_stays_what_it_was_wherever_the_clock_stands(string zone)
     {
-        using var abroad = new Abroad(zone);
+        using var abroad = new TimeZoneScope(zone);
         DateTime[] moments = [.. Enum.GetValues<DateTimeKind>().Select(static kind => new DateTime(639082551671234567, kind))];
         var stored = serializer.ToBytes((moments, moments.Select(static one => (DateTime?)one).ToList()));
         var (read, maybe) = serializer.FromBytes<(DateTime[], List<DateTime?>)>(stored);

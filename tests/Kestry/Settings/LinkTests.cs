@@ -6,7 +6,7 @@ namespace Kestry.Tests.Parents.Settings;
 
 public sealed class LinkTests : IDisposable
 {
-    private readonly GateStage _stage = new();
+    private readonly AgeGateFixture _stage = new();
     private readonly List<string> _opened = [];
 
     public LinkTests()
@@ -41,7 +41,7 @@ public sealed class LinkTests : IDisposable
     public void Pages_are_for_grown_ups_and_texts_for_everybody(string why, string effect, string screen, string steps, string expected)
     {
         Tap($$"""{"type": "{{effect}}", "_urlType": "{{(effect.StartsWith("Privacy", StringComparison.Ordinal) ? "PrivacyPolicy" : "UserAgreement")}}"}""", """{"PrivacyPolicyUrl": {"DEFAULT": "https://maker.example/privacy"}}""");
-        Assert.True(screen == GateStage.Screen, why);
+        Assert.True(screen == AgeGateFixture.Screen, why);
         foreach (var step in steps.Split(' ', StringSplitOptions.RemoveEmptyEntries)) _stage.Do(step);
         Assert.Equal(expected, string.Join(" ", _opened));
         if (steps.Length == 0)
@@ -50,7 +50,7 @@ public sealed class LinkTests : IDisposable
             _stage.Play.Tap("Yes");
         }
         _stage.Settle();
-        Assert.Equal("MEADOW", GateStage.Screen);
+        Assert.Equal("MEADOW", AgeGateFixture.Screen);
     }
 
     [Fact]
@@ -59,7 +59,7 @@ public sealed class LinkTests : IDisposable
         App.ReachabilitySource = static () => Reachability.None;
         Kestry.Networking.KestryInternetReachability.PrewarmInstance();
         Tap("""{"type": "OpenUrlButtonEffect", "_urlType": "Facebook"}""", """{"FacebookUrl": "https://maker.example"}""");
-        Assert.Equal("DIALOG_PROMPT", GateStage.Screen);
+        Assert.Equal("DIALOG_PROMPT", AgeGateFixture.Screen);
     }
 
     [Theory]
@@ -74,8 +74,8 @@ public sealed class LinkTests : IDisposable
         Tap($$"""{"type": "OpenUrlButtonEffect", "_urlType": "{{page}}"}""", settings);
         _stage.Do("right");
         _stage.Settle();
-        Assert.Equal((screen, 0), (GateStage.Screen, _opened.Count));
-        Assert.EndsWith(line, Assert.Single(_stage.Play.Lines, static told => told.Contains("Url") || told.Contains("_urlType") || told.Contains(".example")));
+        Assert.Equal((screen, 0), (AgeGateFixture.Screen, _opened.Count));
+        Assert.EndsWith(line, Assert.Single(_stage.Play.LogLines, static told => told.Contains("Url") || told.Contains("_urlType") || told.Contains(".example")));
     }
 
     [Theory]
@@ -86,6 +86,6 @@ public sealed class LinkTests : IDisposable
     public void The_rating_boards_mark_follows_its_document(string logo, string screen, string expected)
     {
         Tap("""{"type": "Kestry.Settings.ButtonEffects.ESRBButtonEffect"}""", $$"""{"ESRB": "{{logo}}"}""");
-        Assert.Equal((screen, expected), (GateStage.Screen, string.Join(" ", _opened)));
+        Assert.Equal((screen, expected), (AgeGateFixture.Screen, string.Join(" ", _opened)));
     }
 }

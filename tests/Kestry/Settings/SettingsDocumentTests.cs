@@ -8,7 +8,7 @@ namespace Kestry.Tests.Parents;
 
 public sealed class SettingsDocumentTests : IDisposable
 {
-    private readonly ContentFolder _content = new();
+    private readonly TestContent _content = new();
     private readonly Play _play = new();
 
     public SettingsDocumentTests() => DataServerClient.IsOffline = true;
@@ -67,7 +67,7 @@ public sealed class SettingsDocumentTests : IDisposable
     [Fact]
     public void The_credits_name_all_whose_work_is_in_the_program()
     {
-        _content.WithGame();
+        _content.IncludeGameContent();
         var credits = DynamicConfiguration.Create<CreditsConfiguration>();
         credits.Load();
         var own = new[] { typeof(Objects), typeof(CreditsConfiguration) }.Select(static type => type.Assembly).ToList();
@@ -84,7 +84,7 @@ public sealed class SettingsDocumentTests : IDisposable
                            {"Question": "B", "Answer": "3", "Platforms": ["ANDROID"]}, {"Question": "C", "Answer": 4, "Platforms": ["ANDROID"]}, "?"]}
             """);
         Assert.Equal(["B1", "A2"], help.HowToPlay.Select(static pair => pair.Key + pair.Value));
-        Assert.Single(_play.Lines, static line => line.Contains("Attempted to add the same B twice"));
+        Assert.Single(_play.LogLines, static line => line.Contains("Attempted to add the same B twice"));
     }
 
     [Fact]

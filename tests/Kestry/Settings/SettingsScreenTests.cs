@@ -11,7 +11,7 @@ namespace Kestry.Tests.Parents;
 /// <summary>The screen of an app that has rows of its own.</summary>
 public sealed class SettingsScreenTests : IDisposable
 {
-    private readonly GateStage _stage = new();
+    private readonly AgeGateFixture _stage = new();
 
     public SettingsScreenTests()
     {
@@ -38,7 +38,7 @@ public sealed class SettingsScreenTests : IDisposable
         new DialogBuilder().ShowDialog();
         _stage.Settle();
         _stage.Do("back");
-        Assert.Equal("SETTINGS", GateStage.Screen);
+        Assert.Equal("SETTINGS", AgeGateFixture.Screen);
         Assert.Equal(["Row11Reset", "Row99Reset"], Objects.FindActive<ResetSection>().Select(static row => row.Name).Order());
     }
 
@@ -46,7 +46,7 @@ public sealed class SettingsScreenTests : IDisposable
     public void A_row_that_is_to_be_hidden_and_is_not_there_is_told()
     {
         SettingsInitializer.Configuration!.LoadFromJsonString("""{"DisabledSections": ["HOW_TO_PLY", "CREDITS"]}""");
-        Assert.Equal(["document \"Settings\": DisabledSections: nobody reads \"HOW_TO_PLY\" (is \"HOW_TO_PLAY\" meant?)"], _stage.Play.Lines.Where(static line => line.Contains("DisabledSections")));
+        Assert.Equal(["document \"Settings\": DisabledSections: nobody reads \"HOW_TO_PLY\" (is \"HOW_TO_PLAY\" meant?)"], _stage.Play.LogLines.Where(static line => line.Contains("DisabledSections")));
     }
 
     [Fact]

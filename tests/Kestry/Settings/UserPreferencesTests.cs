@@ -52,7 +52,7 @@ public sealed class UserPreferencesTests
     {
         using var play = new Play().ExpectErrors();
         UserPreferences.Save(key, value);
-        Assert.Contains(error, Assert.Single(play.Errors));
+        Assert.Contains(error, Assert.Single(play.LogErrors));
         Assert.False(SaveManager.Instance.ContainsKey("A"));
     }
 }

@@ -6,22 +6,22 @@ using Kestry.Saving.Analytics;
 
 namespace Kestry.Tests;
 
-public class DiaryTelemetryService : TelemetryService
+public class RecordingTelemetryService : TelemetryService
 {
     public List<string> Events { get; } = [];
-    public Dictionary<string, string?> Facts { get; } = [];
+    public Dictionary<string, string?> UserProperties { get; } = [];
     public bool IsReady;
 
-    public override string Name => "Diary";
+    public override string Name => "Recording";
     public override bool CanQueueEvents() => !IsReady;
     public override bool CanLogEvent(string eventName) => eventName != "Secret";
     public override void LogEvent(string eventName, Dictionary<string, string>? parameters) => Events.Add(eventName + string.Concat((parameters ?? []).Select(pair => $" {pair.Key}={pair.Value}")));
     public override void StartTimedEvent(string eventName, Dictionary<string, string>? parameters) => Events.Add("(" + eventName);
     public override void EndTimedEvent(string eventName, Dictionary<string, string>? parameters) => Events.Add(eventName + ")");
-    public override void SetUserProperty(string key, string? value) => Facts[key] = value;
+    public override void SetUserProperty(string key, string? value) => UserProperties[key] = value;
     public override void AddUserProperty(string key, Dictionary<string, string>? parameters) { }
     public override void AppendUserProperty(string key, Dictionary<string, string>? parameters) { }
-    public override void RemoveUserProperty(string key) => Facts.Remove(key);
+    public override void RemoveUserProperty(string key) => UserProperties.Remove(key);
     public override void UpdateUserProperties() { }
 
     public void BeReady()
@@ -31,13 +31,13 @@ public class DiaryTelemetryService : TelemetryService
     }
 }
 
-public sealed class OtherTelemetryService : DiaryTelemetryService;
+public sealed class OtherTelemetryService : RecordingTelemetryService;
 
 public sealed class TelemetryTests : IDisposable
 {
-    private readonly ContentFolder content = new();
+    private readonly TestContent content = new();
     private readonly Play play = new();
-    private readonly DiaryTelemetryService diary = new();
+    private readonly RecordingTelemetryService diary = new();
 
     public TelemetryTests()
     {
@@ -69,21 +69,21 @@ public sealed class TelemetryTests : IDisposable
 
         diary.BeReady();
         KestryTelemetry.LogEvent("Secret");
-        Assert.Single(play.Lines, static line => line.Contains("\"Secret\""));
+        Assert.Single(play.LogLines, static line => line.Contains("\"Secret\""));
         KestryTelemetry.LogEvent("Later");
         Assert.Equal(["Found What=Hat", "Menu.UNKNOWN.Tapped.UNKNOWN", "More0"], diary.Events.Take(3));
         Assert.Equal(["More17", "NewInstall NEW_INSTALL_DATE=04/05/2031", "DEBUG eventType=HashReadException TYPE=Saving", "Later"], diary.Events.TakeLast(4));
 
         Preferences.Save();
         Statics.Reset();
-        var next = new DiaryTelemetryService();
+        var next = new RecordingTelemetryService();
         TelemetryServiceManager.Add(next);
         next.BeReady();
         Assert.Empty(next.Events);
     }
 
     [Theory]
-    [InlineData("{}", "both"), InlineData("""{"ListOfServices": []}""", "none"), InlineData("""{"ListOfServices": ["Diary"]}""", "diary"), InlineData("""{"ListOfServices": ["OtherTelemetryService", "Unknown"]}""", "other")]
+    [InlineData("{}", "both"), InlineData("""{"ListOfServices": []}""", "none"), InlineData("""{"ListOfServices": ["Recording"]}""", "diary"), InlineData("""{"ListOfServices": ["OtherTelemetryService", "Unknown"]}""", "other")]
     public void The_document_says_which_back_ends_hear_of_events_all_know_the_user(string document, string who)
     {
         content.Write("a/Configs/Telemetry.json", document.Replace("{", """{"TimerCutoff": 5, """).Replace(", }", "}"));
@@ -95,7 +95,7 @@ public sealed class TelemetryTests : IDisposable
         KestryTelemetry.LogEvent("Hello");
         KestryTelemetry.SetUserProperty("language", "fr");
         Assert.Equal((who is "both" or "diary" ? 1 : 0, who is "both" or "other" ? 1 : 0), (diary.Events.Count, other.Events.Count));
-        Assert.Equal(("fr", "fr", "XX"), (diary.Facts["LANGUAGE"], other.Facts["LANGUAGE"], other.Facts["DATA_SERVER_COUNTRY"]));
+        Assert.Equal(("fr", "fr", "XX"), (diary.UserProperties["LANGUAGE"], other.UserProperties["LANGUAGE"], other.UserProperties["DATA_SERVER_COUNTRY"]));
         Assert.Equal(5, KestryTelemetry.TimerCutoffThreshold);
     }
 
@@ -138,7 +138,7 @@ public sealed class TelemetryTests : IDisposable
         Assert.Equal(["Second"], heard);
     }
 
-    private sealed class ClumsyTelemetryService : DiaryTelemetryService
+    private sealed class ClumsyTelemetryService : RecordingTelemetryService
     {
         public override void LogEvent(string eventName, Dictionary<string, string>? parameters)
         {
@@ -162,7 +162,7 @@ public sealed class TelemetryTests : IDisposable
         KestryTelemetry.SetUserProperty("hat", "straw");
         TelemetryServiceManager.Add(clumsy);
         KestryTelemetry.SetUserProperty("mood", "merry");
-        Assert.Equal(("straw", "merry"), (clumsy.Facts["HAT"], clumsy.Facts["MOOD"]));
+        Assert.Equal(("straw", "merry"), (clumsy.UserProperties["HAT"], clumsy.UserProperties["MOOD"]));
     }
 
     [Fact]
@@ -174,7 +174,7 @@ public sealed class TelemetryTests : IDisposable
             if (TelemetryServiceManager.GetUserProperty("mood") is null) KestryTelemetry.SetUserProperty("mood", static () => "merry");
             return "straw";
         });
-        Assert.Equal(("straw", "merry"), (diary.Facts["HAT"], diary.Facts["MOOD"]));
+        Assert.Equal(("straw", "merry"), (diary.UserProperties["HAT"], diary.UserProperties["MOOD"]));
     }
 
     [Fact]
@@ -196,11 +196,11 @@ public sealed class TelemetryTests : IDisposable
         KestryTelemetry.SetUserProperty("hats", () => hats.ToString());
         hats = 2;
         KestryTelemetry.SetUserProperty("mood", (string?)null);
-        Assert.Equal(("2", "null"), (diary.Facts["HATS"], diary.Facts["MOOD"]));
+        Assert.Equal(("2", "null"), (diary.UserProperties["HATS"], diary.UserProperties["MOOD"]));
         KestryTelemetry.SetUserProperty("HATS", "many");
         Assert.Equal("many", TelemetryServiceManager.GetUserProperty("hats"));
         TelemetryServiceManager.RemoveUserProperty("Hats");
-        Assert.False(diary.Facts.ContainsKey("HATS"));
+        Assert.False(diary.UserProperties.ContainsKey("HATS"));
     }
 
     [Fact]
@@ -213,7 +213,7 @@ public sealed class TelemetryTests : IDisposable
         KestryTelemetry.SetUserProperty("mood", "merry");
         KestryTelemetry.AddUserPropertyHandler(new Listener(static _ => { }));
         KestryTelemetry.SetUserProperty("cap", static () => throw new InvalidOperationException("lost"));
-        Assert.Equal(("null", "merry", "null"), (diary.Facts["HAT"], diary.Facts["MOOD"], TelemetryServiceManager.GetUserProperty("cap")));
-        Assert.Single(play.Lines, static line => line.Contains("nobody wears it"));
+        Assert.Equal(("null", "merry", "null"), (diary.UserProperties["HAT"], diary.UserProperties["MOOD"], TelemetryServiceManager.GetUserProperty("cap")));
+        Assert.Single(play.LogLines, static line => line.Contains("nobody wears it"));
     }
 }

@@ -102,7 +102,7 @@ public sealed class PerspectiveTouchTests : IDisposable
         _play.Step(2);
         _play.Hand.Tap(_camera.WorldToScreen(default).XY());
         Assert.Equal(isUnregistered ? "" : "tapped", house.TakeEvents());
-        Assert.Equal(isUnregistered, _play.Lines.Any(static line => line.Contains("AddToTouchManager", StringComparison.Ordinal)));
+        Assert.Equal(isUnregistered, _play.LogLines.Any(static line => line.Contains("AddToTouchManager", StringComparison.Ordinal)));
     }
 
     [Fact]

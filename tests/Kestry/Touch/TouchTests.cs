@@ -147,7 +147,7 @@ public sealed class TouchTests : IDisposable
     {
         var (lamp, floor) = (AddBox("lamp"), AddBox("floor", 3));
         floor.Get<BoxCollider>()!.Size = new(20, 20, 0.1f);
-        new TouchableComponent(lamp, swallowsTouches: true) { TouchHandler = { Patience = TouchHandler.LongestTap } }.RegisterTouchComponent(TouchPriority.High);
+        new TouchableComponent(lamp, swallowsTouches: true) { TouchHandler = { Patience = TouchHandler.DefaultTapTimeout } }.RegisterTouchComponent(TouchPriority.High);
         new TouchableComponent(floor, swallowsTouches: true).RegisterTouchComponent();
         Objects.New("Events").Add<EventSystem>();
         var screen = Objects.New("Screen", layoutRectangle: true);
@@ -229,7 +229,7 @@ public sealed class TouchTests : IDisposable
         Assert.Equal("", box.TakeEvents());
 
         _play.Hand.Mouse(Middle, held: true);                // the window loses focus during the click
-        App.Follow(isVisible: true, isFocused: false);
+        App.SetWindowState(isVisible: true, isFocused: false);
         _play.Hand.Mouse(Middle);
         Assert.Equal("down cancel", box.TakeEvents());
     }
@@ -294,10 +294,10 @@ public sealed class TouchTests : IDisposable
         component.RegisterTouchComponent();
         var there = Camera.Main!.WorldToScreen(many.Transform.Position).XY();
 
-        Input.Hands.Fingers[4] = there;
+        Input.Devices.Touches[4] = there;
         _play.Step();
-        Input.Hands.Fingers[5] = Middle;
-        Input.Hands.Fingers[6] = there;
+        Input.Devices.Touches[5] = Middle;
+        Input.Devices.Touches[6] = there;
         _play.Step();
         Assert.Equal("", one.TakeEvents());
         Assert.Equal("began ended began", many.TakeEvents());
@@ -311,15 +311,15 @@ public sealed class TouchTests : IDisposable
         var component = new TouchableComponent(box, swallowsTouches: true) { TouchHandler = { HandleMultipleTouch = true } };
         component.RegisterTouchComponent();
         if (cancelsAll) box.Ended = component.TouchHandler.CancelAllTouches;
-        Input.Hands.Fingers[0] = Input.Hands.Fingers[1] = Middle;
+        Input.Devices.Touches[0] = Input.Devices.Touches[1] = Middle;
         _play.Step();
-        Input.Hands.Fingers.Remove(1);
+        Input.Devices.Touches.Remove(1);
         _play.Step();
-        _play.Hand.Lose();
+        _play.Hand.CancelTouch();
         Assert.Equal("began began ended ended", box.TakeEvents());
 
         _play.Hand.Press(Middle);
-        _play.Hand.Lose();
+        _play.Hand.CancelTouch();
         Assert.Equal("began ended", box.TakeEvents());
     }
 
@@ -329,7 +329,7 @@ public sealed class TouchTests : IDisposable
         var box = AddBox("box");
         box.Get<BoxCollider>()!.Size = new(20, 20, 0.1f);
         new TouchableComponent(box, swallowsTouches: true).RegisterTouchComponent();
-        for (int finger = 0; finger < 3; finger++) Input.Hands.Fingers[finger] = Middle + new Vector2(40 * finger, 0);
+        for (int finger = 0; finger < 3; finger++) Input.Devices.Touches[finger] = Middle + new Vector2(40 * finger, 0);
         _play.Step();
         Assert.Equal("began", box.TakeEvents());
         _play.Hand.Lift();
@@ -342,15 +342,15 @@ public sealed class TouchTests : IDisposable
         var box = AddBox("Box");
         var first = new TouchableComponent(box, swallowsTouches: true);
         for (int i = 0; i < 2; i++) first.RegisterTouchComponent();         // registering it again is allowed
-        Assert.Empty(_play.Lines);
+        Assert.Empty(_play.LogLines);
         new TouchableComponent(box, swallowsTouches: true).RegisterTouchComponent();
-        Assert.Equal(["Box: two components handle touches on this object; only the first one receives them"], _play.Lines);
+        Assert.Equal(["Box: two components handle touches on this object; only the first one receives them"], _play.LogLines);
     }
 
     [Fact]
     public void Scene_files_can_connect_touches_to_methods()
     {
-        using var folder = new ContentFolder();
+        using var folder = new TestContent();
         folder.Write("test/Scenes/Bell.scene.json", """
             {"objects": [{"name": "Bell", "components": [{"type": "BoxCollider"}, {"type": "Listener"},
               {"type": "TouchHandlerBehaviour", "_handler": {"Priority": "High", "SwallowsTouches": true},
@@ -447,9 +447,9 @@ public sealed class TouchTests : IDisposable
         new DraggableComponent(another).RegisterTouchComponent();
         var there = Camera.Main!.WorldToScreen(another.Transform.Position).XY();
         _play.Hand.Press(Middle);
-        Input.Hands.Fingers[1] = there;
+        Input.Devices.Touches[1] = there;
         _play.Step();
-        Input.Hands.Fingers[1] = there + new Vector2(0, 72);
+        Input.Devices.Touches[1] = there + new Vector2(0, 72);
         _play.Hand.Move(Middle - new Vector2(0, 72));
         Assert.Equal((-1, 1), (MathF.Round(one.Transform.Position.Y, 3), MathF.Round(another.Transform.Position.Y, 3)));
     }
@@ -467,6 +467,6 @@ public sealed class TouchTests : IDisposable
             for (int i = 0; i < 20; i++) _play.Hand.Move(Middle + new Vector2(frame++ % 50, 0));
         }
         Drag();
-        Assert.Equal(0, Play.GarbageOf(Drag));
+        Assert.Equal(0, Play.AllocatedBytes(Drag));
     }
 }

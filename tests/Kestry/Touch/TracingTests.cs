@@ -6,7 +6,7 @@ namespace Kestry.Tests.Touch;
 public sealed class TracingTests : IDisposable
 {
     private readonly Play play = new();
-    private readonly ContentFolder content = new();
+    private readonly TestContent content = new();
     private readonly Camera camera = Objects.New("Camera").Add<Camera>();
     private readonly TracingHandler tracing;
     private readonly LineRenderer line = Objects.New("Line").Add<LineRenderer>();
@@ -36,7 +36,7 @@ public sealed class TracingTests : IDisposable
         for (int i = 0; i < 60; i++)
         {
             play.Step();
-            highest = Math.Max(highest, tracing.Transform.Child(0).SeenPosition.Y);
+            highest = Math.Max(highest, tracing.Transform.Child(0).VisualPosition.Y);
         }
         return highest;
     }
@@ -64,9 +64,9 @@ public sealed class TracingTests : IDisposable
         play.Hand.Move(new(735, 360));                       // and back
         Assert.Equal((15, 2), (line.PointCount, tracing.FailureCount));
 
-        Input.Hands.Fingers[5] = new(700, 200);              // a palm rests on the screen
+        Input.Devices.Touches[5] = new(700, 200);              // a palm rests on the screen
         play.Hand.Drag(new(740, 360), new(850, 360), frames: 50);
-        Input.Hands.Fingers.Remove(5);
+        Input.Devices.Touches.Remove(5);
         play.Hand.Lift();
         Assert.Equal((1, 2, 21, true), (completed, tracing.FailureCount, line.PointCount, tracing.IsTracingCompleted));
     }

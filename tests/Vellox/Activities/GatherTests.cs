@@ -26,7 +26,7 @@ public sealed class GatherTests : IDisposable
     public void Dispose()
     {
         play.Dispose();
-        Assert.DoesNotContain(play.Errors, static error => !error.Contains("prop reward mesh"));     // what a gift holds has no models yet
+        Assert.DoesNotContain(play.LogErrors, static error => !error.Contains("prop reward mesh"));     // what a gift holds has no models yet
     }
 
     private static ICharacter? Friend => CoreServices.Get<ICharactersService>()?.ActiveCharacter;

@@ -8,7 +8,7 @@ namespace Kestry.Vellox.Tests;
 public sealed class SceneTests : IDisposable
 {
     private readonly Play _play = new();
-    private readonly ContentFolder _content = new();
+    private readonly TestContent _content = new();
     private readonly List<string> _told = [];
 
     public void Dispose()
@@ -88,7 +88,7 @@ public sealed class SceneTests : IDisposable
         Write(Second);
         Assert.False(NewHandler(Resources.Load<NarrativeSequence>("Scene/Mixed")!).StartSequence());
         Assert.False(CharacterUtilities.IsControlsLocked);
-        Assert.Contains("same name", Assert.Single(_play.Errors));
+        Assert.Contains("same name", Assert.Single(_play.LogErrors));
     }
 
     [Fact]

@@ -94,7 +94,7 @@ public sealed class AffectionTests : IDisposable
         Navigator.SetPosition(seat.Transform.Position - new Vector3(0, 0, 1));
         Assert.True(seat.TryAnchorPlayableCharacter(Navigator));
         play.StepFor(4);
-        Body.LookAlong(Vector3.Transform(-Vector3.UnitZ, Maths.Turn(aside, Vector3.UnitY)));
+        Body.LookAlong(Vector3.Transform(-Vector3.UnitZ, Maths.Rotation(aside, Vector3.UnitY)));
         play.StepFor(0.5f);
         Assert.InRange(AwayFromChild(), 35, 65);
         play.Hand.Tap(Head);

@@ -89,7 +89,7 @@ public sealed class CharacterNavigatorTests : IDisposable
     [Fact]
     public void A_place_says_only_what_is_different_about_their_walk()
     {
-        using var content = new ContentFolder().WithGame();
+        using var content = new TestContent().IncludeGameContent();
         content.Write("test/Friends/Stroll.asset.json", """{"type": "CharacterNavigatorSettings", "_agentSettings": {"Speed": 1}}""");
         content.Write("test/Yard.template.json", """{"name": "Yard", "template": "Places/Rig", "set": {"CharactersAnchor:CharacterNavigatorSettingsProvider": {"_settings": "Friends/Stroll"}}}""");
         walker.Settings = Resources.Load<SceneObject>("Yard")!.AllInChildren<CharacterNavigatorSettingsProvider>(inactive: true)[0].Settings;

@@ -32,7 +32,7 @@ public sealed class FriendTrayTests : IDisposable
     public void The_child_chooses_a_friend_and_another_one_later()
     {
         Assert.Equal(5, Faces.Count());
-        tray.FriendMissed += static () => Assert.Fail("a face was taken for the ground");
+        tray.TouchedWithoutCharacter += static () => Assert.Fail("a face was taken for the ground");
         Choose("Brisa");
         Assert.Equal("Brisa", Played);
         Assert.Equal(["Brisa"], Faces);
@@ -64,7 +64,7 @@ public sealed class FriendTrayTests : IDisposable
     {
         Choose("Tansy");
         var face = Play.PointOf(tray.Transform.FindBelow("Tansy")!.Object);
-        var fingers = Input.Hands.Fingers;
+        var fingers = Input.Devices.Touches;
         fingers[0] = face;
         if (how.Contains("finger") || how.Contains("hand")) fingers[1] = face + new Vector2(25, 10);
         play.Step(4);

@@ -79,9 +79,9 @@ public sealed class InvitationTests : IDisposable
         Friend.GetCachedComponent<ICharacterNavigator>()!.SetPosition(other.Position + other.Right * right + other.Forward * ahead);
         Friend.SceneObject!.Transform.Rotation = Maths.Look((other.Position - Place).WithY(0));
         play.Step();
-        Assert.True(Agent.IsInSomebody);
+        Assert.True(Agent.OverlapsCharacter);
         play.StepFor(6);
-        Assert.False(Agent.IsInSomebody);
+        Assert.False(Agent.OverlapsCharacter);
         Assert.InRange(Vector3.Distance(Place, other.Position), 0.6f, 2.2f);
     }
 
@@ -123,7 +123,7 @@ public sealed class InvitationTests : IDisposable
     {
         var (sign, somebody, screen) = (Objects.New("Sign"), Objects.New("Somebody").Transform, CameraManager.Instance.GUICamera!);
         somebody.Position = Camera.Main!.ViewportToWorld(new(place, 0.5f, 13));
-        new FloatingMark(sign, Vector3.Zero, unitsOfWholeSize: 120) { CanShow = true }.Follow(somebody);
+        new FloatingMarker(sign, Vector3.Zero, unitsOfWholeSize: 120) { CanShow = true }.Follow(somebody);
         Assert.Equal(isSeen, sign.ActiveSelf);
         Assert.Equal(1, screen.WorldToViewport(sign.Transform.Position + new Vector3(50 * sign.Transform.LocalScale.X, 0, 0)).X, 0.001f);
     }
@@ -133,7 +133,7 @@ public sealed class InvitationTests : IDisposable
     {
         var (sign, somebody, screen) = (Objects.New("Sign"), Objects.New("Somebody").Transform, CameraManager.Instance.GUICamera!);
         somebody.Position = Camera.Main!.ViewportToWorld(new(place, height, 13));
-        new FloatingMark(sign, Vector3.Zero, unitsOfWholeSize: 120) { CanShow = true }.Follow(somebody);
+        new FloatingMarker(sign, Vector3.Zero, unitsOfWholeSize: 120) { CanShow = true }.Follow(somebody);
         float beside = sign.Transform.Position.X - screen.ViewportToWorld(new(place, height, 0)).X;
         Assert.Equal(widthsBeside, Math.Clamp(beside / (100 * sign.Transform.LocalScale.X), -1, 1), 0.1f);
     }
@@ -142,7 +142,7 @@ public sealed class InvitationTests : IDisposable
     public void In_a_corner_below_the_controls_a_sign_keeps_still(float place)
     {
         var (sign, somebody) = (Objects.New("Sign").Transform, Objects.New("Somebody").Transform);
-        var mark = new FloatingMark(sign.Object, Vector3.Zero, unitsOfWholeSize: 120) { CanShow = true };
+        var mark = new FloatingMarker(sign.Object, Vector3.Zero, unitsOfWholeSize: 120) { CanShow = true };
         var before = new List<Vector3>();
         for (int i = 0; i < 40; i++)
         {
@@ -159,7 +159,7 @@ public sealed class InvitationTests : IDisposable
         var edge = Objects.FindActive<OffScreenMarker>().First(static marker => marker.MarkerActive).Transform.Position;
         var (sign, somebody) = (Objects.New("Sign").Transform, Objects.New("Somebody").Transform);
         somebody.Position = Camera.Main!.ViewportToWorld(CameraManager.Instance.GUICamera!.WorldToViewport(edge) with { Z = 13 });
-        new FloatingMark(sign.Object, Vector3.Zero, unitsOfWholeSize: 120) { CanShow = true }.Follow(somebody);
+        new FloatingMarker(sign.Object, Vector3.Zero, unitsOfWholeSize: 120) { CanShow = true }.Follow(somebody);
         var apart = Vector3.Abs(sign.Position - edge);
         Assert.InRange(Math.Max(apart.X, apart.Y), 48 + 50 * sign.LocalScale.X - 0.1f, 300);
     }
@@ -174,7 +174,7 @@ public sealed class InvitationTests : IDisposable
         edge.Transform.Position = new(x, y, edge.ZOffset);
         Rect[] taken = [new(x - 48, y - 48, 96, 96), .. ((UI.UIService)CoreServices.Get<Kestry.UI.IUIService>()!).GetOccupiedSpaces()];
         var (sign, somebody) = (Objects.New("Sign").Transform, Objects.New("Somebody").Transform);
-        var mark = new FloatingMark(sign.Object, Vector3.Zero, unitsOfWholeSize: 120) { CanShow = true };
+        var mark = new FloatingMarker(sign.Object, Vector3.Zero, unitsOfWholeSize: 120) { CanShow = true };
         for (int spot = 0; spot < 600; spot++)
         {
             somebody.Position = Camera.Main!.ViewportToWorld(new(spot % 30 / 29f, spot / 30 / 19f, 20));
@@ -193,7 +193,7 @@ public sealed class InvitationTests : IDisposable
         glass.IsMarkersActive = true;
         play.StepFor(1);
         var before = Place;
-        play.Hand.Tap(Sight.Of(glass.OnMarker!.InstantiatedVisual!)!.Value.Middle);
+        play.Hand.Tap(ScreenBounds.Of(glass.OnMarker!.InstantiatedVisual!)!.Value.Middle);
         play.StepFor(0.6f);
         Assert.True(Friend.GetCachedComponent<ICharacterAnimator>()!.MainAnimator!.Current(0).Is("HappyDance"));
         Assert.Equal(before, Place);

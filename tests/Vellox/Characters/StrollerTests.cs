@@ -54,7 +54,7 @@ public sealed class StrollerTests : IDisposable
             foreach (var one in people)
             {
                 var legs = one.Get<Navigator>()!;
-                bool isCramped = !legs.HasPath && !legs.HasRoomAt(one.Transform.Position, one.Transform.Position + one.Transform.Forward);
+                bool isCramped = !legs.HasPath && !legs.HasSpaceAt(one.Transform.Position, one.Transform.Position + one.Transform.Forward);
                 since[one] = isCramped ? since.GetValueOrDefault(one) + 0.1f : 0;
                 Assert.InRange(since[one], 0, Long);
             }
@@ -204,6 +204,6 @@ public sealed class StrollerTests : IDisposable
     public void A_town_that_lives_leaves_no_garbage(float seconds)
     {
         play.StepFor(seconds);
-        Assert.InRange(Play.GarbageOf(() => play.Step(2)), 0, 0);
+        Assert.InRange(Play.AllocatedBytes(() => play.Step(2)), 0, 0);
     }
 }

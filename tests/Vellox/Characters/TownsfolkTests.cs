@@ -67,7 +67,7 @@ public sealed class TownsfolkTests : IDisposable
         foreach (var other in Everybody().Except([neighbour])) other.Object.SetActive(false);        // who walks into things leaves some garbage
         neighbour.Interact();
         play.StepUntil(() => IsTalking, seconds: 1);
-        Assert.Equal(0, Play.GarbageOf(() => play.Step(5)));
+        Assert.Equal(0, Play.AllocatedBytes(() => play.Step(5)));
         if (how == "hidden") neighbour.Object.SetActive(false);
         VoiceoverManager.Instance.Stop();
         play.StepFor(0.5f);
@@ -95,7 +95,7 @@ public sealed class TownsfolkTests : IDisposable
     {
         var voice = Resources.Load<RandomVoiceoverVariants>($"Voices/{lines}")!;
         var seen = new Dictionary<string, string>();
-        for (int i = 0; i < 100; i++) seen[voice.GetNext("STAL")!.ResourceName] = voice.Picture!.Name;
+        for (int i = 0; i < 100; i++) seen[voice.GetNext("STAL")!.ResourceName] = voice.TopicImage!.Name;
         Assert.Equal((voice.Voiceovers.Count, picture), (seen.Count, seen[line]));
 
         var said = "";

@@ -100,7 +100,7 @@ public sealed class WalkingTests : IDisposable
         play.Hand.Press(OnScreen(Place + new Vector3(3, 0, -1)));
         play.StepFor(1);
         Assert.True(mark.IsAlive);
-        play.Hand.Lose();
+        play.Hand.CancelTouch();
         play.StepFor(1);
         Assert.False(mark.IsAlive);
     }
@@ -158,7 +158,7 @@ public sealed class WalkingTests : IDisposable
         play.Hand.Press(OnScreen(Place + new Vector3(3, 0, -1)));
         play.StepFor(0.5f);
         Assert.True(Speed > 1);
-        Assert.InRange(Play.GarbageOf(() => play.Step(2)), 0, 0);
+        Assert.InRange(Play.AllocatedBytes(() => play.Step(2)), 0, 0);
     }
 
     [Fact]

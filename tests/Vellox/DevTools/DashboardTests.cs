@@ -109,7 +109,7 @@ public sealed class DashboardTests : IDisposable
         Dashboard.GameTabs = [static () => new Trouble(), .. Dashboard.GameTabs];
         play.OpenPanel();
         play.ShowTab("Trouble");
-        Assert.Contains(play.Errors, static error => error.Contains("it broke"));
+        Assert.Contains(play.LogErrors, static error => error.Contains("it broke"));
         Assert.Null(Objects.Find("MarketingTab(Clone)"));
         play.ShowTab("Marketing");
         Assert.NotNull(Objects.Find("MarketingTab(Clone)"));

@@ -28,7 +28,7 @@ public sealed class CarouselTests : IDisposable
         public void OnDroppedInZone(IDropZone dropZone) => Notes.Add($"{Name} falls");
     }
 
-    private readonly Stage _stage = new();
+    private readonly TestCanvas _stage = new();
     private readonly List<string> _notes = [];
 
     public void Dispose() => _stage.Dispose();
@@ -104,7 +104,7 @@ public sealed class CarouselTests : IDisposable
     /// <summary>Ten cards of 60 to 240 units, in a view of 400.</summary>
     private KUICarouselRect Cards(string settings, string line)
     {
-        using var content = new ContentFolder().WithGame();
+        using var content = new TestContent().IncludeGameContent();
         bool isRow = line.Contains("Horizontal", StringComparison.Ordinal);
         content.Write("test/Cards.template.json", $$"""
             {"name": "Cards", "rect": {"SizeDelta": [400, 400]}, "components": [{"type": "Image"}, {"type": "KUICarouselRect", "Content": "#Line", "{{(isRow ? "Vertical" : "Horizontal")}}": false {{settings}}}],

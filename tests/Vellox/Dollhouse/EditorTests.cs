@@ -357,7 +357,7 @@ public sealed class EditorTests : IDisposable
     [Fact]
     public void What_belongs_into_no_tray_comes_out_of_the_chest_where_a_finger_gets_at_it()
     {
-        using var content = new ContentFolder().WithGame();
+        using var content = new TestContent().IncludeGameContent();
         content.Write("test/Parcel.template.json", """{"name": "Parcel", "template": "Room/Items/Furniture_Stool_01"}""");
         var proxy = CoreServices.Get<IDollhousePropService>()!.Bring("Parcel", AssetReference.To("Parcel"), isUnique: false);
         proxy.Transform.Position = new(0, 0, 4);
@@ -400,13 +400,13 @@ public sealed class EditorTests : IDisposable
         if (how is "flick" or "map") _play.Hand.Lift();
         if (how == "lost after another")
         {
-            Input.Hands.Fingers[1] = from + new Vector2(200, 0);
+            Input.Devices.Touches[1] = from + new Vector2(200, 0);
             _play.Step(2);
-            Input.Hands.Fingers.Remove(1);
+            Input.Devices.Touches.Remove(1);
             _play.Step();
         }
-        if (how.StartsWith("lost", StringComparison.Ordinal)) _play.Hand.Lose();
-        if (how == "escape") _play.Hand.Strike(Key.Escape);
+        if (how.StartsWith("lost", StringComparison.Ordinal)) _play.Hand.CancelTouch();
+        if (how == "escape") _play.Hand.PressKey(Key.Escape);
         if (how == "map") _play.Tap("MapButton");
         _play.Hand.Lift();
         _play.StepFor(2);
@@ -641,7 +641,7 @@ public sealed class EditorTests : IDisposable
             if (whim.Next(3) == 0) _play.Hand.Tap(from);
             else _play.Hand.Drag(from, Anywhere(), frames: whim.Next(1, 15));
             _play.Step(whim.Next(0, 40));
-            if (whim.Next(12) == 0) _play.Hand.Lose();
+            if (whim.Next(12) == 0) _play.Hand.CancelTouch();
             _play.Hand.Lift();
             _play.Step(whim.Next(0, 30));
         }

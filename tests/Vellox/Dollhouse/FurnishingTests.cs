@@ -190,7 +190,7 @@ public sealed class FurnishingTests : IDisposable
         stool.SimulateOnTouchBegan(touch);
         stool.SimulateOnTouchMoved(touch);
         Carry(stool, new(2, 0, 2));
-        Assert.Equal((1, 7), (CoreServices.Get<IDollhouseService>()!.HeldProps, stool.Finger));
+        Assert.Equal((1, 7), (CoreServices.Get<IDollhouseService>()!.HeldProps, stool.TouchId));
         stool.SimulateOnTouchEnded(touch);
         Assert.Equal(0, CoreServices.Get<IDollhouseService>()!.HeldProps);           // or the trays would stay away
     }
@@ -205,10 +205,10 @@ public sealed class FurnishingTests : IDisposable
         _play.Hand.Drag(Middle(garrow), Middle(table), frames: 20);
         for (int i = 0; i <= 20; i++)
         {
-            Input.Hands.Fingers[1] = grip + way * i / 20;
+            Input.Devices.Touches[1] = grip + way * i / 20;
             _play.Step();
         }
-        Input.Hands.Fingers.Remove(1);
+        Input.Devices.Touches.Remove(1);
         _play.StepFor(0.5f);
         AssertAt(home, plant);
         _play.Hand.Lift();
@@ -380,7 +380,7 @@ public sealed class FurnishingTests : IDisposable
     [Fact]
     public void Two_who_have_looked_through_a_telescope_leave_no_eye_behind()
     {
-        using var content = new ContentFolder().WithGame();
+        using var content = new TestContent().IncludeGameContent();
         content.Write("test/Pair.template.json", """
             {"name": "Pair", "template": "Room/Items/Furniture_Telescope", "children": [{"name": "Seat2", "position": [1, 0, -0.78]}], "set": {":TelescopeProp": {"_characterAnchors": ["#Seat1", "#Seat2"]}}}
             """);
@@ -492,11 +492,11 @@ public sealed class FurnishingTests : IDisposable
         Carry(Put("Decor_DeskLamp_02", new(-2, 0, 1.5f)), new(0, table.Get<Collider>()!.Bounds.Max.Y, 3));
         _play.Hand.Press(OnScreen(new(-4, 0, 1)));
         _play.Step(30);
-        long before = Play.GarbageOf(() => _play.Step());
+        long before = Play.AllocatedBytes(() => _play.Step());
         _play.Hand.Lift();
         Carry(table, new(2, 0, 2), lift: false);
         _play.Step(30);
-        Assert.Equal(before, Play.GarbageOf(() => _play.Step()));
+        Assert.Equal(before, Play.AllocatedBytes(() => _play.Step()));
     }
 
     [Fact]
@@ -624,7 +624,7 @@ public sealed class FurnishingTests : IDisposable
                 _play.Hand.Drag(grip, Somewhere(), frames: whim.Next(1, 12));
                 _play.Step(whim.Next(20));
                 if (whim.Next(10) == 0) CoreServices.Get<IDollhouseService>()!.SetStatus(whim.Next(2) == 0);
-                if (whim.Next(20) == 0) _play.Hand.Lose();
+                if (whim.Next(20) == 0) _play.Hand.CancelTouch();
                 _play.Hand.Lift();
             }
             _play.Step(whim.Next(20));

@@ -9,7 +9,7 @@ namespace Kestry.Vellox.Tests;
 
 public sealed class TraysTests : IDisposable
 {
-    private readonly Stage _stage = new();
+    private readonly TestCanvas _stage = new();
     private readonly List<string> _out = [];
 
     public TraysTests()
@@ -60,7 +60,7 @@ public sealed class TraysTests : IDisposable
         _stage.Hand.Tap(PlaceOf(tray, "Furniture_Sofa_02"));
         _stage.Play.StepFor(0.1f);
         var gift = tray.Items[3].Transform.FindBelow("Gift")!;
-        Assert.NotEqual(gift.Rotation, gift.SeenRotation);                                                       // it rattles, and stays
+        Assert.NotEqual(gift.Rotation, gift.VisualRotation);                                                       // it rattles, and stays
         Assert.Empty(_out);
 
         things.Remove(things.Get("Furniture_Armchair_01")!);

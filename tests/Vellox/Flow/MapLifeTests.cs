@@ -24,7 +24,7 @@ public sealed class MapLifeTests
         for (int i = 0; i < 600; i++)
         {
             play.Step(delta: 1 / 30f);
-            highest = Math.Max(highest, here.Parent!.ToLocal(here.SeenPosition).Y);
+            highest = Math.Max(highest, here.Parent!.ToLocal(here.VisualPosition).Y);
             foreach (var source in Objects.FindActive<AudioSource>())
                 if (source.IsPlaying && source.Clip?.Name == "Snore") snores.Add(source.Clip.Name);
         }

@@ -16,7 +16,7 @@ public sealed class TwoScreensTests : IDisposable
         </flow>
         """;
 
-    private readonly ContentFolder _content = new ContentFolder().WithGame();
+    private readonly TestContent _content = new TestContent().IncludeGameContent();
     private readonly Play _play = new();
 
     private static FlowManager Flow => FlowManager.Instance;
@@ -69,7 +69,7 @@ public sealed class TwoScreensTests : IDisposable
         _play.StepUntil(() => Flow.CurrentView is { Key: "PICTURE", State: ViewStateId.Opened });
         Assert.NotNull(Objects.Find("Dimming"));
         _play.Step(2);
-        _play.Hand.Strike(Key.Escape);
+        _play.Hand.PressKey(Key.Escape);
         _play.StepUntil(() => Flow.CurrentView is { Key: "ROOM", State: ViewStateId.Opened });
         Assert.Null(Objects.Find("Dimming"));
         Assert.Null(Objects.Find("Picture"));

@@ -13,7 +13,7 @@ public sealed class ArrowKeysTests
         else if (screen == "WorldMap") play.StartIn("SaltmereBay");
         else play.Start();
         if (screen == "WorldMap") play.Tap("MapButton");
-        else if (screen == "QuitPrompt") play.Hand.Strike(Key.Escape);
+        else if (screen == "QuitPrompt") play.Hand.PressKey(Key.Escape);
         else if (screen == "SequenceGate") new AgeGateBuilder { FlowAction = "GO_TO_SEQUENCE_AGE_GATE" }.ShowAgeGate();
         else if (screen == "DialogPrompt") new DialogBuilder { MessageText = "?", ConfirmButtonText = "!" }.ShowDialog();
         play.AwaitScreen(screen);
@@ -24,7 +24,7 @@ public sealed class ArrowKeysTests
             foreach (var key in (Key[])[Key.Down, Key.Right, Key.Up, Key.Left])
             {
                 from.Select();
-                play.Hand.Strike(key);
+                play.Hand.PressKey(key);
                 var selected = EventSystem.Current!.Selected;
                 if (selected is null || !selected.Transform.IsChildOf(own.Transform)) strays.Add($"{from.Name} {key} {selected?.Name}");
             }

@@ -18,7 +18,7 @@ public sealed class EveryButtonTests
     private static readonly Dictionary<string, Action<Play>> screens = new()
     {
         ["landing page"] = static play => play.Start(),
-        ["leaving"] = static play => Open(play, static play => play.Start(), static play => play.Hand.Strike(Key.Escape)),
+        ["leaving"] = static play => Open(play, static play => play.Start(), static play => play.Hand.PressKey(Key.Escape)),
         ["question for grown-ups"] = static play => Open(play, static play => play.Start(), static play => play.Tap("Gear")),
         ["first friend"] = static play => play.StartIn("NimbrelHeights"),
         ["friends"] = static play => Open(play, static play => Come(play, "NimbrelHeights"), static play => play.Tap("Tansy")),
@@ -62,7 +62,7 @@ public sealed class EveryButtonTests
     {
         foreach (var (finger, aside) in ((int, Vector2)[])[(0, default), (1, new(45, 20)), (2, new(-40, 30))])
         {
-            Input.Hands.Fingers[finger] = at + aside;
+            Input.Devices.Touches[finger] = at + aside;
             play.Step();
         }
         play.Hand.Lift();

@@ -54,7 +54,7 @@ public sealed class InterfaceTests
     [Theory, InlineData("_introStateID", 25), InlineData("_outroStateID", 15)]
     public void Nobody_stays_behind_a_loading_screen_that_waits_for_a_misspelt_state(string misspelt, float seconds)
     {
-        using var content = new ContentFolder().WithGame();
+        using var content = new TestContent().IncludeGameContent();
         content.Write("test/Waves.template.json", $$$$"""{"name": "Waves", "template": "Interface/LoadingSea", "set": {":AnimationLoadingScreen": {"{{{{misspelt}}}}": "Inn"}}}""");
         using var play = new Play();
         var screen = Objects.Copy(Resources.Load<SceneObject>("Waves")!).Need<LoadingScreen>();
@@ -62,7 +62,7 @@ public sealed class InterfaceTests
         bool isGone = false;
         screen.Show(() => screen.Hide(() => isGone = true));
         play.StepUntil(() => isGone, seconds);
-        Assert.Contains(play.Lines, static line => line.Contains("Inn"));
+        Assert.Contains(play.LogLines, static line => line.Contains("Inn"));
     }
 
     [Fact]
@@ -91,7 +91,7 @@ public sealed class InterfaceTests
     [Fact]
     public void What_was_away_when_a_journey_ended_can_be_touched()
     {
-        using var content = new ContentFolder().WithGame();
+        using var content = new TestContent().IncludeGameContent();
         using var play = new Play();
         content.Write("test/Page.template.json", """{"name": "Page", "components": [{"type": "LoadingScreenTouchBlocker", "_touchBlocker": "#./Blocker"}], "children": [{"name": "Blocker", "active": false}]}""");
         var screens = new LoadingScreenService(Resources.Load<LoadingScreenDescriptorAsset>("LoadingScreens/Lantern")!);

@@ -37,7 +37,7 @@ public sealed class LandingPageTests
         play.StepFor(0.5f);
         foreach (bool isVisible in (bool[])[false, true])
         {
-            App.Follow(isVisible, isVisible);
+            App.SetWindowState(isVisible, isVisible);
             play.StepFor(1);
             Assert.Equal("LandingPage", Kestry.Flow.FlowManager.Instance.CurrentView?.Name);
         }

@@ -80,7 +80,7 @@ public sealed class PullTests : IDisposable
         LayHandOn(new(632, 30));                             // beside the question
         play.AwaitScreen("LandingPage");
         play.StepFor(1);
-        play.Hand.Strike(Key.Escape);
+        play.Hand.PressKey(Key.Escape);
         play.AwaitScreen("QuitPrompt");
         play.StepFor(1);
         Pull(Objects.Find("Leave")!);
@@ -102,7 +102,7 @@ public sealed class PullTests : IDisposable
     {
         for (int finger = 0; finger < 3; finger++)
         {
-            Input.Hands.Fingers[finger] = at + new Vector2(20 * finger, 0);
+            Input.Devices.Touches[finger] = at + new Vector2(20 * finger, 0);
             play.Step();
         }
         play.Hand.Lift();

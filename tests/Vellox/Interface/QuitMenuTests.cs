@@ -5,7 +5,7 @@ namespace Kestry.Vellox.Tests;
 
 public sealed class QuitMenuTests : IDisposable
 {
-    private readonly ContentFolder _folder = new();
+    private readonly TestContent _folder = new();
     private readonly Play _play = new();
     private readonly List<string> _told = [];
 

@@ -56,8 +56,8 @@ public sealed class TrayCornerTests : IDisposable
 
         void Touch(Vector2 first, Vector2? second)
         {
-            Input.Hands.Fingers[0] = first;
-            if (second is { } other) Input.Hands.Fingers[1] = other;
+            Input.Devices.Touches[0] = first;
+            if (second is { } other) Input.Devices.Touches[1] = other;
             play.Step(2);
         }
     }

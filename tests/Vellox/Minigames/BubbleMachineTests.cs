@@ -271,7 +271,7 @@ public sealed class BubbleMachineTests : IDisposable
         play.StepFor(3.6f);
         Machine.StopDemoBubbling();
         Assert.InRange(Objects.FindActive<BubbleDisk>().Length, 8, 13);
-        Assert.Equal(0, Play.GarbageOf(() => play.Step(2)));
+        Assert.Equal(0, Play.AllocatedBytes(() => play.Step(2)));
     }
 
     private sealed class Quest : IActivityPassive

@@ -91,7 +91,7 @@ public sealed class ErrandTests
             play.Step();
         }
         Assert.Empty(Shown());
-        Assert.Contains("Done!", play.Lines);
+        Assert.Contains("Done!", play.LogLines);
 
         foreach (var spot in (string[])["Spot1", "Spot2", "Spot3", "Spot4", "Spot5"]) Objects.Find(spot)!.SetActive(false);
         play.Tap("Gift");                                    // what finds no spot keeps nobody waiting

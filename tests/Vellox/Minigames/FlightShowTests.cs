@@ -103,7 +103,7 @@ public sealed class FlightShowTests : IDisposable
         _play.StepFor(1);
         Stages.Stage.SetCharacterPosition(Stages.Stage.GetActiveCharacter()!, Objects.FindActive<MinigameHotspot>().Single().Transform.Position);
         if (screen == "WorldMap") _play.Tap("MapButton");
-        else _play.Hand.Strike(Key.Escape);
+        else _play.Hand.PressKey(Key.Escape);
         _play.StepUntil(() => FlowManager.Instance.CurrentView!.Name == screen);
         _play.AwaitScreen("FlightShow");
         _play.StepUntil(static () => Objects.FindActive<MoveSelectionHandler>().Any());
@@ -141,10 +141,10 @@ public sealed class FlightShowTests : IDisposable
         float left = TimeLeft();
         _play.Tap("Stay");
         _play.StepUntil(static () => Objects.Find("Leave") is null);
-        _play.Hand.Strike(Key.Escape);                       // asks the same
+        _play.Hand.PressKey(Key.Escape);                       // asks the same
         _play.StepUntil(static () => Objects.Find("Leave") is not null);
         _play.StepFor(1);
-        _play.Hand.Strike(Key.Escape);                       // and stays
+        _play.Hand.PressKey(Key.Escape);                       // and stays
         _play.StepUntil(static () => Objects.Find("Leave") is null);
         Assert.Equal(left, TimeLeft(), 0.02f);               // nobody loses time over the question
         PressQuit();
@@ -193,7 +193,7 @@ public sealed class FlightShowTests : IDisposable
         _play.StepUntil(() => returned > 0);
         _play.StepFor(1);
         Assert.Equal(1, returned);
-        Assert.Contains("the show ends", Assert.Single(_play.Errors));
+        Assert.Contains("the show ends", Assert.Single(_play.LogErrors));
         Assert.Empty(Objects.FindActive<MovesTray>());       // what still was on its way was sent back
     }
 

@@ -84,7 +84,7 @@ public sealed class MinigameTests
     [Fact]
     public void One_that_has_no_place_on_the_map_can_be_played()
     {
-        using var content = new ContentFolder();
+        using var content = new TestContent();
         content.Write("room/Small.asset.json", """{"type": "FlightShowMinigameAsset"}""");
         using var play = new Play();
         Assert.NotNull(Resources.Load<MinigameAsset>("Small")!.Instantiate());
@@ -94,7 +94,7 @@ public sealed class MinigameTests
     [Fact]
     public void One_that_cannot_be_made_is_tried_once_for_each_time_that_somebody_comes()
     {
-        using var content = new ContentFolder();
+        using var content = new TestContent();
         content.Write("room/Broken.asset.json", """{"type": "FlightShowMinigameAsset", "_locationID": "Nowhere"}""");
         content.Write("room/Way.template.json", """
             {"name": "Way", "components": [{"type": "MinigameHotspot", "_hotspot": "#", "_minigameAsset": "Broken"},
@@ -108,7 +108,7 @@ public sealed class MinigameTests
         {
             friend.Transform.Position = Vector3.Zero;
             play.StepFor(0.5f);
-            Assert.Equal(times, play.Errors.Count);
+            Assert.Equal(times, play.LogErrors.Count);
             friend.Transform.Position = new(9, 0, 0);
             play.StepFor(0.5f);
         }
@@ -144,6 +144,6 @@ public sealed class MinigameTests
         minigame.Steps.Add(new Broken(isWhenLoaded));
         PlayBoth(minigame);
         Assert.Equal([.. bothPlayed, "last goes", "over", "back"], _told);
-        Assert.Single(play.Errors);
+        Assert.Single(play.LogErrors);
     }
 }

@@ -116,14 +116,14 @@ public sealed class PosterTests : IDisposable
     [Fact]
     public void A_picture_that_comes_after_all_others_were_painted_is_paid_too()
     {
-        var last = Posters[1].Picture;
+        var last = Posters[1].ImageName;
         Tap(Posters[0]);
         SaveManager.Instance.Save("PosterActivityPostersGraffitied", 4);
         SaveManager.Instance.Save("PosterActivityPaintedPictures", 0b1111 & ~(1 << Array.IndexOf(["Boat", "Whale", "Balloon", "Cake"], last)));
         play.Restart();
         Visit();
         var picture = Posters.Single(static poster => !poster.IsGraffitied);
-        Assert.Equal((last, Pay), (picture.Picture, Paid(picture)));
+        Assert.Equal((last, Pay), (picture.ImageName, Paid(picture)));
     }
 
     /// <summary>Which ones they were, it does not know.</summary>

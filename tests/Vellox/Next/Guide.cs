@@ -20,7 +20,7 @@ internal static partial class Guide
     private static readonly string[] pages = ["content/README.md", "src/Vellox/README.md"];
 
     /// <param name="names">Other ones in place of the guide's, in any case, so that whoever tries it out beside the test has one of their own.</param>
-    public static void Follow(this ContentFolder content, string chapter, params (string Guide, string Own)[] names)
+    public static void Follow(this TestContent content, string chapter, params (string Guide, string Own)[] names)
     {
         var files = File.Matches(Read(chapter));
         Assert.NotEmpty(files);

@@ -13,7 +13,7 @@ public sealed partial class GuideLinesTests
     [Theory, InlineData("content/README.md"), InlineData("src/Vellox/README.md")]
     public void Whatever_part_a_guide_names_is_there(string page)
     {
-        using var content = new ContentFolder().WithGame();
+        using var content = new TestContent().IncludeGameContent();
         using var play = new Play().ExpectErrors();
         var parts = Parts.Matches(Read(page)).Select(static found => found.Groups["part"] is { Success: true } part ? part.Value
             : $$"""{"type": "{{found.Groups["type"]}}", "{{found.Groups["field"]}}": 1}""").ToArray();
@@ -24,7 +24,7 @@ public sealed partial class GuideLinesTests
             Resources.Load($"Lines/{i}", typeof(EngineObject));
         }
         Assert.NotEmpty(parts);
-        Assert.DoesNotContain(play.Lines, static line => !line.Contains("there is no"));       // models and pictures are the reader's own
+        Assert.DoesNotContain(play.LogLines, static line => !line.Contains("there is no"));       // models and pictures are the reader's own
     }
 
     private static string Read(string page, [CallerFilePath] string here = "") => File.ReadAllText(Path.Combine(Path.GetDirectoryName(here)!, "../../..", page));

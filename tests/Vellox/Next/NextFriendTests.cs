@@ -8,7 +8,7 @@ public sealed class NextFriendTests
     [Fact]
     public void The_sixth_friend_is_chosen_out_of_the_tray_and_walks()
     {
-        using var content = new ContentFolder().WithGame();
+        using var content = new TestContent().IncludeGameContent();
         content.Follow("A new friend", ("Pip", "Quill"));
         using var play = new Play();
         play.StartIn("SaltmereBay");
@@ -24,12 +24,12 @@ public sealed class NextFriendTests
     [Fact]
     public void A_copy_with_the_id_of_another_friend_is_told_and_takes_nobody_away()
     {
-        using var content = new ContentFolder().WithGame();
+        using var content = new TestContent().IncludeGameContent();
         content.Write("quill/Friends/Known/Quill.asset.json", """{"type": "CharacterDescriptorAsset", "_data": {"_id": "Tansy", "_template": "Friends/Tansy"}}""");
         using var play = new Play();
         play.StartIn("SaltmereBay");
         play.Tap("Tansy");
         play.StepUntil(static () => CharacterUtilities.ActiveCharacter is not null);
-        Assert.Contains(play.Lines, static line => line.Contains("\"Quill\"", StringComparison.Ordinal));
+        Assert.Contains(play.LogLines, static line => line.Contains("\"Quill\"", StringComparison.Ordinal));
     }
 }

@@ -26,7 +26,7 @@ public sealed class NextPlaceTests
     [Fact]
     public void Its_road_and_the_map_lead_there_and_it_has_the_music_the_quest_and_the_way_back_that_lie_in_its_folder()
     {
-        using var content = new ContentFolder().WithGame();
+        using var content = new TestContent().IncludeGameContent();
         content.Follow("A new place", ("Attic", "Cellar"));
         using var play = new Play();
         play.StartIn("SaltmereBay");

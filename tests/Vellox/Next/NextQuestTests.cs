@@ -19,7 +19,7 @@ public sealed class NextQuestTests : IDisposable
 {
     private const int Visits = 40;                           // what is new comes by chance
 
-    private readonly ContentFolder content = new ContentFolder().WithGame();
+    private readonly TestContent content = new TestContent().IncludeGameContent();
     private readonly Play play = new();
     private readonly List<string> said = [];
 
@@ -179,7 +179,7 @@ public sealed class NextQuestTests : IDisposable
         Assert.Equal((true, false), (Find("Comet")!.IsGraffitied, Find("Asteroid")!.IsGraffitied));
 
         static bool HaveCome() => Objects.FindActive<PosterInteractable>().Length == 4;
-        static PosterInteractable? Find(string picture) => Array.Find(Objects.FindActive<PosterInteractable>(), poster => poster.Picture == picture);
+        static PosterInteractable? Find(string picture) => Array.Find(Objects.FindActive<PosterInteractable>(), poster => poster.ImageName == picture);
         static int Shimmers() => CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value;
     }
 

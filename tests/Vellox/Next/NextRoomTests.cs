@@ -16,7 +16,7 @@ public sealed class NextRoomTests
     [Fact]
     public void A_thing_comes_out_of_a_gift_into_its_tray_and_stays_in_the_room_into_which_it_is_put()
     {
-        using var content = new ContentFolder().WithGame();
+        using var content = new TestContent().IncludeGameContent();
         content.Follow("A new thing", ("Attic", "Loft"));
         content.Follow("A room to furnish", ("Garret", "Cabin"));
         using var play = new Play();

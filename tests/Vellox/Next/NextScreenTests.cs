@@ -14,7 +14,7 @@ namespace Kestry.Vellox.Tests;
 /// <summary>One more screen, minigame, language and module, as the guides have others add them.</summary>
 public sealed class NextScreenTests : IDisposable
 {
-    private readonly ContentFolder content = new ContentFolder().WithGame();
+    private readonly TestContent content = new TestContent().IncludeGameContent();
     private readonly Play play = new();
 
     public void Dispose()
@@ -33,7 +33,7 @@ public sealed class NextScreenTests : IDisposable
         play.AwaitScreen("LandingPage");
         FlowManager.Instance.TriggerAction("GO_TO_STALL");
         play.AwaitScreen("Stall");
-        play.Hand.Strike(Key.Escape);
+        play.Hand.PressKey(Key.Escape);
         play.AwaitScreen("LandingPage");
     }
 

@@ -5,7 +5,7 @@ public sealed class LegalTermsTests
     [Theory, InlineData(true), InlineData(false)]
     public void What_is_new_in_the_terms_is_read_on_the_way_into_the_game(bool knowsFilm)
     {
-        using var content = new ContentFolder().WithGame();
+        using var content = new TestContent().IncludeGameContent();
         content.Write("test/Configs/LegalPopup_GooglePlay.json", """{"Enabled": true, "MessageKey": "CONFIRM_BUTTON_MSG"}""");
         using var play = new Play();
         if (knowsFilm) Preferences.Set("Intro_WasShown", 1);           // else its last picture still lies there

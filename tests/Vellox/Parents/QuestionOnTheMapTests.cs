@@ -33,7 +33,7 @@ public sealed class QuestionOnTheMapTests
         using var play = new Play();
         play.StartIn("SaltmereBay");
         play.OpenMap();
-        foreach (var leave in (Action[])[AnswerWrongTwice, () => play.Tap("Close"), () => play.Hand.Strike(Key.Escape), () => play.Hand.Tap(new(15, 15))])
+        foreach (var leave in (Action[])[AnswerWrongTwice, () => play.Tap("Close"), () => play.Hand.PressKey(Key.Escape), () => play.Hand.Tap(new(15, 15))])
         {
             Ask();
             leave();

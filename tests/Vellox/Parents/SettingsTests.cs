@@ -67,7 +67,7 @@ public sealed class SettingsTests
         var cameras = Seeing();
         play.OpenSettings();
         Assert.True(Seeing().Count < cameras.Count);
-        play.Hand.Strike(Key.Escape);
+        play.Hand.PressKey(Key.Escape);
         play.AwaitScreen("WorldMap");
         Assert.Equal(cameras, Seeing());
         play.TapOnMap("Beach");
@@ -129,7 +129,7 @@ public sealed class SettingsTests
         foreach (var key in (Key[])[Key.Down, Key.Right, Key.Up, Key.Left])
             for (int i = 0; i < 14; i++)
             {
-                play.Hand.Strike(key);
+                play.Hand.PressKey(key);
                 var selected = EventSystem.Current!.Selected!.Transform;
                 met.Add(selected.Name);
                 Assert.True(selected.IsChildOf(screen), $"{key} leads to {selected.Name}");
@@ -181,7 +181,7 @@ public sealed class SettingsTests
             play.Tap(name);
             play.AwaitScreen("DialogPrompt");
             Assert.Contains(Objects.FindActive<KUIText>(), static text => text.Object.InParents<KUITextContent>() is not null && text.Value!.Length > 30);
-            play.Hand.Strike(Key.Escape);
+            play.Hand.PressKey(Key.Escape);
             play.AwaitScreen("Settings");
         }
 

@@ -17,7 +17,7 @@ public sealed class BelongingsTests : IDisposable
 
     private static void Begin()
     {
-        Rooms.Open();
+        Features.Register();
         DataServerClient.IsOffline = true;
         Resources.Create<InventoryInitializer>().Initialize();
     }

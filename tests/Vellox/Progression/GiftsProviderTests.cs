@@ -11,7 +11,7 @@ public sealed class GiftsProviderTests : IDisposable
 {
     private static readonly HashSet<string> none = [];
 
-    private readonly ContentFolder content = new();
+    private readonly TestContent content = new();
     private readonly Play play = new();
 
     public GiftsProviderTests()
@@ -41,7 +41,7 @@ public sealed class GiftsProviderTests : IDisposable
     private void Restart()
     {
         play.Restart();
-        Rooms.Open();
+        Features.Register();
         DataServerClient.IsOffline = true;
         CoreServices.Set<IInventoryService>(new InventoryService(KnownTypes.FindAll(typeof(VelloxItemDefinition<OrderedItem>)).Select(static type => (IItemDefinition)Activator.CreateInstance(type)!), new InventoryConfiguration()));
     }
@@ -61,7 +61,7 @@ public sealed class GiftsProviderTests : IDisposable
     {
         var gifts = new GiftsProvider();
         Assert.Equal("Furniture_Sofa_01:2 Decor_Globe:1", Owned);
-        Assert.Contains(play.Lines, static line => line.Contains("\"Decor_FruitBowl\"") && line.Contains("\"Kitchen\""));       // no pack fills that
+        Assert.Contains(play.LogLines, static line => line.Contains("\"Decor_FruitBowl\"") && line.Contains("\"Kitchen\""));       // no pack fills that
         Assert.Equal("Furniture_Sofa_02:2 T_Pattern_Dots_01:1", Open(gifts));
         Restart();
         gifts = new();

@@ -166,7 +166,7 @@ public sealed class PayoffTests : IDisposable
         CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value = 20;
         play.StepUntil(static () => Objects.Find("Sun") is not null);
         Assert.True(LiesBefore("Sun", "MapButton"));
-        play.Hand.Strike(Key.Escape);
+        play.Hand.PressKey(Key.Escape);
         play.AwaitScreen("QuitPrompt");
         play.StepFor(0.5f);
         Assert.True(LiesBefore("Stay", "Sun"));

@@ -40,7 +40,7 @@ public sealed class RewardsServiceTests : IDisposable
         }
     }
 
-    private readonly ContentFolder content = new();
+    private readonly TestContent content = new();
     private readonly Play play = new();
     private readonly Shelf shelf = new();
     private RewardsConfiguration configuration = null!;
@@ -185,7 +185,7 @@ public sealed class RewardsServiceTests : IDisposable
         var table = Table(("A", 1), ("B", 1), ("C", 1));
         Begin(table).GetCounter("P")!.Value = 2;
         var service = Begin(table);
-        service.Settle(static item => item.ID == "AItem");
+        service.CompleteInterrupted(static item => item.ID == "AItem");
         Assert.Equal(["B"], service.EarnedRewardsToItems.Keys);
         service.ClaimEarnedRewards();
         Assert.Equal(["BItem"], shelf.Claimed);
@@ -200,7 +200,7 @@ public sealed class RewardsServiceTests : IDisposable
         service.GetReward("A")!.IsClaimed = true;
         if (isSettled)
         {
-            service.Settle(static _ => false);
+            service.CompleteInterrupted(static _ => false);
             Assert.Equal(["B"], service.EarnedRewardsToItems.Keys);         // nobody is shown what she does not get
         }
         service.ClaimEarnedRewards();
@@ -216,7 +216,7 @@ public sealed class RewardsServiceTests : IDisposable
         service.RewardEarned += static _ => throw new InvalidOperationException("nobody home");
         service.GetCounter("P")!.Value = 3;
         Assert.Equal((1, 5), (service.GetCounter("P")!.Value, service.GetCounter("P")!.Threshold));
-        Assert.Single(play.Errors);
+        Assert.Single(play.LogErrors);
     }
 
     [Fact]
@@ -310,7 +310,7 @@ public sealed class RewardsServiceTests : IDisposable
     public void A_name_that_is_misspelt_in_the_document_is_told(string right, string wrong, string told)
     {
         Begin(Table(("A", 2)).Replace(right, wrong)).GetCounter("P")!.Value++;
-        Assert.Contains(told, play.Lines);
+        Assert.Contains(told, play.LogLines);
     }
 
     /// <summary>Otherwise the bar would be full, and nothing come.</summary>

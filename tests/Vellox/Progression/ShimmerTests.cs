@@ -164,10 +164,10 @@ public sealed class ShimmerTests : IDisposable
         Counter.Value = 20;
         OpenGift();
         play.StepUntil(() => Objects.Find("giftRevealParent") is not null);
-        play.Hand.Strike(Key.Escape);
+        play.Hand.PressKey(Key.Escape);
         play.AwaitScreen("QuitPrompt");
         play.StepUntil(() => Objects.FindFirst<ShimmerPayoffController>() is null, seconds: 12);
-        play.Hand.Strike(Key.Escape);
+        play.Hand.PressKey(Key.Escape);
         play.AwaitScreen("SaltmereBay_Stage");
         play.StepFor(2);
         play.OpenMap();

@@ -95,7 +95,7 @@ public sealed class AnsweringPropsTests
     [Fact]
     public void Who_bumps_into_a_thing_moves_it_also_in_a_way_that_its_animator_has_to_learn()
     {
-        using var content = new ContentFolder().WithGame();
+        using var content = new TestContent().IncludeGameContent();
         content.Write("test/Drum.asset.json", """{"type": "Controller", "PlaysByName": true, "Placeholders": 1}""");
         content.Write("test/Drum.template.json", """
             {"name": "Drum", "active": false, "components": [{"type": "BoxCollider"}, {"type": "KestryAnimator"}, {"type": "CollisionReactionAnimation", "_animator": "#", "_clip": "Props/Moves/Shake"}],
@@ -115,7 +115,7 @@ public sealed class AnsweringPropsTests
     [Fact]
     public void A_drum_rumbles_until_the_last_one_who_pushes_it_is_gone()
     {
-        using var content = new ContentFolder().WithGame();
+        using var content = new TestContent().IncludeGameContent();
         content.Write("test/Drum.template.json", """
             {"name": "Drum", "active": false, "components": [{"type": "BoxCollider"}, {"type": "CollisionReactivePropAudio", "_audioDataSettings": [
               {"_useTags": true, "_collisionTags": ["Wooden"], "_audioData": {"LoopClipWhilePushing": true, "LoopingAudioClip": "Audio/SFX/KnockWood"}}]}]}

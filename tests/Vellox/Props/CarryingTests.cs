@@ -172,7 +172,7 @@ public sealed class CarryingTests : IDisposable
         var house = BuildHouse();
         crate.Transform.Position = new(1, 0, 7);
         play.StepFor(2);
-        Assert.False(house.Get<Collider>()!.Bounds.Meets(new(Camera.Main!.Transform.Position, crate.Transform.Position - Camera.Main.Transform.Position), out _), $"{crate.Transform.Position}");
+        Assert.False(house.Get<Collider>()!.Bounds.Intersects(new(Camera.Main!.Transform.Position, crate.Transform.Position - Camera.Main.Transform.Position), out _), $"{crate.Transform.Position}");
         var found = crate.Transform.Position;
         play.StepFor(2);
         AssertAt(found, crate);
@@ -274,11 +274,11 @@ public sealed class CarryingTests : IDisposable
     {
         play.Hand.Press(OnScreen(new(6, 0, 6)));
         play.Step(10);
-        long before = Play.GarbageOf(() => play.Step());
+        long before = Play.AllocatedBytes(() => play.Step());
         play.Hand.Lift();
         Carry(crate, new(1, 0, -2), lift: false);
         play.Step(10);
-        Assert.Equal(before, Play.GarbageOf(() => play.Step()));
+        Assert.Equal(before, Play.AllocatedBytes(() => play.Step()));
     }
 
     [Fact]

@@ -91,7 +91,7 @@ public sealed class PlayedPropsTests : IDisposable
     [Fact]
     public void Who_has_sat_down_first_gets_up_in_the_same_manner_whoever_came_after()
     {
-        using var content = new ContentFolder().WithGame();
+        using var content = new TestContent().IncludeGameContent();
         content.Write("test/Sofa.template.json", """
             {"name": "Sofa", "children": [{"name": "Seat", "position": [0, 0.4, 0]}, {"name": "Beside", "position": [0.6, 0.4, 0]}], "components": [{"type": "BoxCollider"},
               {"type": "CharacterAnchorHotspotProp", "_characterAnchors": ["#Seat", "#Beside", "#Beside", "#Beside", "#Beside", "#Beside", "#Beside", "#Beside", "#Beside", "#Beside", "#Beside"],

@@ -24,7 +24,7 @@ public sealed class CritterRescueTests : IDisposable
     public void Dispose()
     {
         play.Dispose();
-        Assert.Empty(play.Errors);
+        Assert.Empty(play.LogErrors);
     }
 
     private static ICharacter? Friend => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
@@ -88,7 +88,7 @@ public sealed class CritterRescueTests : IDisposable
 
     /// <summary>Where one can stand, too far from the gull, whichever way it has taken.</summary>
     private static Vector3 FarFrom(Vector3 gull) =>
-        Enumerable.Range(0, 16).Select(i => gull + Vector3.Transform(Vector3.UnitZ * 9, Maths.Turn(i * 22.5f, Vector3.UnitY))).First(static place => Navigation.Nearest(place, 0.5f, Navigation.AllAreas, out _));
+        Enumerable.Range(0, 16).Select(i => gull + Vector3.Transform(Vector3.UnitZ * 9, Maths.Rotation(i * 22.5f, Vector3.UnitY))).First(static place => Navigation.Nearest(place, 0.5f, Navigation.AllAreas, out _));
 
     /// <summary>Whichever way the gull has taken, the hay is well in the picture then.</summary>
     private void StopBesideTheHay()
@@ -377,8 +377,8 @@ public sealed class CritterRescueTests : IDisposable
     {
         Vector2 sign = Play.PointOf(FindFace()), face = Play.PointOf(Objects.Find("Tansy")!);
         play.Hand.Press(face);
-        Input.Hands.Fingers.Remove(0);
-        Input.Hands.Fingers[1] = sign;
+        Input.Devices.Touches.Remove(0);
+        Input.Devices.Touches[1] = sign;
         play.Step();
         play.Hand.Lift();
         play.StepFor(1);

@@ -8,7 +8,7 @@ namespace Kestry.Vellox.Tests;
 public sealed class FollowPathTests : IDisposable
 {
     private readonly Play _play = new Play().ExpectErrors();
-    private readonly ContentFolder _content = new();
+    private readonly TestContent _content = new();
     private FollowPath _trail = null!;
 
     public void Dispose()
@@ -152,7 +152,7 @@ public sealed class FollowPathTests : IDisposable
         _trail = new("Trails/Nowhere");
         _trail.DataLoaded += static _ => Assert.Fail("it is there");
         _play.StepFor(1);
-        Assert.Equal(["Path Data failed to load!"], _play.Errors);
+        Assert.Equal(["Path Data failed to load!"], _play.LogErrors);
     }
 
     /// <summary>Whoever waits at its start would tell a story that leads nowhere.</summary>
@@ -162,7 +162,7 @@ public sealed class FollowPathTests : IDisposable
         Write("""{"_splinePathAssets": ["Trails/Near"]}""");
         _content.Write("room/Trails/Mark.template.json", """{"name": "Mark"}""");
         Assert.Throws<Xunit.Sdk.FailException>(Load);
-        Assert.Contains("no marks", Assert.Single(_play.Errors));
+        Assert.Contains("no marks", Assert.Single(_play.LogErrors));
     }
 
     /// <summary>What is broken is left out.</summary>
@@ -171,8 +171,8 @@ public sealed class FollowPathTests : IDisposable
     {
         Write("""{"_splinePathAssets": ["Trails/Near", null, "Trails/Point"]}, {}, {"_splinePathAssets": ["Trails/Far"]}""");
         Load();
-        Assert.Contains("Missing Spline Path Set asset detected at index 0,1", _play.Lines);
-        Assert.Contains("Missing Spline Path Set detected at index 1", _play.Lines);
+        Assert.Contains("Missing Spline Path Set asset detected at index 0,1", _play.LogLines);
+        Assert.Contains("Missing Spline Path Set detected at index 1", _play.LogLines);
         float first = Begin();
         _trail.AbortPath();
         Assert.Equal(first, Begin());

@@ -24,7 +24,7 @@ public sealed class HoofprintTests : IDisposable
     public void Dispose()
     {
         play.Dispose();
-        Assert.DoesNotContain(play.Errors, static error => !error.Contains("prop reward mesh"));     // what a gift holds has no models yet
+        Assert.DoesNotContain(play.LogErrors, static error => !error.Contains("prop reward mesh"));     // what a gift holds has no models yet
     }
 
     private static ICharacter? Friend => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
@@ -180,7 +180,7 @@ public sealed class HoofprintTests : IDisposable
         var spot = Skill.CurrentStartPoint!.Spot!;
         spot.Hide();
         GoTo(Start + new Vector3(0, 0, -1.2f));
-        var away = Enumerable.Range(0, 12).Select(static i => Vector3.Transform(Vector3.UnitZ, Maths.Turn(i * 30, Vector3.UnitY)))
+        var away = Enumerable.Range(0, 12).Select(static i => Vector3.Transform(Vector3.UnitZ, Maths.Rotation(i * 30, Vector3.UnitY)))
             .First(way => Navigation.Nearest(Start + way * 2.35f, 0.1f, Navigation.AllAreas, out _) && Navigation.Nearest(Start + way * 4, 0.1f, Navigation.AllAreas, out _));
         GoTo(Start + away * 2.35f);                          // too far to begin, too near to be gone
         var agent = Friend!.GetCachedComponent<ICharacterNavigator>()!.Agent!;

@@ -8,7 +8,7 @@ public sealed class VaseAnimatorTests
     public void A_vase_rises_is_gone_in_a_flash_and_can_be_found_again()
     {
         using var play = new Play();
-        using var content = new ContentFolder();
+        using var content = new TestContent();
         content.Write("room/Vase.template.json", """
             {"name": "Vase", "components": [{"type": "VaseAnimator", "_vaseRenderer": "#Body", "_haloRenderer": "#Halo", "_hover": true, "_hoverHeight": 0.4, "_hoverDuration": 2,
                 "_initialVaseRiseDuration": 0.5, "_initialRiseStartY": -1}],

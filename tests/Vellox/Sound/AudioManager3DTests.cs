@@ -107,7 +107,7 @@ public sealed class AudioManager3DTests : IDisposable
     [Fact]
     public void Only_the_main_body_animator_triggers_the_selected_sound()
     {
-        using var content = new ContentFolder().WithGame();
+        using var content = new TestContent().IncludeGameContent();
         content.Write("sea/Props/Gull.template.json", """
             {"name": "Gull", "components": [{"type": "Animator"}, {"type": "AudioSource3DHandler"},
                 {"type": "AnimatorAudioHandler", "_owner": "#", "_mainBodyAnimator": "#", "_audioSource3DHandler": "#", "_sfxSettings": [{"Key": "Call", "SFXs": ["Audio/SFX/Chirp"]}]}],

@@ -44,7 +44,7 @@ public sealed class AudioServiceTests
     [Fact]
     public void Music_intro_is_followed_by_the_loop_unless_the_player_has_left()
     {
-        using var content = new ContentFolder().WithGame();
+        using var content = new TestContent().IncludeGameContent();
         content.Write("sea/Audio/Locations/Quay.asset.json", """{"type": "LocationAudioData", "_gameMusicIntro": "Audio/Music/Trot", "_gameMusicLoop": "Audio/Music/Beach"}""");
         using var play = new Play();
         var music = AudioManager.Instance;

@@ -31,7 +31,7 @@ public sealed class HeardLinesTests : IDisposable
     public void Dispose()
     {
         play.Dispose();
-        Assert.DoesNotContain(play.Errors, static error => !error.Contains("prop reward mesh"));     // the items in gifts have no models yet
+        Assert.DoesNotContain(play.LogErrors, static error => !error.Contains("prop reward mesh"));     // the items in gifts have no models yet
     }
 
     private static ICharacter? Character => CoreServices.Get<ICharactersService>()?.ActiveCharacter;

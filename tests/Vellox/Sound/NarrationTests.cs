@@ -271,7 +271,7 @@ public sealed class NarrationTests : IDisposable
         }
         ExpectSilence(4);
         var prop = Objects.FindActive<Props.TouchableProp>()
-            .Where(static candidate => Sight.Of(candidate.Object) is { } bounds && TouchManager.Instance.FindFirst(bounds.Middle) == candidate.Object)
+            .Where(static candidate => ScreenBounds.Of(candidate.Object) is { } bounds && TouchManager.Instance.FindFirst(bounds.Middle) == candidate.Object)
             .MinBy(candidate => Vector2.Distance(Play.PointOf(candidate.Object), ground))!;
         bool wasTouched = false;
         prop.TouchBegan += _ => wasTouched = true;
@@ -297,7 +297,7 @@ public sealed class NarrationTests : IDisposable
         for (int i = 0; i < 60; i++)
         {
             play.Step();
-            maxHeight = Math.Max(maxHeight, button.Parent!.ToLocal(button.SeenPosition).Y);
+            maxHeight = Math.Max(maxHeight, button.Parent!.ToLocal(button.VisualPosition).Y);
         }
         Assert.InRange(maxHeight - restingHeight, 15, 40);
         play.StepFor(0.5f);

@@ -4,7 +4,7 @@ namespace Kestry.Vellox.Tests;
 
 public sealed class VoiceVariantTests : IDisposable
 {
-    private readonly ContentFolder _folder = new();
+    private readonly TestContent _folder = new();
     private readonly Play _play = new();
 
     public void Dispose()

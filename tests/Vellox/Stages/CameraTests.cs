@@ -99,10 +99,10 @@ public sealed class CameraTests : IDisposable
         int before = asker.Looks;
         _play.StepFor(10);
         Assert.InRange(asker.Looks - before, 5, 11);
-        Assert.Equal(0, Play.GarbageOf(() => _play.Step(10)));
+        Assert.Equal(0, Play.AllocatedBytes(() => _play.Step(10)));
     }
 
-    private sealed class Asker : Component, Markers.IInviter
+    private sealed class Asker : Component, Markers.IApproachTarget
     {
         public int Looks { get; private set; }
 

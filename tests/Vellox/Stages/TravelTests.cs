@@ -94,7 +94,7 @@ public sealed class TravelTests
     }
 
     /// <summary>A road leads from the town to each of them, and back.</summary>
-    private static IEnumerable<Place> AroundTheTown => Place.All.Where(static place => place.ID.Value is not ("SaltmereBay" or "CrystalLumenhall" or "FlightShow"));
+    private static IEnumerable<LocationInfo> AroundTheTown => LocationInfo.All.Where(static place => place.ID.Value is not ("SaltmereBay" or "CrystalLumenhall" or "FlightShow"));
 
     [Fact]
     public void Every_place_has_its_roads_and_each_leads_to_where_it_promises()
@@ -131,9 +131,9 @@ public sealed class TravelTests
 
         var before = Pumpkin.Position;
         play.Lead(() => before, until: () => Vector3.Distance(CharacterUtilities.ActiveCharacter!.SceneObject!.Transform.Position, before) < 2);
-        var way = new WayAhead();
+        var way = new AutoplayPointer();
         Assert.True(way.Find(Objects.Find("GardenCenterSpawnPoint")!.Transform.Position));
-        play.Hand.Drag(Play.PointOf(Pumpkin.Object), way.Finger, frames: 20);
+        play.Hand.Drag(Play.PointOf(Pumpkin.Object), way.ScreenPoint, frames: 20);
         play.Hand.Lift();
         play.StepFor(1);
         var put = Pumpkin.Position;
@@ -296,7 +296,7 @@ public sealed class TravelTests
         play.StartIn("SaltmereBay");
         Game.Place!.Exited += static () => throw new InvalidOperationException("not yet");
         play.Travel("Beach");
-        Assert.Contains("not yet", Assert.Single(play.Errors));
+        Assert.Contains("not yet", Assert.Single(play.LogErrors));
     }
 
     [Fact]
@@ -307,7 +307,7 @@ public sealed class TravelTests
         FlowManager.Instance.Views["SLMBEACH_STAGE"] = new("SLMBEACH_STAGE", "Torn", null, true, null, true);
         play.OpenMap();
         play.TapOnMap("Beach");
-        play.StepUntil(() => play.Errors.Count > 0);
+        play.StepUntil(() => play.LogErrors.Count > 0);
         play.AwaitScreen("WorldMap");
         play.StepUntil(() => !Game.IsCovered);
         play.TapOnMap("SaltmereBay");
@@ -359,9 +359,9 @@ public sealed class TravelTests
         Assert.False(Game.OnMap("Beach").Transform.Find("Closed")!.Object.ActiveInHierarchy);
         Assert.True(Game.OnMap("Beach").Transform.Find("News")!.Object.ActiveInHierarchy);
         Assert.False(Game.OnMap("SaltmereBay").Transform.Find("News")!.Object.ActiveInHierarchy);
-        Assert.Contains(play.Lines, line => line.StartsWith("Garden is closed") && line.Contains(way));
+        Assert.Contains(play.LogLines, line => line.StartsWith("Garden is closed") && line.Contains(way));
         Assert.False(LocationFlowActions.IsOpen(ELocationID.LandingPage));
-        Assert.Contains(play.Lines, static line => line.StartsWith("LandingPage is closed") && line.Contains("LandingPage_Stage"));
+        Assert.Contains(play.LogLines, static line => line.StartsWith("LandingPage is closed") && line.Contains("LandingPage_Stage"));
     }
 
     [Fact]

@@ -14,7 +14,7 @@ public sealed class TokenTests : IDisposable
     }
 
     private readonly Play play = new();
-    private readonly ContentFolder content = new();
+    private readonly TestContent content = new();
 
     public void Dispose()
     {

@@ -24,7 +24,7 @@ public sealed class CopyingTrial
                 play = new Play().ExpectErrors();            // what has no place here may say so
                 play.StartIn("Beach");
             }
-            found.AddRange(new Likeness(play!, Resources.Load<SceneObject>(path)!).Compare().Select(difference => $"{path}{difference}"));
+            found.AddRange(new CopyComparison(play!, Resources.Load<SceneObject>(path)!).Compare().Select(difference => $"{path}{difference}"));
         }
         play?.Dispose();
         Assert.True(found.Count == 0, string.Join('\n', found));

@@ -26,7 +26,7 @@ public sealed class KillingTrial(Xunit.Abstractions.ITestOutputHelper told)
         for (int life = 0; life < Lives; life++)
         {
             var heard = new List<Fact>();
-            using var player = ShortLivedPlayer.Start(folder.FullName, seed * Lives + life);
+            using var player = KilledGameProcess.Start(folder.FullName, seed * Lives + life);
             try
             {
                 player.OutputDataReceived += (_, line) =>
@@ -35,10 +35,10 @@ public sealed class KillingTrial(Xunit.Abstractions.ITestOutputHelper told)
                     lock (heard) heard.Add(new(what, how, double.Parse(at, CultureInfo.InvariantCulture)));
                 };
                 player.BeginOutputReadLine();
-                for (var patience = Stopwatch.StartNew(); !Hears(ShortLivedPlayer.Plays); Wait(0.02)) Assert.False(player.HasExited || patience.Elapsed.TotalSeconds > 240, $"life {life} did not begin");
+                for (var patience = Stopwatch.StartNew(); !Hears(KilledGameProcess.Plays); Wait(0.02)) Assert.False(player.HasExited || patience.Elapsed.TotalSeconds > 240, $"life {life} did not begin");
                 Dictionary<string, string> found;
-                lock (heard) found = heard.TakeWhile(static fact => fact.What != ShortLivedPlayer.Plays).ToDictionary(static fact => fact.What, static fact => fact.How);
-                foreach (var what in before.Select(static fact => fact.What).Where(static what => what != ShortLivedPlayer.Time).Distinct())
+                lock (heard) found = heard.TakeWhile(static fact => fact.What != KilledGameProcess.Plays).ToDictionary(static fact => fact.What, static fact => fact.How);
+                foreach (var what in before.Select(static fact => fact.What).Where(static what => what != KilledGameProcess.Time).Distinct())
                 {
                     var how = found.GetValueOrDefault(what);
                     int at = before.FindLastIndex(fact => fact.What == what && fact.How == how);
@@ -56,7 +56,7 @@ public sealed class KillingTrial(Xunit.Abstractions.ITestOutputHelper told)
                 player.Kill();
             }
             player.WaitForExit();
-            before = [.. heard.Where(static fact => fact.What != ShortLivedPlayer.Plays)];
+            before = [.. heard.Where(static fact => fact.What != KilledGameProcess.Plays)];
 
             bool Hears(string what)
             {

@@ -27,7 +27,7 @@ public sealed class PushingTrial(Xunit.Abstractions.ITestOutputHelper told)
             var at = Display.Main.RenderingSize * new Vector2(whim.NextSingle(), whim.NextSingle());
             if (thing is null || whim.Next(3) > 0) Hold(play, at, whim.NextSingle() * 4);     // she runs there, and into what stands in the way
             else if (whim.Next(2) == 0 && thing.Get<Rigidbody>() is { } body) body.AddImpulse(new Vector3(whim.NextSingle() - 0.5f, 0.3f, whim.NextSingle() - 0.5f) * 12 * body.Mass, thing.Transform.Position);
-            else if (Sight.Of(thing.Object)?.Middle is { } grip)
+            else if (ScreenBounds.Of(thing.Object)?.Middle is { } grip)
             {
                 play.Hand.Drag(grip, at, frames: 15);
                 play.Hand.Lift();
@@ -70,7 +70,7 @@ public sealed class PushingTrial(Xunit.Abstractions.ITestOutputHelper told)
             while (FlowManager.Instance.CurrentView is not Stages.StageView)
             {
                 if (FlowManager.Instance.CurrentView?.Name == "LandingPage") play.Tap("Play");
-                else play.Hand.Strike(Key.Escape);
+                else play.Hand.PressKey(Key.Escape);
                 play.StepFor(2);
                 play.StepUntil(static () => FlowManager.Instance is { IsBusy: false }, seconds: 60);
             }

@@ -175,7 +175,7 @@ public sealed class FirstVisitTests : IDisposable
     [Fact]
     public void A_trail_that_cannot_be_had_holds_up_nobody()
     {
-        using var content = new ContentFolder().WithGame();
+        using var content = new TestContent().IncludeGameContent();
         content.Write("broken/Skills/Hoofprints/FirstVisit.asset.json", "{");
         play.ExpectErrors().Crash();
         Come();
@@ -190,12 +190,12 @@ public sealed class FirstVisitTests : IDisposable
     [Fact]
     public void Without_a_mat_to_walk_to_the_lesson_goes_on()
     {
-        using var content = new ContentFolder().WithGame();
+        using var content = new TestContent().IncludeGameContent();
         foreach (var file in (string[])["Ftux/Container.template", "Skills/Hoofprints/FirstVisit.asset"]) content.Write($"broken/{file}.json", "{");
         play.ExpectErrors().Crash();
         Come();
         play.StepUntil(static () => !CharacterUtilities.IsControlsLocked, seconds: 30);
-        Assert.Contains(play.Errors, static error => error.Contains("no mat"));
+        Assert.Contains(play.LogErrors, static error => error.Contains("no mat"));
         play.StepFor(3);
         foreach (var shimmer in Objects.FindActive<Shimmer>())
         {
@@ -259,7 +259,7 @@ public sealed class FirstVisitTests : IDisposable
         }
         else
         {
-            play.Hand.Strike(Key.Escape);
+            play.Hand.PressKey(Key.Escape);
             play.AwaitScreen("QuitPrompt");
             play.StepFor(1);
             play.Tap("Leave");

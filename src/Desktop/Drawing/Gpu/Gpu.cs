@@ -50,18 +50,18 @@ internal static unsafe partial class Gpu
     /// <summary>Nobody may look through the program's memory while the window's libraries leave it.</summary>
     public static void EndWindow() => givingBack.Wait();
 
-    public static void BeginPicture()
+    public static void BeginFrame()
     {
         Frame++;
-        GpuFigures.BeginPicture();
-        Forget();
+        GpuStats.BeginFrame();
+        ForgetBindings();
         int count = 0;
         for (; ended.TryDequeue(out var thing); count++)
             if (thing.Window == Window) thing.Unload(thing.Id);
         if (App.IsQuitting) return;
         if (count > Many)
         {
-            SystemMemory.GiveBack();
+            SystemMemory.ReleaseFree();
             GiveBackCode();
             hasLoaded = true;
         }
@@ -69,7 +69,7 @@ internal static unsafe partial class Gpu
         nextLook = Clock.UnscaledTime + Pause;
         // By now all that is new has been drawn, and the driver has compiled what it needs for it.
         if (hasLoaded) hasLoaded = !GiveBackCode();
-        if (Texture.LetGoUnseen()) Memory.Tidy();
+        if (Texture.ReleaseUndrawn()) Memory.Collect();
     }
 
     /// <summary>False too soon after the last time: it goes by what has stayed where it was since then.</summary>
@@ -77,7 +77,7 @@ internal static unsafe partial class Gpu
     {
         if (Clock.UnscaledTime < nextGiveBack) return false;
         nextGiveBack = Clock.UnscaledTime + Lasting;
-        givingBack = Task.Run(SystemMemory.GiveBackCode);
+        givingBack = Task.Run(SystemMemory.ReleaseCode);
         return true;
     }
 
@@ -87,7 +87,7 @@ internal static unsafe partial class Gpu
     }
 
     /// <summary>The drawing library may have bound others.</summary>
-    public static void Forget()
+    public static void ForgetBindings()
     {
         Array.Fill(bound, uint.MaxValue);
         activeSlot = -1;
@@ -117,7 +117,7 @@ internal static unsafe partial class Gpu
     }
 
     /// <summary>Halves what a texture of depths takes: 16 bits for each.</summary>
-    public static void MakeShallow(uint depth, int width, int height)
+    public static void Use16BitDepth(uint depth, int width, int height)
     {
         const uint texture = 0x0DE1, depths = 0x1902, whole = 0x1405;
         const int shallow = 0x81A5;
@@ -125,7 +125,7 @@ internal static unsafe partial class Gpu
         BeginLoading();
         Rlgl.EnableTexture(depth);
         setTexture(texture, 0, shallow, width, height, 0, depths, whole, null);
-        Forget();
+        ForgetBindings();
     }
 
     /// <summary>The current target has no colours. Strict drivers, such as all of macOS, take none for whole that does not say so.</summary>
@@ -188,6 +188,6 @@ internal static unsafe partial class Gpu
 /// <summary>A part of a picture, in pixels.</summary>
 internal readonly record struct Patch(int Left, int Low, int Right, int High)
 {
-    public bool Meets(Patch other) => Left < other.Right && other.Left < Right && Low < other.High && other.Low < High;
+    public bool Overlaps(Patch other) => Left < other.Right && other.Left < Right && Low < other.High && other.Low < High;
     public Patch With(Patch other) => new(Math.Min(Left, other.Left), Math.Min(Low, other.Low), Math.Max(Right, other.Right), Math.Max(High, other.High));
 }

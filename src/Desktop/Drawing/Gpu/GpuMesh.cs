@@ -47,7 +47,7 @@ internal sealed unsafe class GpuMesh : IDisposable
     private Piece[] pieces = [];
     private int version = -1, triangleCount;
 
-    /// <summary>Where a view gathers its copies: see <see cref="View"/>.</summary>
+    /// <summary>Where a view gathers its copies: see <see cref="VisibleSet"/>.</summary>
     public (int View, Material? Material, int Batch)[] Gathered { get; private set; } = [];
 
     private GpuMesh() { }
@@ -55,7 +55,7 @@ internal sealed unsafe class GpuMesh : IDisposable
 
     public static GpuMesh Of(Mesh mesh)
     {
-        if (mesh.OnCard is not GpuMesh known || known.window != Gpu.Window) mesh.OnCard = known = new GpuMesh();
+        if (mesh.GpuResource is not GpuMesh known || known.window != Gpu.Window) mesh.GpuResource = known = new GpuMesh();
         if (known.version != mesh.Version) known.Load(mesh);
         return known;
     }
@@ -178,9 +178,9 @@ internal sealed unsafe class GpuMesh : IDisposable
     private static void Upload(Piece piece, int vertexCount, int indexCount)
     {
         bool isNew = piece.Array == 0;
-        GpuFigures.CountBuffer(-piece.Bytes);
-        GpuFigures.CountVertices(vertexCount * sizeof(Vertex));
-        GpuFigures.CountIndices(indexCount * sizeof(ushort));
+        GpuStats.CountBuffer(-piece.Bytes);
+        GpuStats.CountVertices(vertexCount * sizeof(Vertex));
+        GpuStats.CountIndices(indexCount * sizeof(ushort));
         if (isNew) piece.Array = Rlgl.LoadVertexArray();
         Rlgl.EnableVertexArray(piece.Array);
         fixed (Vertex* first = vertices)
@@ -204,7 +204,7 @@ internal sealed unsafe class GpuMesh : IDisposable
                 piece.Indices = Rlgl.LoadVertexBufferElement(first, Math.Max(1, indexCount) * sizeof(ushort), !isNew);
                 piece.IndexRoom = indexCount;
             }
-        GpuFigures.CountBuffer(piece.Bytes);
+        GpuStats.CountBuffer(piece.Bytes);
         if (!isNew) return;
         for (uint row = 0; row < 4; row++)
         {
@@ -237,7 +237,7 @@ internal sealed unsafe class GpuMesh : IDisposable
     {
         foreach (var piece in pieces)
         {
-            GpuFigures.CountBuffer(-piece.Bytes);
+            GpuStats.CountBuffer(-piece.Bytes);
             Gpu.End(Rlgl.UnloadVertexArray, piece.Array, window);
             foreach (uint buffer in (ReadOnlySpan<uint>)[piece.Vertices, piece.Indices, piece.Bones, piece.Weights, piece.Outline]) Gpu.End(Rlgl.UnloadVertexBuffer, buffer, window);
         }

@@ -65,12 +65,12 @@ internal sealed unsafe class GpuProgram : IDisposable
 
     public void Use()
     {
-        GpuFigures.CountPass();
+        GpuStats.CountPass();
         Rlgl.EnableShader(Id);
     }
 
     /// <summary>Hands over what a material says, and what counts for one renderer only.</summary>
-    public void Take(Material material, PropertyBlock? block, Texture? ownTexture)
+    public void ApplyMaterial(Material material, PropertyBlock? block, Texture? ownTexture)
     {
         var values = material.Values;
         for (int i = 0; i < properties.Length; i++)

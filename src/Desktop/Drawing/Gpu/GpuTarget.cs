@@ -27,7 +27,7 @@ internal sealed unsafe class GpuTarget : IDisposable
             GpuTexture.Filter(Color, repeats: false, hasSmaller: false);
         }
         depth = Rlgl.LoadTextureDepth(Width, Height, false);
-        if (!hasColor) Gpu.MakeShallow(depth, Width, Height); // what the sun sees lies within 80 m: a step is a millimetre
+        if (!hasColor) Gpu.Use16BitDepth(depth, Width, Height); // what the sun sees lies within 80 m: a step is a millimetre
         Rlgl.FramebufferAttach(Id, depth, FramebufferAttachType.Depth, FramebufferAttachTextureType.Texture2D, 0);
         if (!hasColor)
         {
@@ -35,17 +35,17 @@ internal sealed unsafe class GpuTarget : IDisposable
             Gpu.LeaveOutColor();
         }
         if (!Rlgl.FramebufferComplete(Id)) throw new NotSupportedException("the graphics driver offers no frame buffers");
-        Gpu.Forget();
+        Gpu.ForgetBindings();
         Rlgl.EnableFramebuffer(Id);
         Clear(Engine.Color.Clear);
-        GpuFigures.CountTarget(Bytes);
+        GpuStats.CountTarget(Bytes);
     }
 
     ~GpuTarget() => End();
 
     public void Begin()
     {
-        GpuFigures.CountTargetChange();
+        GpuStats.CountTargetChange();
         Rlgl.EnableFramebuffer(Id);
         Rlgl.Viewport(0, 0, Width, Height);
     }
@@ -75,7 +75,7 @@ internal sealed unsafe class GpuTarget : IDisposable
 
     private void End()
     {
-        GpuFigures.CountTarget(-Bytes);
+        GpuStats.CountTarget(-Bytes);
         Gpu.End(Rlgl.UnloadFramebuffer, Id, window);         // takes the depth texture with it
         Gpu.End(Rlgl.UnloadTexture, Color, window);
     }

@@ -28,7 +28,7 @@ internal sealed unsafe class GpuTexture : IDisposable
     public static uint Get(Texture? texture)
     {
         if (texture is not { IsGone: false, Width: > 0, Height: > 0 }) return Rlgl.GetTextureIdDefault();
-        texture.WasSeen = true;
+        texture.WasDrawn = true;
         var known = Of(texture);
         if (texture is RenderTexture drawn) return known.TargetFor(drawn).Color;
         if (known.version != texture.Version || known.wrap != texture.Wrap || known.id == 0) known.Load(texture);
@@ -51,14 +51,14 @@ internal sealed unsafe class GpuTexture : IDisposable
         uint id = Get(pattern);
         Gpu.BeginLoading();
         Rlgl.TextureParameters(id, Smaller, NearestMipmapNearest);
-        Gpu.Forget();
+        Gpu.ForgetBindings();
     }
 
     private static GpuTexture Of(Texture texture)
     {
-        if (texture.OnCard is GpuTexture known && known.window == Gpu.Window) return known;
+        if (texture.GpuResource is GpuTexture known && known.window == Gpu.Window) return known;
         var made = new GpuTexture();
-        texture.OnCard = made;
+        texture.GpuResource = made;
         return made;
     }
 
@@ -66,7 +66,7 @@ internal sealed unsafe class GpuTexture : IDisposable
     {
         Gpu.BeginLoading();
         bool repeats = from.Wrap == TextureWrap.Repeat;      // patterns: they are seen from afar
-        var content = repeats ? WithSmaller(from) : from.Seen;
+        var content = repeats ? WithSmaller(from) : from.ReadOnlyPixels;
         fixed (Color32* pixels = content)
             if (id != 0 && !repeats && (width, height) == (from.Width, from.Height)) Rlgl.UpdateTexture(id, 0, 0, width, height, PixelFormat.UncompressedR8G8B8A8, pixels);
             else
@@ -74,20 +74,20 @@ internal sealed unsafe class GpuTexture : IDisposable
                 End();
                 Interlocked.Increment(ref count);
                 (width, height) = (from.Width, from.Height);
-                GpuFigures.CountTexture(Bytes);
+                GpuStats.CountTexture(Bytes);
                 id = Rlgl.LoadTexture(pixels, width, height, PixelFormat.UncompressedR8G8B8A8, repeats ? 1 + BitOperations.Log2((uint)Math.Max(width, height)) : 1);
             }
-        from.LetGo();
+        from.ReleasePixels();
         (version, wrap) = (from.Version, from.Wrap);
         Filter(id, repeats, repeats);
-        Gpu.Forget();
+        Gpu.ForgetBindings();
     }
 
     /// <summary>The picture, and behind it itself at half of the size, and so on down to one pixel. Without a real card the driver takes long to begin with this.</summary>
     private static Span<Color32> WithSmaller(Texture picture)
     {
         var all = new List<Color32>(picture.Width * picture.Height * 3 / 2);
-        all.AddRange(picture.Seen);
+        all.AddRange(picture.ReadOnlyPixels);
         for (int width = picture.Width, height = picture.Height, first = 0; width > 1 || height > 1;)
         {
             int smallWidth = Math.Max(1, width / 2), smallHeight = Math.Max(1, height / 2), next = all.Count;
@@ -116,7 +116,7 @@ internal sealed unsafe class GpuTexture : IDisposable
             Gpu.BeginLoading();
             version = texture.Version;
             fixed (Color32* pixels = texture.Pixels) Rlgl.UpdateTexture(target.Color, 0, 0, target.Width, target.Height, PixelFormat.UncompressedR8G8B8A8, pixels);
-            Gpu.Forget();
+            Gpu.ForgetBindings();
         }
         return target;
     }
@@ -132,7 +132,7 @@ internal sealed unsafe class GpuTexture : IDisposable
     {
         if (id == 0) return;
         Interlocked.Decrement(ref count);
-        GpuFigures.CountTexture(-Bytes);
+        GpuStats.CountTexture(-Bytes);
         Gpu.End(Rlgl.UnloadTexture, id, window);
         id = 0;
     }

@@ -96,7 +96,7 @@ public sealed class CameraBrain : Component
         return origin = new(now.Position + away.Position, Quaternion.Normalize(away.Rotation * now.Rotation), now.FieldOfView + away.FieldOfView);
     }
 
-    private static View Look(VirtualCamera camera) => new(camera.Transform.SeenPosition, camera.Transform.SeenRotation, camera.FieldOfView);
+    private static View Look(VirtualCamera camera) => new(camera.Transform.VisualPosition, camera.Transform.VisualRotation, camera.FieldOfView);
 
     private static View Between(View a, View b, float part) =>
         new(Vector3.Lerp(a.Position, b.Position, part), Quaternion.Slerp(a.Rotation, b.Rotation, part), a.FieldOfView + (b.FieldOfView - a.FieldOfView) * part);

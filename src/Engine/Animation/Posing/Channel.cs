@@ -26,7 +26,7 @@ internal abstract class Channel(EngineObject moved, ChannelKind kind = ChannelKi
             case "rotation": return new Turn(moved);
             case "scale": return new Size(moved);
             case "active": return new Activity(moved.Object);
-            case "sprite": return new Picture(moved.Object);
+            case "sprite": return new SpriteChannel(moved.Object);
             case "alpha" or "color": return Colored.Of(moved.Object) is { } colored ? new Tint(colored, track.Property == "alpha") : null;
         }
         int dot = track.Property.IndexOf('.');
@@ -100,7 +100,7 @@ internal abstract class Channel(EngineObject moved, ChannelKind kind = ChannelKi
     }
 
     /// <summary>Clips number their own sprites; here all of them stand in one list.</summary>
-    internal sealed class Picture(SceneObject moved) : Channel(moved, ChannelKind.Switch)
+    internal sealed class SpriteChannel(SceneObject moved) : Channel(moved, ChannelKind.Switch)
     {
         private readonly SpriteRenderer? renderer = moved.Get<SpriteRenderer>();
         private readonly Image? image = moved.Get<Image>();

@@ -75,7 +75,7 @@ internal sealed class ControllerPlan
         if (events is null && !controller.PlaysByName) return clip;
         var copy = (Clip)clip.MakeCopy();
         foreach (var e in events ?? []) copy.AddEvent(e.Method, e.Time, e.Argument);
-        if (controller.PlaysByName) copy.TellEnds();
+        if (controller.PlaysByName) copy.AddStartAndEndEvents();
         return copy;
     }
 
@@ -226,7 +226,7 @@ internal sealed class PlannedTransition
     public void TakeTriggers(Animator from)
     {
         foreach (var c in conditions)
-            if (c.IsTrigger) from.Take(c.Parameter);
+            if (c.IsTrigger) from.ConsumeTrigger(c.Parameter);
     }
 
     private static Condition? Read(ControllerPlan plan, string text)

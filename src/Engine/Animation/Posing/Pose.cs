@@ -37,7 +37,7 @@ internal sealed class Pose(Transform root)
                 channels.Add(channel);
                 atRest.Add(channel?.Value ?? default);
             }
-            if (channels[at[i]] is Channel.Picture picture) bound[i] = picture.Take(tracks[i]);
+            if (channels[at[i]] is Channel.SpriteChannel picture) bound[i] = picture.Take(tracks[i]);
         }
         return new(clip, bound, at);
     }

@@ -20,7 +20,7 @@ public class Button : Selectable, IPointerClickHandler, ISubmitHandler
 
         IEnumerator ShowAgain()
         {
-            yield return Wait.RealSeconds(Colors.FadeDuration);
+            yield return Wait.UnscaledSeconds(Colors.FadeDuration);
             Show();
         }
     }

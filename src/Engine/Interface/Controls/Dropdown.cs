@@ -23,7 +23,7 @@ public class Dropdown : Selectable, IPointerClickHandler, ISubmitHandler, ICance
         set
         {
             field = value;
-            if (!IsInUse) return;
+            if (!IsInScene) return;
             SetWithoutNotice(Value);                         // there may be fewer now
             RefreshShownValue();
         }
@@ -43,11 +43,11 @@ public class Dropdown : Selectable, IPointerClickHandler, ISubmitHandler, ICance
 
     private void Set(int to, bool isTold)
     {
-        if (IsInUse && Options.Count > 0) to = Math.Clamp(to, 0, Options.Count - 1);         // they may come later
+        if (IsInScene && Options.Count > 0) to = Math.Clamp(to, 0, Options.Count - 1);         // they may come later
         if (to == value) return;
         value = to;
         RefreshShownValue();
-        if (isTold && IsInUse) Changed.Invoke(value);
+        if (isTold && IsInScene) Changed.Invoke(value);
     }
 
     /// <summary>After one of the options has changed.</summary>

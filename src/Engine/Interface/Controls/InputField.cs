@@ -32,7 +32,7 @@ public class InputField : Selectable, IPointerClickHandler, IUpdateSelectedHandl
         value = to;
         caret = Math.Min(caret, to.Length);
         ShowText();
-        if (isTold && IsInUse) Changed.Invoke(value);
+        if (isTold && IsInScene) Changed.Invoke(value);
     }
 
     // ---- Editing ----
@@ -187,7 +187,7 @@ public class InputField : Selectable, IPointerClickHandler, IUpdateSelectedHandl
         caretMark.Object.SetActive(true);
         caretMark.Color = text.Color;
         float at = text.WidthBefore(caret), room = text.Rect.Size.X;
-        float start = text.Alignment.Place().X * Math.Max(0, room - text.WidthBefore(value.Length));
+        float start = text.Alignment.ToFactors().X * Math.Max(0, room - text.WidthBefore(value.Length));
         caretMark.Rect.Set(new(0, 0.5f), new(0, 0.5f), new(start + at, 0), new(Math.Max(2, text.Size / 12f), text.Size * 1.1f));
         // A text longer than its room moves so far that the caret is seen.
         text.Rect.AnchoredPosition = text.Rect.AnchoredPosition with { X = -Math.Max(0, at - room) };

@@ -55,7 +55,7 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
         get
         {
             if (IsMissing(Content)) return default;
-            var whole = new Box(new(Content.Rect.Center, 0), new(Content.Size, 0)).Transformed(Content.AtRest * View.WorldToLocal);
+            var whole = new Box(new(Content.Rect.Center, 0), new(Content.Size, 0)).Transformed(Content.LocalToWorldWithoutOffset * View.WorldToLocal);
             return Rect.Between(whole.Min.XY(), whole.Max.XY());
         }
     }
@@ -85,7 +85,7 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
     public virtual void SetNormalizedPosition(float value, int axis)
     {
         if (IsMissing(Content) || float.IsNaN(value)) return;
-        Layout.Settle();                                       // the rows may have come just now
+        Layout.Flush();                                       // the rows may have come just now
         var (content, view) = (Bounds, View.Rect);
         float hidden = content.Size[axis] - view.Size[axis];
         if (hidden <= 0.01f) return;

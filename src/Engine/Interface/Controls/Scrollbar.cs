@@ -18,7 +18,7 @@ public class Scrollbar : Selectable, IInitializePotentialDragHandler, IDragHandl
             if (float.IsNaN(value) || this.value == Math.Clamp(value, 0, 1)) return;
             this.value = Math.Clamp(value, 0, 1);
             ShowValue();
-            if (IsInUse) Changed.Invoke(this.value);
+            if (IsInScene) Changed.Invoke(this.value);
         }
     }
 

@@ -123,7 +123,7 @@ public class Selectable : Component, IPointerEnterHandler, IPointerExitHandler, 
     protected void Show(SelectionState state, bool instant = false)
     {
         DoState(state, instant);
-        Guard.Tell(StateShown, state);
+        Guard.Raise(StateShown, state);
     }
 
     /// <summary>Shows a state. Derived controls add what else changes with it.</summary>

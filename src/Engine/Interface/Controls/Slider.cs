@@ -47,11 +47,11 @@ public class Slider : Selectable, IInitializePotentialDragHandler, IDragHandler
     protected virtual void Set(float to, bool isTold)
     {
         if (float.IsNaN(to)) return;
-        if (IsInUse) to = Limit(to);                         // in a file the limits may come after the value
+        if (IsInScene) to = Limit(to);                         // in a file the limits may come after the value
         if (value == to) return;
         value = to;
         ShowValue();
-        if (isTold && IsInUse) Changed.Invoke(value);
+        if (isTold && IsInScene) Changed.Invoke(value);
     }
 
     private float Limit(float to)

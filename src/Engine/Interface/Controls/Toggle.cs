@@ -37,7 +37,7 @@ public class Toggle : Selectable, IPointerClickHandler, ISubmitHandler
         value = on;
         if (on && isHere && !IsMissing(Group)) Group.SwitchOffOthers(this, isTold);
         if (HasOwner) ShowValue(instant: !isHere || !isTold);
-        if (isTold && IsInUse) Changed.Invoke(value);
+        if (isTold && IsInScene) Changed.Invoke(value);
     }
 
     /// <summary>At once, unless somebody may see it change.</summary>
@@ -61,7 +61,7 @@ public class Toggle : Selectable, IPointerClickHandler, ISubmitHandler
 
     public virtual void OnPointerClick(PointerEvent e)
     {
-        if (e.Button == PointerButton.Left) SecondTap.Once(this, Flip);
+        if (e.Button == PointerButton.Left) TapDebounce.Once(this, Flip);
     }
 
     public virtual void OnSubmit(EventData e) => Flip();

@@ -41,7 +41,7 @@ public class EventSystem : Component
         var before = Current;
         enabled.Add(this);
         Current = this;
-        before?.Module.LetGo();                              // last: whoever hears of it may switch this one off again
+        before?.Module.CancelPointers();                              // last: whoever hears of it may switch this one off again
     }
 
     protected internal override void OnStart()
@@ -52,7 +52,7 @@ public class EventSystem : Component
     protected internal override void OnDisabled()
     {
         // Whoever is pressed now would otherwise stay so: its release never comes.
-        Module.LetGo();
+        Module.CancelPointers();
         enabled.Remove(this);
         if (Current == this) Current = enabled.Count > 0 ? enabled[^1] : null;
     }
@@ -121,7 +121,7 @@ public class EventSystem : Component
 
     /// <summary>Whether a pointer on the middle of it would meet it, and nothing that covers it.</summary>
     internal bool CanReach(SceneObject o) =>
-        Sight.Of(o) is { } seen && FirstHit(new PointerEvent(this) { Position = seen.Middle }).Object is { } hit && hit.Transform.IsChildOf(o.Transform);
+        ScreenBounds.Of(o) is { } seen && FirstHit(new PointerEvent(this) { Position = seen.Middle }).Object is { } hit && hit.Transform.IsChildOf(o.Transform);
 
     /// <summary>Of what one canvas shows the first one is on top already.</summary>
     private static bool IsOver(in RayResult one, in RayResult other)

@@ -45,7 +45,7 @@ public static class Events
         {
             if (!handler.IsActiveAndEnabled) continue;
             isHeard = true;
-            using var turn = new Clock.Turn(handler);
+            using var turn = new Clock.Scope(handler);
             try
             {
                 Call(handler, kind, data);
@@ -61,7 +61,7 @@ public static class Events
     }
 
     /// <summary>Sends to the nearest object, from that one upwards, that handles the kind; tells which it was.</summary>
-    public static SceneObject? Climb(SceneObject? from, EventKind kind, EventData data)
+    public static SceneObject? SendUpwards(SceneObject? from, EventKind kind, EventData data)
     {
         var handler = HandlerAbove(from, kind);
         if (handler is not null) Send(handler, kind, data);

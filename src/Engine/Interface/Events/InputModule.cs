@@ -38,7 +38,7 @@ public class InputModule : Component
     }
 
     /// <summary>All pointers are taken away: nothing is clicked, and nothing stays pressed or dragged.</summary>
-    internal void LetGo()
+    internal void CancelPointers()
     {
         var all = pointers.Values.ToArray();                 // who hears of it may take them away once more
         pointers.Clear();
@@ -54,7 +54,7 @@ public class InputModule : Component
     private void FollowTouch(EventSystem system, Touch touch)
     {
         var pointer = PointerOf(system, touch.Id);
-        if (!pointer.IsDown && (touch.Phase is not TouchPhase.Began || Input.IsTaken(touch.Position))) return;            // it belongs to somebody else
+        if (!pointer.IsDown && (touch.Phase is not TouchPhase.Began || Input.IsTouchClaimedAt(touch.Position))) return;            // it belongs to somebody else
         var under = Locate(system, pointer, touch.Position);
         Hover(pointer.Event, under);
         if (touch.Phase == TouchPhase.Began) Press(system, pointer, under);
@@ -73,12 +73,12 @@ public class InputModule : Component
         var pointer = PointerOf(system, MouseId);
         var under = Locate(system, pointer, Input.MousePosition);
         Hover(pointer.Event, under);
-        if (Input.MousePressed(0) && !Input.IsTaken(Input.MousePosition)) Press(system, pointer, under);
+        if (Input.MousePressed(0) && !Input.IsTouchClaimedAt(Input.MousePosition)) Press(system, pointer, under);
         else if (pointer.IsDown) Drag(system, pointer);
         if (pointer.IsDown && !Input.MouseHeld(0)) Release(pointer, under, isCanceled: false);
         if (Input.Scroll == Vector2.Zero) return;
         pointer.Event.ScrollDelta = Input.Scroll;
-        Events.Climb(under, EventKind.Scroll, pointer.Event);
+        Events.SendUpwards(under, EventKind.Scroll, pointer.Event);
     }
 
     private Pointer PointerOf(EventSystem system, int id)
@@ -139,7 +139,7 @@ public class InputModule : Component
         e.Dragging = false;
         e.PressObject = e.DragObject = null;
         e.ClickObject = Events.HandlerAbove(under, EventKind.PointerClick);
-        (e.ClickTime, e.ClickCount) = (Clock.UnscaledTime, TapRow.Count);
+        (e.ClickTime, e.ClickCount) = (Clock.UnscaledTime, TapSeries.Count);
 
         // Whoever is selected loses that to whatever else is pressed; a control selects itself in its own step.
         if (Events.HandlerAbove(under, EventKind.Select) != system.Selected) system.Select(null);

@@ -30,7 +30,7 @@ public class CanvasRaycaster : Raycaster
     {
         if (Canvas is not { IsActiveAndEnabled: true } canvas) return;
         if (!TryMeet(canvas, e.Position, out var at, out float distance)) return;
-        var graphics = canvas.Picture.Graphics;
+        var graphics = canvas.Batcher.Graphics;
         for (int i = graphics.Count - 1; i >= 0; i--)
         {
             var graphic = graphics[i];
@@ -65,10 +65,10 @@ public class CanvasRaycaster : Raycaster
         distance = canvas.Transform.Position.Z;
         at = new Vector3(position, distance);
         if (canvas.Root.Mode == RenderMode.ScreenOverlay) return true;
-        if (Camera is not { } camera || !camera.PixelRect.Contains(position) || !camera.IsSeenAt(position, canvas.Object.Layer)) return false;
+        if (Camera is not { } camera || !camera.PixelRect.Contains(position) || !camera.IsLayerVisibleAt(position, canvas.Object.Layer)) return false;
         var ray = camera.ScreenRay(position);
         var normal = canvas.Transform.DirectionToWorld(Vector3.UnitZ);
-        if (!ray.Meets(new Plane(normal, -Vector3.Dot(normal, canvas.Transform.SeenPosition)), out distance)) return false;
+        if (!ray.Intersects(new Plane(normal, -Vector3.Dot(normal, canvas.Transform.VisualPosition)), out distance)) return false;
         at = ray.At(distance);
         return true;
     }

@@ -15,7 +15,7 @@ public static class Gui
     private static readonly Dictionary<int, GuiGroup> windows = [];
     private static readonly TextLayout layout = new();
     private static readonly VertexList letters = new();
-    private static GuiPicture? picture;
+    private static GuiRenderer? picture;
     private static GuiGroup root = new(true, null, default);
     private static bool isMeasuring;
     private static int control, pressed, window;
@@ -109,11 +109,11 @@ public static class Gui
     public static void FlexibleSpace()
     {
         if (isMeasuring) areas.Peek().Group.AddSpace();
-        else areas.Peek().Group.TakePlace();
+        else areas.Peek().Group.NextRect();
     }
 
     /// <summary>The place of what was drawn last.</summary>
-    public static Rect LastRect => areas.Peek().Group.PlaceOfLast;
+    public static Rect LastRect => areas.Peek().Group.LastRect;
 
     public static void BeginHorizontal(GuiStyle? style = null, GuiSize size = default) => Begin(false, style, size);
     public static void EndHorizontal() => areas.Pop();
@@ -144,7 +144,7 @@ public static class Gui
     {
         var above = areas.Peek();
         var group = isMeasuring ? above.Group.AddGroup(isVertical, style, size) : above.Group.TakeGroup();
-        var place = above.Group.PlaceOfLast;
+        var place = above.Group.LastRect;
         if (style is not null) Draw(place, "", style);
         areas.Push(above with { Group = group });
         return place;
@@ -154,7 +154,7 @@ public static class Gui
     {
         var group = areas.Peek().Group;
         if (isMeasuring) group.Add(style.SizeOf(text, size.Width ?? float.PositiveInfinity), size, style);
-        else draw(group.TakePlace(), text, style);
+        else draw(group.NextRect(), text, style);
     }
 
     // ---- The pass ----
@@ -174,7 +174,7 @@ public static class Gui
         FollowPointer();
         if (EngineObject.IsMissing(picture))
         {
-            picture = Objects.New("Developer's windows").Add<GuiPicture>();
+            picture = Objects.New("Developer's windows").Add<GuiRenderer>();
             picture.SortingOrder = short.MaxValue;
             picture.Object.KeepAcrossScenes();
         }

@@ -39,11 +39,11 @@ internal sealed class GuiGroup(bool isVertical, GuiStyle? style, GuiSize size)
     }
 
     /// <summary>The place of the next entry in the same order. More than were announced get none.</summary>
-    public Rect TakePlace() => next < entries.Count ? entries[next++].Place : default;
+    public Rect NextRect() => next < entries.Count ? entries[next++].Place : default;
 
     public GuiGroup TakeGroup() => next < entries.Count && entries[next++].Group is { } group ? group : new GuiGroup(isVertical, style, size);
 
-    public Rect PlaceOfLast => next > 0 ? entries[next - 1].Place : default;
+    public Rect LastRect => next > 0 ? entries[next - 1].Place : default;
 
     /// <summary>From the innermost groups outwards.</summary>
     public (Vector2 Size, bool StretchesX, bool StretchesY) Measure()

@@ -85,7 +85,7 @@ public static class Layout
     }
 
     /// <summary>For whoever needs to know places before the next picture: what has just changed counts.</summary>
-    internal static void Settle()
+    internal static void Flush()
     {
         if (rebuilding is null) RebuildMarked();
     }

@@ -77,7 +77,7 @@ public abstract class LayoutGroup : Component, ILayoutSource, ILayoutController
     }
 
     /// <summary>How much of the free room lies before the children.</summary>
-    protected float PartBefore(int axis) => axis == 0 ? ChildAlignment.Place().X : 1 - ChildAlignment.Place().Y;
+    protected float PartBefore(int axis) => axis == 0 ? ChildAlignment.ToFactors().X : 1 - ChildAlignment.ToFactors().Y;
 
     protected void Change<T>(ref T part, T to)
     {

@@ -56,9 +56,9 @@ public sealed class Font : Asset
     /// <summary>The cut that draws a character: the own one, else one of the system's, else the own one with its empty box.</summary>
     internal FontFace FaceFor(int codepoint, FontStyle style)
     {
-        if (round != SystemFonts.Round)
+        if (round != SystemFonts.Version)
         {
-            round = SystemFonts.Round;
+            round = SystemFonts.Version;
             faces.Clear();
         }
         if (faces.TryGetValue((codepoint, style), out var known)) return known;

@@ -4,11 +4,11 @@ using SkiaSharp;
 namespace Engine;
 
 /// <summary>The picture of a glyph: its place in the atlas in pixels, and its lower left corner as seen from the pen; y points up.</summary>
-internal readonly record struct GlyphPicture(int X, int Y, int Width, int Height, int Left, int Bottom, bool HasColors);
+internal readonly record struct GlyphImage(int X, int Y, int Width, int Height, int Left, int Bottom, bool HasColors);
 
 /// <summary>
 /// Pictures of letters, drawn when first needed, all in one texture, so that the texts of a whole screen are drawn at once. When it is full it
-/// begins anew, larger; <see cref="Round"/> tells those who hold places in it.
+/// begins anew, larger; <see cref="Version"/> tells those who hold places in it.
 /// </summary>
 internal sealed class GlyphAtlas
 {
@@ -23,7 +23,7 @@ internal sealed class GlyphAtlas
         public int End { get; set; }
     }
 
-    private readonly Dictionary<Key, GlyphPicture> pictures = [];
+    private readonly Dictionary<Key, GlyphImage> pictures = [];
     private readonly Dictionary<(int Face, int Size), SKFont> sized = [];
     private readonly List<Shelf> shelves = [];
     private readonly SKPaint paint = new() { IsAntialias = true, Color = SKColors.Black, StrokeJoin = SKStrokeJoin.Round };
@@ -32,12 +32,12 @@ internal sealed class GlyphAtlas
     public static GlyphAtlas Shared { get; } = new();
 
     /// <summary>Changes when places that were given out are no longer right.</summary>
-    public int Round { get; private set; }
+    public int Version { get; private set; }
     public int Side { get; private set; } = FirstSide / 2;
 
     private GlyphAtlas() => BeginAnew();
 
-    public GlyphPicture Find(FontFace face, ushort glyph, int size, int quarter)
+    public GlyphImage Find(FontFace face, ushort glyph, int size, int quarter)
     {
         var key = new Key(face.Id, glyph, (short)size, (byte)quarter);
         if (pictures.TryGetValue(key, out var known)) return known;
@@ -45,15 +45,15 @@ internal sealed class GlyphAtlas
         return pictures[key] = made;
     }
 
-    public Rect PlaceOf(in GlyphPicture picture) =>
+    public Rect RectOf(in GlyphImage picture) =>
         new((float)picture.X / Side, (float)picture.Y / Side, (float)picture.Width / Side, (float)picture.Height / Side);
 
     /// <summary>Whoever shows letters builds them again: they may come from other fonts now.</summary>
-    public void AskAllAnew() => Round++;
+    public void InvalidateGlyphs() => Version++;
 
     private void BeginAnew()
     {
-        Round++;
+        Version++;
         Side = Math.Min(LargestSide, Side * 2);
         pictures.Clear();
         shelves.Clear();
@@ -62,7 +62,7 @@ internal sealed class GlyphAtlas
 
     // ---- Drawing ----
 
-    private GlyphPicture Draw(FontFace face, ushort glyph, int size, int quarter)
+    private GlyphImage Draw(FontFace face, ushort glyph, int size, int quarter)
     {
         var font = Sized(face, size);
         using var outline = face.Outline(font, glyph);
@@ -112,7 +112,7 @@ internal sealed class GlyphAtlas
 
     // ---- Keeping ----
 
-    private GlyphPicture Keep(ReadOnlySpan<Color32> drawn, int width, int height, int left, int bottom, bool hasColors)
+    private GlyphImage Keep(ReadOnlySpan<Color32> drawn, int width, int height, int left, int bottom, bool hasColors)
     {
         var shelf = FindShelf(width, height);
         if (shelf is null)
@@ -130,7 +130,7 @@ internal sealed class GlyphAtlas
             for (int i = 0; i < width; i++) line[i] = hasColors ? Straight(drawn[row * width + i]) : new Color32(255, 255, 255, drawn[row * width + i].A);
         }
         Texture.Apply();
-        return new GlyphPicture(x, shelf.Y, width, height, left, bottom, hasColors);
+        return new GlyphImage(x, shelf.Y, width, height, left, bottom, hasColors);
     }
 
     private Shelf? FindShelf(int width, int height)

@@ -65,7 +65,7 @@ internal sealed class ShapedText
     private Mark MarkAt(int at) => marks[Math.Min(at, marks.Count - 1)];
 
     /// <summary>The place of a character in the text as it was given, marks included.</summary>
-    public int PlaceOf(int at) => places.Count == 0 ? at : at < places.Count ? places[at] : places[^1] + 1;
+    public int SourceIndexOf(int at) => places.Count == 0 ? at : at < places.Count ? places[at] : places[^1] + 1;
 
     // ---- Shaping ----
 
@@ -170,11 +170,11 @@ internal sealed class ShapedText
             drawn = width;
         }
         if (first < glyphs.Count || lines.Count == 0) EndLine(glyphs.Count, drawn);
-        if (breaks[^1] == LineBreak.Must) lines.Add(new TextLine(glyphs.Count, glyphs.Count, PlaceOf(text.Length), 0));
+        if (breaks[^1] == LineBreak.Must) lines.Add(new TextLine(glyphs.Count, glyphs.Count, SourceIndexOf(text.Length), 0));
 
         void EndLine(int end, float lineWidth)
         {
-            lines.Add(new TextLine(first, end, lines.Count == 0 ? 0 : PlaceOf(glyphs[first].At), lineWidth));
+            lines.Add(new TextLine(first, end, lines.Count == 0 ? 0 : SourceIndexOf(glyphs[first].At), lineWidth));
             first = mayBreak = end;
             width = drawn = 0;
         }

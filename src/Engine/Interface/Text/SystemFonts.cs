@@ -22,13 +22,13 @@ internal static class SystemFonts
             field = value;
             byScript.Clear();
             ShapedText.Forget();
-            Round++;
-            GlyphAtlas.Shared.AskAllAnew();
+            Version++;
+            GlyphAtlas.Shared.InvalidateGlyphs();
         }
     } = "en";
 
     /// <summary>Counts the changes of language: what was found before may have other forms now.</summary>
-    public static int Round { get; private set; }
+    public static int Version { get; private set; }
 
     /// <param name="weight">Of the letters beside it: 400 is regular, 700 bold.</param>
     public static FontFace? Find(int codepoint, int weight, FontStyle style)

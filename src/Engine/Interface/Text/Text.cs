@@ -26,7 +26,7 @@ public class Text : Graphic
 
     public override Texture? Texture => GlyphAtlas.Shared.Texture;
 
-    internal override bool HasLetters => true;
+    internal override bool HasText => true;
 
     private void Change<T>(ref T part, T to)
     {

@@ -50,7 +50,7 @@ public sealed class TextLayout
         Size = new Vector2(widest * FittedSize, HeightOf(lines.Count, FittedSize));
         if (with.UpdateBounds) settings.Extents = Size;
         var free = settings.Extents - Size;
-        var place = with.Alignment.Place();
+        var place = with.Alignment.ToFactors();
         corner = new Vector2(-settings.Pivot.X * settings.Extents.X, -settings.Pivot.Y * settings.Extents.Y + Size.Y + free.Y * place.Y);
         return text.Length > 0;
     }
@@ -118,7 +118,7 @@ public sealed class TextLayout
         int drawnSize = Math.Clamp((int)MathF.Round(pixelSize), GlyphAtlas.Smallest, GlyphAtlas.Largest);
         // Letters larger than the atlas takes are drawn from smaller pictures.
         float stretch = pixelSize <= GlyphAtlas.Largest && pixelSize >= GlyphAtlas.Smallest ? 1 : pixelSize / drawnSize;
-        var place = settings.Alignment.Place();
+        var place = settings.Alignment.ToFactors();
         float top = corner.Y;
         foreach (var line in lines)
         {
@@ -146,6 +146,6 @@ public sealed class TextLayout
         Color32 color = settings.Color;
         if (glyph.Color is { } own) color = own with { A = (byte)(own.A * color.A / 255) };
         if (picture.HasColors) color = new Color32(255, 255, 255, color.A);
-        into.AddQuad(new Rect(min, size), atlas.PlaceOf(picture), color);
+        into.AddQuad(new Rect(min, size), atlas.RectOf(picture), color);
     }
 }

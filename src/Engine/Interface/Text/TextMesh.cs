@@ -50,7 +50,7 @@ public class TextMesh : Renderer
         get
         {
             WatchSize();
-            if (isStale || lettersRound != GlyphAtlas.Shared.Round) Build();
+            if (isStale || lettersRound != GlyphAtlas.Shared.Version) Build();
             return mesh;
         }
     }
@@ -67,10 +67,10 @@ public class TextMesh : Renderer
         letters.Clear();
         layout.Generate(Value, Settings(Font, Style) with
         {
-            Alignment = Anchor, Color = Color, RichText = RichText, LineSpacing = LineSpacing, Pivot = Anchor.Place(), ScaleFactor = Math.Max(1e-3f, unit * pixelsPerUnit)
+            Alignment = Anchor, Color = Color, RichText = RichText, LineSpacing = LineSpacing, Pivot = Anchor.ToFactors(), ScaleFactor = Math.Max(1e-3f, unit * pixelsPerUnit)
         });
         layout.Build(letters);
-        lettersRound = GlyphAtlas.Shared.Round;
+        lettersRound = GlyphAtlas.Shared.Version;
 
         var vertices = letters.Vertices;
         var (places, colors, uv) = (new Vector3[vertices.Length], new Color32[vertices.Length], new Vector2[vertices.Length]);
@@ -79,7 +79,7 @@ public class TextMesh : Renderer
 
         // Words are measured by their letters one by one: the room that they take up counts, not what is drawn.
         var size = layout.FullSize * unit;
-        mesh.Bounds = new Box(new Vector3(size * (new Vector2(0.5f) - Anchor.Place()), 0), new Vector3(size, 0));
+        mesh.Bounds = new Box(new Vector3(size * (new Vector2(0.5f) - Anchor.ToFactors()), 0), new Vector3(size, 0));
         foreach (var material in SharedMaterials)
             if (!ReferenceEquals(material.MainTexture, GlyphAtlas.Shared.Texture)) material.MainTexture = GlyphAtlas.Shared.Texture;
     }

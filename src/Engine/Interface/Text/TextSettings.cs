@@ -12,7 +12,7 @@ public enum VerticalOverflow { Truncate, Overflow }
 public static class Alignments
 {
     /// <summary>How much of the free room lies to its left and below it, each from 0 to 1.</summary>
-    public static Vector2 Place(this Alignment alignment) => new((int)alignment % 3 / 2f, 1 - (int)alignment / 3 / 2f);
+    public static Vector2 ToFactors(this Alignment alignment) => new((int)alignment % 3 / 2f, 1 - (int)alignment / 3 / 2f);
 }
 
 /// <summary>How a text is to look: what a text widget and a pool of such widgets are set up with.</summary>

@@ -25,7 +25,7 @@ internal sealed class Ground
     }
 
     /// <summary>Triangles that together are convex: ways lead over far fewer of these.</summary>
-    public readonly record struct Field(int FirstSide, int SideCount, int Area);
+    public readonly record struct ConvexPolygon(int FirstSide, int SideCount, int Area);
 
     /// <summary>From its own corner to that of the next one; what lies across it, as a field and a side of that, -1 where the ground ends.</summary>
     public readonly record struct Side(int Corner, int Across, int Twin);
@@ -39,7 +39,7 @@ internal sealed class Ground
 
     public int Count => triangles.Length;
     public int PointCount => points.Length;
-    public Field[] Fields { get; }
+    public ConvexPolygon[] Polygons { get; }
     public Side[] Sides { get; }
 
     public Ground(Vector2[] points, Triangle[] triangles)
@@ -48,7 +48,7 @@ internal sealed class Ground
         for (int i = 0; i < triangles.Length; i++)
         {
             ref var t = ref triangles[i];
-            if (Flat.Cross(points[t.B] - points[t.A], points[t.C] - points[t.A]) < 0) (t.B, t.C) = (t.C, t.B);
+            if (Geometry2D.Cross(points[t.B] - points[t.A], points[t.C] - points[t.A]) < 0) (t.B, t.C) = (t.C, t.B);
         }
         var made = new List<Node>();
         if (triangles.Length > 0)
@@ -72,11 +72,11 @@ internal sealed class Ground
             t.AcrossCA = sides.GetValueOrDefault((t.A, t.C), -1);
         }
         bends = FindBends();
-        (Fields, Sides, fieldOf) = FieldMaker.Join(points, triangles);
+        (Polygons, Sides, fieldOf) = ConvexMerger.Join(points, triangles);
     }
 
     /// <summary>The number of a corner that a way may bend around, -1 for any other.</summary>
-    public int BendAt(int point) => bends[point] ? point : -1;
+    public int PathCornerAt(int point) => bends[point] ? point : -1;
 
     /// <summary>Around those points the ground takes up more than half a turn, or an area ends that somebody may not enter.</summary>
     private bool[] FindBends()
@@ -93,7 +93,7 @@ internal sealed class Ground
         return [.. angles.Select(static angle => angle > MathF.PI + 1e-4f)];
 
         bool EndsArea(in Triangle t, int across) => across >= 0 && triangles[across].Area != t.Area;
-        float Angle(int at, int from, int to) => MathF.Atan2(Flat.Cross(points[from] - points[at], points[to] - points[at]), Vector2.Dot(points[from] - points[at], points[to] - points[at]));
+        float Angle(int at, int from, int to) => MathF.Atan2(Geometry2D.Cross(points[from] - points[at], points[to] - points[at]), Vector2.Dot(points[from] - points[at], points[to] - points[at]));
     }
 
     private void Split(List<Node> made, int at, int first, int count)
@@ -123,7 +123,7 @@ internal sealed class Ground
     public (Vector2 A, Vector2 B, Vector2 C) Corners(int i) => (points[triangles[i].A], points[triangles[i].B], points[triangles[i].C]);
 
     public Vector2 Point(int i) => points[i];
-    public int FieldOf(int triangle) => fieldOf[triangle];
+    public int PolygonOf(int triangle) => fieldOf[triangle];
 
     public bool Allows(int triangle, int areas) => triangle >= 0 && (areas >> triangles[triangle].Area & 1) != 0;
 
@@ -157,13 +157,13 @@ internal sealed class Ground
             {
                 if (!Allows(i, areas)) continue;
                 var (a, b, c) = Corners(i);
-                if (!edgesOnly) Try(i, Flat.Nearest([a, b, c], point), ref at);
+                if (!edgesOnly) Try(i, Geometry2D.Nearest([a, b, c], point), ref at);
                 else
                 {
                     ref var t = ref triangles[i];
-                    if (!Allows(t.AcrossAB, areas)) Try(i, Flat.Nearest(a, b, point), ref at);
-                    if (!Allows(t.AcrossBC, areas)) Try(i, Flat.Nearest(b, c, point), ref at);
-                    if (!Allows(t.AcrossCA, areas)) Try(i, Flat.Nearest(c, a, point), ref at);
+                    if (!Allows(t.AcrossAB, areas)) Try(i, Geometry2D.Nearest(a, b, point), ref at);
+                    if (!Allows(t.AcrossBC, areas)) Try(i, Geometry2D.Nearest(b, c, point), ref at);
+                    if (!Allows(t.AcrossCA, areas)) Try(i, Geometry2D.Nearest(c, a, point), ref at);
                 }
             }
         }

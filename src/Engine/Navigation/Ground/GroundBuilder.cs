@@ -48,7 +48,7 @@ internal static class GroundBuilder
             foreach (var triangle in new PolygonTriangulator(face).GetTriangles())
                 triangles.Add(new(Point(triangle.GetCoordinate(0)), Point(triangle.GetCoordinate(1)), Point(triangle.GetCoordinate(2)), area));
         }
-        Rounder.Improve(points, triangles);
+        DelaunayRefiner.Improve(points, triangles);
         return new Ground([.. points], [.. triangles]);
 
         int Point(Coordinate at)

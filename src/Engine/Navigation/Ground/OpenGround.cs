@@ -22,21 +22,21 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
     }
 
     /// <summary>A post of a door. Ways bend only around certain corners, which have a number; others are -1.</summary>
-    private readonly record struct Post(Spot At, int Bend);
+    private readonly record struct Post(DoubleVector2 At, int Bend);
 
     private struct Door
     {
         public int To, Next;
         public Post Left, Right;                            // as seen by whoever walks through
-        public Spot Along;                                  // from the right post to the left one
+        public DoubleVector2 Along;                                  // from the right post to the left one
     }
 
-    private readonly record struct Corner(Spot At, int Line, int Bend);
+    private readonly record struct Corner(DoubleVector2 At, int Line, int Bend);
 
     private readonly List<Piece> pieces = [];
     private readonly List<Corner> corners = [];
     private readonly List<Door> doors = [];
-    private readonly int[] firstPiece = new int[ground.Fields.Length + 1];
+    private readonly int[] firstPiece = new int[ground.Polygons.Length + 1];
 
     // ---- What obstacles leave ----
 
@@ -49,7 +49,7 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
         builtAt = Navigation.ObstacleVersion;
         obstacles.Clear();
         for (int i = 0; i < Navigation.Obstacles.Count; i++)
-            if (Navigation.Obstacles[i] is var obstacle && obstacle.Holds(isBold)) obstacles.Add(obstacle.FootprintFor(walkerRadius));
+            if (Navigation.Obstacles[i] is var obstacle && obstacle.Blocks(isBold)) obstacles.Add(obstacle.FootprintFor(walkerRadius));
         Build();
     }
 
@@ -58,7 +58,7 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
         pieces.Clear();
         corners.Clear();
         doors.Clear();
-        var fields = ground.Fields;
+        var fields = ground.Polygons;
         for (int i = 0; i < fields.Length; i++)
         {
             firstPiece[i] = pieces.Count;
@@ -77,12 +77,12 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
                 }
             }
         FindIslands();
-        MakeRoomForSearch(ground.PointCount + obstacles.Count * Footprint.MostCorners);
+        MakeRoomForSearch(ground.PointCount + obstacles.Count * Footprint.MaxCorners);
     }
 
     private readonly List<Corner> whole = [], rest = [], outside = [];
 
-    private void Cut(in Ground.Field field)
+    private void Cut(in Ground.ConvexPolygon field)
     {
         int first = pieces.Count;
         whole.Clear();
@@ -91,15 +91,15 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
         {
             int corner = ground.Sides[field.FirstSide + side].Corner;
             var at = ground.Point(corner);
-            whole.Add(new(at, side, ground.BendAt(corner)));
+            whole.Add(new(at, side, ground.PathCornerAt(corner)));
             (min, max) = (Vector2.Min(min, at), Vector2.Max(max, at));
         }
         Add(CollectionsMarshal.AsSpan(whole), field.Area);
         for (int i = 0; i < obstacles.Count; i++)
         {
-            if (!obstacles[i].MayMeet(min, max)) continue;
+            if (!obstacles[i].MayOverlap(min, max)) continue;
             int last = pieces.Count;
-            for (int piece = first; piece < last; piece++) Cut(piece, obstacles[i].Outline, i * Footprint.MostCorners);
+            for (int piece = first; piece < last; piece++) Cut(piece, obstacles[i].Outline, i * Footprint.MaxCorners);
             Close(first);
         }
     }
@@ -147,7 +147,7 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
     private void Clip(List<Corner> shape, Vector2[] obstacle, int side, int firstCorner, bool keepLeft)
     {
         clipped.Clear();
-        Spot from = obstacle[side], to = obstacle[(side + 1) % obstacle.Length], way = (keepLeft ? to - from : from - to).Direction;
+        DoubleVector2 from = obstacle[side], to = obstacle[(side + 1) % obstacle.Length], way = (keepLeft ? to - from : from - to).Direction;
         int line = FirstCut + firstCorner + side;
         for (int i = 0; i < shape.Count; i++)
         {
@@ -168,15 +168,15 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
         if (clipped.Count >= 3) shape.AddRange(clipped);
 
         // A corner that all but lies on the line stays the corner it is.
-        double Distance(Spot at) => Spot.Cross(way, at - from) is var distance && Math.Abs(distance) > Dust ? distance : 0;
+        double Distance(DoubleVector2 at) => DoubleVector2.Cross(way, at - from) is var distance && Math.Abs(distance) > Dust ? distance : 0;
     }
 
-    private static bool IsSame(Spot a, Spot b) => Spot.Distance(a, b) < 1e-8;
+    private static bool IsSame(DoubleVector2 a, DoubleVector2 b) => DoubleVector2.Distance(a, b) < 1e-8;
 
     private static double Area(ReadOnlySpan<Corner> shape)
     {
         double twice = 0;
-        for (int i = 2; i < shape.Length; i++) twice += Spot.Cross(shape[i - 1].At - shape[0].At, shape[i].At - shape[0].At);
+        for (int i = 2; i < shape.Length; i++) twice += DoubleVector2.Cross(shape[i - 1].At - shape[0].At, shape[i].At - shape[0].At);
         return twice / 2;
     }
 
@@ -195,13 +195,13 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
             for (int j = 0; j < their.Length; j++)
             {
                 if (their[j].Line != (line < FirstCut ? otherLine : own[i].Line)) continue;
-                Spot a = own[i].At, b = own[(i + 1) % own.Length].At, c = their[j].At, d = their[(j + 1) % their.Length].At;
+                DoubleVector2 a = own[i].At, b = own[(i + 1) % own.Length].At, c = their[j].At, d = their[(j + 1) % their.Length].At;
                 // The sides run against each other; the door is where they overlap.
                 var way = b - a;
                 double length = way.Length;
                 if (length < NarrowestDoor) continue;
                 way *= 1 / length;
-                double from = Math.Max(0, Spot.Dot(d - a, way)), to = Math.Min(length, Spot.Dot(c - a, way));
+                double from = Math.Max(0, DoubleVector2.Dot(d - a, way)), to = Math.Min(length, DoubleVector2.Dot(c - a, way));
                 if (to - from < NarrowestDoor) continue;
                 var right = PostAt(a + way * from, own[i], their[(j + 1) % their.Length]);
                 var left = PostAt(a + way * to, own[(i + 1) % own.Length], their[j]);
@@ -211,7 +211,7 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
         }
     }
 
-    private static Post PostAt(Spot at, in Corner own, in Corner their) =>
+    private static Post PostAt(DoubleVector2 at, in Corner own, in Corner their) =>
         new(at, own.Bend >= 0 && IsSame(at, own.At) ? own.Bend : their.Bend >= 0 && IsSame(at, their.At) ? their.Bend : -1);
 
     private void Open(int from, int to, in Post left, in Post right)
@@ -256,15 +256,15 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
 
     /// <summary>The open piece nearest to a point.</summary>
     /// <param name="isCovered">There is ground, but something stands on it.</param>
-    private int Find(Vector2 point, float within, int areas, out Spot at, out bool isCovered)
+    private int Find(Vector2 point, float within, int areas, out DoubleVector2 at, out bool isCovered)
     {
         isCovered = false;
         int triangle = ground.Nearest(point, within, areas, out var on);
         at = on;
         if (triangle < 0) return -1;
-        int field = ground.FieldOf(triangle);
+        int field = ground.PolygonOf(triangle);
         for (int piece = firstPiece[field]; piece < firstPiece[field + 1]; piece++)
-            if (Spot.Distance(NearestOf(piece, at), at) < 1e-4) return piece;
+            if (DoubleVector2.Distance(NearestOf(piece, at), at) < 1e-4) return piece;
 
         isCovered = true;
         return NearestPiece(point, areas, -1, out at);
@@ -272,7 +272,7 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
 
     /// <summary>Looks at all of them: only obstacles and far shores ask for that.</summary>
     /// <param name="island">Only there; -1 is anywhere.</param>
-    private int NearestPiece(Spot point, int areas, int island, out Spot at)
+    private int NearestPiece(DoubleVector2 point, int areas, int island, out DoubleVector2 at)
     {
         int found = -1;
         double nearest = double.MaxValue;
@@ -281,13 +281,13 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
         {
             if ((areas >> pieces[piece].Area & 1) == 0 || island >= 0 && islands[piece] != island) continue;
             var on = NearestOf(piece, point);
-            double distance = Spot.Distance(on, point);
+            double distance = DoubleVector2.Distance(on, point);
             if (distance < nearest) (nearest, found, at) = (distance, piece, on);
         }
         return found;
     }
 
-    private Spot NearestOf(int piece, Spot point)
+    private DoubleVector2 NearestOf(int piece, DoubleVector2 point)
     {
         var shape = Corners(piece);
         var best = point;
@@ -295,11 +295,11 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
         bool isInside = true;
         for (int i = 0; i < shape.Length; i++)
         {
-            Spot a = shape[i].At, b = shape[i + 1 == shape.Length ? 0 : i + 1].At;
-            if (Spot.Cross(b - a, point - a) >= 0) continue;
+            DoubleVector2 a = shape[i].At, b = shape[i + 1 == shape.Length ? 0 : i + 1].At;
+            if (DoubleVector2.Cross(b - a, point - a) >= 0) continue;
             isInside = false;
-            var on = Spot.Nearest(a, b, point);
-            double distance = Spot.Distance(on, point);
+            var on = DoubleVector2.Nearest(a, b, point);
+            double distance = DoubleVector2.Distance(on, point);
             if (distance < nearest) (nearest, best) = (distance, on);
         }
         return isInside ? point : best;

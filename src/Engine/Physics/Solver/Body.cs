@@ -27,16 +27,16 @@ internal sealed class Body
     /// <summary>Only <see cref="Fit"/> and <see cref="Remove"/> change it.</summary>
     public List<Collider> Colliders { get; } = [];
     /// <summary>Mass and centre no longer fit the shapes.</summary>
-    public bool IsUnweighed { get; set; }
-    public bool IsCarried { get; set; }
+    public bool IsMassDirty { get; set; }
+    public bool IsMovedByCode { get; set; }
     /// <summary>As it came into the last step: contacts tell how things met, not how they parted.</summary>
     public Vector3 Velocity { get; private set; }
     /// <summary>It does not come to rest, and gets nowhere, either.</summary>
-    public bool IsSqueezed { get => field && Solver.IsActive; private set; }
+    public bool IsStuck { get => field && Solver.IsActive; private set; }
 
     public bool IsDynamic => Solver.MotionType == MotionType.Dynamic;
     /// <summary>It swings, and is seen elsewhere than it falls.</summary>
-    public bool IsAway => IsDynamic && Transform.HasVisualOffset;
+    public bool HasVisualOffset => IsDynamic && Transform.HasVisualOffset;
 
     /// <summary>The links of a chain lie in each other, and would never hang still if they pushed each other away.</summary>
     public bool IsTiedTo(Body other)
@@ -57,15 +57,15 @@ internal sealed class Body
         solver.DeactivationThreshold = (0.2f, 0.05f);
         // Hundreds of things come with a place, and nearly all stand still there.
         solver.DeactivationTime = TimeSpan.FromSeconds(0.15);
-        Follow();
-        Settle();
+        ReadTransform();
+        ApplyGoal();
         before = goal;
     }
 
     // ---- Shapes ----
 
-    public (Vector3 Place, Quaternion Turn) ToOwn(Vector3 worldPlace, Quaternion worldTurn) =>
-        (Transform.DirectionToLocal(worldPlace - Transform.SeenPosition) - center, Quaternion.Conjugate(Transform.SeenRotation) * worldTurn);
+    public (Vector3 Place, Quaternion Turn) ToLocal(Vector3 worldPlace, Quaternion worldTurn) =>
+        (Transform.DirectionToLocal(worldPlace - Transform.VisualPosition) - center, Quaternion.Conjugate(Transform.VisualRotation) * worldTurn);
 
     /// <summary>Takes a collider in, or its changed shape over.</summary>
     public void Fit(Collider collider)
@@ -76,7 +76,7 @@ internal sealed class Body
         Solver.AddShape((RigidBodyShape)shape, MassInertiaUpdateMode.Preserve);
         Colliders.Add(collider);
         (collider.Body, collider.Shape) = (this, shape);
-        Simulation.NoteWeight(this);
+        Simulation.MarkMassDirty(this);
     }
 
     public void Remove(Collider collider)
@@ -84,16 +84,16 @@ internal sealed class Body
         if (!Colliders.Remove(collider)) return;
         Solver.RemoveShape((RigidBodyShape)collider.Shape!, MassInertiaUpdateMode.Preserve);
         (collider.Body, collider.Shape) = (null, null);
-        Simulation.NoteWeight(this);
+        Simulation.MarkMassDirty(this);
     }
 
     /// <summary>Lets go of all that it touches, which may have to fall now.</summary>
-    public void Loosen() => Solver.Position = Solver.Position;
+    public void WakeContacts() => Solver.Position = Solver.Position;
 
     /// <summary>Finds the centre of mass, about which it will turn, and spreads the mass over the shapes.</summary>
-    public void Weigh()
+    public void UpdateMass()
     {
-        IsUnweighed = false;
+        IsMassDirty = false;
         if (!IsDynamic) return;
         var sum = Vector3.Zero;
         float weight = 0;
@@ -103,13 +103,13 @@ internal sealed class Body
             sum += (Vector3)middle * mass;
             weight += mass;
         }
-        if (weight > 0 && (sum / weight).Length() > Solid.Dust)
+        if (weight > 0 && (sum / weight).Length() > ConvexShape.Epsilon)
         {
             center += sum / weight;
             foreach (var collider in Colliders) collider.Fit(this);
             seen = -1;
-            Follow();
-            Settle();
+            ReadTransform();
+            ApplyGoal();
         }
         Solver.SetMassInertia(Rigidbody!.Mass);
     }
@@ -117,23 +117,23 @@ internal sealed class Body
     // ---- Place ----
 
     /// <summary>Code may have moved the object: finds out where it wants the body. What falls by itself is not lifted by a swing, or it would fall meanwhile.</summary>
-    public void Follow()
+    public void ReadTransform()
     {
         if (seen == Transform.Version) return;
         seen = Transform.Version;
-        var (at, turn) = IsDynamic ? (Transform.Position, Transform.Rotation) : (Transform.SeenPosition, Transform.SeenRotation);
+        var (at, turn) = IsDynamic ? (Transform.Position, Transform.Rotation) : (Transform.VisualPosition, Transform.VisualRotation);
         goal = at + Vector3.Transform(center, turn);
         if (Solver.Orientation != (JQuaternion)turn) Solver.Orientation = turn;
     }
 
     /// <summary>Takes the solver's body to where the object is.</summary>
-    public void Settle()
+    public void ApplyGoal()
     {
         if (Solver.Position != (JVector)goal) Solver.Position = goal;
     }
 
     /// <summary>The solver has moved it.</summary>
-    public void Lead()
+    public void WriteTransform()
     {
         Quaternion turn = Solver.Orientation;
         Transform.Place((Vector3)Solver.Position - Vector3.Transform(center, turn), turn);
@@ -141,7 +141,7 @@ internal sealed class Body
     }
 
     /// <summary>Before each step in which it moves by itself.</summary>
-    public void NoteMotion()
+    public void RecordMotion()
     {
         Velocity = Solver.Velocity;
         // A contact that is seen ahead takes away the bounce, one that is not leaves things a little below the surface.
@@ -156,7 +156,7 @@ internal sealed class Body
         bool hasRested = Physics.Time - lastMotion > Physics.Step * 1.5f;
         lastMotion = Physics.Time;
         if (hasRested || Vector3.Distance(fidgetsAt, Solver.Position) > Fidget) (fidgetsAt, fidgetsSince) = (Solver.Position, lastMotion);
-        IsSqueezed = lastMotion - fidgetsSince > Patience;
+        IsStuck = lastMotion - fidgetsSince > Patience;
     }
 
     /// <summary>
@@ -176,7 +176,7 @@ internal sealed class Body
             Solver.Velocity = Velocity;
             return;
         }
-        Settle();
+        ApplyGoal();
         if (Solver.MotionType == MotionType.Kinematic && Solver.Velocity != JVector.Zero) Solver.Velocity = JVector.Zero;
 
         bool IsSolid()
@@ -188,7 +188,7 @@ internal sealed class Body
     }
 
     /// <summary>After a step.</summary>
-    public void Arrive() => before = Solver.Position;
+    public void EndStep() => before = Solver.Position;
 
     /// <summary>After the last step of a frame: the next move comes from code again.</summary>
     public void Stop()

@@ -24,34 +24,34 @@ internal static class Simulation
     /// </summary>
     public static World World => world ??= new World { BroadPhaseFilter = new Filter(), SolveMode = SolveMode.Deterministic };
     public static bool IsEmpty => world is null && noted.Count == 0;
-    public static Meetings3D Meetings { get; } = new();
+    public static ContactTracker3D Contacts { get; } = new();
     /// <summary>The body whose object is being moved by the solver, not by code.</summary>
-    public static Body? Writing { get; private set; }
+    public static Body? BodyBeingWritten { get; private set; }
     /// <summary>Bodies that move by themselves.</summary>
-    public static int Movers { get; set; }
+    public static int DynamicBodyCount { get; set; }
 
     // ---- What code has changed ----
 
     /// <summary>Something about it is new: its place, its shape, whether it is there at all.</summary>
-    public static void Note(Collider collider)
+    public static void MarkDirty(Collider collider)
     {
-        if (collider.IsNoted) return;
-        collider.IsNoted = true;
+        if (collider.IsDirty) return;
+        collider.IsDirty = true;
         noted.Add(collider);
     }
 
-    public static void Note(Rigidbody body)
+    public static void MarkDirty(Rigidbody body)
     {
-        if (body.IsNoted) return;
-        body.IsNoted = true;
+        if (body.IsDirty) return;
+        body.IsDirty = true;
         notedBodies.Add(body);
     }
 
     /// <summary>Its mass, or the shapes that it is spread over, have changed.</summary>
-    public static void NoteWeight(Body body)
+    public static void MarkMassDirty(Body body)
     {
-        if (body.Rigidbody is null || body.IsUnweighed) return;
-        body.IsUnweighed = true;
+        if (body.Rigidbody is null || body.IsMassDirty) return;
+        body.IsMassDirty = true;
         unweighed.Add(body);
     }
 
@@ -61,23 +61,23 @@ internal static class Simulation
         if (noted.Count + notedBodies.Count + unweighed.Count == 0) return;
         foreach (var rigidbody in notedBodies)
         {
-            rigidbody.IsNoted = false;
+            rigidbody.IsDirty = false;
             if (rigidbody.Body is { } body) Carry(body, isStep);
         }
         notedBodies.Clear();
         for (int i = 0; i < noted.Count; i++)
         {
-            noted[i].IsNoted = false;
+            noted[i].IsDirty = false;
             Take(noted[i], isStep);
         }
         noted.Clear();
-        for (int i = 0; i < unweighed.Count; i++) unweighed[i].Weigh();
+        for (int i = 0; i < unweighed.Count; i++) unweighed[i].UpdateMass();
         unweighed.Clear();
     }
 
     private static void Take(Collider collider, bool isStep)
     {
-        Meetings.Stir(collider);
+        Contacts.MarkDirty(collider);
         if (!collider.IsOn || !IsSound(collider))
         {
             Leave(collider);
@@ -88,17 +88,17 @@ internal static class Simulation
         var old = collider.Body;
         Carry(body, isStep);
         body.Fit(collider);
-        if (collider.IsTrigger && !collider.WasTrigger) body.Loosen();
+        if (collider.IsTrigger && !collider.WasTrigger) body.WakeContacts();
         collider.WasTrigger = collider.IsTrigger;
         if (old is { Rigidbody: null } && old != body) End(old);
     }
 
     private static void Carry(Body body, bool isStep)
     {
-        body.Follow();
-        if (!isStep || body.IsDynamic) body.Settle();
-        if (body.IsCarried || body.IsDynamic) return;
-        body.IsCarried = true;
+        body.ReadTransform();
+        if (!isStep || body.IsDynamic) body.ApplyGoal();
+        if (body.IsMovedByCode || body.IsDynamic) return;
+        body.IsMovedByCode = true;
         carried.Add(body);
     }
 
@@ -112,8 +112,8 @@ internal static class Simulation
     public static void End(Body body)
     {
         while (body.Colliders.Count > 0) body.Remove(body.Colliders[^1]);
-        if (body.IsCarried) carried.Remove(body);
-        if (body.IsUnweighed) unweighed.Remove(body);
+        if (body.IsMovedByCode) carried.Remove(body);
+        if (body.IsMassDirty) unweighed.Remove(body);
         World.Remove(body.Solver);
     }
 
@@ -131,29 +131,29 @@ internal static class Simulation
     public static void Step(float seconds, int left)
     {
         Sync(isStep: true);
-        foreach (var joint in joints) joint.Tie();
-        foreach (var body in carried) body.Push(seconds * left, Movers > 0);
+        foreach (var joint in joints) joint.Connect();
+        foreach (var body in carried) body.Push(seconds * left, DynamicBodyCount > 0);
         foreach (var solver in World.RigidBodies.Active)
-            if (solver.Tag is Body { IsDynamic: true } body) body.NoteMotion();
+            if (solver.Tag is Body { IsDynamic: true } body) body.RecordMotion();
 
         World.Step(seconds, multiThread: false);            // other threads would take longer to wake than the step takes
 
-        foreach (var body in carried) body.Arrive();
+        foreach (var body in carried) body.EndStep();
         foreach (var solver in World.RigidBodies.Active)
         {
             if (solver.Tag is not Body { IsDynamic: true } body) continue;
-            Writing = body;
-            body.Lead();
-            foreach (var collider in body.Colliders) Meetings.Stir(collider);
+            BodyBeingWritten = body;
+            body.WriteTransform();
+            foreach (var collider in body.Colliders) Contacts.MarkDirty(collider);
         }
-        Writing = null;
-        for (int i = joints.Count - 1; i >= 0; i--) joints[i].Hold(seconds);
-        Meetings.Find();
+        BodyBeingWritten = null;
+        for (int i = joints.Count - 1; i >= 0; i--) joints[i].CheckBreakForce(seconds);
+        Contacts.Find();
         if (left > 1) return;
         foreach (var body in carried)
         {
             body.Stop();
-            body.IsCarried = false;
+            body.IsMovedByCode = false;
         }
         carried.Clear();
     }
@@ -168,9 +168,9 @@ internal static class Simulation
         unweighed.Clear();
         carried.Clear();
         joints.Clear();
-        Meetings.Reset();
-        Writing = null;
-        Movers = 0;
+        Contacts.Reset();
+        BodyBeingWritten = null;
+        DynamicBodyCount = 0;
         world?.Dispose();
         world = null;
     }
@@ -183,10 +183,10 @@ internal static class Simulation
             if (a is not IShape { Collider: { IsTrigger: false, Body: { } bodyA } } || b is not IShape { Collider: { IsTrigger: false, Body: { } bodyB } }) return false;
             if (!bodyA.IsDynamic && !bodyB.IsDynamic) return false;
             if (bodyA.IsTiedTo(bodyB)) return false;
-            if (bodyA.IsSqueezed && Spares((IShape)b, bodyA) || bodyB.IsSqueezed && Spares((IShape)a, bodyB)) return false;
+            if (bodyA.IsStuck && Spares((IShape)b, bodyA) || bodyB.IsStuck && Spares((IShape)a, bodyB)) return false;
             if (a is not Surface && b is not Surface) return true;
             // Ground finds its contacts itself. What sleeps on it keeps those that it has.
-            if ((a as Solid ?? b as Solid) is { } solid && (a as Surface ?? (Surface)b) is var ground && (solid.RigidBody.IsActive || ground.RigidBody.MotionType != MotionType.Static)) ground.Touch(solid);
+            if ((a as ConvexShape ?? b as ConvexShape) is { } solid && (a as Surface ?? (Surface)b) is var ground && (solid.RigidBody.IsActive || ground.RigidBody.MotionType != MotionType.Static)) ground.Touch(solid);
             return false;
         }
 
@@ -196,7 +196,7 @@ internal static class Simulation
 }
 
 /// <summary>Collects the colliders near a place or along a ray, without garbage.</summary>
-internal readonly struct Near(List<Collider> into, int mask, bool withTriggers) : ISink<IDynamicTreeProxy>
+internal readonly struct ColliderCollector(List<Collider> into, int mask, bool withTriggers) : ISink<IDynamicTreeProxy>
 {
     public void Add(in IDynamicTreeProxy proxy)
     {
@@ -206,7 +206,7 @@ internal readonly struct Near(List<Collider> into, int mask, bool withTriggers) 
 
     public static void Box(Box box, List<Collider> into, int mask = -1, bool withTriggers = true)
     {
-        var sink = new Near(into, mask, withTriggers);
+        var sink = new ColliderCollector(into, mask, withTriggers);
         into.Clear();
         Simulation.World.DynamicTree.Query(ref sink, new JBoundingBox(box.Min, box.Max));
     }

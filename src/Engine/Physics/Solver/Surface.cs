@@ -48,10 +48,10 @@ internal sealed class Surface : RigidBodyShape, IShape
 
     // ---- Queries ----
 
-    public bool Meets(Ray ray, out float distance, out Vector3 normal)
+    public bool Intersects(Ray ray, out float distance, out Vector3 normal)
     {
         normal = default;
-        if (!triangles.Meets(Vector3.Transform(ray.Origin, toLocal), Vector3.TransformNormal(ray.Direction, toLocal), out distance, out int triangle)) return false;
+        if (!triangles.Intersects(Vector3.Transform(ray.Origin, toLocal), Vector3.TransformNormal(ray.Direction, toLocal), out distance, out int triangle)) return false;
         normal = At(triangle).Normal;
         return true;
     }
@@ -60,7 +60,7 @@ internal sealed class Surface : RigidBodyShape, IShape
     public float Gap<T>(in T other, Quaternion turn, Vector3 at) where T : ISupportMappable
     {
         float gap = 0.1f;
-        if (scale > 0 && other is Solid { OriginalShape: SphereShape ball } solid)
+        if (scale > 0 && other is ConvexShape { OriginalShape: SphereShape ball } solid)
         {
             // The wide circles around those who walk about are asked in each step, where many triangles stand: this is far quicker.
             solid.GetCenter(out var middle);
@@ -77,7 +77,7 @@ internal sealed class Surface : RigidBodyShape, IShape
         return gap;
     }
 
-    public bool MeetsSweep<T>(in T other, Quaternion turn, Vector3 from, Vector3 direction, out float distance, out Vector3 point, out Vector3 normal) where T : ISupportMappable
+    public bool IntersectsSweep<T>(in T other, Quaternion turn, Vector3 from, Vector3 direction, out float distance, out Vector3 point, out Vector3 normal) where T : ISupportMappable
     {
         (distance, point, normal) = (float.MaxValue, default, default);
         ShapeHelper.CalculateBoundingBox(other, turn, from, out var box);
@@ -87,7 +87,7 @@ internal sealed class Surface : RigidBodyShape, IShape
         foreach (int i in found)
         {
             var triangle = At(i);
-            if (triangle.Earliest(box, direction) > distance - Solid.Thinnest) continue;     // on level ground all but the first
+            if (triangle.Earliest(box, direction) > distance - ConvexShape.MinThickness) continue;     // on level ground all but the first
             if (NarrowPhase.Sweep(other, triangle, turn, JQuaternion.Identity, from, JVector.Zero, direction, JVector.Zero, out _, out var at, out var towards, out float way) && way < distance)
                 (distance, point, normal) = (way, at, -(Vector3)towards);
         }
@@ -97,12 +97,12 @@ internal sealed class Surface : RigidBodyShape, IShape
     // ---- Contacts ----
 
     /// <summary>Registers where a solid shape touches the ground.</summary>
-    public void Touch(Solid solid)
+    public void Touch(ConvexShape solid)
     {
         var (body, own) = (solid.RigidBody, RigidBody);
         var box = solid.WorldBoundingBox;
         // It carries what swings where that falls: where it is seen, it would reach through a fence, and be drawn to the far side.
-        if (solid.Collider.Body!.IsAway) ShapeHelper.CalculateBoundingBox(solid, body.Orientation, body.Position, out box);
+        if (solid.Collider.Body!.HasVisualOffset) ShapeHelper.CalculateBoundingBox(solid, body.Orientation, body.Position, out box);
         Find(box.Min, box.Max + new Vector3(0, Deepest, 0));
         solid.GetCenter(out var middle);
         var center = (Vector3)(JVector.Transform(middle, body.Orientation) + body.Position);

@@ -116,7 +116,7 @@ internal sealed class TriangleTree
     /// <summary>
     /// The first triangle whose front a line meets. Distances are in lengths of the direction, which may be any.
     /// </summary>
-    public bool Meets(Vector3 from, Vector3 direction, out float distance, out int triangle)
+    public bool Intersects(Vector3 from, Vector3 direction, out float distance, out int triangle)
     {
         distance = float.MaxValue;
         triangle = -1;
@@ -137,7 +137,7 @@ internal sealed class TriangleTree
                 continue;
             }
             for (int i = node.First; i < node.First + node.Count; i++)
-                if (Meets(i, from, direction, out float at) && at < distance) (distance, triangle) = (at, i);
+                if (Intersects(i, from, direction, out float at) && at < distance) (distance, triangle) = (at, i);
         }
         return triangle >= 0;
 
@@ -197,7 +197,7 @@ internal sealed class TriangleTree
             (to - from) is var side && side == Vector3.Zero ? from : from + side * Math.Clamp(Vector3.Dot(point - from, side) / side.LengthSquared(), 0, 1);
     }
 
-    private bool Meets(int triangle, Vector3 from, Vector3 direction, out float distance)
+    private bool Intersects(int triangle, Vector3 from, Vector3 direction, out float distance)
     {
         var (a, b, c) = this[triangle];
         Vector3 u = b - a, v = c - a, across = Vector3.Cross(direction, v);

@@ -49,7 +49,7 @@ public class LineRenderer : Renderer
     // ---- What is drawn ----
 
     internal override Facing Facing => Facing.Band;
-    internal override bool IsInWorld => UsesWorldSpace;
+    internal override bool IsInWorldSpace => UsesWorldSpace;
 
     public override Mesh? DrawnMesh
     {
@@ -101,7 +101,7 @@ public class LineRenderer : Renderer
 /// <summary>The way that an object has come, as a band that fades behind it.</summary>
 public sealed class TrailRenderer : LineRenderer
 {
-    private readonly List<(Vector3 Point, Moment End)> way = [];
+    private readonly List<(Vector3 Point, Deadline End)> way = [];
 
     /// <summary>Seconds that a point of it lasts.</summary>
     [Authored] public float Lifetime { get; set; } = 1;
@@ -123,11 +123,11 @@ public sealed class TrailRenderer : LineRenderer
 
     protected internal override void LateUpdate()
     {
-        var here = Transform.SeenPosition;
+        var here = Transform.VisualPosition;
         int old = 0;
-        while (old < way.Count && way[old].End.HasCome) old++;
+        while (old < way.Count && way[old].End.HasPassed) old++;
         way.RemoveRange(0, old);
-        if (IsEmitting && (way.Count == 0 || Vector3.Distance(way[^1].Point, here) >= Spacing)) way.Add((here, Moment.In(Lifetime, Clock.IsReal)));
+        if (IsEmitting && (way.Count == 0 || Vector3.Distance(way[^1].Point, here) >= Spacing)) way.Add((here, Deadline.In(Lifetime, Clock.UsesUnscaledTime)));
         // Its end, which lies where the object is now, comes last.
         bool isAhead = IsEmitting && way.Count > 0 && way[^1].Point != here;
         PointCount = way.Count + (isAhead ? 1 : 0);

@@ -168,7 +168,7 @@ public sealed class ParticleSystem : Renderer
     protected internal override void OnEnabled()
     {
         base.OnEnabled();
-        lastPlace = Transform.SeenPosition;
+        lastPlace = Transform.VisualPosition;
         if (PlaysWhenEnabled) Play(false);
     }
 
@@ -187,7 +187,7 @@ public sealed class ParticleSystem : Renderer
 
     private void Carry()
     {
-        var way = Transform.SeenPosition - lastPlace;
+        var way = Transform.VisualPosition - lastPlace;
         lastPlace += way;
         for (int i = 0; i < Count; i++) particles[i].Position += way;
     }
@@ -280,7 +280,7 @@ public sealed class ParticleSystem : Renderer
     // ---- What is drawn ----
 
     internal override Facing Facing => LiesFlat ? Facing.None : Facing.Billboard;
-    internal override bool IsInWorld => true;
+    internal override bool IsInWorldSpace => true;
 
     /// <summary>Each is four corners at its middle; which way they go is told beside them, since every camera sees them from the front.</summary>
     public override Mesh? DrawnMesh

@@ -13,7 +13,7 @@ internal sealed class Mixer
     /// <summary>More sounds at once are only noise; those that may be dropped then are.</summary>
     private const int Most = 48;
 
-    private readonly ConcurrentQueue<(Voice Voice, Playing Sound)> begun = new();
+    private readonly ConcurrentQueue<(Voice Voice, Playback Sound)> begun = new();
     private readonly List<Voice> voices = new(256);
     private readonly float[] own = new float[2 * BlockFrames], all = new float[2 * BlockFrames];
     private int taken = 2 * BlockFrames;                    // of the block in "all"
@@ -31,7 +31,7 @@ internal sealed class Mixer
     /// <summary>The sample with which whatever is begun now can be heard first.</summary>
     public long Now => Interlocked.Read(ref now);
 
-    public void Begin(Voice voice, Playing sound) => begun.Enqueue((voice, sound));
+    public void Begin(Voice voice, Playback sound) => begun.Enqueue((voice, sound));
 
     public void Pull(Span<float> samples)
     {
@@ -72,7 +72,7 @@ internal sealed class Mixer
         Interlocked.Add(ref now, BlockFrames);
         while (begun.TryDequeue(out var next))
         {
-            next.Voice.Take(next.Sound);
+            next.Voice.Add(next.Sound);
             if (!voices.Contains(next.Voice)) voices.Add(next.Voice);
         }
         int sounds = 0;
@@ -96,7 +96,7 @@ internal sealed class Mixer
 
     private void DropQuietest()
     {
-        Playing? quietest = null;
+        Playback? quietest = null;
         float least = float.MaxValue;
         foreach (var voice in voices)
             for (var sound = voice.First; sound is not null; sound = sound.Next)

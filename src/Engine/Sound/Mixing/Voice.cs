@@ -9,15 +9,15 @@ internal sealed class Voice
     public AudioGroup? Group;
     public IAudioFilter[] Filters = [];
 
-    public void Begin(Playing sound) => AudioOutput.Begin(this, sound);
+    public void Begin(Playback sound) => AudioOutput.Begin(this, sound);
 
     // ---- The mixer's own ----
 
-    internal Playing? First { get; private set; }
+    internal Playback? First { get; private set; }
     private float left, right;                              // how loud the last block ended
     private bool wasSilent = true;
 
-    internal void Take(Playing sound)
+    internal void Add(Playback sound)
     {
         sound.Next = First;
         First = sound;
@@ -30,7 +30,7 @@ internal sealed class Voice
         Array.Clear(own);
         int remaining = 0;
         bool isSilent = true, isHeld = Group is { IsPaused: true };
-        Playing? before = null;
+        Playback? before = null;
         for (var sound = First; sound is not null; sound = sound.Next)
         {
             isSilent &= !sound.Mix(own, now, Pitch, isHeld);

@@ -19,7 +19,7 @@ public sealed class BrakeAnimation : Component
     {
         if (_agent == null || Vector3.DistanceSquared(_agent.Destination, _previousDestination) < SameSquared) return;
         _previousDestination = _agent.Destination;
-        if (!Turning.IsBehind(Transform, _previousDestination, _rearArcAngle) || Turning.IsInOrEntering(_animator!, _brakeStateName)) return;
+        if (!MovementChecks.IsBehind(Transform, _previousDestination, _rearArcAngle) || MovementChecks.IsInOrEntering(_animator!, _brakeStateName)) return;
         if (_animator!.GetFloat(_speedParameter) >= _speedRatioThreshold) _animator.SetTrigger(_brakeParameter);
     }
 }

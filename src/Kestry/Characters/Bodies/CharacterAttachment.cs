@@ -50,6 +50,6 @@ public class CharacterAttachment : Attachment
     private void OnProxyActivated(ObjectProxy proxy)
     {
         ArgumentNullException.ThrowIfNull(proxy);
-        Guard.Tell(Activated, this);
+        Guard.Raise(Activated, this);
     }
 }

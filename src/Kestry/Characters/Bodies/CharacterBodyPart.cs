@@ -24,7 +24,7 @@ public abstract class CharacterBodyPart : Component
     public abstract void AddPart();
     public abstract void RemovePart();
 
-    protected void OnAnimatorAdded() => Guard.Tell(AnimatorAdded, this);
+    protected void OnAnimatorAdded() => Guard.Raise(AnimatorAdded, this);
 }
 
 /// <typeparam name="T">What the part's own template carries.</typeparam>

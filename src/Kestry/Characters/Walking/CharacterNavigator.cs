@@ -86,7 +86,7 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
             agent.ComputePath(position, path);
             agent.SetPath(path);
         }
-        Guard.Tell(DestinationUpdated, this, position);
+        Guard.Raise(DestinationUpdated, this, position);
         return true;
     }
 
@@ -101,7 +101,7 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
     public void Stop()
     {
         if (Agent is { Enabled: true } agent) agent.ClearPath();
-        Guard.Tell(Stopped, this);
+        Guard.Raise(Stopped, this);
         Target?.SetVisible(false);
     }
 
@@ -132,7 +132,7 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
     /// <summary>All friends keep the one target of their place, but a finger means only one of them: the others stay on their benches.</summary>
     private bool IsPlayed => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not { } active || ReferenceEquals(active.GetCachedComponent<ICharacterNavigator>(), this);
 
-    public void InvokeDeanchor() => Guard.Tell(Deanchor, this);
+    public void InvokeDeanchor() => Guard.Raise(Deanchor, this);
 
     // ---- How it walks ----
 
@@ -174,10 +174,10 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
     /// <summary>Whoever was stopped beside somebody, or has turned there, takes another step if the head is in them.</summary>
     private void MakeRoom(Navigator agent)
     {
-        _cramped = IsControllable && !IsOnAnchor && Target is not { IsMoving: true } && agent.IsInSomebody ? _cramped + Clock.Delta : 0;
+        _cramped = IsControllable && !IsOnAnchor && Target is not { IsMoving: true } && agent.OverlapsCharacter ? _cramped + Clock.Delta : 0;
         if (_cramped < Tact) return;
         _cramped = 0;
-        if (!agent.FindRoomNearby(out var place)) return;
+        if (!agent.FindSpaceNearby(out var place)) return;
         bool wasSent = agent.WasSent;
         SetDestination(place, false);
         agent.WasSent = wasSent;                          // nobody has sent her there

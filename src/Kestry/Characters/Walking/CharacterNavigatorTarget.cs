@@ -48,7 +48,7 @@ public sealed class CharacterNavigatorTarget : Component, ICharacterNavigatorTar
         if (_isHidden || Vector3.DistanceSquared(position, _position) < SameSquared) return;
         _position = position;
         if (!IsMoving) Transform.Position = position;
-        Guard.Tell(Updated, this);
+        Guard.Raise(Updated, this);
     }
 
     // ---- Nobody may send the character anywhere ----
@@ -58,7 +58,7 @@ public sealed class CharacterNavigatorTarget : Component, ICharacterNavigatorTar
         if (_isHidden) return;
         _isHidden = true;
         Object.SetActive(false);
-        Guard.Tell(Hidden, this);
+        Guard.Raise(Hidden, this);
     }
 
     public void Show()
@@ -69,7 +69,7 @@ public sealed class CharacterNavigatorTarget : Component, ICharacterNavigatorTar
         End(_tapParticleSystem);
         End(_holdParticleSystem);
         _holdVFXShowTimer?.Reset();
-        Guard.Tell(Shown, this);
+        Guard.Raise(Shown, this);
     }
 
     // ---- Effects ----

@@ -67,7 +67,7 @@ public sealed class AddressableAssetHandle<T>(AddressableResources resources, st
         if (IsDisposed)
         {
             Log.Warning($"A copy was asked of a disposed handle (Key=\"{Key}\"): none will come");
-            Guard.Tell(instantiateComplete, null);
+            Guard.Raise(instantiateComplete, null);
             return null;
         }
         var operation = Engine.Content.Instantiate(Key);
@@ -75,7 +75,7 @@ public sealed class AddressableAssetHandle<T>(AddressableResources resources, st
         operation.Completed += done =>
         {
             OnInstantiated(done);
-            Guard.Tell(instantiateComplete, done.Result);
+            Guard.Raise(instantiateComplete, done.Result);
         };
         return operation;
     }

@@ -78,7 +78,7 @@ public class BundleResources : AssetResources
     private void OnBundleLoaded(Bundle? bundle)
     {
         _assetBundle = bundle;
-        Guard.Tell(AssetBundleLoaded, bundle);
+        Guard.Raise(AssetBundleLoaded, bundle);
     }
 }
 

@@ -34,13 +34,13 @@ public sealed class GooglePlayWorker(AssetDeliveryConfiguration config) : AssetD
     // A pack that fails is no reason not to start.
     private void DownloadRequiredPacks(IReadOnlyList<string> packs)
     {
-        Log.Detail("Checking and Downloading Required AssetPacks.");
+        Log.Debug("Checking and Downloading Required AssetPacks.");
         foreach (var pack in packs)
         {
-            Log.Detail("Retrieving Pack - " + pack);
+            Log.Debug("Retrieving Pack - " + pack);
             var request = AssetPacks.Retrieve(pack);
             if (request.Error != AssetPackError.NoError) Log.Error($"Error Downloading Pack \"{pack}\".\nError: {request.Error}");
-            Log.Detail("Caching AssetPack location for " + pack);
+            Log.Debug("Caching AssetPack location for " + pack);
             m_AssetLocations[pack] = request;
         }
     }

@@ -14,7 +14,7 @@ public abstract class KestryAssetBundleProvider(bool isAsync) : IBundleProvider
         Engine.Content.RegisterProvider(KestrySyncAssetBundleProvider.DisplayName, new KestrySyncAssetBundleProvider());
     }
 
-    public void Provide(BundleWish request) => new KestryAssetBundleResource(isAsync).Start(request);
+    public void Provide(BundleFetch request) => new KestryAssetBundleResource(isAsync).Start(request);
 
     public void Release(Location location, object? resource)
     {
@@ -41,7 +41,7 @@ public sealed class KestryAssetBundleResource(bool isAsync) : IBundleResource
 
     public Bundle? GetAssetBundle() => _assetBundle;
 
-    public void Start(BundleWish request)
+    public void Start(BundleFetch request)
     {
         var location = new AssetDeliveryLocation(request.Location);
         var delivery = CoreServices.Get<IAssetDeliveryService>() as AssetDeliveryService;

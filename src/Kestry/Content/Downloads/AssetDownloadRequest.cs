@@ -68,7 +68,7 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
     internal TaskHandle? Routine { get; set; }
     /// <summary>The downloader has it, but does not run it yet.</summary>
     internal bool IsPending { get; set; }
-    internal bool IsUnderWay => IsPending || IsDownloading;
+    internal bool IsInProgress => IsPending || IsDownloading;
 
     /// <summary>Also after it was cancelled: it may be started again.</summary>
     public bool KeepsWaiting => IsPending || !HasStarted || IsDownloading;
@@ -154,8 +154,8 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
         _joined.Clear();
         var listeners = _listeners;
         _listeners = new();
-        Guard.Tell(reason == FailReason.None ? listeners.Succeeded : listeners.Failed, this);
-        Guard.Tell(listeners.Completed, this);
+        Guard.Raise(reason == FailReason.None ? listeners.Succeeded : listeners.Failed, this);
+        Guard.Raise(listeners.Completed, this);
     }
 
     private protected virtual void EndAs(AssetDownloadRequest other) =>
@@ -164,7 +164,7 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
     private protected void ShowProgress(float progress)
     {
         Progress = progress;
-        Guard.Tell(_listeners.ProgressUpdated, this);
+        Guard.Raise(_listeners.ProgressUpdated, this);
     }
 
     /// <summary>Another one for the same file: whoever listens to it listens to this one, and it ends when this one does.</summary>
@@ -178,7 +178,7 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
     }
 
     /// <summary>The downloader has forgotten it.</summary>
-    internal void LetGo()
+    internal void OnDropped()
     {
         IsPending = false;
         foreach (var other in _joined) other.IsPending = false;
@@ -257,8 +257,8 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
 
     private static WebRequest Prepare(WebRequest request)
     {
-        request.WantsFileAsItIs = true;
-        request.LongestSilence = float.PositiveInfinity;     // this has a limit of its own
+        request.DisablesCompression = true;
+        request.HeaderTimeout = float.PositiveInfinity;     // this has a limit of its own
         foreach (var (name, value) in new AssetDownloadRequestHeaders().GetHeaders()) request.SetHeader(name, value);
         return request;
     }
@@ -362,7 +362,7 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
                 yield break;
             }
             if (request.Progress <= Progress) continue;
-            Guard.Tell(_listeners.ProgressUpdated, this);
+            Guard.Raise(_listeners.ProgressUpdated, this);
             if (Routine != routine) yield break;             // a listener has stopped it
             Progress = request.Progress;
         }

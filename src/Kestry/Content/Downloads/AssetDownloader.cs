@@ -11,7 +11,7 @@ public enum AssetDownloadState { NoState = 0, NotStarted = 2, Cached = 4, Queued
 /// Brings files of the content from the server. All requests pass through here: it says how many run at a time, lets the others wait in their order,
 /// and joins those for the same file. A pause of the program ends all; who still wants a file then asks again, and it goes on where it was broken off.
 /// </summary>
-[LeadsOn]
+[UnscaledTime]
 public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
 {
     private readonly Dictionary<AssetDownloadRequest, object> _activeDownloadRequests = [];    // each with the run that it is in
@@ -44,7 +44,7 @@ public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
         if (request is not BulkRequest && string.IsNullOrEmpty(request.RelativePath)) throw new ArgumentNullException(nameof(request), "You can't start a request without defining it's FilePath.");
         if (request.IsDownloading) return;
         // Not one that has just ended: a new try for the same file may run beside it already.
-        if (request is not BulkRequest && Known.FirstOrDefault(other => other != request && other.IsUnderWay && other is not BulkRequest && other.RelativePath == request.RelativePath) is { } known)
+        if (request is not BulkRequest && Known.FirstOrDefault(other => other != request && other.IsInProgress && other is not BulkRequest && other.RelativePath == request.RelativePath) is { } known)
         {
             if (!request.IsPending) known.Join(request);
             if (request.IsChild) RunWithoutSlot(known);
@@ -116,13 +116,13 @@ public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
     /// <summary>Nobody is told; who was in it can be started again.</summary>
     public void ClearRequestQueue()
     {
-        foreach (var request in TakeAll(_pendingRequestQueue)) request.LetGo();
+        foreach (var request in TakeAll(_pendingRequestQueue)) request.OnDropped();
     }
 
     public bool RemoveQueuedRequest(AssetDownloadRequest request)
     {
         if (!_pendingRequestQueue.Remove(request)) return false;
-        request.LetGo();
+        request.OnDropped();
         return true;
     }
 
@@ -135,7 +135,7 @@ public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
         _activeDownloadRequests.Remove(request);
         _pendingRequestQueue.Remove(request);
         _yieldedRequests.Remove(request);
-        if (request.IsUnderWay) request.OnRequestAborted();
+        if (request.IsInProgress) request.OnRequestAborted();
     }
 
     public void AbortAllRequests()

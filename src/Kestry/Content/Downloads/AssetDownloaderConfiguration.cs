@@ -12,7 +12,7 @@ public enum AssetDownloaderEditorAnchor { Center = 0, Top = 1, Right = 2, Bottom
 [ResourcePath("AssetDownloader/AssetDownloaderConfiguration")]
 public sealed class AssetDownloaderConfiguration : ScriptableSingleton<AssetDownloaderConfiguration>
 {
-    internal const string UsualDirectory = "Content";
+    internal const string DefaultDirectory = "Content";
 
     [Authored] private string _remoteHost = "";
     [Authored] private bool _useSubDirectory = false;
@@ -34,7 +34,7 @@ public sealed class AssetDownloaderConfiguration : ScriptableSingleton<AssetDown
     }
 
     /// <summary>The name of the folder that the content lies in.</summary>
-    public string ContentDirectory => _customContentDirectory && !string.IsNullOrEmpty(_contentDirectory) ? _contentDirectory : UsualDirectory;
+    public string ContentDirectory => _customContentDirectory && !string.IsNullOrEmpty(_contentDirectory) ? _contentDirectory : DefaultDirectory;
 
     /// <summary>Each "name=value". They open the server's door, and go along with every question to it.</summary>
     public IReadOnlyList<string> SignedCookiePairs => _signedCookiePairs;

@@ -52,8 +52,8 @@ public abstract class AssetHandle<TAsset, TResources> : IAssetHandle<TAsset> whe
         _dependencies?.Dispose();                            // of the last time
         _dependencies = GetDependencies(Asset, Resources, AssetPathToKey);
         _dependencies?.Load();
-        Guard.Tell(_loaded, this);
-        Guard.Tell(_loadedGeneric, this);
+        Guard.Raise(_loaded, this);
+        Guard.Raise(_loadedGeneric, this);
     }
 
     /// <summary>Call it when <see cref="Asset"/> is gone.</summary>
@@ -63,8 +63,8 @@ public abstract class AssetHandle<TAsset, TResources> : IAssetHandle<TAsset> whe
         if (DestroyAllOnUnload) DestroyAll(Instances);
         _dependencies?.Dispose();                            // the next loading asks for handles of its own
         _dependencies = null;
-        Guard.Tell(_unloaded, this);
-        Guard.Tell(_unloadedGeneric, this);
+        Guard.Raise(_unloaded, this);
+        Guard.Raise(_unloadedGeneric, this);
     }
 
     /// <summary>False, after a complaint, once it is disposed.</summary>
@@ -112,7 +112,7 @@ public abstract class AssetHandle<TAsset, TResources> : IAssetHandle<TAsset> whe
     {
         IsDisposed = true;
         StopLoading();
-        Guard.Tell(_disposed, this);
+        Guard.Raise(_disposed, this);
         _disposed = _loaded = _unloaded = null;
         _loadedGeneric = _unloadedGeneric = null;
     }

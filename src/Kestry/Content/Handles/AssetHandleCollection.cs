@@ -18,7 +18,7 @@ public sealed class AssetHandleCollection : ICollection<IAssetHandle>, IDisposab
     public void Clear() => _handles.Clear();
 
     /// <summary>One that fails is logged.</summary>
-    public void Load() => Guard.TellEach(_handles, static handle => handle.Load());
+    public void Load() => Guard.CallEach(_handles, static handle => handle.Load());
 
     public void Unload()
     {

@@ -178,7 +178,7 @@ public abstract class ConsoleTabLayout : Component
     public InputField? ConsoleContentLimit => _consoleContentLimit;
     public Toggle? ReceivesInputOnLaunchToggle => _receivesInputOnLaunchToggle;
 
-    protected override void Update() => Guard.Tell(Updating);
+    protected override void Update() => Guard.Raise(Updating);
 
     /// <summary>The last row, made of one that nobody needs any more if there is one.</summary>
     internal Text MakeRow()

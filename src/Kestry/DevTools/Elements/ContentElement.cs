@@ -81,7 +81,7 @@ public sealed class ButtonContentElement : ContentElement
     {
         var button = made.InChildren<Button>();
         label = button?.Object.InChildren<Text>(inactive: true);
-        button?.Click.Add(() => Guard.Tell(OnClick));
+        button?.Click.Add(() => Guard.Raise(OnClick));
         return button is not null;
     }
 }
@@ -102,7 +102,7 @@ public class InputContentElement : ContentElement, IContentElement<string>
         return field is not null;
     }
 
-    protected virtual void OnValueChanged(string value) => Guard.Tell(UpdateStatus, value);
+    protected virtual void OnValueChanged(string value) => Guard.Raise(UpdateStatus, value);
 
     public override void UnloadElement()
     {

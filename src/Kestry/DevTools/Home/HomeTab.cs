@@ -65,6 +65,6 @@ public sealed class HomeTabLayout : Component
         var closed = _popupClosed;
         _popupClosed = null;
         _popupButton!.Object.SetActive(false);
-        Guard.Tell(closed);
+        Guard.Raise(closed);
     }
 }

@@ -76,20 +76,20 @@ public sealed class Draggable : Component, ITouchable
     {
         IsDragged = true;
         UpdateElevation();
-        Guard.Tell(TouchBegan, this);
+        Guard.Raise(TouchBegan, this);
         return true;
     }
 
     public void OnTouchMoved(TouchEvent touch)
     {
         UpdateElevation();
-        Guard.Tell(TouchMoved, this);
+        Guard.Raise(TouchMoved, this);
     }
 
     public void OnTouchEnded(TouchEvent touch)
     {
         IsDragged = false;
-        Guard.Tell(TouchEnded, this);
+        Guard.Raise(TouchEnded, this);
     }
 
     private void UpdateElevation()
@@ -102,6 +102,6 @@ public sealed class Draggable : Component, ITouchable
     {
         ArgumentNullException.ThrowIfNull(camera);
         var ray = camera.ScreenRay(camera.WorldToScreen(position).XY());
-        return ray.Meets(new Plane(axis, -Vector3.Dot(axis, axis * offset)), out float distance) ? ray.At(distance) : position;
+        return ray.Intersects(new Plane(axis, -Vector3.Dot(axis, axis * offset)), out float distance) ? ray.At(distance) : position;
     }
 }

@@ -71,7 +71,7 @@ public static class Tracewell
 
     private static void Tell(string tags, string message)
     {
-        Guard.TellEach(s_tracewellLogger, listener => listener([.. tags.Split([' ', ',', ';'], StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries)], message, Environment.StackTrace));
+        Guard.CallEach(s_tracewellLogger, listener => listener([.. tags.Split([' ', ',', ';'], StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries)], message, Environment.StackTrace));
     }
 
     private static string Format(string format, object?[] parameters) => string.Format(CultureInfo.CurrentCulture, format, parameters);

@@ -11,7 +11,7 @@ public abstract class ScriptableEvent<T> : ScriptableEvent
     public event Action<T?>? Invoked;
 
     public override void Invoke() => Invoke(default);
-    public void Invoke(T? arguments) => Guard.Tell(Invoked, arguments);
+    public void Invoke(T? arguments) => Guard.Raise(Invoked, arguments);
 }
 
 /// <summary>Answers an event while it is enabled, in the way that content says.</summary>

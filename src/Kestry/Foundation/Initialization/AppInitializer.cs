@@ -80,7 +80,7 @@ public sealed class AppInitializer : Component
     private void OnGameInitializerSuccess(ScriptableInitializer? initializer)
     {
         if (s_initializationScreen != null) Guard.Run(s_initializationScreen.Hide, s_initializationScreen);
-        Guard.TellEach(_postInitializationActions ?? [], static action => action.Invoke());
+        Guard.CallEach(_postInitializationActions ?? [], static action => action.Invoke());
     }
 
     // ---- The screen shown meanwhile ----

@@ -22,8 +22,8 @@ public class InitializationScreen : Component
 
     public void Destroy() => Objects.Destroy(Object);
 
-    protected virtual void OnHidden() => Guard.Tell(Hidden, this);
-    protected virtual void OnShown() => Guard.Tell(Shown, this);
+    protected virtual void OnHidden() => Guard.Raise(Hidden, this);
+    protected virtual void OnShown() => Guard.Raise(Shown, this);
 }
 
 public sealed class InitializationSettings : ModuleSettings

@@ -22,13 +22,13 @@ public abstract class ScriptableInitializer : SettingsAsset
     protected virtual void OnFailure()
     {
         _isInitialized = false;
-        Guard.Tell(Failed, this);
+        Guard.Raise(Failed, this);
     }
 
     protected virtual void OnSuccess()
     {
         _isInitialized = true;
-        Guard.Tell(Succeeded, this);
+        Guard.Raise(Succeeded, this);
     }
 
     private void Forget()

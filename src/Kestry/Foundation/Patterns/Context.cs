@@ -11,7 +11,7 @@ public class Context : SubjectObserver
     public static int NextContextID;
     public int ContextID;
 
-    private readonly LastWish<string?> _wish;
+    private readonly CoalescedChange<string?> _wish;
 
     public Context() => _wish = new(Change);
 
@@ -41,7 +41,7 @@ public class Context : SubjectObserver
         if (!IsPaused && CurrentState != null) CurrentState.LateUpdateState();
     }
 
-    public virtual void SetCurrentState(string? stateId) => _wish.Make(stateId);
+    public virtual void SetCurrentState(string? stateId) => _wish.Request(stateId);
 
     private void Change(string? stateId)
     {
@@ -80,7 +80,7 @@ public abstract class State : SubjectObserver
     {
         IsRunning = true;
         IsDone = false;
-        Guard.Tell(OnStateBegin, this);
+        Guard.Raise(OnStateBegin, this);
     }
 
     public virtual void OnEnd()
@@ -88,7 +88,7 @@ public abstract class State : SubjectObserver
         IsRunning = false;
         var done = OnStateDone;
         OnStateDone = null;
-        Guard.Tell(done);
+        Guard.Raise(done);
     }
 
     public virtual void UpdateState() { }

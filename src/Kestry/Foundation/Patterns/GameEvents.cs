@@ -34,7 +34,7 @@ public static class GameEvents
 
     public static void Fire(GameEvent gameEvent, object? sender, params object?[] args)
     {
-        if (s_delegates.TryGetValue(gameEvent, out var answers)) Guard.TellEach(answers, answer => answer(sender, args));
+        if (s_delegates.TryGetValue(gameEvent, out var answers)) Guard.CallEach(answers, answer => answer(sender, args));
     }
 
     private static OnEvent? Find(GameEvent gameEvent, object handler)

@@ -33,7 +33,7 @@ public class PausableComponent
 public sealed class PauseManager : Singleton<PauseManager>
 {
     private readonly List<PausableComponent?> _listeners = [];
-    private readonly LastWish<bool> _wish;
+    private readonly CoalescedChange<bool> _wish;
 
     public PauseManager() => _wish = new(Change);
 
@@ -49,8 +49,8 @@ public sealed class PauseManager : Singleton<PauseManager>
     /// <summary>Still false while <see cref="Paused"/> is raised.</summary>
     public bool IsPaused { get; private set; }
 
-    public void Pause() => _wish.Make(true);
-    public void Resume() => _wish.Make(false);
+    public void Pause() => _wish.Request(true);
+    public void Resume() => _wish.Request(false);
 
     private void Change(bool isPaused)
     {
@@ -61,7 +61,7 @@ public sealed class PauseManager : Singleton<PauseManager>
 
     private void Begin()
     {
-        Guard.Tell(Paused);
+        Guard.Raise(Paused);
         IsPaused = true;
         Patterns.States.Context.IsPaused = true;
         foreach (var listener in _listeners) listener?.PauseBegin();
@@ -72,7 +72,7 @@ public sealed class PauseManager : Singleton<PauseManager>
         foreach (var listener in _listeners) listener?.PauseEnd();
         IsPaused = false;
         Patterns.States.Context.IsPaused = false;
-        Guard.Tell(Resumed);
+        Guard.Raise(Resumed);
     }
 
     public void ClearAll() => _listeners.Clear();

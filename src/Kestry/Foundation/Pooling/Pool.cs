@@ -28,7 +28,7 @@ public class Pool<T> where T : class
         var made = _factoryFunction();
         _instances.Push(made);
         CountAll++;
-        Guard.Tell(ActionOnCreate, made);
+        Guard.Raise(ActionOnCreate, made);
     }
 
     public T? Get()
@@ -36,7 +36,7 @@ public class Pool<T> where T : class
         DropDestroyed();
         if (_instances.Count == 0) Create();
         var instance = _instances.Pop();
-        Guard.Tell(ActionOnGet, instance);
+        Guard.Raise(ActionOnGet, instance);
         return instance;
     }
 
@@ -53,7 +53,7 @@ public class Pool<T> where T : class
         if (EngineObject.IsMissing(instance)) return;
         if (_instances.Contains(instance, ReferenceEqualityComparer.Instance)) throw new SystemException("Attempted to release an object that is already released to Pool.");
         _instances.Push(instance);
-        Guard.Tell(ActionOnRelease, instance);
+        Guard.Raise(ActionOnRelease, instance);
     }
 
     public void Release(IEnumerable<T?> collection)

@@ -25,7 +25,7 @@ public class State : IState
         Name = name;
     }
 
-    public virtual void Enter() => Guard.Tell(Entered, this);
-    public virtual void Exit() => Guard.Tell(Exited, this);
+    public virtual void Enter() => Guard.Raise(Entered, this);
+    public virtual void Exit() => Guard.Raise(Exited, this);
     public virtual string? Update() => Name;
 }

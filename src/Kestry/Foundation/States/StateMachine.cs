@@ -124,7 +124,7 @@ public sealed class StateMachine
     private void OnStateEntered(IState state)
     {
         ArgumentNullException.ThrowIfNull(state);
-        Guard.Tell(StateEntered, state);
+        Guard.Raise(StateEntered, state);
     }
 
     private void OnStateExited(IState state)
@@ -132,7 +132,7 @@ public sealed class StateMachine
         ArgumentNullException.ThrowIfNull(state);
         if (!ReferenceEquals(state, _state)) return;
         _state = null;
-        Guard.Tell(StateExited, state);
+        Guard.Raise(StateExited, state);
         // Who has heard of it may have chosen another one, which has a wish of its own.
         if (_state is not null || _nextState is not { } next) return;
         _nextState = null;                                  // a state may ask for the next one from within

@@ -21,7 +21,7 @@ public class AutoTimer : BaseTimer
             Dispose(true);
             return;
         }
-        using var turn = new Clock.Turn(_owner);
+        using var turn = new Clock.Scope(_owner);
         if (!IsHeld) base.UpdateTime();
     }
 

@@ -65,14 +65,14 @@ public abstract class BaseTimer(float startTime) : ITimer, IDisposable
         if (!IsStarted || IsPaused) return;
         TimeRemaining -= deltaTime;
         if (TimeRemaining <= 0) OnTimerComplete();
-        else Guard.Tell(Updated, this);
+        else Guard.Raise(Updated, this);
     }
 
     protected virtual void OnTimerComplete()
     {
         IsStarted = false;
         IsCompleted = true;
-        Guard.Tell(Completed, this);
+        Guard.Raise(Completed, this);
     }
 
     public void Dispose() => Dispose(true);

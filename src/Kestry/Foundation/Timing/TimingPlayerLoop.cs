@@ -32,5 +32,5 @@ public static class TimingPlayerLoop
         FrameLoop.Set(loop.With(update.With([new LoopEntry(typeof(TimingPlayerLoop), Run), .. update.Entries])));
     }
 
-    private static void Run() => Guard.Tell(s_updated);
+    private static void Run() => Guard.Raise(s_updated);
 }

@@ -49,8 +49,8 @@ public sealed class UpdateRunner : Component
         s_instance.Object.KeepAcrossScenes();
     }
 
-    protected override void Update() => Guard.TellEach(s_updateCallback, static callback => callback());
-    protected override void LateUpdate() => Guard.TellEach(s_lateUpdateCallback, static callback => callback());
+    protected override void Update() => Guard.CallEach(s_updateCallback, static callback => callback());
+    protected override void LateUpdate() => Guard.CallEach(s_lateUpdateCallback, static callback => callback());
 
     private static void Change(ref UpdateDelegate? callbacks, UpdateDelegate? callback, Func<Delegate?, Delegate?, Delegate?> change)
     {

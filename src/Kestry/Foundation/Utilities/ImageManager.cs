@@ -14,7 +14,7 @@ public static class ImageManager
     {
         if (cameraToRender == null) return destination;
         bool isBorrowed = string.IsNullOrEmpty(renderTexturePath);
-        var target = isBorrowed ? RenderTexture.Take(textureWidth, textureHeight, depthBuffer, renderTextureFormat) : Resources.Load<RenderTexture>("Textures/" + renderTexturePath);
+        var target = isBorrowed ? RenderTexture.Rent(textureWidth, textureHeight, depthBuffer, renderTextureFormat) : Resources.Load<RenderTexture>("Textures/" + renderTexturePath);
         if (clearColourBuffer) Painter.Current.Clear(target, true, true, s_clearColor);
         float? shape = respectAspect ? textureWidth / (float)textureHeight : null;
         if (isBorrowed) cameraToRender.Render(target, shape);
@@ -27,7 +27,7 @@ public static class ImageManager
         destination ??= new Texture(textureWidth, textureHeight, format);
         Painter.Current.Read(target, destination);
         if (apply) destination.Apply();
-        if (isBorrowed) RenderTexture.GiveBack(target);
+        if (isBorrowed) RenderTexture.Return(target);
         Resources.UnloadUnused();
         if (garbageCollect) GC.Collect();
         return destination;

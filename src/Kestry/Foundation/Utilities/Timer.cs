@@ -69,14 +69,14 @@ public class Timer(float time = 0, bool useUnscaledTime = false)
         TimeLeft -= DeltaTime;
         if (TimeLeft > 0)
         {
-            Guard.Tell(OnUpdate);
+            Guard.Raise(OnUpdate);
             return;
         }
         DoneTimeOver = -TimeLeft;
         TimeLeft = 0;
         IsStarted = false;
         IsDone = true;
-        Guard.Tell(OnDone);
-        Guard.TellEach(OnTimerDone, listener => listener(this));
+        Guard.Raise(OnDone);
+        Guard.CallEach(OnTimerDone, listener => listener(this));
     }
 }

@@ -95,7 +95,7 @@ public sealed class CameraManager : Component
     {
         if (MainCamera != null) MainCamera.OrthographicSize = size;
         if (Find(GUICameraName) is { } gui) gui.OrthographicSize = size;
-        Guard.Tell(OnOrthograpicCameraSizeChanged);
+        Guard.Raise(OnOrthograpicCameraSizeChanged);
     }
 
     public void SetAllCamerasEnabled(bool isEnabled, IEnumerable<string>? excludedKeys = null)
@@ -104,7 +104,7 @@ public sealed class CameraManager : Component
     }
 
     /// <summary>Screens stand in the world, too, as large as hills: who looks at a place and sees them soon sees nothing else.</summary>
-    internal void TellWhoSeesScreens()
+    internal void WarnAboutCamerasSeeingUI()
     {
         if (Find(GUICameraName) is not { } gui) return;
         foreach (var camera in Camera.All)
@@ -124,10 +124,10 @@ public sealed class CameraManager : Component
         s_instance = this;
         CameraSetup = SceneCameraSetup.GetCameraSetup();
         _cameraResizer.CalculateAspect();
-        Guard.Tell(PreAwake);
+        Guard.Raise(PreAwake);
         MainCamera = Create(MainCameraName);
-        if (Create(GUICameraName) is { } gui) Layers.OfScreens = gui.CullingMask & ~(MainCamera?.CullingMask ?? LayerMask.None);
-        Guard.Tell(PostAwake);
+        if (Create(GUICameraName) is { } gui) Layers.UIMask = gui.CullingMask & ~(MainCamera?.CullingMask ?? LayerMask.None);
+        Guard.Raise(PostAwake);
         RecalculateAspect();
         App.DisplaysChanged += FollowScreen;
     }
@@ -136,9 +136,9 @@ public sealed class CameraManager : Component
     {
         if (s_instance != this) return;                      // a second one, which never did anything
         App.DisplaysChanged -= FollowScreen;
-        Guard.Tell(PreDestroy);
+        Guard.Raise(PreDestroy);
         s_instance = null;
-        Guard.Tell(PostDestroy);
+        Guard.Raise(PostDestroy);
     }
 
     /// <summary>A window may get another shape at any time.</summary>
@@ -146,7 +146,7 @@ public sealed class CameraManager : Component
     {
         RecalculateAspect();
         CameraSetup?.FollowWindow();
-        Guard.Tell(OnOrthograpicCameraSizeChanged);
+        Guard.Raise(OnOrthograpicCameraSizeChanged);
     }
 
     private Camera? Create(string name)

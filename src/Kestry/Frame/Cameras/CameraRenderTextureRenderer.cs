@@ -1,7 +1,7 @@
 namespace Kestry.Cameras;
 
 /// <summary>Shows a stored picture in place of what its camera sees.</summary>
-public sealed class CameraRenderTextureRenderer : Component, IPictureFilter
+public sealed class CameraRenderTextureRenderer : Component, ICameraFilter
 {
     private RenderTexture? _renderTexture;
 
@@ -13,7 +13,7 @@ public sealed class CameraRenderTextureRenderer : Component, IPictureFilter
         _renderTexture = target;
     }
 
-    void IPictureFilter.OnPicture(RenderTexture picture, RenderTexture shown)
+    void ICameraFilter.OnRendered(RenderTexture picture, RenderTexture shown)
     {
         if (IsActiveAndEnabled && _renderTexture != null) Painter.Current.Copy(_renderTexture, shown);
     }

@@ -73,7 +73,7 @@ public class DialogPromptView : KUIView
     protected override void OnViewOpened()
     {
         base.OnViewOpened();
-        Guard.Tell(_opened);
+        Guard.Raise(_opened);
     }
 
     protected override void OnFocusGain()
@@ -100,7 +100,7 @@ public class DialogPromptView : KUIView
     {
         var closed = _closed;
         _closed = null;
-        Guard.Tell(closed);
+        Guard.Raise(closed);
         KestryInternetReachability.ReachabilityChanged -= OnReachabilityChanged;
     }
 
@@ -221,7 +221,7 @@ public class DialogPromptView : KUIView
     /// <summary>Who hears of it may close the dialog, or lead on from it: a second "close" would take the screen below with it, or what comes next.</summary>
     private void Answer(Action? heard, IKUIButton button)
     {
-        Guard.Tell(heard);
+        Guard.Raise(heard);
         bool hasLedOn = State != ViewStateId.Opened || !FlowManager.IsInstanceNull && FlowManager.Instance.IsBusy;
         if (!hasLedOn && !GetParameterValue<bool>(FlowParameterKeys.StaysOpen)) OnCloseButtonReleased(button);
     }

@@ -22,7 +22,7 @@ public static class NetworkReachabilityDialog
             ShowNetworkUnreachable(onNetworkUnreachable);
             return false;
         }
-        Guard.Tell(onNetworkReachable);
+        Guard.Raise(onNetworkReachable);
         return true;
     }
 

@@ -23,11 +23,11 @@ public class UIElementBehaviour : Component, IUIElement
         Object.SetActive(true);
         if (_showTransitionInstance == null)
         {
-            Guard.Tell(Shown, this);
+            Guard.Raise(Shown, this);
             return;
         }
         _showTransitionInstance.StartTransition();
-        Guard.Tell(ShowTransitionStarted);
+        Guard.Raise(ShowTransitionStarted);
     }
 
     public virtual void Hide()
@@ -36,11 +36,11 @@ public class UIElementBehaviour : Component, IUIElement
         if (_hideTransitionInstance == null)
         {
             Object.SetActive(false);
-            Guard.Tell(Hidden, this);
+            Guard.Raise(Hidden, this);
             return;
         }
         _hideTransitionInstance.StartTransition();
-        Guard.Tell(HideTransitionStarted);
+        Guard.Raise(HideTransitionStarted);
     }
 
     // ---- Life ----
@@ -80,13 +80,13 @@ public class UIElementBehaviour : Component, IUIElement
     private void OnHideStopped(ITransition transition)
     {
         ArgumentNullException.ThrowIfNull(transition);
-        Guard.Tell(Hidden, this);
+        Guard.Raise(Hidden, this);
     }
 
     private void OnShowStopped(ITransition transition)
     {
         ArgumentNullException.ThrowIfNull(transition);
-        Guard.Tell(Shown, this);
+        Guard.Raise(Shown, this);
     }
 }
 

@@ -46,10 +46,10 @@ public sealed class UIService : IUIService, IDisposable
     public void Show(IList<IUIElement> elements)
     {
         ArgumentNullException.ThrowIfNull(elements);
-        Guard.TellEach(elements, static element => element.Show());
+        Guard.CallEach(elements, static element => element.Show());
     }
 
-    public void ShowAll() => Guard.TellEach(_elements, static element => element.Show());
+    public void ShowAll() => Guard.CallEach(_elements, static element => element.Show());
 
     public void Hide(IUIElement element)
     {
@@ -60,15 +60,15 @@ public sealed class UIService : IUIService, IDisposable
     public void Hide(IList<IUIElement> elements)
     {
         ArgumentNullException.ThrowIfNull(elements);
-        Guard.TellEach(elements, static element => element.Hide());
+        Guard.CallEach(elements, static element => element.Hide());
     }
 
-    public void HideAll() => Guard.TellEach(_elements, static element => element.Hide());
+    public void HideAll() => Guard.CallEach(_elements, static element => element.Hide());
 
     public void HideAllExcept(IList<IUIElement> exceptions)
     {
         ArgumentNullException.ThrowIfNull(exceptions);
-        Guard.TellEach(_elements.Except(exceptions), static element => element.Hide());
+        Guard.CallEach(_elements.Except(exceptions), static element => element.Hide());
     }
 
     // ---- Room on the screen ----

@@ -26,10 +26,10 @@ public class KUIExpandableLayoutElement : KUILayoutElement
 
     public void Open()
     {
-        Guard.Tell(OpenStarted);
+        Guard.Raise(OpenStarted);
         SetObjectsActive(true);
         UpdateConstraints();
-        Animate(0, 1, _openDuration, _openEaseType, () => Guard.Tell(Opened));
+        Animate(0, 1, _openDuration, _openEaseType, () => Guard.Raise(Opened));
     }
 
     public void Close() => Animate(1, 0, _closeDuration, _closeEaseType, OnCloseCompleted);
@@ -115,7 +115,7 @@ public class KUIExpandableLayoutElement : KUILayoutElement
     {
         SetObjectsActive(false);
         KUIEventSystem.SetSelected(null);
-        Guard.Tell(Closed);
+        Guard.Raise(Closed);
     }
 
     private void SetObjectsActive(bool isActive)

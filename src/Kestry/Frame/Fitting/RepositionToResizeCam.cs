@@ -48,7 +48,7 @@ public class RepositionToResizeCam : Component
     private static Vector2 WholeSize(Camera camera) => new Vector2(camera.Aspect, 1) * camera.OrthographicSize * 2;
 
     /// <summary>The part that counts.</summary>
-    protected virtual Vector2 SizeSeen(Camera camera) => WholeSize(camera) * (RespectSafeArea ? GetScreenSpaceSafeArea().Size : Vector2.One);
+    protected virtual Vector2 VisibleSize(Camera camera) => WholeSize(camera) * (RespectSafeArea ? GetScreenSpaceSafeArea().Size : Vector2.One);
 
     // ---- Its place ----
 
@@ -59,7 +59,7 @@ public class RepositionToResizeCam : Component
     {
         if (Camera == null) Setup();
         if (Camera == null) return;
-        var seen = SizeSeen(Camera);
+        var seen = VisibleSize(Camera);
         if (!forceReposition && seen == new Vector2(ScreenWidth, ScreenHeight) || !ShouldReposition()) return;
         (ScreenWidth, ScreenHeight) = (seen.X, seen.Y);
         Reposition();
@@ -72,7 +72,7 @@ public class RepositionToResizeCam : Component
     public void Reposition(float screenWidth, float screenHeight)
     {
         Transform.LocalPosition = GetNewPosition(screenWidth, screenHeight);
-        Guard.Tell(PositionUpdated);
+        Guard.Raise(PositionUpdated);
     }
 
     public virtual Vector3 GetNewPosition(float screenWidth, float screenHeight)

@@ -47,13 +47,13 @@ public sealed class ActionNode
     }
 
     public ActionNode(XElement element) : this(
-        element.NeededText(Keys.Key), element.Text(Keys.View), element.Flag(Keys.Loading, Defaults.Loading), element.Flag(Keys.Popup, Defaults.Popup),
+        element.RequiredText(Keys.Key), element.Text(Keys.View), element.Flag(Keys.Loading, Defaults.Loading), element.Flag(Keys.Popup, Defaults.Popup),
         element.Flag(Keys.Reload, Defaults.Reload), element.Flag(Keys.Reposition, Defaults.Reposition), element.Flag(Keys.Overlay, Defaults.Overlay),
         element.Flag(Keys.UnstackAllPopup, Defaults.UnstackAllPopup), element.Flag(Keys.UnstackPreviousPopup, Defaults.UnstackPreviousPopup), element.Flag(Keys.Queue, Defaults.Queue)) =>
         _parameters.Add(element);
 
     /// <summary>The same action to another screen.</summary>
-    internal ActionNode LedTo(string? view)
+    internal ActionNode WithView(string? view)
     {
         var led = (ActionNode)MemberwiseClone();
         led.View = view;

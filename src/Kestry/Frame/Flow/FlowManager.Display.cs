@@ -130,7 +130,7 @@ public sealed partial class FlowManager
             if (!CameraManager.IsInstanceNull)
             {
                 CameraManager.Instance.CameraSetup?.RefreshCamerasForScene(top.Key);
-                CameraManager.Instance.TellWhoSeesScreens();
+                CameraManager.Instance.WarnAboutCamerasSeeingUI();
             }
             if (isNew)
             {
@@ -171,7 +171,7 @@ public sealed partial class FlowManager
             if (screen is not null)
             {
                 screen.Key = node.Key;
-                screen.Learn(given);
+                screen.UpdateParameters(given);
                 Call(screen, () => screen.OnViewLoading(passage.Parameters));
             }
             passage.Waking = null;                           // who asks now may be tapping on the screen before
@@ -210,7 +210,7 @@ public sealed partial class FlowManager
 
     private void OnLoadingSequenceCompleted(OnViewDisplayed? onViewDisplayed)
     {
-        Guard.TellEach(onViewDisplayed, static listener => listener());
+        Guard.CallEach(onViewDisplayed, static listener => listener());
         AllowTouches();
     }
 
@@ -225,13 +225,13 @@ public sealed partial class FlowManager
         if (CurrentView is { } top)
         {
             Open(top, null, () => top.GainFocus(null));
-            Guard.Tell(ActionFailed, top);
+            Guard.Raise(ActionFailed, top);
         }
         else if (action.View is { } target && _failedViews.Add(target) && FindWayBack() is { } wayBack) Show(wayBack.Key, OnBack, LoadMode.Additive);
 
         void OnBack()
         {
-            if (CurrentView is { } back) Guard.Tell(ActionFailed, back);
+            if (CurrentView is { } back) Guard.Raise(ActionFailed, back);
         }
     }
 
@@ -313,7 +313,7 @@ public sealed partial class FlowManager
     private static IEnumerator CleanMemory()
     {
         yield return Resources.UnloadUnused();
-        Memory.Tidy();
+        Memory.Collect();
     }
 
     // ---- The loading screen ----

@@ -71,7 +71,7 @@ public sealed partial class FlowManager
     {
         var finished = _onFinishLauching;
         _onFinishLauching = null;
-        Guard.TellEach(finished, static listener => listener());
+        Guard.CallEach(finished, static listener => listener());
         var (action, parameters) = (_actionOnLaunch, _actionParamOnLaunch);
         (_actionOnLaunch, _actionParamOnLaunch) = ("", null);
         if (action.Length > 0) TriggerAction(action, parameters);

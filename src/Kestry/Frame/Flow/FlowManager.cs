@@ -17,7 +17,7 @@ public interface IConfirmationDialog
 /// close or lose focus, each in its own time; then the next one is loaded and opens. Hooks of screens may end such a step, or begin the next
 /// action, within the very call that started them.
 /// </summary>
-[LeadsOn]
+[UnscaledTime]
 public sealed partial class FlowManager : SingletonComponent<FlowManager>
 {
     /// <summary>An action that came while another one was carried out, and the screen that it is meant for, if it is for that alone.</summary>
@@ -72,9 +72,9 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
     }
 
     /// <summary>That action will follow: the screen to which it leads is read while something else still covers the display.</summary>
-    public void ReadAhead(string actionKey)
+    public void Preload(string actionKey)
     {
-        if (FindAction(actionKey)?.View is { } target && Views.GetValueOrDefault(target)?.Name is { } scene) Scene.ReadAhead(scene);
+        if (FindAction(actionKey)?.View is { } target && Views.GetValueOrDefault(target)?.Name is { } scene) Scene.Preload(scene);
     }
 
     /// <summary>The present screen knows it.</summary>
@@ -83,7 +83,7 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
     private ActionNode? FindAction(string key, ViewNode? screen = null) => (screen ?? CurrentViewNode)?.GetAction(key) ?? FlowActions.GetValueOrDefault(key);
 
     /// <summary>A message from the device.</summary>
-    public void OnOrientationChange(string message) => Guard.Tell(OrientationChanged, message == "PORTRAIT" ? ScreenOrientation.Portrait : ScreenOrientation.LandscapeLeft);
+    public void OnOrientationChange(string message) => Guard.Raise(OrientationChanged, message == "PORTRAIT" ? ScreenOrientation.Portrait : ScreenOrientation.LandscapeLeft);
 
     // ---- An action begins ----
 
@@ -129,7 +129,7 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
             if (mistake is null) Log.Info(line);
             else
             {
-                Log.Detail(line);
+                Log.Debug(line);
                 Tell(mistake);
             }
             return false;
@@ -148,8 +148,8 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
     private ActionNode Redirect(ActionNode action)
     {
         var target = action.View;
-        Guard.TellEach(RedirectAction, redirect => target = redirect(action));
-        return target == action.View ? action : action.LedTo(string.IsNullOrEmpty(target) ? null : target);
+        Guard.CallEach(RedirectAction, redirect => target = redirect(action));
+        return target == action.View ? action : action.WithView(string.IsNullOrEmpty(target) ? null : target);
     }
 
     // ---- Actions that wait ----
@@ -217,8 +217,8 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
     public void ClearBackButtonAction() => BackButtonReleased = null;
 
     /// <summary>For whoever lies over a screen: until they let go, that screen hears nothing of the button. Without an action it does what the flow says.</summary>
-    public void TakeBackButton(object who, Action? instead = null) => _backButtonTakers.Add((who, instead));
-    public void LetGoOfBackButton(object who) => _backButtonTakers.RemoveAll(taker => taker.Who == who);
+    public void CaptureBackButton(object who, Action? instead = null) => _backButtonTakers.Add((who, instead));
+    public void ReleaseBackButton(object who) => _backButtonTakers.RemoveAll(taker => taker.Who == who);
 
     private void OnBackButtonPressed() => (_isBackButtonPressed, _backButtonPressedOn) = (true, CurrentView);
 
@@ -228,7 +228,7 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
         bool isMeantForAnother = _isBackButtonPressed && _backButtonPressedOn != CurrentView;
         (_isBackButtonPressed, _backButtonPressedOn) = (false, null);
         if (isMeantForAnother || TouchManager.IsInstanceNull || !TouchManager.Instance.IsHandlingTouches || CurrentViewNode is not { } node) return;
-        if (BackButtonReleasedAction() is { } instead) Guard.Tell(instead);
+        if (BackButtonReleasedAction() is { } instead) Guard.Raise(instead);
         else if (node.ExitsOnBack) AppQuitConfirmationDialog?.Show();
         else if (node.DefaultAction is { } action) TriggerAction(action);
     }

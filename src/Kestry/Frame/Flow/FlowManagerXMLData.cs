@@ -17,7 +17,7 @@ public sealed class FlowManagerXMLData
         foreach (var root in roots) Attempt(root, () => GraphSettings.Read(root));
         foreach (var element in roots.SelectMany(static root => root.All("action"))) Attempt(element, () => data.Add(new ActionNode(element)));
         data.AddViews([.. roots.SelectMany(static root => root.All("view"))]);
-        foreach (var root in roots) FlowXml.TellUnread(root);
+        foreach (var root in roots) FlowXml.WarnAboutUnread(root);
         return data;
     }
 
@@ -44,8 +44,8 @@ public sealed class FlowManagerXMLData
         }
         catch (Exception e)
         {
-            Log.Error($"{element.Place()}: {e.Message}; the flow graph goes without it");
-            FlowXml.PassOver(element);
+            Log.Error($"{element.Describe()}: {e.Message}; the flow graph goes without it");
+            FlowXml.MarkAsRead(element);
         }
     }
 
@@ -60,9 +60,9 @@ public sealed class FlowManagerXMLData
         while (pending.Count > 0)
             if (pending.RemoveAll(TryAdd) == 0)
             {
-                var lacking = pending.Select(element => $"{element.Place()} has the base \"{element.Text("base")}\"{Spelling.Hint(element.Text("base")!, Views.Keys)}");
+                var lacking = pending.Select(element => $"{element.Describe()} has the base \"{element.Text("base")}\"{Spelling.Hint(element.Text("base")!, Views.Keys)}");
                 Log.Error($"There are remaining views to be added, however no more views can be qualified. Fix your inheritance hierarchies! {string.Join(", ", lacking)}");
-                pending.ForEach(FlowXml.PassOver);
+                pending.ForEach(FlowXml.MarkAsRead);
                 return;
             }
     }
@@ -74,7 +74,7 @@ public sealed class FlowManagerXMLData
         Attempt(element, () =>
         {
             var view = new ViewNode(element, baseView);
-            if (!Views.TryAdd(view.Key, view)) Log.Warning($"{element.Place()}: another view has this key, too; the first one counts");
+            if (!Views.TryAdd(view.Key, view)) Log.Warning($"{element.Describe()}: another view has this key, too; the first one counts");
         });
         return true;
     }

@@ -19,7 +19,7 @@ internal static class FlowXml
         return element.Elements(kind);
     }
 
-    public static string NeededText(this XElement element, string attribute) => element.Text(attribute) ?? throw new FormatException($"{element} has no \"{attribute}\"");
+    public static string RequiredText(this XElement element, string attribute) => element.Text(attribute) ?? throw new FormatException($"{element} has no \"{attribute}\"");
 
     public static bool Flag(this XElement element, string attribute, bool otherwise) =>
         element.Text(attribute) is { } text ? bool.TryParse(text, out bool flag) ? flag : throw Wrong(element, attribute, text) : otherwise;
@@ -38,7 +38,7 @@ internal static class FlowXml
 
     private static object? Nothing(XElement parameter)
     {
-        if (parameter.Value.Length > 0) Log.Error($"{parameter.Place()}: it stays empty; its \"type\" must be string, bool, float or int");
+        if (parameter.Value.Length > 0) Log.Error($"{parameter.Describe()}: it stays empty; its \"type\" must be string, bool, float or int");
         return null;
     }
 
@@ -58,17 +58,17 @@ internal static class FlowXml
     // ---- What nobody reads ----
 
     /// <summary>For a message: the file, and which element of it.</summary>
-    public static string Place(this XElement element) => $"{element.Document?.Root!.Annotation<ContentFile>()}: {element.Name} {element.Attribute("key")?.Value}".TrimEnd();
+    public static string Describe(this XElement element) => $"{element.Document?.Root!.Annotation<ContentFile>()}: {element.Name} {element.Attribute("key")?.Value}".TrimEnd();
 
     /// <summary>Once all is built: with a "popUp" the screen would come, too, but in place of the other.</summary>
-    public static void TellUnread(XElement root)
+    public static void WarnAboutUnread(XElement root)
     {
         foreach (var element in root.DescendantsAndSelf())
-            if (element.Annotation<HashSet<string>>() is { } asked) Spelling.TellUnread(element.Place(), element.Given(), asked);
+            if (element.Annotation<HashSet<string>>() is { } asked) Spelling.WarnAboutUnread(element.Describe(), element.Given(), asked);
     }
 
     /// <summary>Its fault is told, and has kept the rest of it from being read.</summary>
-    public static void PassOver(XElement element)
+    public static void MarkAsRead(XElement element)
     {
         foreach (var each in element.DescendantsAndSelf()) each.Asked().UnionWith(each.Given());
     }
@@ -97,6 +97,6 @@ internal sealed class FlowParameters(string kind, string? owner)
 
     public void Add(XElement element)
     {
-        foreach (var parameter in element.All("parameter")) Add(parameter.NeededText("key"), parameter.Value());
+        foreach (var parameter in element.All("parameter")) Add(parameter.RequiredText("key"), parameter.Value());
     }
 }

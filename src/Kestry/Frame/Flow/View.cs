@@ -9,7 +9,7 @@ public enum ViewStateId { Loaded, Opening, Opened, Closing, Closed, FocusLosing,
 /// A screen of the flow: the root component of a scene that is named like its object. The flow takes it through its life; whoever plays a
 /// transition overrides the step that starts it and calls the step that ends it when it is over.
 /// </summary>
-[LeadsOn]
+[UnscaledTime]
 public class View : SubjectObserver
 {
     public string? Key { get; set; }
@@ -97,11 +97,11 @@ public class View : SubjectObserver
     {
         Enter(ViewStateId.Closing);
         Enter(ViewStateId.Closed);
-        OnLeft();
+        OnRemoved();
     }
 
     /// <summary>It has closed or was replaced, and does not come back: here it gives back what it had taken from others.</summary>
-    protected virtual void OnLeft() { }
+    protected virtual void OnRemoved() { }
 
     /// <summary>Something comes to lie over it.</summary>
     public virtual void LoseFocus(Dictionary<string, object?>? parameters)
@@ -170,7 +170,7 @@ public class View : SubjectObserver
         Enter(ViewStateId.Closed);
         Tell(static component => component.OnViewClosed());
         EndContext();
-        if (!hasLeft) OnLeft();
+        if (!hasLeft) OnRemoved();
     }
 
     protected virtual void OnFocusLost()
@@ -199,7 +199,7 @@ public class View : SubjectObserver
     }
 
     /// <summary>A popup that came and went has not made another page of it: what it is not told anew holds as before.</summary>
-    internal void Learn(Dictionary<string, object?>? parameters)
+    internal void UpdateParameters(Dictionary<string, object?>? parameters)
     {
         foreach (var (key, value) in parameters ?? []) Parameters[key] = value;
     }
@@ -208,8 +208,8 @@ public class View : SubjectObserver
     internal void Enter(ViewStateId state, Dictionary<string, object?>? parameters = null)
     {
         State = state;
-        Object.LeadsOn = state != ViewStateId.FocusLost;     // under a menu for which an app stops its world, a page stands still with its place
-        if (state is ViewStateId.Loaded or ViewStateId.Opening) Learn(parameters);
+        Object.IsAlwaysUnscaled = state != ViewStateId.FocusLost;     // under a menu for which an app stops its world, a page stands still with its place
+        if (state is ViewStateId.Loaded or ViewStateId.Opening) UpdateParameters(parameters);
         NotifyObservers(parameters ?? Parameters);
         if (FlowManager.IsInstanceNull) return;
         if (state == ViewStateId.Opened) FlowManager.Instance.OnViewOpenedOrFocusGained(this);
@@ -217,5 +217,5 @@ public class View : SubjectObserver
     }
 
     /// <summary>One failing component must neither silence the others nor leave the flow waiting for this view.</summary>
-    private void Tell(Action<ViewComponent> what) => Guard.TellEach(ViewComponents, what);
+    private void Tell(Action<ViewComponent> what) => Guard.CallEach(ViewComponents, what);
 }

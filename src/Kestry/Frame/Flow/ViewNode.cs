@@ -36,7 +36,7 @@ public sealed class ViewNode
     /// <summary>What the element does not say is taken from the base, but for how it is dimmed, tracked and cleared.</summary>
     public ViewNode(XElement element, ViewNode? baseView)
     {
-        Key = element.Text("key") ?? baseView?.Key ?? element.NeededText("key");
+        Key = element.Text("key") ?? baseView?.Key ?? element.RequiredText("key");
         Name = element.Text("name") ?? baseView?.Name;
         DefaultAction = element.Text("defaultAction") ?? baseView?.DefaultAction;
         ExitsOnBack = element.Text("exitsOnBack") is { } exits ? exits == "true" : baseView?.ExitsOnBack ?? false;

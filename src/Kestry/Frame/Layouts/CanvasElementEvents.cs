@@ -17,7 +17,7 @@ public class CanvasElementEvents : Component, ICanvasElement
     protected override void OnEnabled() => CanvasElements.RegisterForLayout(this);
     protected override void OnDisabled() => CanvasElements.Unregister(this);
 
-    void ICanvasElement.Rebuild(CanvasPass pass) => Guard.Tell(Rebuilt);
-    void ICanvasElement.LayoutComplete() => Guard.Tell(LayoutCompleted);
-    void ICanvasElement.GraphicUpdateComplete() => Guard.Tell(GraphicUpdateCompleted);
+    void ICanvasElement.Rebuild(CanvasPass pass) => Guard.Raise(Rebuilt);
+    void ICanvasElement.LayoutComplete() => Guard.Raise(LayoutCompleted);
+    void ICanvasElement.GraphicUpdateComplete() => Guard.Raise(GraphicUpdateCompleted);
 }

@@ -13,13 +13,13 @@ public sealed class FlowLoadingScreenBehaviour : Component, ILoadingScreen
 
     public void Show()
     {
-        if (_instance != null) _instance.Show(() => Guard.Tell(Shown, this));
-        else Guard.Tell(Shown, this);
+        if (_instance != null) _instance.Show(() => Guard.Raise(Shown, this));
+        else Guard.Raise(Shown, this);
     }
 
     public void Hide()
     {
-        if (_instance != null) _instance.Hide(() => Guard.Tell(Hidden, this));
-        else Guard.Tell(Hidden, this);
+        if (_instance != null) _instance.Hide(() => Guard.Raise(Hidden, this));
+        else Guard.Raise(Hidden, this);
     }
 }

@@ -4,7 +4,7 @@ namespace Kestry.LoadingScreens;
 /// Covers the display while something else takes its place. However early it is sent away, it comes first. This one shows and hides within the call;
 /// others fill the steps that start a sequence, and call <see cref="OnShown"/> and <see cref="OnHidden"/> when it has ended.
 /// </summary>
-[LeadsOn]
+[UnscaledTime]
 public class LoadingScreen : Component
 {
     [Authored] private bool _destroyOnHidden = false;
@@ -56,7 +56,7 @@ public class LoadingScreen : Component
         (IsBusy, _isShown) = (false, true);
         var shown = ShowDelegate;
         ShowDelegate = null;
-        Guard.Tell(shown);
+        Guard.Raise(shown);
         if (!_isWanted && _isShown && !IsBusy) Leave();      // it was sent away while it came
     }
 
@@ -65,7 +65,7 @@ public class LoadingScreen : Component
         IsBusy = _isShown = false;
         var hidden = HideDelegate;
         HideDelegate = null;
-        Guard.Tell(hidden);
+        Guard.Raise(hidden);
         if (_isWanted) return;                               // whoever heard of it has shown it again
         if (DeactivateAfterLoading) Object.SetActive(false);
         if (DestroyOnHidden) DestroyLoadingScreen();

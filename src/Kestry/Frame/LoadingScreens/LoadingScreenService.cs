@@ -56,7 +56,7 @@ public sealed class LoadingScreenService : ILoadingScreensService
         ArgumentNullException.ThrowIfNull(id);
         if (_activeId is not null) throw new InvalidOperationException($"Attempted to show \"{id}\" while \"{_activeScreen?.ID ?? _activeId}\" is active.");
         if ((GetDescriptor(id) ?? (fallbackDefault ? _defaultDescriptor : null)) is { } descriptor) Load(descriptor);
-        else Guard.Tell(LoadingScreenShown, this, null);
+        else Guard.Raise(LoadingScreenShown, this, null);
     }
 
     private void Load(ILoadingScreenDescriptor descriptor)
@@ -64,7 +64,7 @@ public sealed class LoadingScreenService : ILoadingScreensService
         if (descriptor.SceneReference is not { } reference)
         {
             Log.Warning($"The loading screen \"{descriptor.ID}\" has no scene; nothing is shown");
-            Guard.Tell(LoadingScreenShown, this, null);
+            Guard.Raise(LoadingScreenShown, this, null);
             return;
         }
         (_activeId, _isShown, _isHiding) = (descriptor.ID, false, false);
@@ -83,8 +83,8 @@ public sealed class LoadingScreenService : ILoadingScreensService
             bool isHideAsked = _isHiding;
             Unload(() =>
             {
-                Guard.Tell(LoadingScreenShown, this, null);
-                if (isHideAsked) Guard.Tell(LoadingScreenHidden, this, null);
+                Guard.Raise(LoadingScreenShown, this, null);
+                if (isHideAsked) Guard.Raise(LoadingScreenHidden, this, null);
             });
             return;
         }
@@ -100,7 +100,7 @@ public sealed class LoadingScreenService : ILoadingScreensService
         screen.Shown -= OnShown;
         _isShown = true;
         bool isHideAsked = _isHiding;
-        Guard.Tell(LoadingScreenShown, this, screen);
+        Guard.Raise(LoadingScreenShown, this, screen);
         if (isHideAsked) screen.Hide();
     }
 
@@ -110,7 +110,7 @@ public sealed class LoadingScreenService : ILoadingScreensService
     {
         if (_activeId is null)
         {
-            Guard.Tell(LoadingScreenHidden, this, null);
+            Guard.Raise(LoadingScreenHidden, this, null);
             return;
         }
         if (_isHiding) return;
@@ -124,7 +124,7 @@ public sealed class LoadingScreenService : ILoadingScreensService
         Unload(() =>
         {
             if (!TouchManager.IsInstanceNull) TouchManager.Instance.Unblock(this);
-            Guard.Tell(LoadingScreenHidden, this, screen);
+            Guard.Raise(LoadingScreenHidden, this, screen);
         });
     }
 

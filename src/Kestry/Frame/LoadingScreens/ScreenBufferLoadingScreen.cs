@@ -4,7 +4,7 @@ public enum LoadingScreenMode { Camera, RenderTexture }
 
 /// <summary>Holds the picture that was last seen, either by letting no camera draw or by drawing a copy of it over all.</summary>
 /// <remarks>Nobody in this program uses it.</remarks>
-public sealed class ScreenBufferLoadingScreen : LoadingScreen, IPictureFilter
+public sealed class ScreenBufferLoadingScreen : LoadingScreen, ICameraFilter
 {
     private const float MaxDepth = 100;
 
@@ -61,7 +61,7 @@ public sealed class ScreenBufferLoadingScreen : LoadingScreen, IPictureFilter
         base.StartHideSequence();
     }
 
-    void IPictureFilter.OnPicture(RenderTexture picture, RenderTexture shown)
+    void ICameraFilter.OnRendered(RenderTexture picture, RenderTexture shown)
     {
         if (_isRenderingToTexture) Painter.Current.Copy(picture, _renderTexture);
         else Painter.Current.Copy(_renderTexture, shown);

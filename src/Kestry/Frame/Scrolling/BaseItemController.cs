@@ -205,7 +205,7 @@ public class BaseItemController : SubjectObserver
 
     protected virtual void RemoveScrollDataItem(ItemContainer? container)
     {
-        if (container != null) container.GiveBack();
+        if (container != null) container.Release();
     }
 
     protected virtual void PlayRandomSelectionSFX()
@@ -252,7 +252,7 @@ public class BaseItemController : SubjectObserver
     {
         if (_scrollData == null) return;
         _scrollData.ComponentList.RemoveAll(static item => item == null);      // those that have gone meanwhile
-        int items = _scrollData.ComponentList.Count, wanted = Math.Min(items, Math.Max(NbItemContainer, CountSeenAtOnce()));
+        int items = _scrollData.ComponentList.Count, wanted = Math.Min(items, Math.Max(NbItemContainer, CountVisibleItems()));
         if (items < ItemContainers.Count) ReduceContainerSize(items);
         else if (ItemContainers.Count < wanted) IncreaseContainerSize(wanted);
         else if (count >= 0)
@@ -263,7 +263,7 @@ public class BaseItemController : SubjectObserver
     }
 
     /// <summary>The most items that have room in the view.</summary>
-    protected virtual int CountSeenAtOnce() => 0;
+    protected virtual int CountVisibleItems() => 0;
 
     protected virtual void AdjustContainerSize(int count)
     {

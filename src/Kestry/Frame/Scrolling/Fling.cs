@@ -19,7 +19,7 @@ internal sealed class Fling
 
     public void Begin(float finger)
     {
-        Rest();
+        Stop();
         (_finger, IsDragging) = (finger, false);
     }
 
@@ -48,9 +48,9 @@ internal sealed class Fling
     {
         float speed = _speed - Math.Sign(_speed) * Slowing * Clock.Delta;
         if (speed * _speed > 0) _speed = speed;
-        else Rest();
+        else Stop();
         return _speed * _unit * Clock.Delta;
     }
 
-    public void Rest() => (IsGliding, _speed) = (false, 0);
+    public void Stop() => (IsGliding, _speed) = (false, 0);
 }

@@ -113,7 +113,7 @@ public class ItemContainer : SubjectObserver, ITouchable
 
     protected override void OnDestroyed()
     {
-        if (_scrollDataItem != null && _scrollDataItem.ToBeDisplayed == Item) GiveBack();       // what was pulled out shows a copy, which ends with it
+        if (_scrollDataItem != null && _scrollDataItem.ToBeDisplayed == Item) Release();       // what was pulled out shows a copy, which ends with it
         StopFollowingButtons();
         ScrollController = null;
         base.OnDestroyed();
@@ -131,7 +131,7 @@ public class ItemContainer : SubjectObserver, ITouchable
     }
 
     /// <summary>Shows nothing any more. The picture waits, hidden, at its item; without one, nobody needs it.</summary>
-    internal void GiveBack()
+    internal void Release()
     {
         if (Item != null && Item.Transform.Parent == Transform)
         {
@@ -244,11 +244,11 @@ public class ItemContainer : SubjectObserver, ITouchable
         return false;
     }
 
-    public virtual void PlayTapSFX() => Sound(SfxTap);
+    public virtual void PlayTapSFX() => PlaySound(SfxTap);
 
     public virtual void ResetTouchStates() => (TouchState, TouchSubState) = (ItemContainerTouchStates.TouchFail, ItemContainerTouchSubStates.TouchFail);
 
-    protected static void Sound(AudioClip? clip)
+    protected static void PlaySound(AudioClip? clip)
     {
         if (clip != null) AudioManager.Instance.PlaySFX(clip);
     }

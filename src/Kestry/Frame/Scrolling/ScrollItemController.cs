@@ -224,7 +224,7 @@ public class ScrollItemController : BaseItemController
             if (ItemContainers[i] == oldContainerObj) ItemContainers[i] = newContainerObj;
     }
 
-    internal void Tell(ScrollItemNotifyState news) => NotifyObservers(s_news[(int)news]);
+    internal void Notify(ScrollItemNotifyState news) => NotifyObservers(s_news[(int)news]);
 
     // ---- Which item ----
 
@@ -258,7 +258,7 @@ public class ScrollItemController : BaseItemController
         CurrentDataItemIndex = ScrollData!.GetIndex(ContainerOf(ItemContainers[nearest]).ItemID);
         PreviousDataItemIndex = ScrollData.GetIndex(ContainerOf(ItemContainers[before]).ItemID);
         if (nearest == before || SelectedReference == _staysChosen) return;        // laid out anew with the first one chosen, or the same: no news
-        Tell(ScrollItemNotifyState.ItemSelected);
+        Notify(ScrollItemNotifyState.ItemSelected);
         PlayRandomSelectionSFX();
 
         float DistanceOf(int container) => Math.Abs(AlongOf(container) - middle);
@@ -406,7 +406,7 @@ public class ScrollItemController : BaseItemController
     }
 
     /// <summary>Of the first and the last one only an edge need be seen. Without a spacing of their own all share the view.</summary>
-    protected override int CountSeenAtOnce()
+    protected override int CountVisibleItems()
     {
         var items = ScrollData!.ComponentList;
         return !UseFixedSpacing || items.Count == 0 ? items.Count : 2 + (int)Math.Min(items.Count, ClippingDistance / (items.Min(LengthOf) + FixedPadding));
@@ -522,6 +522,6 @@ public class ScrollItemController : BaseItemController
             return;
         }
         NotifyObservers(touch);
-        if (IsItemControllerMoved && !IsScrolling) _behaviour!.Settle();     // the finger has left the list on its way
+        if (IsItemControllerMoved && !IsScrolling) _behaviour!.ComeToRest();     // the finger has left the list on its way
     }
 }

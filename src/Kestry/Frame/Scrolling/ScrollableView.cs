@@ -108,7 +108,7 @@ public class ScrollableView : Subject, ITouchable
         if (_content == null || _content.Object != ScrollingObject) _content = ScrollingObject.Get<Collider>();
         if (_content == null) return;
         var bounds = _content.Bounds;
-        (_scrollingObjectHalfSize, _scrollingObjectBoundCenter) = (bounds.Extents, bounds.Center - ScrollingObject.Transform.SeenPosition);
+        (_scrollingObjectHalfSize, _scrollingObjectBoundCenter) = (bounds.Extents, bounds.Center - ScrollingObject.Transform.VisualPosition);
     }
 
     /// <summary>Cuts off what sticks out of the screen, each time from the whole window.</summary>
@@ -159,7 +159,7 @@ public class ScrollableView : Subject, ITouchable
         var there = ScrollingObject.Transform;
         float along = Axis.Along(there.Position) + WindowEdge(side) - ContentEdge(side);
         there.Position = Axis.MoveTo(Transform.Position, along) with { Z = there.Position.Z };
-        _fling.Rest();
+        _fling.Stop();
     }
 
     public void MoveWithDelta(float delta)

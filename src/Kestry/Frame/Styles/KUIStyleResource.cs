@@ -119,5 +119,5 @@ public class KUIStyleResource : SettingsAsset
 internal static class ColorBlockExtensions
 {
     /// <summary>Without the multiplier, which styles leave at 0.</summary>
-    public static Color Plain(this ColorBlock colors, SelectionState state) => (colors with { Multiplier = 1 }).For(state);
+    public static Color WithoutMultiplier(this ColorBlock colors, SelectionState state) => (colors with { Multiplier = 1 }).For(state);
 }

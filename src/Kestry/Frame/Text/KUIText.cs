@@ -58,7 +58,7 @@ public class KUIText : Text, ICanvasElement
         return defaultValue;
     }
 
-    public static void SafeInvoke<T>(Action<T>? action, T value) => Guard.Tell(action, value);
+    public static void SafeInvoke<T>(Action<T>? action, T value) => Guard.Raise(action, value);
 
     // ---- How it looks ----
 

@@ -96,5 +96,5 @@ public partial class KUITextContent : Component
         if (_canvasElementEvents != null) _canvasElementEvents.ForceRebuild();
     }
 
-    public void OnLayoutCompleted() => Guard.Tell(LayoutCompleted);
+    public void OnLayoutCompleted() => Guard.Raise(LayoutCompleted);
 }

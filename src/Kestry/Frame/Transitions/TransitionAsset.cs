@@ -30,7 +30,7 @@ public abstract class TransitionAsset : SettingsAsset, ITransition
     public abstract void StartTransition();
     public abstract void StopTransition();
 
-    protected void OnStarted() => Guard.Tell(Started, this);
-    protected void OnStopped() => Guard.Tell(Stopped, this);
-    protected void OnUpdated(float progress) => Guard.Tell(Updated, this, progress);
+    protected void OnStarted() => Guard.Raise(Started, this);
+    protected void OnStopped() => Guard.Raise(Stopped, this);
+    protected void OnUpdated(float progress) => Guard.Raise(Updated, this, progress);
 }

@@ -47,7 +47,7 @@ public sealed class KestryVideoPlayer : Component
     public bool IsPrepared => Player is { IsPrepared: true };
     public bool IsPaused => Player is { IsPaused: true };
     public long Frame => Player?.Frame ?? 0;
-    public bool IsHeard => Player is { IsHeard: true } || _resource?.AudioClip is not null;
+    public bool IsAudible => Player is { IsAudible: true } || _resource?.AudioClip is not null;
     /// <summary>None for a film that goes straight to the loudspeaker.</summary>
     public AudioSource? AudioSource => (Sound as AudioSourceTarget)?.AudioSource;
 
@@ -98,7 +98,7 @@ public sealed class KestryVideoPlayer : Component
     public void Skip()
     {
         Stop();
-        Guard.Tell(PlaybackSkipped, _resource);
+        Guard.Raise(PlaybackSkipped, _resource);
     }
 
     // ---- Settings ----
@@ -126,7 +126,7 @@ public sealed class KestryVideoPlayer : Component
         player.WaitForFirstFrame = resource.WaitForFirstFrame;
         ConfigureAudioOutput(Sound);
         ConfigureVideoOutput(Picture);
-        if (!player.IsSeen) Log.WarnOnce($"\"{Name}\" has {(Picture is null ? "no \"_videoTarget\"" : "a \"_videoTarget\" that lacks where to show it")}; nobody sees its films");
+        if (!player.HasOutput) Log.WarnOnce($"\"{Name}\" has {(Picture is null ? "no \"_videoTarget\"" : "a \"_videoTarget\" that lacks where to show it")}; nobody sees its films");
         return true;
     }
 
@@ -219,28 +219,28 @@ public sealed class KestryVideoPlayer : Component
         else if (!focused && VideoPlaying) Pause();
     }
 
-    private void OnPrepared(VideoPlayer player) => Guard.Tell(PrepareCompleted, _resource);
-    private void OnFrameDropped(VideoPlayer player) => Guard.Tell(FrameDropped, _resource);
+    private void OnPrepared(VideoPlayer player) => Guard.Raise(PrepareCompleted, _resource);
+    private void OnFrameDropped(VideoPlayer player) => Guard.Raise(FrameDropped, _resource);
     private void OnClockResynced(VideoPlayer player, double time) => OnSeekCompleted(player);
-    private void OnError(VideoPlayer player, string message) => Guard.Tell(ErrorReceived, _resource, string.IsNullOrEmpty(message) ? VideoPlayerErrorType.None : VideoPlayerErrorType.Unknown);
+    private void OnError(VideoPlayer player, string message) => Guard.Raise(ErrorReceived, _resource, string.IsNullOrEmpty(message) ? VideoPlayerErrorType.None : VideoPlayerErrorType.Unknown);
 
     private void OnStarted(VideoPlayer player)
     {
         Sound?.OnPlaybackStarted();
-        Guard.Tell(PlaybackStarted, _resource);
+        Guard.Raise(PlaybackStarted, _resource);
     }
 
     private void OnFrameReady(VideoPlayer player, long frame)
     {
         player.SendFrameReady = _resource != null && _resource.SendFrameReadyEvents;
         if (_resource != null) Picture?.Resize(new(player.Texture.Width, player.Texture.Height), _resource.AspectRatio);
-        Guard.Tell(FrameReady, _resource, frame);
+        Guard.Raise(FrameReady, _resource, frame);
     }
 
     private void OnSeekCompleted(VideoPlayer player)
     {
         Sound?.OnPlaybackPositionModified(NormalizedTime);
-        Guard.Tell(SeekCompleted, _resource);
+        Guard.Raise(SeekCompleted, _resource);
     }
 
     private void OnLoopPointReached(VideoPlayer player)
@@ -248,10 +248,10 @@ public sealed class KestryVideoPlayer : Component
         if (_resource != null) _resource.ViewCount++;
         if (player.Looping)
         {
-            Guard.Tell(PlaybackLooped, _resource);
+            Guard.Raise(PlaybackLooped, _resource);
             return;
         }
         Sound?.OnPlaybackEnded();
-        Guard.Tell(PlaybackCompleted, _resource);
+        Guard.Raise(PlaybackCompleted, _resource);
     }
 }

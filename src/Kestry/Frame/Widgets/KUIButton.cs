@@ -86,10 +86,10 @@ public class KUIButton : Button, IKUIButton, IKUIElement
         if (!IsActiveAndEnabled || !Interactable) return;
         if (state == SelectionState.Selected) state = SelectionState.Normal;
         float seconds = instant ? 0 : Colors.FadeDuration;
-        if (TargetGraphic != null && KUIStyleResource.ShouldStyleBackground(ActiveStyleMask)) TargetGraphic.CrossFade(Colors.Plain(state), seconds);
+        if (TargetGraphic != null && KUIStyleResource.ShouldStyleBackground(ActiveStyleMask)) TargetGraphic.CrossFade(Colors.WithoutMultiplier(state), seconds);
         if (_text == null || !_isTextStyled) return;
         _text.Color = Color.White;
-        _text.CrossFade(_textColors.Plain(state), seconds);
+        _text.CrossFade(_textColors.WithoutMultiplier(state), seconds);
     }
 
     // ---- Taps ----
@@ -177,7 +177,7 @@ public class KUIButton : Button, IKUIButton, IKUIElement
         _isPointerInside = false;
     }
 
-    private bool IsHeard => EventSystem.Current is { Enabled: true } && (MayBePulled || !Input.IsWholeHand);
+    private bool IsHeard => EventSystem.Current is { Enabled: true } && (MayBePulled || !Input.IsPalmTouch);
 
     private bool IsTap => EventSystem.Current is KUIEventSystem system && Vector2.Distance(_pointerDownPosition, _pointerUpPosition) < system.DragThreshold;
 
@@ -189,6 +189,6 @@ public class KUIButton : Button, IKUIButton, IKUIElement
 
     private void Tell(Action<IKUIButton>? who)
     {
-        if (IsInteractable()) Guard.Tell(who, this);
+        if (IsInteractable()) Guard.Raise(who, this);
     }
 }

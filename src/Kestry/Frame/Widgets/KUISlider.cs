@@ -17,8 +17,8 @@ public class KUISlider : Slider, IBeginDragHandler, IEndDragHandler
         if (sprite != null && on != null) on.Sprite = sprite;
     }
 
-    public virtual void OnBeginDrag(PointerEvent e) => Guard.Tell(DragStarted, e);
-    public virtual void OnEndDrag(PointerEvent e) => Guard.Tell(DragEnded, e);
+    public virtual void OnBeginDrag(PointerEvent e) => Guard.Raise(DragStarted, e);
+    public virtual void OnEndDrag(PointerEvent e) => Guard.Raise(DragEnded, e);
 
     protected override void OnEnabled()
     {
@@ -32,5 +32,5 @@ public class KUISlider : Slider, IBeginDragHandler, IEndDragHandler
         Changed.Remove(Tell);
     }
 
-    private void Tell(float value) => Guard.Tell(ValueUpdated, value);
+    private void Tell(float value) => Guard.Raise(ValueUpdated, value);
 }

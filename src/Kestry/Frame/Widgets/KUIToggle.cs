@@ -50,7 +50,7 @@ public class KUIToggle : Toggle, IKUIButton, IKUIElement, IKUIStylable
 
     // ---- Events ----
 
-    protected virtual void OnValueChanged(bool value) => Guard.Tell(ValueChanged, value);
+    protected virtual void OnValueChanged(bool value) => Guard.Raise(ValueChanged, value);
 
     public override void OnPointerDown(PointerEvent e)
     {
@@ -84,6 +84,6 @@ public class KUIToggle : Toggle, IKUIButton, IKUIElement, IKUIStylable
 
     private void Tell(Action<IKUIButton>? who)
     {
-        if (IsInteractable()) Guard.Tell(who, this);
+        if (IsInteractable()) Guard.Raise(who, this);
     }
 }

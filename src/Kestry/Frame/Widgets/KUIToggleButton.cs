@@ -62,10 +62,10 @@ public class KUIToggleButton : KUIToggle
         if (!IsActiveAndEnabled) return;
         var background = _backgroundColors ?? Colors;
         if (TargetGraphic != null && KUIStyleResource.ShouldStyleBackground(ActiveStyleMask))
-            TargetGraphic.CrossFade(background.Plain(state), immediate ? 0 : background.FadeDuration);
+            TargetGraphic.CrossFade(background.WithoutMultiplier(state), immediate ? 0 : background.FadeDuration);
         if (_text == null || !KUIStyleResource.ShouldStyleText(ActiveStyleMask)) return;
         _text.Color = Color.White;
-        _text.CrossFade(_textColors.Plain(state), immediate ? 0 : _textColors.FadeDuration);
+        _text.CrossFade(_textColors.WithoutMultiplier(state), immediate ? 0 : _textColors.FadeDuration);
     }
 
     protected override void DoState(SelectionState state, bool instant)

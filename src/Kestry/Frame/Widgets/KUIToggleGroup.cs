@@ -21,7 +21,7 @@ public class KUIToggleGroup : ToggleGroup
         var before = GetActiveToggle();
         base.Register(toggle);
         toggle.Changed.Add(OnToggleChanged);
-        if (before is { Value: false }) Guard.Tell(ActiveToggleChanged, toggle);             // it was on when it came
+        if (before is { Value: false }) Guard.Raise(ActiveToggleChanged, toggle);             // it was on when it came
     }
 
     public override void Unregister(Toggle toggle)
@@ -36,6 +36,6 @@ public class KUIToggleGroup : ToggleGroup
     private void OnToggleChanged(bool value)
     {
         var active = GetActiveToggle();
-        if (value || active is null) Guard.Tell(ActiveToggleChanged, active);
+        if (value || active is null) Guard.Raise(ActiveToggleChanged, active);
     }
 }

@@ -32,7 +32,7 @@ public class CustomItemDataConfiguration<T> : FilterableConfiguration where T : 
     {
         if (definitions.Count == 0)
         {
-            Guard.Tell(completed);
+            Guard.Raise(completed);
             return;
         }
         var configuration = Create<TConfiguration>();
@@ -45,10 +45,10 @@ public class CustomItemDataConfiguration<T> : FilterableConfiguration where T : 
             configuration.Updated -= Finish;
             configuration.ErrorReceived -= Finish;
             foreach (var (id, data) in configuration._data?.CustomData ?? [])
-                if (!definitions.TryGetValue(id, out var definition)) definitions.TellMissing(id, $"document \"{configuration.Key}\"");
+                if (!definitions.TryGetValue(id, out var definition)) definitions.WarnAboutMissing(id, $"document \"{configuration.Key}\"");
                 else if (data is not null) definition.AppendCustomData(data);
             Objects.Destroy(configuration);
-            Guard.Tell(completed);
+            Guard.Raise(completed);
         }
     }
 

@@ -11,7 +11,7 @@ public sealed class InventoryConfiguration
 
     public event Action<InventoryConfiguration>? ItemDefinitionsUpdated;
     /// <summary>The servers have answered for all three documents, whose names are each other's.</summary>
-    internal event Action? Answered;
+    internal event Action? ResponsesReceived;
 
     public InventoryConfiguration() : this(null) { }
 
@@ -24,7 +24,7 @@ public sealed class InventoryConfiguration
             _exchanges.SetKey(_exchanges.Key + configKeySuffix);
             _packs.SetKey(_packs.Key + configKeySuffix);
         }
-        _definitions.Updated += _ => Guard.Tell(ItemDefinitionsUpdated, this);
+        _definitions.Updated += _ => Guard.Raise(ItemDefinitionsUpdated, this);
         foreach (var document in Documents)
         {
             document.ServerResponseReceived += TellIfAnswered;
@@ -36,7 +36,7 @@ public sealed class InventoryConfiguration
 
     private void TellIfAnswered(DynamicConfiguration _)
     {
-        if (Array.TrueForAll(Documents, static document => document.DidReceiveDataServerCallback)) Guard.Tell(Answered);
+        if (Array.TrueForAll(Documents, static document => document.DidReceiveDataServerCallback)) Guard.Raise(ResponsesReceived);
     }
 
     public void Load()
@@ -50,7 +50,7 @@ public sealed class InventoryConfiguration
     internal IEnumerable<ItemExchange> Exchanges => _exchanges.All;
 
     public IDictionary? GetDefinitionParameters(string id) => _definitions.GetParameters(id);
-    internal void Tune(IItemDefinition definition) => _definitions.Tune(definition);
+    internal void ApplyTo(IItemDefinition definition) => _definitions.ApplyTo(definition);
     public ItemExchange? GetExchange(string id) => _exchanges.GetExchange(id);
     public IItemPack? GetPack(string id) => _packs.GetPack(id);
 }

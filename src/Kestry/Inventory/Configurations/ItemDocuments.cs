@@ -22,7 +22,7 @@ public abstract class ItemDocument(string key) : FilterableConfiguration
     {
         foreach (var entry in document.Values.GetValue<IList>(list) ?? Array.Empty<object>())
             if (entry is Hashtable table && table.GetValue<string>("ID") is { Length: > 0 }) yield return table;
-            else PassOver($"an entry of \"{list}\" without an \"ID\"");
+            else LogSkipped($"an entry of \"{list}\" without an \"ID\"");
     }
 
     /// <summary>How many of each item.</summary>
@@ -32,11 +32,11 @@ public abstract class ItemDocument(string key) : FilterableConfiguration
         var counts = new Dictionary<string, int>(written.Count);
         foreach (DictionaryEntry entry in written)
             if (written.GetValue(entry.Key, 0) is >= 1 and var count) counts[(string)entry.Key] = count;
-            else PassOver($"{entry.Value ?? "no number"} of \"{entry.Key}\" in \"{table["ID"]}\"");
+            else LogSkipped($"{entry.Value ?? "no number"} of \"{entry.Key}\" in \"{table["ID"]}\"");
         return counts;
     }
 
-    protected void PassOver(string what) => Log.WarnOnce($"document \"{Key}\": {what} is passed over");
+    protected void LogSkipped(string what) => Log.WarnOnce($"document \"{Key}\": {what} is passed over");
 }
 
 /// <summary>What can be tuned about each item.</summary>
@@ -47,12 +47,12 @@ public sealed class ItemDefinitionsConfiguration() : ItemDocument("ItemDefinitio
     public IEnumerable<string> Ids => _data?.Parameters?.Keys ?? [];
 
     /// <summary>Hands an item what the document says of it, and tells what that has not asked for.</summary>
-    public void Tune(IItemDefinition definition)
+    public void ApplyTo(IItemDefinition definition)
     {
         if (GetParameters(definition.ID!) is not Hashtable parameters) return;
-        using var reading = new Reading();
+        using var reading = new ReadKeyTracker();
         Guard.Run(definition.SetParameters, parameters);
-        Spelling.TellUnread($"document \"{Key}\": {definition.ID}", parameters.Keys.Cast<string>(), reading.AskedOf(parameters));
+        Spelling.WarnAboutUnread($"document \"{Key}\": {definition.ID}", parameters.Keys.Cast<string>(), reading.KeysReadFrom(parameters));
     }
 
     public IDictionary? GetParameters(string id)
@@ -94,7 +94,7 @@ public sealed class ItemExchangesConfiguration() : ItemDocument("ItemExchanges")
     {
         var exchange = new ItemExchange { ID = table.GetValue<string>("ID"), Gain = CountsOf(table, "Gain"), Loss = CountsOf(table, "Loss") };
         bool hasBoth = exchange is { Gain: not null, Loss: not null };                // another table beside them is not one of them written wrong
-        using var looking = new Reading();                   // what stands there under another name has not been read
+        using var looking = new ReadKeyTracker();                   // what stands there under another name has not been read
         foreach (DictionaryEntry entry in table)
         {
             bool isClear = entry.Key switch
@@ -104,7 +104,7 @@ public sealed class ItemExchangesConfiguration() : ItemDocument("ItemExchanges")
                 _ => hasBoth || entry.Value is not Hashtable
             };
             if (isClear) continue;
-            PassOver($"\"{exchange.ID}\", whose \"{entry.Key}\" is not understood,");
+            LogSkipped($"\"{exchange.ID}\", whose \"{entry.Key}\" is not understood,");
             return null;
         }
         return exchange;
@@ -138,7 +138,7 @@ public sealed class ItemPacksConfiguration() : ItemDocument("ItemPacks")
         foreach (var table in TablesOf(document, nameof(Data.Packs)))
         {
             var pack = new ItemPack { ID = table.GetValue<string>("ID"), Items = CountsOf(table, "Items") };
-            if (!_packsByID.TryAdd(pack.ID!, pack)) PassOver($"a second pack \"{pack.ID}\"");
+            if (!_packsByID.TryAdd(pack.ID!, pack)) LogSkipped($"a second pack \"{pack.ID}\"");
         }
     }
 

@@ -9,7 +9,7 @@ namespace Kestry.Inventory.Storage;
 // record has become another one, is no item of the collection. It stays in the file, behind the others, for the day on which somebody understands it again.
 
 /// <summary>An item that nobody understands, as it lies in the file.</summary>
-internal sealed record StrangeItem(string Class, StoredValue Record);
+internal sealed record UnknownItem(string Class, StoredValue Record);
 
 /// <summary>Writes a collection to a stream that somebody else closes.</summary>
 public sealed class ItemCollectionWriter : IDisposable
@@ -32,7 +32,7 @@ public sealed class ItemCollectionWriter : IDisposable
         if (!_stream.CanWrite) throw new InvalidOperationException("nothing can be written to the stream");
         _serializer.WriteObject(_stream, collection.ID);
         foreach (var item in collection) Write(item);
-        foreach (var item in collection.Strangers) Write(item);
+        foreach (var item in collection.UnknownItems) Write(item);
     }
 
     private void Write(IItem item)
@@ -41,7 +41,7 @@ public sealed class ItemCollectionWriter : IDisposable
         item.Write(_serializer, _stream);
     }
 
-    private void Write(StrangeItem item)
+    private void Write(UnknownItem item)
     {
         _serializer.WriteObject(_stream, item.Class);
         _serializer.WriteObject(_stream, item.Record);
@@ -60,8 +60,8 @@ public sealed class ItemCollectionWriter : IDisposable
         using var writer = new ItemCollectionWriter(file);
         writer._serializer.WriteObject(file, collection.ID);
         foreach (var item in collection) Append(item, file);
-        foreach (var item in collection.Strangers) writer.Write(item);
-        Scribe.Write(path, file.ToArray(), SafeFile.WriteTwice);
+        foreach (var item in collection.UnknownItems) writer.Write(item);
+        Scribe.Write(path, file.ToArray(), SafeFile.WriteWithBackup);
     }
 
     private static void Append(IItem item, Stream file)
@@ -71,7 +71,7 @@ public sealed class ItemCollectionWriter : IDisposable
         Guard.Run(() =>
         {
             new ItemCollectionWriter(written, new MessagePackSerializer { ReadsBack = false }).Write(item);
-            ReadBack.Check(item, () =>
+            RoundTripCheck.Check(item, () =>
             {
                 var read = ItemCollectionReader.ReadItem(written);
                 canBeRead = true;
@@ -116,7 +116,7 @@ public sealed class ItemCollectionReader : IDisposable
         catch (Exception e)                                 // whatever it is that its class stumbles over
         {
             _stream.Position = start;
-            into.Strangers.Add(new(name, _serializer.ReadObject<StoredValue>(_stream)!));
+            into.UnknownItems.Add(new(name, _serializer.ReadObject<StoredValue>(_stream)!));
             Log.WarnOnce($"\"{into.ID}\" has items that nobody understands ({name}: {e.GetBaseException().Message}); they are kept in its file");
         }
     }
@@ -156,7 +156,7 @@ public sealed class ItemCollectionReader : IDisposable
         if (!SafeFile.Exists(path)) throw new FileNotFoundException($"there is no file {path}", path);
         var id = Path.GetFileNameWithoutExtension(path);
         // Nobody understands an item whose class is gone, nor one that is spoilt: that one's copy is whole.
-        return SafeFile.ReadEither(path, bytes => Understand(bytes) is { } read && read.ID.Equals(id, StringComparison.OrdinalIgnoreCase) ? read : null, isWhole: static read => read.Strangers.Count == 0);
+        return SafeFile.ReadWithBackup(path, bytes => Understand(bytes) is { } read && read.ID.Equals(id, StringComparison.OrdinalIgnoreCase) ? read : null, isWhole: static read => read.UnknownItems.Count == 0);
     }
 
     private static ItemCollection? Understand(byte[] bytes)

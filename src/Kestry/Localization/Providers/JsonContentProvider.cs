@@ -10,5 +10,5 @@ public sealed class JsonContentProvider : FileContentProvider
     protected override IEnumerable<(string, string)> Read(string text, ContentFile file) =>
         KestryJson.JSONDecode(text, file.ToString()) is Hashtable table
             ? from DictionaryEntry entry in table where entry.Value is string select ((string)entry.Key, (string)entry.Value!)
-            : throw new FormatException(KestryJson.FaultOf(text));
+            : throw new FormatException(KestryJson.DescribeError(text));
 }

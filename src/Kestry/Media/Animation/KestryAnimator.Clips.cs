@@ -120,7 +120,7 @@ public partial class KestryAnimator
             Log.Warning($"All runtime AnimationClip slots are full (>= {capacity}). Please remove some unused runtime AnimationClips (or reimport with a larger \"Custom Animation Count\" value).", this);
             return;
         }
-        clip.TellEnds();
+        clip.AddStartAndEndEvents();
         _runtimeClips[clip.Name] = clip;
         _runtimeTriggers[clip.Name] = place;
         _overrideController![place] = clip;

@@ -17,7 +17,7 @@ public sealed class AddressableAudioClip
     {
         try
         {
-            Audio = SharedClips.Take(path);
+            Audio = SharedClips.Acquire(path);
         }
         catch (InvalidOperationException)
         {
@@ -31,7 +31,7 @@ public sealed class AddressableAudioClip
     public void Unload()
     {
         if (!_isLoaded || Audio is null) return;
-        SharedClips.GiveBack(Path);
+        SharedClips.Release(Path);
         (Audio, _isLoaded, CurrentTime, Duration) = (null, false, 0, 0);
     }
 }

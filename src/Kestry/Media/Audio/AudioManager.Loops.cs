@@ -8,13 +8,13 @@ public sealed partial class AudioManager
     private readonly Dictionary<string, StoppableCoroutine> _loopingSFXCoroutines = [];
 
     public Dictionary<string, LoopingSFX> LoopingSFXs { get; } = [];
-    public bool IsPausedLoopingSFX { get => Silence.Covers(Sounds.Loops); set => Pause(Sounds.Loops, value); }
+    public bool IsPausedLoopingSFX { get => AudioPause.IsPaused(Sounds.Loops); set => Pause(Sounds.Loops, value); }
 
     /// <summary>Also while it is paused or ending.</summary>
     public bool IsLoopingSFXPlaying(string sfxName) => LoopingSFXs.ContainsKey(sfxName);
 
     /// <summary>It was told to end.</summary>
-    public bool IsLoopingSFXLeaving(string sfxTag) => LoopingSFXs.GetValueOrDefault(sfxTag) is { IsLeaving: true };
+    public bool IsLoopingSFXEnding(string sfxTag) => LoopingSFXs.GetValueOrDefault(sfxTag) is { IsEnding: true };
 
     // ---- Play ----
 
@@ -30,10 +30,10 @@ public sealed partial class AudioManager
     {
         if (loopClip is null) return;
         var known = LoopingSFXs.GetValueOrDefault(sfxTag);
-        if (known is { IsLeaving: true } && known.LoopAudioSource?.Clip != loopClip) RemoveLoopingSFX(sfxTag);
+        if (known is { IsEnding: true } && known.LoopAudioSource?.Clip != loopClip) RemoveLoopingSFX(sfxTag);
         else if (known is not null)
         {
-            if (known.IsLeaving) known.Volume = volume;
+            if (known.IsEnding) known.Volume = volume;
             else Log.Warning($"Can't play the looping SFX, \"{sfxTag}\" already exists in the AudioManager.");
             known.Kill();
             Begin(known, volume, fadeIn);
@@ -54,7 +54,7 @@ public sealed partial class AudioManager
 
     private void Begin(LoopingSFX effect, float volume, bool fadeIn)
     {
-        effect.IsLeaving = false;
+        effect.IsEnding = false;
         if (fadeIn && !IsSFXMuted)
         {
             StartLoopingSFXCoroutine(effect.Tag, SFXFadeIn(new(effect.Tag, effect.LoopAudioSource, 0, volume, false)));
@@ -69,8 +69,8 @@ public sealed partial class AudioManager
 
     public void StopLoopingSFX(string sfxTag, bool fadeOut)
     {
-        if (!LoopingSFXs.TryGetValue(sfxTag, out var effect) || effect.IsLeaving) return;
-        effect.IsLeaving = true;
+        if (!LoopingSFXs.TryGetValue(sfxTag, out var effect) || effect.IsEnding) return;
+        effect.IsEnding = true;
         if (fadeOut && IsPausedLoopingSFX) RemoveLoopingSFX(sfxTag);             // nobody would hear it fade
         else if (fadeOut && !IsSFXMuted) StartLoopingSFXCoroutine(sfxTag, SFXFadeOut(new(sfxTag, effect.LoopAudioSource, effect.LoopAudioSource!.Volume, 0, true)));
         else
@@ -98,7 +98,7 @@ public sealed partial class AudioManager
 
     private IEnumerator RemoveWhenSilent(LoopingSFX effect)
     {
-        while (effect.IsSounding) yield return null;
+        while (effect.IsPlayingOrPaused) yield return null;
         RemoveLoopingSFX(effect.Tag);
     }
 
@@ -109,8 +109,8 @@ public sealed partial class AudioManager
 
     public void ResumeLoopingSFX(string sfxTag) => LoopingSFXs.GetValueOrDefault(sfxTag)?.Resume();
 
-    public void PauseAllLoopingSFX() => Silence.Take(this, Sounds.Loops);
-    public void ResumeAllLoopingSFX() => Silence.LetGo(this, Sounds.Loops);
+    public void PauseAllLoopingSFX() => AudioPause.Request(this, Sounds.Loops);
+    public void ResumeAllLoopingSFX() => AudioPause.Release(this, Sounds.Loops);
     public void PlayAllLoopingSFX() => ResumeAllLoopingSFX();
 
     // ---- Of each tag one task is under way: a fade, or the watch for its end ----

@@ -10,7 +10,7 @@ public sealed partial class AudioManager
     public AudioSource? MusicAudioSource2 => _second?.Source;
     public AudioSource? UIMusicAudioSource => _uiMusic?.Source;
 
-    public bool MusicPaused { get => Silence.Covers(Sounds.Music); set => Pause(Sounds.Music, value); }
+    public bool MusicPaused { get => AudioPause.IsPaused(Sounds.Music); set => Pause(Sounds.Music, value); }
 
     public bool IsPlayingMusic => _first.Source.IsPlaying || _second.Source.IsPlaying;
     /// <summary>During a cross-fade the one that comes.</summary>
@@ -19,16 +19,16 @@ public sealed partial class AudioManager
     public string PlayingMusicClipName => PlayingMusicClip?.Name ?? "";
 
     private MusicChannel[] MusicChannels => [_first, _second, _uiMusic];
-    private MusicChannel Playing => _second is { IsLeaving: false, Source.IsUnderWay: true } ? _second : _first;
+    private MusicChannel Playing => _second is { IsEnding: false, Source.IsPlayingOrPaused: true } ? _second : _first;
     /// <summary>Where the next piece finds room: silent, or else on its way out already.</summary>
-    private MusicChannel Spare => _first.Source.IsUnderWay && !(_first.IsLeaving && _second.Source.IsUnderWay) ? _second : _first;
+    private MusicChannel Spare => _first.Source.IsPlayingOrPaused && !(_first.IsEnding && _second.Source.IsPlayingOrPaused) ? _second : _first;
 
     private void AddMusicSources()
     {
         var sources = Objects.New("MusicSources", Transform).Transform;
         _first = NewChannel("Music1", _musicVolume, Sounds.Music);
         _second = NewChannel("Music2", _musicVolume, Sounds.Music);
-        _uiMusic = NewChannel("UIMusic", _uiMusicVolume, Sounds.ScreenMusic);
+        _uiMusic = NewChannel("UIMusic", _uiMusicVolume, Sounds.UIMusic);
         _uiMusic.Source.Loop = true;
 
         MusicChannel NewChannel(string name, float volume, Sounds kind)
@@ -64,12 +64,12 @@ public sealed partial class AudioManager
         {
             var coming = Spare;
             (coming == _first ? _second : _first).FadeOut();
-            coming.Take(audioClip, 0, timeSamples);
+            coming.SetClip(audioClip, 0, timeSamples);
             coming.FadeTo(volume, playOneShot);
             return;
         }
         _second.Stop();
-        _first.Take(audioClip, volume, timeSamples);
+        _first.SetClip(audioClip, volume, timeSamples);
         if (playOneShot) _first.Source.PlayOneShot(audioClip);
         else _first.Source.Play();
     }
@@ -82,7 +82,7 @@ public sealed partial class AudioManager
     /// <summary>From where the piece before it has come to: another arrangement takes over.</summary>
     public void PlayMusicInSync(AudioClip? audioClip, bool crossFade)
     {
-        float time = Playing.Source is { IsUnderWay: true } before ? before.Time : 0;
+        float time = Playing.Source is { IsPlayingOrPaused: true } before ? before.Time : 0;
         PlayMusic(audioClip, crossFade, _musicVolume, false);
         if (PlayingMusicClip?.Length >= time) PlayingMusicAudioSource.Time = time;
     }
@@ -94,10 +94,10 @@ public sealed partial class AudioManager
 
     // ---- Pause and stop ----
 
-    public void PauseMusic() => Silence.Take(this, Sounds.Music);
+    public void PauseMusic() => AudioPause.Request(this, Sounds.Music);
 
     /// <summary>Goes on after a pause, with the piece that was chosen last.</summary>
-    public void PlayMusic() => Silence.LetGo(this, Sounds.Music);
+    public void PlayMusic() => AudioPause.Release(this, Sounds.Music);
 
     public void StopMusic() => StopMusic(true);
 
@@ -143,10 +143,10 @@ public sealed partial class AudioManager
     public void PlayUIMusic(AudioClip? audioClip, bool fadeIn)
     {
         if (audioClip is null) return;
-        if (_uiMusic.IsLeaving || _uiMusic.Source.Clip?.Name != audioClip.Name)
+        if (_uiMusic.IsEnding || _uiMusic.Source.Clip?.Name != audioClip.Name)
         {
             bool fades = fadeIn && !IsMusicMuted;
-            _uiMusic.Take(audioClip, fades ? 0 : _uiMusic.Volume);
+            _uiMusic.SetClip(audioClip, fades ? 0 : _uiMusic.Volume);
             if (fades) _uiMusic.FadeTo(_uiMusicVolume);
         }
         PlayUIMusic();
@@ -154,16 +154,16 @@ public sealed partial class AudioManager
 
     public void PlayUIMusic()
     {
-        Silence.LetGo(this, Sounds.ScreenMusic);
+        AudioPause.Release(this, Sounds.UIMusic);
         if (UIMusicAudioSource is { Clip: not null, IsPlaying: false }) UIMusicAudioSource.Play();
     }
 
-    public void PauseUIMusic() => Silence.Take(this, Sounds.ScreenMusic);
+    public void PauseUIMusic() => AudioPause.Request(this, Sounds.UIMusic);
     public void StopUIMusic() => StopUIMusic(true);
 
     public void StopUIMusic(bool fadeOut)
     {
-        if (fadeOut && !IsMusicMuted && !Silence.Covers(Sounds.ScreenMusic)) _uiMusic.FadeOut();
+        if (fadeOut && !IsMusicMuted && !AudioPause.IsPaused(Sounds.UIMusic)) _uiMusic.FadeOut();
         else _uiMusic.Stop();
     }
 

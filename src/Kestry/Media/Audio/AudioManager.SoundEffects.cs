@@ -14,7 +14,7 @@ public sealed partial class AudioManager
     public int CurrentSFXAudioSource { get; set; } = -1;
     public int MaxSFXAudioSorce => _maxSFXAudioSource;
     /// <summary>While it is set, no new effect begins.</summary>
-    public bool IsPausedSFX { get => Silence.Covers(Sounds.Effects); set => Pause(Sounds.Effects, value); }
+    public bool IsPausedSFX { get => AudioPause.IsPaused(Sounds.Effects); set => Pause(Sounds.Effects, value); }
 
     public void PlaySFX(AudioClip? audioClip) => PlaySFX(audioClip, 0, _sfxVolume);
     public void PlaySFX(AudioClip? audioClip, float delay) => PlaySFX(audioClip, delay, _sfxVolume);
@@ -67,8 +67,8 @@ public sealed partial class AudioManager
         foreach (var source in _sfxAudioSourceList) source.Stop();
     }
 
-    public void PauseSFX() => Silence.Take(this, Sounds.Effects);
-    public void ResumeSFX() => Silence.LetGo(this, Sounds.Effects);
+    public void PauseSFX() => AudioPause.Request(this, Sounds.Effects);
+    public void ResumeSFX() => AudioPause.Release(this, Sounds.Effects);
     public void PlaySFX() => ResumeSFX();
 
     public AudioSource? GetCurrentSFXAudioSource() => _sfxAudioSourceList.ElementAtOrDefault(CurrentSFXAudioSource);
@@ -93,7 +93,7 @@ public sealed partial class AudioManager
     {
         if (audioClip is null) return;
         ResumeUISFX();                                       // whoever presses wants to hear it
-        if (Silence.Covers(Sounds.Buttons)) return;
+        if (AudioPause.IsPaused(Sounds.Buttons)) return;
         _uisfxAudioSource!.Clip = audioClip;
         if (playOneShot) _uisfxAudioSource.PlayOneShot(audioClip);
         else _uisfxAudioSource.Play();
@@ -107,8 +107,8 @@ public sealed partial class AudioManager
         _uisfxAudioSource.Clip = null;
     }
 
-    public void PauseUISFX() => Silence.Take(this, Sounds.Buttons);
-    public void ResumeUISFX() => Silence.LetGo(this, Sounds.Buttons);
+    public void PauseUISFX() => AudioPause.Request(this, Sounds.Buttons);
+    public void ResumeUISFX() => AudioPause.Release(this, Sounds.Buttons);
 
     // ---- Where clips are ----
 

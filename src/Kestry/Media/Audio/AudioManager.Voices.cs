@@ -16,7 +16,7 @@ public sealed partial class AudioManager
 
     public bool UseAddressableVO { get; set; }
     public bool UseLocalizedVO { get; set; }
-    public bool IsVOSFXPaused => Silence.Covers(Sounds.Voices);
+    public bool IsVOSFXPaused => AudioPause.IsPaused(Sounds.Voices);
 
     public bool IsVOSFXPlaying() => _vosfxAudioSource!.IsPlaying;
 
@@ -40,7 +40,7 @@ public sealed partial class AudioManager
         FallSilent();
         if (_isTellingEnd) return;                           // who says the next thing on hearing of it knows
         _isTellingEnd = true;
-        Guard.TellEach(VOSFXComplete, static listener => listener());
+        Guard.CallEach(VOSFXComplete, static listener => listener());
         _isTellingEnd = false;
     }
 
@@ -53,13 +53,13 @@ public sealed partial class AudioManager
         _vosfxAudioSource.Clip = null;
     }
 
-    public void PauseVOSFX() => Silence.Take(this, Sounds.Voices);
-    public void ResumeVOSFX() => Silence.LetGo(this, Sounds.Voices);
+    public void PauseVOSFX() => AudioPause.Request(this, Sounds.Voices);
+    public void ResumeVOSFX() => AudioPause.Release(this, Sounds.Voices);
 
     /// <summary>What nobody can hear is over in the next frame, and told to be: somebody may wait for it. During a pause it waits.</summary>
     private void Speak(AudioClip? clip, float volume, AddressableAudioClip? held)
     {
-        if (clip is null && _vosfxAudioSource!.IsUnderWay) return;               // the end of another one will be told
+        if (clip is null && _vosfxAudioSource!.IsPlayingOrPaused) return;               // the end of another one will be told
         StopVOSFX(false);
         FallSilent();                                        // whoever heard of it may have begun something else
         (_vosfxAudioSource!.Clip, _vosfxAudioSource.Volume) = (clip, volume);

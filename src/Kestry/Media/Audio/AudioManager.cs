@@ -6,7 +6,7 @@ namespace Kestry.Audio;
 /// All sound that comes from no place in the world: music, effects, voices and films. There is one for the whole program, made on first use and
 /// kept across scenes; once it is destroyed there is none any more, so that last steps of other things don't bring it back.
 /// </summary>
-[LeadsOn]
+[UnscaledTime]
 public sealed partial class AudioManager : Component
 {
     public const string DefaultSFXPath = "Audio/SFX/", DefaultVOPath = "Audio/VO/", DefaultMusicPath = "Audio/Music/";
@@ -132,7 +132,7 @@ public sealed partial class AudioManager : Component
         {
             field = value;
             AudioOutput.IsHeardInBackground = !value;
-            if (value && App.IsFocused) Silence.LetGo(s_lostWindow);             // it may have come back unnoticed
+            if (value && App.IsFocused) AudioPause.Release(s_lostWindow);             // it may have come back unnoticed
         }
     }
 
@@ -155,15 +155,15 @@ public sealed partial class AudioManager : Component
         _narratorAudioSource = NewSource(Object, _sfxVolume);
         _videoAudioSource = NewSource(Object, _musicVolume);
         Object.KeepAcrossScenes();
-        Guard.Tell(PostAwake);
+        Guard.Raise(PostAwake);
     }
 
     protected override void OnFocused(bool focused)
     {
         if (!ShouldHandleFocusChange || s_instance != this) return;
-        if (focused) Silence.LetGo(s_lostWindow);
-        else if (!PauseManager.Instance.IsPaused) Silence.Take(s_lostWindow, Own);
-        Guard.Tell(ApplicationFocusChanged, focused);
+        if (focused) AudioPause.Release(s_lostWindow);
+        else if (!PauseManager.Instance.IsPaused) AudioPause.Request(s_lostWindow, Own);
+        Guard.Raise(ApplicationFocusChanged, focused);
     }
 
     protected override void OnQuit()
@@ -176,7 +176,7 @@ public sealed partial class AudioManager : Component
     protected override void OnDestroyed()
     {
         if (_videoAudioSource is null) return;               // a second one, which never did anything
-        Guard.Tell(PreDestroy);
+        Guard.Raise(PreDestroy);
         StopVOSFX(false);
         StopAllTasks();
         StopAllLoopingSFX();
@@ -184,7 +184,7 @@ public sealed partial class AudioManager : Component
         _narratorAudioSource = _uisfxAudioSource = _vosfxAudioSource = _videoAudioSource = null;
         _sfxAudioSourceList.Clear();
         _onMusicStatusChanged = _onSFXStatusChanged = null;
-        Guard.Tell(PostDestroy);
+        Guard.Raise(PostDestroy);
     }
 
     private static AudioSource NewSource(SceneObject on, float volume, Sounds kind = 0, bool isMuted = false)
@@ -192,7 +192,7 @@ public sealed partial class AudioManager : Component
         var made = on.Add<AudioSource>();
         made.PlayOnStart = false;
         (made.Volume, made.Mute) = (volume, isMuted);
-        made.Group = kind == 0 ? null : Silence.GroupOf(kind);
+        made.Group = kind == 0 ? null : AudioPause.GroupOf(kind);
         return made;
     }
 
@@ -206,7 +206,7 @@ public sealed partial class AudioManager : Component
         if (!mute)
             foreach (var channel in MusicChannels)
                 if (!channel.IsFading) channel.Volume = _pieceVolume ?? _musicVolume;
-        Guard.Tell(_onMusicStatusChanged, mute);
+        Guard.Raise(_onMusicStatusChanged, mute);
     }
 
     /// <summary>Afterwards buttons are heard fully.</summary>
@@ -215,14 +215,14 @@ public sealed partial class AudioManager : Component
         if (mute == IsSFXMuted) return;
         IsSFXMuted = mute;
         if (!mute) _uisfxAudioSource!.Volume = 1;
-        Guard.Tell(_onSFXStatusChanged, mute);
+        Guard.Raise(_onSFXStatusChanged, mute);
     }
 
     public void EnableVO(bool enable = true)
     {
         if (enable == IsVOEnabled) return;
         IsVOEnabled = enable;
-        if (!enable && _vosfxAudioSource!.IsUnderWay) StopVOSFX(false);
+        if (!enable && _vosfxAudioSource!.IsPlayingOrPaused) StopVOSFX(false);
     }
 
     /// <summary>Back to the usual volumes. What is muted stays so.</summary>
@@ -237,15 +237,15 @@ public sealed partial class AudioManager : Component
 
     // ---- Everything together ----
 
-    public void PauseAll() => Silence.Take(this, Own);
-    public void ResumeAll() => Silence.LetGo(this);
+    public void PauseAll() => AudioPause.Request(this, Own);
+    public void ResumeAll() => AudioPause.Release(this);
     public void PauseAllSFX(bool aIsPaused) => Pause(Sounds.Effects | Sounds.Buttons | Sounds.Voices, aIsPaused);
 
     /// <summary>For whoever calls this manager. Others keep their own silence.</summary>
     private void Pause(Sounds sounds, bool isPaused)
     {
-        if (isPaused) Silence.Take(this, sounds);
-        else Silence.LetGo(this, sounds);
+        if (isPaused) AudioPause.Request(this, sounds);
+        else AudioPause.Release(this, sounds);
     }
 
     public void StopAllAudio()
@@ -257,7 +257,7 @@ public sealed partial class AudioManager : Component
     }
 
     /// <summary>Also while it is paused.</summary>
-    public bool IsAudioSourcePlaying(AudioSource? source) => source is { IsUnderWay: true };
+    public bool IsAudioSourcePlaying(AudioSource? source) => source is { IsPlayingOrPaused: true };
 
     // ---- The sound of films ----
 

@@ -23,7 +23,7 @@ public sealed class AudioRouteListener : Component
     {
         if (newAudioRoute == CurrentAudioRoute) return;
         CurrentAudioRoute = newAudioRoute;
-        Guard.TellEach(OnAudioRouteChanged, listener => listener(newAudioRoute));
+        Guard.CallEach(OnAudioRouteChanged, listener => listener(newAudioRoute));
     }
 
     protected override void OnWake()

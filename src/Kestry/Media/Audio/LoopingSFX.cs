@@ -11,9 +11,9 @@ public sealed class LoopingSFX(string tag, AudioSource? beginAudioSource, AudioS
     public float Volume { get; set; } = volume;
 
     /// <summary>It fades out, or only its end is still to be heard.</summary>
-    internal bool IsLeaving { get; set; }
+    internal bool IsEnding { get; set; }
     /// <summary>Also while it is paused.</summary>
-    internal bool IsSounding => BeginAudioSource is { IsUnderWay: true } || LoopAudioSource is { IsUnderWay: true } || EndAudioSource is { IsUnderWay: true };
+    internal bool IsPlayingOrPaused => BeginAudioSource is { IsPlayingOrPaused: true } || LoopAudioSource is { IsPlayingOrPaused: true } || EndAudioSource is { IsPlayingOrPaused: true };
 
     public void Play()
     {
@@ -37,7 +37,7 @@ public sealed class LoopingSFX(string tag, AudioSource? beginAudioSource, AudioS
     /// <summary>Its end is still heard, unless it was begun in a silence and nobody has heard it at all.</summary>
     public void Stop()
     {
-        bool isUnheard = Silence.Covers(Sounds.Loops) && BeginAudioSource is not { TimeSamples: > 0 } && LoopAudioSource is not { TimeSamples: > 0 };
+        bool isUnheard = AudioPause.IsPaused(Sounds.Loops) && BeginAudioSource is not { TimeSamples: > 0 } && LoopAudioSource is not { TimeSamples: > 0 };
         if (BeginAudioSource != null) BeginAudioSource.Stop();
         if (LoopAudioSource != null) LoopAudioSource.Stop();
         if (!isUnheard && EndAudioSource is { IsPlaying: false } end && end != null) end.Play();

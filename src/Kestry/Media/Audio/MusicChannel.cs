@@ -13,7 +13,7 @@ internal sealed class MusicChannel(AudioManager manager, AudioSource source, Low
     public LowPass Filter => filter;
 
     public bool IsFading => _fade is { IsDone: false };
-    public bool IsLeaving => _isFadingOut && IsFading;
+    public bool IsEnding => _isFadingOut && IsFading;
 
     /// <summary>As loud as it is, or is about to become. What is on its way out stays so, and this is for the piece after it.</summary>
     public float Volume
@@ -22,18 +22,18 @@ internal sealed class MusicChannel(AudioManager manager, AudioSource source, Low
         set
         {
             _volume = value;
-            if (IsLeaving) return;
+            if (IsEnding) return;
             _fade?.Stop();
             source.Volume = value;
         }
     }
 
     /// <summary>Also during a pause, but no longer when it is on its way out.</summary>
-    public bool Plays(AudioClip clip) => source.IsUnderWay && source.Clip == clip && !IsLeaving;
+    public bool Plays(AudioClip clip) => source.IsPlayingOrPaused && source.Clip == clip && !IsEnding;
 
     /// <summary>In place of what it had. It is still to be played.</summary>
     /// <param name="timeSamples">Where it begins.</param>
-    public void Take(AudioClip clip, float volume, int timeSamples = 0)
+    public void SetClip(AudioClip clip, float volume, int timeSamples = 0)
     {
         Stop();
         (source.Clip, source.TimeSamples, Volume) = (clip, timeSamples, volume);
@@ -42,15 +42,15 @@ internal sealed class MusicChannel(AudioManager manager, AudioSource source, Low
     /// <param name="playOneShot">To its end and no further.</param>
     public void FadeTo(float volume, bool playOneShot = false)
     {
-        if (IsLeaving) return;
+        if (IsEnding) return;
         _volume = volume;
         Fade(false, volume, playOneShot);
     }
 
     public void FadeOut()
     {
-        if (!source.IsUnderWay) Stop();
-        else if (!IsLeaving) Fade(true, 0, true);
+        if (!source.IsPlayingOrPaused) Stop();
+        else if (!IsEnding) Fade(true, 0, true);
     }
 
     public void Stop()

@@ -10,14 +10,14 @@ internal static class SharedClips
     static SharedClips() => Statics.Resetting += s_users.Clear;
 
     /// <summary>Throws when there is no such clip.</summary>
-    public static AudioClip Take(string key)
+    public static AudioClip Acquire(string key)
     {
         var clip = SyncAddressables.LoadAsset<AudioClip>(key);
         s_users[key] = s_users.GetValueOrDefault(key) + 1;
         return clip;
     }
 
-    public static void GiveBack(string key)
+    public static void Release(string key)
     {
         if (--s_users[key] > 0) return;
         s_users.Remove(key);

@@ -94,7 +94,7 @@ public sealed class InterpolationAnimation : Component
         var (told, animated) = (InterpolationCompleted, _animatedObject ?? _animatedCamera?.Object);
         Forget();
         Objects.Destroy(Object);
-        if (isTold && animated is not null) Guard.TellEach(told, listener => listener(animated));
+        if (isTold && animated is not null) Guard.CallEach(told, listener => listener(animated));
     }
 
     private void Forget()

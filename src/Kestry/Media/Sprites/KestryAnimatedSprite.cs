@@ -74,7 +74,7 @@ public class KestryAnimatedSprite : KestrySprite
     public void Play(int clipId, int frame, bool playInReverse)
     {
         ClipId = clipId;
-        Guard.Tell(AnimationStarted, this, clipId);
+        Guard.Raise(AnimationStarted, this, clipId);
         if (_clipId != clipId) return;                       // whoever heard of it has played another one
         if (_animationData?.AnimationClips is { } clips && clipId >= 0 && clipId < clips.Count && clips[clipId].ClipFrames.Count > 0)
         {
@@ -108,14 +108,14 @@ public class KestryAnimatedSprite : KestrySprite
 
     public void TriggerFrameEvent(int frameIndex)
     {
-        if (CurrentClip is { } clip) Guard.TellEach(AnimationEvent, listener => listener(this, clip, clip.ClipFrames[frameIndex], frameIndex));
+        if (CurrentClip is { } clip) Guard.CallEach(AnimationEvent, listener => listener(this, clip, clip.ClipFrames[frameIndex], frameIndex));
     }
 
     public void OnAnimationCompleted()
     {
         // Cleared first: a listener may play the next one.
         CurrentClip = null;
-        Guard.Tell(AnimationComplete, this, _clipId);
+        Guard.Raise(AnimationComplete, this, _clipId);
     }
 
     // ---- How it goes on after the last picture ----

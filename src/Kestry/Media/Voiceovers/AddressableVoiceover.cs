@@ -55,7 +55,7 @@ public class AddressableVoiceover : VoiceoverResource
         var key = Home.KeyOf(string.Format(AudioClipPathFormat, locale.Length == 0 ? _audioClipName : $"{locale}/{_audioClipName}"));
         try
         {
-            (_audioClip, AudioClipPath) = (SharedClips.Take(key), key);
+            (_audioClip, AudioClipPath) = (SharedClips.Acquire(key), key);
             return true;
         }
         catch (InvalidOperationException e)
@@ -67,7 +67,7 @@ public class AddressableVoiceover : VoiceoverResource
 
     private void Release()
     {
-        if (AudioClipPath.Length > 0) SharedClips.GiveBack(AudioClipPath);
+        if (AudioClipPath.Length > 0) SharedClips.Release(AudioClipPath);
         (_audioClip, AudioClipPath) = (null, "");
     }
 }

@@ -62,7 +62,7 @@ public sealed class ManagedVoiceover
             AudioSource!.Pause();
             AudioSource.SetScheduledEnd(double.MaxValue);
         }
-        Guard.Tell(OnPause, Resource);
+        Guard.Raise(OnPause, Resource);
     }
 
     public void Resume()
@@ -72,7 +72,7 @@ public sealed class ManagedVoiceover
             AudioSource!.UnPause();
             EndWithClip(_audioClip!);
         }
-        Guard.Tell(OnResume, Resource);
+        Guard.Raise(OnResume, Resource);
     }
 
     public void ClearCallbacks() => OnStart = OnEnd = OnPause = OnResume = OnInterrupt = OnIgnore = null;

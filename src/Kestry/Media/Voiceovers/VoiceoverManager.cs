@@ -8,7 +8,7 @@ namespace Kestry.Voiceovers;
 /// for a line that was ignored still hears of a start and an end, so that nobody waits for ever; what was cancelled, stopped or cleared ends in
 /// silence.
 /// </summary>
-[LeadsOn]
+[UnscaledTime]
 public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
 {
     /// <summary>A line that nobody hears again for now, and the seconds left.</summary>
@@ -52,7 +52,7 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
         base.Initialize();
         Object.Name = nameof(VoiceoverManager);
         Scene.WasLoaded += OnSceneLoaded;
-        Silence.Changed += FollowPause;
+        AudioPause.Changed += FollowPause;
         FollowPause();
         s_defaultAudioSource = AudioManager.Instance?.NarratorAudioSource;
     }
@@ -61,7 +61,7 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
     {
         base.Clear();
         Scene.WasLoaded -= OnSceneLoaded;
-        Silence.Changed -= FollowPause;
+        AudioPause.Changed -= FollowPause;
     }
 
     private void OnSceneLoaded(Scene scene) => _cachedCollections.Clear();
@@ -91,7 +91,7 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
     }
 
     /// <summary>It is being said, or still will be. May be asked in every frame.</summary>
-    public bool Holds(VoiceoverResource resource)
+    public bool IsPlayingOrQueued(VoiceoverResource resource)
     {
         return IsIn(_activeVoiceovers) || IsIn(_pendingVoiceovers) || IsIn(_queuedVoiceovers);
 
@@ -104,7 +104,7 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
     }
 
     /// <summary>It was said lately, and nobody would hear it.</summary>
-    public bool Rests(VoiceoverResource resource) => _disabledVoiceovers.Exists(window => window.Resource.Equals(resource));
+    public bool IsOnCooldown(VoiceoverResource resource) => _disabledVoiceovers.Exists(window => window.Resource.Equals(resource));
 
     private VoiceoverResource Copy(VoiceoverResource resource, string? localeOverride)
     {
@@ -173,14 +173,14 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
 
     private void LowerMusic(double passed)
     {
-        var music = Silence.GroupOf(Sounds.Music);
+        var music = AudioPause.GroupOf(Sounds.Music);
         music.Volume = Maths.MoveTowards(music.Volume, IsPlaying ? MusicVolume : 1, (float)passed);
     }
 
     private void Decide(ManagedVoiceover voiceover)
     {
         var resource = voiceover.Resource;
-        if (Rests(resource)) Ignore(voiceover);
+        if (IsOnCooldown(resource)) Ignore(voiceover);
         else if (_currentVoiceover is not { IsPlaying: true } current) Begin(voiceover);
         else if (current.IsFor(resource)) Ignore(voiceover);
         else if (resource.IsQueueable)
@@ -204,7 +204,7 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
         }
         if (interrupted is not null)
         {
-            Guard.Tell(interrupted.OnInterrupt, interrupted.Resource);
+            Guard.Raise(interrupted.OnInterrupt, interrupted.Resource);
             interrupted.Stop();
             End(interrupted, isStopped: true, isInterrupted: true);
         }
@@ -227,7 +227,7 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
 
     private void Ignore(ManagedVoiceover voiceover)
     {
-        Guard.Tell(voiceover.OnIgnore, voiceover.Resource);
+        Guard.Raise(voiceover.OnIgnore, voiceover.Resource);
         TellStarted(voiceover);
         TellEnded(voiceover);
         PlayNextInQueue();
@@ -236,8 +236,8 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
     private void TellStarted(ManagedVoiceover voiceover)
     {
         var resource = voiceover.Resource;
-        Guard.Tell(VoiceoverStarted, voiceover);
-        Guard.Tell(voiceover.OnStart, resource);
+        Guard.Raise(VoiceoverStarted, voiceover);
+        Guard.Raise(voiceover.OnStart, resource);
         resource.OnStarted();
         Disable(resource);
     }
@@ -271,10 +271,10 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
 
     private void TellEnded(ManagedVoiceover voiceover)
     {
-        Guard.Tell(voiceover.OnEnd, voiceover.Resource);
+        Guard.Raise(voiceover.OnEnd, voiceover.Resource);
         // Who was ignored may share a line with the random one or the sequence that speaks, and must not take its sound away.
         if (!_activeVoiceovers.Exists(active => ReferenceEquals(LineOf(active), LineOf(voiceover)))) voiceover.Resource.OnEnded();
-        Guard.Tell(VoiceoverEnded, voiceover);
+        Guard.Raise(VoiceoverEnded, voiceover);
     }
 
     private static VoiceoverResource? LineOf(ManagedVoiceover voiceover) => voiceover.Resource is VoiceoverResourceCollection several ? several.Current : voiceover.Resource;
@@ -291,7 +291,7 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
         else if (_isQueueInUse && !_activeVoiceovers.Exists(static voiceover => voiceover.WasQueued))
         {
             _isQueueInUse = false;
-            Guard.Tell(OnQueueEmpty);
+            Guard.Raise(OnQueueEmpty);
         }
     }
 
@@ -323,7 +323,7 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
     }
 
     /// <summary>As if nobody had asked for it: what was said of it doesn't count, and it may be said again at once, from its beginning.</summary>
-    public void TakeBack(VoiceoverResource resource)
+    public void CancelAndForget(VoiceoverResource resource)
     {
         Stop(resource);
         ClearSpecificVOFromCache(resource);
@@ -381,15 +381,15 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
 
     // ---- Pause ----
 
-    public void Pause() => Silence.Take(this, Sounds.Narrator);
-    public void Resume() => Silence.LetGo(this);
+    public void Pause() => AudioPause.Request(this, Sounds.Narrator);
+    public void Resume() => AudioPause.Release(this);
 
     // A program that is paused has no focus either.
     protected override void OnFocused(bool focused) => FollowPause();
 
     private void FollowPause()
     {
-        bool isPaused = Silence.Covers(Sounds.Narrator) || !App.IsFocused;
+        bool isPaused = AudioPause.IsPaused(Sounds.Narrator) || !App.IsFocused;
         if (isPaused == IsPaused) return;
         IsPaused = isPaused;
         foreach (var voiceover in _activeVoiceovers.FindAll(static one => one.AudioSource != null))
@@ -405,7 +405,7 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
         if (Find(clipName) is not { } voiceover)
         {
             Log.Warning($"The VO: {clipName} is not currently playing, pending, or queued. VO OnEnd fired immediately.");
-            Guard.Tell(onEnd, null);
+            Guard.Raise(onEnd, null);
             return;
         }
         voiceover.OnStart += onStart;

@@ -83,7 +83,7 @@ public static class AdConfig
         {
             if (!table.ContainsKey(key)) return otherwise;
             if (IDictionaryExtensions.TryConvert(table[key], out T value)) return value;
-            Log.WarnOnce($"an advertisement's \"{key}\" {JsonFileExtensions.Misfit(table[key], otherwise)}");
+            Log.WarnOnce($"an advertisement's \"{key}\" {JsonFileExtensions.DescribeMismatch(table[key], otherwise)}");
             return otherwise;
         }
 

@@ -126,7 +126,7 @@ public class AdHandler : Component
         }
         if (!_isPreload) return;
         _hasPreloaded = true;
-        Guard.Tell(_onCacheSuccess, AdBeingProcessed);
+        Guard.Raise(_onCacheSuccess, AdBeingProcessed);
         FinishAdCycle();
     }
 
@@ -193,7 +193,7 @@ public class AdHandler : Component
                 break;
             case AdvertisementServiceStatus.AdCacheSucess:
                 _hasPreloaded |= _isPreload;
-                Guard.Tell(_onCacheSuccess, AdBeingProcessed);
+                Guard.Raise(_onCacheSuccess, AdBeingProcessed);
                 FinishAdCycle();
                 break;
             case AdvertisementServiceStatus.AdCacheFailed:
@@ -213,7 +213,7 @@ public class AdHandler : Component
 
     private void AttemptNextAdEntry()
     {
-        if (Listener?.RefreshRequested == true) Guard.Tell(_refreshCacheCallback, AdBeingProcessed, _hasPreloadFailed ? eCacheStatus.FAILED : eCacheStatus.SUCCESS);
+        if (Listener?.RefreshRequested == true) Guard.Raise(_refreshCacheCallback, AdBeingProcessed, _hasPreloadFailed ? eCacheStatus.FAILED : eCacheStatus.SUCCESS);
         _isProcessing = _hasPreloaded = _hasPreloadFailed = _wasShown = false;
     }
 
@@ -269,7 +269,7 @@ public class AdHandler : Component
         UnPauseAudio();
         var callback = _callback;
         (_callback, _onCacheSuccess, _refreshCacheCallback) = (null, null, null);
-        Guard.Tell(callback, _isPreload ? _hasPreloaded : _wasShown);
+        Guard.Raise(callback, _isPreload ? _hasPreloaded : _wasShown);
     }
 
     protected override void OnFocused(bool hasFocus)
@@ -281,9 +281,9 @@ public class AdHandler : Component
 
     /// <summary>Who asks for an interstitial sees to the music itself.</summary>
     public void PauseAudio() =>
-        Silence.Take(this, AdType == AdConfig.AdType.Interstitial ? Sounds.Narrator : Sounds.Music | Sounds.ScreenMusic | Sounds.Loops | Sounds.Voices | Sounds.Narrator | Sounds.Others);
+        AudioPause.Request(this, AdType == AdConfig.AdType.Interstitial ? Sounds.Narrator : Sounds.Music | Sounds.UIMusic | Sounds.Loops | Sounds.Voices | Sounds.Narrator | Sounds.Others);
 
-    public void UnPauseAudio() => Silence.LetGo(this);
+    public void UnPauseAudio() => AudioPause.Release(this);
 
     // ---- Telemetry ----
 

@@ -61,7 +61,7 @@ public sealed class AdStatusListener(string serviceName)
             (_info.LastShownLocation, _info.LastShownTime) = (location, AdUtils.GetUnixTimestamp());
             StopAdvertisementTimer();
         }
-        Guard.Tell(_onAdStatusReceived, this);
+        Guard.Raise(_onAdStatusReceived, this);
     }
 
     // ---- Patience ----

@@ -264,7 +264,7 @@ public abstract class AdWrapper
         var result = CanShowInterstitial(location, locationPrefix, ref entries, frequency, ignoreTimers);
         TelemetryServiceManager.SetUserProperty("AD_INTERSTITIAL_ELIGIBLE", ((result & isNotEligible) == 0).ToString());
         if (result == eShowInterstitialResult.SUCCESS) Show(Sorted(entries), reward, callback);
-        else Guard.Tell(callback, false);
+        else Guard.Raise(callback, false);
     }
 
     /// <summary>In any case.</summary>
@@ -282,7 +282,7 @@ public abstract class AdWrapper
                 missing.AddParameter("error_code", "NO_AD_CACHED");
                 AdvertisementTelemetry.LogEvent(missing);
             }
-            Guard.Tell(callback, false);
+            Guard.Raise(callback, false);
         }
         else HandleAd(entries, callback);
     }
@@ -293,7 +293,7 @@ public abstract class AdWrapper
         else
             NewHandler().ManagePreloadAd(sortedAds, isReady =>
             {
-                if (!isReady || !Guard.Run(Display)) Guard.Tell(callback, false);
+                if (!isReady || !Guard.Run(Display)) Guard.Raise(callback, false);
             }, null);
         foreach (var entry in sortedAds)
             if (!Configuration.IgnoreTimeLocations.Contains(entry.Location ?? "")) _lastShown[entry.Location ?? ""] = AdUtils.GetUnixTimestamp();
@@ -308,9 +308,9 @@ public abstract class AdWrapper
     public void PreloadAdvertisement(string location, string locationPrefix, int frequency, Action<bool>? callback)
     {
         var entries = Sorted(EntriesOf(location));
-        if (!CanLoad || !entries.Exists(entry => FrequencyCheck(entry, frequency, location))) Guard.Tell(callback, false);
-        else if (CheckAdLoadStatus(entries) == true) Guard.Tell(callback, true);
-        else if (MaxAdsPerDayShown(entries)) Guard.Tell(callback, false);
+        if (!CanLoad || !entries.Exists(entry => FrequencyCheck(entry, frequency, location))) Guard.Raise(callback, false);
+        else if (CheckAdLoadStatus(entries) == true) Guard.Raise(callback, true);
+        else if (MaxAdsPerDayShown(entries)) Guard.Raise(callback, false);
         else HandlePreloadAdvertisement(entries, callback);
     }
 
@@ -318,9 +318,9 @@ public abstract class AdWrapper
     public void PreloadService(Action<bool>? callback)
     {
         var entries = Sorted((Configuration?.Locations ?? []).Where(static entry => entry.Enabled).DistinctBy(static entry => (entry.Id, entry.Type)));
-        if (!CanLoad || entries.Count == 0) Guard.Tell(callback, false);
-        else if (CheckAdLoadStatus(entries) == true) Guard.Tell(callback, true);
-        else if (AdvertisementHelper.CurrentProcessingAdService?.Advertisement == this) Guard.Tell(callback, false);
+        if (!CanLoad || entries.Count == 0) Guard.Raise(callback, false);
+        else if (CheckAdLoadStatus(entries) == true) Guard.Raise(callback, true);
+        else if (AdvertisementHelper.CurrentProcessingAdService?.Advertisement == this) Guard.Raise(callback, false);
         else HandlePreloadAdvertisement(entries, callback);
     }
 

@@ -135,7 +135,7 @@ public static partial class AdvertisementHelper
             KestryNetwork.RewardAdsTelemetry.UpdateRewardedAdsEligibility(isReady);
         }
         End();
-        Guard.Tell(isReward ? s_onRewardPreloadResult : s_onPreloadResult, isReady, request.Ad.Location);
+        Guard.Raise(isReward ? s_onRewardPreloadResult : s_onPreloadResult, isReady, request.Ad.Location);
         ProcessQueue();
     }
 
@@ -202,10 +202,10 @@ public static partial class AdvertisementHelper
     private static void EndDisplay(Action? listeners)
     {
         CurrentProcessingAdService = null;                   // who hears of it may have it get the next one ready
-        Guard.Tell(listeners);
+        Guard.Raise(listeners);
         (IsAttemptingToShowAd, LocationBeingShown, CurrentAdType) = (false, "", AdConfig.AdType.None);
         End();
-        Guard.Tell(s_onAdResult);
+        Guard.Raise(s_onAdResult);
         ProcessQueue();
     }
 
@@ -219,7 +219,7 @@ public static partial class AdvertisementHelper
     /// <summary>Somebody has watched to the end, or not.</summary>
     public static void AdRewardResult(AdRewardInfo.RewardResult result)
     {
-        if (CurrentProcessingAdService is { } service) Guard.Tell(s_onAdRewardResult, result, service.Advertisement.AdRewardInfo);
+        if (CurrentProcessingAdService is { } service) Guard.Raise(s_onAdRewardResult, result, service.Advertisement.AdRewardInfo);
     }
 
     // ---- May it? ----

@@ -101,7 +101,7 @@ public static partial class AdvertisementHelper
         Initialized |= s_isStarted;
         Analytics.KestryTelemetry.SetUserProperty("AD_PRIORITY_TYPE", Configuration.AdPriorityType.ToString());
         UpdateUnderageStatus();
-        Guard.Tell(s_onServerResponseReceivedCallback);
+        Guard.Raise(s_onServerResponseReceivedCallback);
         InitializeServices();                                // those whose own documents came first have waited for this one
     }
 
@@ -117,14 +117,14 @@ public static partial class AdvertisementHelper
     public static void UpdateReadyStatus()
     {
         if (!ListedServices.All(static service => service.Advertisement.IsSettled)) return;
-        Guard.Tell(s_advertisementsReady);
+        Guard.Raise(s_advertisementsReady);
         TimedAdService.Init();
     }
 
     public static void ResetAll()
     {
         Forget();
-        Guard.Tell(s_onAdResult);
+        Guard.Raise(s_onAdResult);
     }
 
     private static void Forget()
@@ -157,7 +157,7 @@ public static partial class AdvertisementHelper
     public static void PreloadService(AdService? service, Action<bool>? callback) => service?.Advertisement.PreloadService(callback);
     public static void PreloadService(string? serviceName, Action<bool>? callback) => PreloadService(GetAdServiceFromName(serviceName ?? ""), callback);
 
-    public static void PreloadAllServices() => Guard.TellEach(RegisteredServices, static service => PreloadService(service, null));
+    public static void PreloadAllServices() => Guard.CallEach(RegisteredServices, static service => PreloadService(service, null));
 
     /// <summary>Looks whether what was ready still is.</summary>
     public static void RefreshCache()

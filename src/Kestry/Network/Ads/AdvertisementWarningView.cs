@@ -76,7 +76,7 @@ public class AdvertisementWarningView : View
     {
         if (_hasLedOn) return;
         _hasLedOn = true;
-        Guard.Tell(s_onDidPassAdWarningView);
+        Guard.Raise(s_onDidPassAdWarningView);
         FlowManager.Instance.TriggerAction(_nextSceneActionKey, loadingMode: _sceneLoadingMode);
     }
 }

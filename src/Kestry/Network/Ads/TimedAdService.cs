@@ -71,7 +71,7 @@ public static class TimedAdService
         if (location != Location) return;
         AdvertisementHelper.OnPreloadResult -= OnPreloadComplete;
         if (!result) return;
-        Guard.Tell(TimedAdReady, Location);
+        Guard.Raise(TimedAdReady, Location);
         Tell(AdvertisementConsole.eLevel.SUCCESS, $"Timed ad ready to display for Location : {Location}");
         RequestTimedAd();
     }

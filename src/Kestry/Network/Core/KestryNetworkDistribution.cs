@@ -27,7 +27,7 @@ public sealed class KestryNetworkDistributionConfiguration : FilterableConfigura
     protected override void OnServerResponseError(DataServerRequest request)
     {
         base.OnServerResponseError(request);
-        Guard.Tell(OnDataServerError, this);
+        Guard.Raise(OnDataServerError, this);
     }
 }
 

@@ -70,14 +70,14 @@ public sealed class KestryNetworkService : IKestryNetworkService
 }
 
 /// <summary>Tells the network when the program goes to the background, and when it is back.</summary>
-[LeadsOn]
+[UnscaledTime]
 public sealed class ApplicationPauseRelay : SingletonComponent<ApplicationPauseRelay>
 {
     static ApplicationPauseRelay() => Statics.Resetting += static () => OnApplicationPaused = null;
 
     public static event Action<bool>? OnApplicationPaused;
 
-    protected override void OnPaused(bool isPaused) => Guard.Tell(OnApplicationPaused, isPaused);
+    protected override void OnPaused(bool isPaused) => Guard.Raise(OnApplicationPaused, isPaused);
 }
 
 public sealed class KestryNetworkSettings : ModuleSettings

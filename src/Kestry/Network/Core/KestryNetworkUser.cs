@@ -43,7 +43,7 @@ public sealed class KestryNetworkUser
     public KestryNetworkUser()
     {
         Tracewell.LogNative("KNW", "Loading SaveData from KeyChain");
-        UserTelemetry = RecordText.Load<KestryNetworkTracking>(Key) ?? KestryNetworkTracking.Fresh();
+        UserTelemetry = JsonRecords.Load<KestryNetworkTracking>(Key) ?? KestryNetworkTracking.Fresh();
     }
 
     public KestryNetworkTracking UserTelemetry { get; }
@@ -55,7 +55,7 @@ public sealed class KestryNetworkUser
 
     internal static string Today => Timestamp.GetDateTime().ToString(DateFormat, CultureInfo.InvariantCulture);
 
-    public void SaveTelemetry() => RecordText.Save(Key, UserTelemetry);
+    public void SaveTelemetry() => JsonRecords.Save(Key, UserTelemetry);
 
     /// <summary>Counts this start.</summary>
     public void InitializeUserTelemetry(string projectID)

@@ -33,7 +33,7 @@ public static class PlayTimeTrackerEvents
 
     public static void Initialize()
     {
-        var t = PlayTimeTracking = RecordText.Load<PlayTimeTracking>(Key) ?? FromEarlierVersion();
+        var t = PlayTimeTracking = JsonRecords.Load<PlayTimeTracking>(Key) ?? FromEarlierVersion();
         var (saved, today, lastLaunch) = (SaveManager.Instance, Today, Read(LastLaunchKey));
         if (lastLaunch is { } day && day != today)
         {
@@ -88,7 +88,7 @@ public static class PlayTimeTrackerEvents
     private static void Tell(Hashtable properties)
     {
         KestryTelemetry.SetUserProperties(properties);
-        RecordText.Save(Key, PlayTimeTracking!);
+        JsonRecords.Save(Key, PlayTimeTracking!);
     }
 
     private static DateTime? Read(string key) => DateTime.TryParse(SaveManager.Instance.Load(key, ""), CultureInfo.InvariantCulture, out var date) ? date.Date : null;

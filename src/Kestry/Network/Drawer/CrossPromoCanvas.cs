@@ -31,7 +31,7 @@ public sealed class CrossPromoCanvas : CrossPromoTray
     protected override void PutAtEdge(bool isTop)
     {
         if (Panel?.Transform is not LayoutRect board) return;
-        Get<KUICanvas>()?.SetDepth(Depth + (CrossPromoDrawer.Instance.Page is { } page ? page.Transform.LocalPosition.Z : 0));
+        Get<KUICanvas>()?.SetDepth(Depth + (CrossPromoDrawer.Instance.HostView is { } page ? page.Transform.LocalPosition.Z : 0));
         var edge = new Vector2(0.5f, isTop ? 1 : 0);
         // What reaches beyond the edge there, and into the picture here, does so at the other edge, too.
         if (board.AnchorMin.Y != edge.Y) TurnOver(board);

@@ -32,7 +32,7 @@ public sealed class CrossPromoController : Component
 
     private readonly Dictionary<string, (SceneObject Whole, CrossPromoItem Item)> _made = [];       // all there ever were
     private readonly Dictionary<string, CrossPromoItem> _items = [];               // those that lie in the tray, in its order
-    private readonly SharedPictures _pictures = new();
+    private readonly SharedTextures _pictures = new();
     private readonly List<string> _tapped = [];
     private CrossPromoConfiguration? _configuration;
     private eTelemetryOpenReason _openReason;
@@ -164,7 +164,7 @@ public sealed class CrossPromoController : Component
         _idle = 0;
         PauseScrolling = true;
         View?.Hide(hideImmediately, hideTrayButton, TrayHasContent);
-        Guard.Tell(OnCrossPromoControllerCloseAction, [.. _tapped]);
+        Guard.Raise(OnCrossPromoControllerCloseAction, [.. _tapped]);
         _tapped.Clear();
     }
 
@@ -201,15 +201,15 @@ public sealed class CrossPromoController : Component
         ChangeState(eState.HIDE_WITH_TRAY_BUTTON, false);
     }
 
-    private static bool IsCovered => CrossPromoDrawer.Instance.Page is { IsCovered: true };
+    private static bool IsCovered => CrossPromoDrawer.Instance.HostView is { IsCovered: true };
 
     /// <summary>While it is open the button closes it, and does not ask whether to leave the page.</summary>
     private void HoldBackButton(bool isWanted)
     {
         if (isWanted == _hasBackButton || FlowManager.IsInstanceNull) return;
         _hasBackButton = isWanted;
-        if (isWanted) FlowManager.Instance.TakeBackButton(this, OnCloseButton);
-        else FlowManager.Instance.LetGoOfBackButton(this);
+        if (isWanted) FlowManager.Instance.CaptureBackButton(this, OnCloseButton);
+        else FlowManager.Instance.ReleaseBackButton(this);
     }
 
     protected override void Update()

@@ -19,13 +19,13 @@ public sealed class CrossPromoInitializer : ModuleInitializer<CrossPromoSettings
 
     protected override void InitializeModule()
     {
-        CrossPromoDrawer.Instance.LookForToys();
+        CrossPromoDrawer.Instance.LoadConfiguration();
         OnSuccess();
     }
 }
 
 /// <summary>A tray of the maker's other toys at the edge of some screens. Screens switch it on by the name of their place.</summary>
-[LeadsOn]
+[UnscaledTime]
 public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
 {
     internal const string LaunchCountKey = "CrossPromoLaunchCount", GameLoopsCountKey = "CrossPromoGameLoopsCount";
@@ -49,7 +49,7 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
     public CrossPromoConfiguration? Configuration { get; private set; }
     public CrossPromoController? Controller => _controller != null ? _controller : null;
     /// <summary>On which the tray lies, or is to lie.</summary>
-    internal View? Page { get; private set; }
+    internal View? HostView { get; private set; }
     /// <summary>Somebody has answered already, and is not asked again on this screen.</summary>
     public bool SuppressExitGate { get; set; }
 
@@ -67,7 +67,7 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
     }
 
     /// <summary>Once it is known which toys there are, and their pictures have come. A screen may have asked for the tray long before.</summary>
-    internal void LookForToys()
+    internal void LoadConfiguration()
     {
         Configuration!.ServerResponseReceived += OnServerResponse;
         KestryInternetReachability.ReachabilityChanged += AskAgain;
@@ -93,9 +93,9 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
         if (!_isKnown)
         {
             _isKnown = true;
-            Guard.Tell(ConfigurationUpdated, Configuration!);
+            Guard.Raise(ConfigurationUpdated, Configuration!);
         }
-        if (_awaited.Length > 0) Enable(_awaited, Page);
+        if (_awaited.Length > 0) Enable(_awaited, HostView);
     }
 
     private void MakeTray()
@@ -103,11 +103,11 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
         if (Configuration!.AppDetails.Count == 0 || Resources.Load<SceneObject>("Prefabs/CrossPromoController") is not { } template) return;
         Configuration.ServerResponseReceived -= OnServerResponse;                 // the tray asks once more before its toys lie in it
         _controller = Objects.Copy(template, Transform).Get<CrossPromoController>()!;
-        _controller.OnCrossPromoControllerCloseAction += tapped => Guard.Tell(_onClose, tapped);
+        _controller.OnCrossPromoControllerCloseAction += tapped => Guard.Raise(_onClose, tapped);
         if (_controller.View is { } view)
         {
-            view.TrayOpened += () => Guard.Tell(_trayOpened);
-            view.TrayClosed += () => Guard.Tell(_trayClosed);
+            view.TrayOpened += () => Guard.Raise(_trayOpened);
+            view.TrayClosed += () => Guard.Raise(_trayClosed);
         }
         _controller.Init(Configuration);
     }
@@ -117,8 +117,8 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
     public void Enable(string location, View? page = null)
     {
         if (page == null && !FlowManager.IsInstanceNull) page = FlowManager.Instance.CurrentView;
-        if (page != Page && IsActive) Controller!.Disable();                   // the one below has it back later
-        Page = page;
+        if (page != HostView && IsActive) Controller!.Disable();                   // the one below has it back later
+        HostView = page;
         if (_isKnown && Controller is null) MakeTray();      // it went with the last screen
         _awaited = Controller is null ? location : "";
         if (Controller is null) return;
@@ -129,7 +129,7 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
     /// <summary>Where the document wants that, the tray goes with its screen. The next one gets a new one.</summary>
     public void Disable()
     {
-        (SuppressExitGate, _awaited, Page) = (false, "", null);
+        (SuppressExitGate, _awaited, HostView) = (false, "", null);
         Controller?.Disable();
         if (Configuration?.DestroyCrossPromoOnDisable != true) return;
         Objects.Destroy(Controller?.Object);

@@ -71,7 +71,7 @@ public sealed class CrossPromoItem : Component
     private void OnFired()
     {
         if (_isAsking || Drawer.Configuration is not { } configuration || configuration[_code] is not { } toy) return;
-        Guard.Tell(ButtonFired, _code);
+        Guard.Raise(ButtonFired, _code);
         if (toy.TrayIconImagePath.Length == 0) toy.CalculateWeightedCreative();      // its document has come anew since it was put here
         var path = toy.TrayIconImagePath;
         DrawerUserActivity.AddTelemetry("app_name", path.Split('_')[0]);

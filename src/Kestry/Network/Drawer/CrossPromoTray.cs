@@ -48,8 +48,8 @@ public abstract class CrossPromoTray : Component
 
     protected override void OnDestroyed() => CameraManager.OnOrthograpicCameraSizeChanged -= FollowWindow;
 
-    protected void FireTrayButton() => Guard.Tell(TrayButtonFired);
-    protected void FireHideButton() => Guard.Tell(HideButtonFired);
+    protected void FireTrayButton() => Guard.Raise(TrayButtonFired);
+    protected void FireHideButton() => Guard.Raise(HideButtonFired);
 
     // ---- Its place ----
 
@@ -67,7 +67,7 @@ public abstract class CrossPromoTray : Component
 
     private void FollowWindow()
     {
-        if (_fittedTo == KestryNetworkHardwareSettings.LongerByShorter || CrossPromoDrawer.Instance.Configuration is not { } configuration) return;
+        if (_fittedTo == KestryNetworkHardwareSettings.LandscapeAspect || CrossPromoDrawer.Instance.Configuration is not { } configuration) return;
         UpdateTrayScale(configuration);
         SetToAnchor(CurrentPosition);
     }
@@ -76,11 +76,11 @@ public abstract class CrossPromoTray : Component
     public void UpdateTrayScale(CrossPromoConfiguration configuration)
     {
         ArgumentNullException.ThrowIfNull(configuration);
-        _fittedTo = KestryNetworkHardwareSettings.LongerByShorter;
+        _fittedTo = KestryNetworkHardwareSettings.LandscapeAspect;
         if (configuration.TrayScaler == 0 || configuration.TrayTargetAspectRatio == 0) return;
         float scale = configuration.TrayScaler * _fittedTo / configuration.TrayTargetAspectRatio;
         ScaleTo(scale);
-        Guard.Tell(TrayScaleChange, scale);
+        Guard.Raise(TrayScaleChange, scale);
     }
 
     protected abstract void ScaleTo(float scale);
@@ -92,7 +92,7 @@ public abstract class CrossPromoTray : Component
     {
         if (Panel is not { IsHidden: true } panel || panel == null) return;
         IsTrayOpen = true;
-        Guard.Tell(TrayOpened);
+        Guard.Raise(TrayOpened);
         DrawerUserActivity.OpenKQDrawer();
         DrawerUserActivity.AddTelemetry("drawer_displayed", "true");
         if (CrossPromoDrawer.Instance.Configuration is { } configuration) UpdateAdvertisementText(configuration);
@@ -106,7 +106,7 @@ public abstract class CrossPromoTray : Component
     public void Hide(bool hideImmediately, bool hideTrayButton, bool trayHasContent)
     {
         if (Panel is not { } panel || panel == null) return;
-        if (!panel.IsHidden) Guard.Tell(TrayClosed);
+        if (!panel.IsHidden) Guard.Raise(TrayClosed);
         if (IsTrayOpen && !hideImmediately) PlaySound(TrayOut);
         IsTrayOpen = false;
         _second.Stop();
@@ -120,7 +120,7 @@ public abstract class CrossPromoTray : Component
     {
         IsVisible = visible;
         OnVisible(instant);
-        Guard.Tell(visible ? Visible : Invisible, instant);
+        Guard.Raise(visible ? Visible : Invisible, instant);
     }
 
     protected abstract void OnVisible(bool instant);

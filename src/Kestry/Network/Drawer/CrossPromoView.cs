@@ -57,7 +57,7 @@ public class CrossPromoView : View
     protected override void OnFocusGain()
     {
         base.OnFocusGain();
-        if (!ShouldSkipLandingPage && !CrossPromoDrawer.IsInstanceNull && CrossPromoDrawer.Instance.Page != this) CrossPromoDrawer.Instance.Enable(Location, this);
+        if (!ShouldSkipLandingPage && !CrossPromoDrawer.IsInstanceNull && CrossPromoDrawer.Instance.HostView != this) CrossPromoDrawer.Instance.Enable(Location, this);
     }
 
     protected override void Update()
@@ -76,13 +76,13 @@ public class CrossPromoView : View
         CloseView(Parameters);
     }
 
-    protected override void OnLeft()
+    protected override void OnRemoved()
     {
         KestryTelemetry.EndTimedEvent(TimeSpent);
         DrawerUserActivity.CloseKQLandingPage();
         AgeGateTelemetry.ClearAgeGateTelemetry();
         CrossPromoDrawer.ConfigurationUpdated -= OnConfigurationUpdated;
-        if (!CrossPromoDrawer.IsInstanceNull && (CrossPromoDrawer.Instance.Page == null || CrossPromoDrawer.Instance.Page == this)) CrossPromoDrawer.Instance.Disable();
+        if (!CrossPromoDrawer.IsInstanceNull && (CrossPromoDrawer.Instance.HostView == null || CrossPromoDrawer.Instance.HostView == this)) CrossPromoDrawer.Instance.Disable();
     }
 
     public virtual void TriggerLandingPageNextAction() => FlowManager.Instance.TriggerAction(NextAction);

@@ -8,5 +8,5 @@ public sealed class ResettableRepositionToResizeCam : RepositionToResizeCam
 {
     [Authored] public Vector2 Scaler { get; set; } = Vector2.One;
 
-    protected override Vector2 SizeSeen(Camera camera) => base.SizeSeen(camera) * Scaler;
+    protected override Vector2 VisibleSize(Camera camera) => base.VisibleSize(camera) * Scaler;
 }

@@ -14,14 +14,14 @@ public sealed class CachedAd(AdConfig.AdEntry adEntry, LocationEntry campaign)
     public AppMetadata? App { get; init; }
     public Layout Layout { get; init; } = new(eLayout.LargeIcons, []);
     /// <summary>Null before it was made, and after it was closed. It belongs to this, as does the picture of a popup.</summary>
-    public KestryNetworkHubMoreKestry? Shelf { get => field != null ? field : null; set; }
+    public KestryNetworkHubMoreKestry? MoreAppsView { get => field != null ? field : null; set; }
     public Texture? Image { get; set; }
     public VideoResource? Video { get; set; }
     public IconMetadata? TappedIcon { get; set; }
     public int NbDownloadTapped { get; set; }
 
     /// <summary>Where in the game it stands.</summary>
-    internal string PlaceName => (AdEntry.Location ?? "").Replace(KestryNetworkHubAdService.HubButton, "", StringComparison.Ordinal);
+    internal string PlacementName => (AdEntry.Location ?? "").Replace(KestryNetworkHubAdService.HubButton, "", StringComparison.Ordinal);
     internal bool IsPopup => Layout.Name is eLayout.ImagePopup or eLayout.VideoPopup;
 }
 

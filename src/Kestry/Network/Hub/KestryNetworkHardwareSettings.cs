@@ -18,7 +18,7 @@ public static class KestryNetworkHardwareSettings
         get
         {
             bool isPortrait = IsPortrait();
-            return LongerByShorter switch
+            return LandscapeAspect switch
             {
                 >= 2 => isPortrait ? ePlayerAspect._1x2 : ePlayerAspect._2x1,
                 >= 1.77f => isPortrait ? ePlayerAspect._9x16 : ePlayerAspect._16x9,
@@ -27,7 +27,7 @@ public static class KestryNetworkHardwareSettings
         }
     }
 
-    public static string GetAspectRatio() => s_names.GetValueOrDefault((int)(LongerByShorter * 100), "Others");
+    public static string GetAspectRatio() => s_names.GetValueOrDefault((int)(LandscapeAspect * 100), "Others");
 
-    public static float LongerByShorter => Math.Max(ScreenUtility.Aspect, 1 / ScreenUtility.Aspect);
+    public static float LandscapeAspect => Math.Max(ScreenUtility.Aspect, 1 / ScreenUtility.Aspect);
 }

@@ -72,9 +72,9 @@ public sealed partial class KestryNetworkHubAdService
         if (result == AgeGateChallengeResult.Success && asked is not null)
         {
             OpenProductStorePage(asked, eStoreLoading.OPEN_STORE);
-            Guard.Tell(OnAgeGateSuccess);
+            Guard.Raise(OnAgeGateSuccess);
         }
-        else Guard.Tell(OnAgeGateClosed);
+        else Guard.Raise(OnAgeGateClosed);
     }
 
     private static void LetTouchesIn()
@@ -132,7 +132,7 @@ public sealed class KestryNetworkHubAgeGate
     {
         ArgumentNullException.ThrowIfNull(cachedAd);
         AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.EntryPoint, cachedAd.AdEntry.EntryPoint);
-        AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.EntryPointDetails, cachedAd.PlaceName);
+        AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.EntryPointDetails, cachedAd.PlacementName);
         // Without a picture of the toy the usual question has to do.
         var gate = new AgeGateBuilder { ChallengeType = icon is null ? AgeGateChallengeType.ExitGate : AgeGateChallengeType.ExitShapeImage };
         if (icon is not null) gate.ChallengeParameters[AgeGateChallengeParameters.Image] = icon;

@@ -46,7 +46,7 @@ public sealed partial class KestryNetworkHubAdService
         if (Configuration is not null) return;
         Configuration = DynamicConfiguration.Create<KestryNetworkHubCampaignConfiguration>();
         Configuration.ServerResponseReceived += static _ => Prefetch();
-        Configuration.ErrorReceived += static _ => Guard.Tell(OnIntialized);
+        Configuration.ErrorReceived += static _ => Guard.Raise(OnIntialized);
         Configuration.Load();
     }
 
@@ -66,11 +66,11 @@ public sealed partial class KestryNetworkHubAdService
         }
         var folder = UriExtensions.BuildAssetUri("");
         foreach (var uri in kept) Media?.QueueCachedAssetsCleanup(new(folder) { Uri = uri });
-        foreach (var uri in icons) Media?.Download(uri, static () => Guard.Tell(OnIntialized));
-        if (icons.Count == 0) Guard.Tell(OnIntialized);
+        foreach (var uri in icons) Media?.Download(uri, static () => Guard.Raise(OnIntialized));
+        if (icons.Count == 0) Guard.Raise(OnIntialized);
     }
 
-    private static void Report(AdvertisementServiceStatus status) => Guard.Tell(HubAdStatusUpdated, status);
+    private static void Report(AdvertisementServiceStatus status) => Guard.Raise(HubAdStatusUpdated, status);
 
     // ---- To have one ready ----
 
@@ -115,7 +115,7 @@ public sealed partial class KestryNetworkHubAdService
 
     private static void Clear(ref CachedAd? cached)
     {
-        Objects.Destroy(cached?.Shelf?.Object);
+        Objects.Destroy(cached?.MoreAppsView?.Object);
         Objects.Destroy(cached?.Image);
         cached = null;
     }

@@ -33,8 +33,8 @@ public sealed class KestryNetworkHubMoreKestryAdService
             callback(AdvertisementServiceStatus.AdCacheFailed);
             return;
         }
-        Objects.Destroy(cachedAd.Shelf?.Object);
-        var hub = MoreKestryHub = cachedAd.Shelf = Objects.Copy(template).Get<KestryNetworkHubMoreKestry>()!;
+        Objects.Destroy(cachedAd.MoreAppsView?.Object);
+        var hub = MoreKestryHub = cachedAd.MoreAppsView = Objects.Copy(template).Get<KestryNetworkHubMoreKestry>()!;
         hub.OnAdCacheSucceeded += () => Report(hub, AdvertisementServiceStatus.AdCacheSucess);
         hub.OnAdCacheFailed += () => Report(hub, AdvertisementServiceStatus.AdCacheFailed);
         hub.OnAdDisplayed += () => Report(hub, AdvertisementServiceStatus.AdDisplayed);
@@ -42,12 +42,12 @@ public sealed class KestryNetworkHubMoreKestryAdService
         {
             MoreKestryIsShowing = false;
             Objects.Destroy(hub.Object);
-            Guard.Tell(AdDismissed);
+            Guard.Raise(AdDismissed);
         };
         hub.OnDownloadTapped += toy =>
         {
             DisableTouches();
-            Guard.Tell(ButtonTapped, toy);
+            Guard.Raise(ButtonTapped, toy);
         };
         hub.Cache(cachedAd);
     }
@@ -70,16 +70,16 @@ public sealed class KestryNetworkHubMoreKestryAdService
     {
         if (hub != MoreKestryHub) return;
         MoreKestryIsShowing |= status == AdvertisementServiceStatus.AdDisplayed;
-        Guard.Tell(_callback, status);
+        Guard.Raise(_callback, status);
     }
 
-    public static bool IsCached(CachedAd cachedAd) => cachedAd.Shelf?.IsCached(cachedAd) == true;
+    public static bool IsCached(CachedAd cachedAd) => cachedAd.MoreAppsView?.IsCached(cachedAd) == true;
 
     /// <summary>False when it has gone meanwhile.</summary>
     public bool Show(CachedAd cachedAd)
     {
         if (!IsCached(cachedAd)) return false;
-        MoreKestryHub = cachedAd.Shelf!;
+        MoreKestryHub = cachedAd.MoreAppsView!;
         MoreKestryHub.Show();
         return true;
     }
@@ -142,19 +142,19 @@ public sealed class KestryNetworkHubMoreKestry : Component
             foreach (var preview in _layoutContainer.Children.ToArray()) Objects.Destroy(preview.Object);         // parts that only whoever lays it out is to see
         foreach (var section in cachedAd.Layout.Sections)
             if (KestryNetworkHubMoreKestryAdService.Load("Prefabs/Layouts", section) is { } template) _views.Add(Objects.Copy(template, _layoutContainer).Get<MoreKestryView>()!);
-        if (_views.Count == 0) Guard.Tell(OnAdCacheFailed);
+        if (_views.Count == 0) Guard.Raise(OnAdCacheFailed);
         foreach (var view in _views.ToArray())
         {
-            view.ButtonTapped += toy => Guard.Tell(OnDownloadTapped, toy);
+            view.ButtonTapped += toy => Guard.Raise(OnDownloadTapped, toy);
             view.OnCachedAdSuccess += OnSectionReady;
-            view.OnCachedAdFailed += () => Guard.Tell(OnAdCacheFailed);
+            view.OnCachedAdFailed += () => Guard.Raise(OnAdCacheFailed);
             view.CachedAd(cachedAd);
         }
     }
 
     private void OnSectionReady()
     {
-        if (++_finished == _views.Count) Guard.Tell(OnAdCacheSucceeded);
+        if (++_finished == _views.Count) Guard.Raise(OnAdCacheSucceeded);
     }
 
     public bool IsCached(CachedAd cachedAd) => cachedAd == _cachedAd && _views.Count > 0 && _finished >= _views.Count;
@@ -179,9 +179,9 @@ public sealed class KestryNetworkHubMoreKestry : Component
         }
         if (_views.Exists(static view => view.ShouldTurnOffInGameCameras())) TurnCamerasOff();
         if (_adText != null) _adText.UpdateAdText();
-        if (!FlowManager.IsInstanceNull) FlowManager.Instance.TakeBackButton(this, OnBackButton);
+        if (!FlowManager.IsInstanceNull) FlowManager.Instance.CaptureBackButton(this, OnBackButton);
         KestryNetworkHubAdService.OnAgeGateSuccess += OnAnswered;
-        Guard.Tell(OnAdDisplayed);
+        Guard.Raise(OnAdDisplayed);
     }
 
     private void HideCloseButtonFor(float seconds)
@@ -269,7 +269,7 @@ public sealed class KestryNetworkHubMoreKestry : Component
         _views.Clear();
         _finished = 0;
         Object.SetActive(false);
-        Guard.Tell(OnAdDismissed);
+        Guard.Raise(OnAdDismissed);
     }
 
     /// <summary>What belongs to the game. It may also go without being closed.</summary>
@@ -281,6 +281,6 @@ public sealed class KestryNetworkHubMoreKestry : Component
         SwitchOthers(true);
         _camerasOff.Clear();
         if (_hubCamera != null) _hubCamera.Clear = ClearMode.Depth;
-        if (!FlowManager.IsInstanceNull) FlowManager.Instance.LetGoOfBackButton(this);
+        if (!FlowManager.IsInstanceNull) FlowManager.Instance.ReleaseBackButton(this);
     }
 }

@@ -36,13 +36,13 @@ public abstract class MoreKestryView : SubjectObserver
         if (downloadButton != null) downloadButton.Object.SetActive(!string.IsNullOrEmpty(CachedAdvertisement?.App?.StoreKey));
     }
 
-    public virtual void OnButtonClicked(IconMetadata tappedApp) => Guard.Tell(ButtonTapped, tappedApp);
+    public virtual void OnButtonClicked(IconMetadata tappedApp) => Guard.Raise(ButtonTapped, tappedApp);
 
-    protected void CacheSuccess() => Guard.Tell(OnCachedAdSuccess);
-    protected void CacheFailed() => Guard.Tell(OnCachedAdFailed);
+    protected void CacheSuccess() => Guard.Raise(OnCachedAdSuccess);
+    protected void CacheFailed() => Guard.Raise(OnCachedAdFailed);
 
     protected static string Pick(ConfigURIs? creatives) => creatives is null ? "" : AppMetadata.SetWeightSelectedURI(creatives) ?? "";
-    protected static Texture? PictureOf(string creative) => creative.Length == 0 ? null : Media?.GetTextureForUri(UriExtensions.BuildAssetUri(creative));
+    protected static Texture? TextureOf(string creative) => creative.Length == 0 ? null : Media?.GetTextureForUri(UriExtensions.BuildAssetUri(creative));
 }
 
 /// <summary>All toys of a campaign side by side.</summary>
@@ -66,7 +66,7 @@ public sealed class MoreKestryHubIcons : MoreKestryView
         {
             position++;
             var creative = Pick(app.IconURIInfo);
-            if (PictureOf(creative) is not { } picture) continue;
+            if (TextureOf(creative) is not { } picture) continue;
             var icon = Objects.Copy(_iconTemplate, _iconsContainer).Get<UIIcon>()!;
             icon.Name = app.Name;
             icon.Object.SetActive(true);
@@ -116,7 +116,7 @@ public abstract class MoreKestryPopupView : MoreKestryView
         if (!IsOwn(request)) return;
         StopListening();
         if (!request.LoadedFromCache) LastDownloadRequest = request;
-        if (Take(request.LocalUri.LocalPath)) CacheSuccess();
+        if (TryLoad(request.LocalUri.LocalPath)) CacheSuccess();
         else Fail();
     }
 
@@ -141,7 +141,7 @@ public abstract class MoreKestryPopupView : MoreKestryView
     }
 
     /// <summary>False when the file is none of its kind.</summary>
-    protected abstract bool Take(string file);
+    protected abstract bool TryLoad(string file);
 
     // ---- What is shown ----
 
@@ -153,7 +153,7 @@ public abstract class MoreKestryPopupView : MoreKestryView
         if (_appIcon != null)
         {
             _appIcon.ButtonTapped += OnButtonClicked;
-            _appIcon.SetupIcon(PictureOf(icon), app.StoreKey, app.AppNameLine1, app.AppNameLine2, app.Name, icon, 1);
+            _appIcon.SetupIcon(TextureOf(icon), app.StoreKey, app.AppNameLine1, app.AppNameLine2, app.Name, icon, 1);
             _appIcon.ToggleTouch(hasLink);                   // the scene and its button hear them
             if (hasLink) _appIcon.DisableUI();
         }
@@ -189,7 +189,7 @@ public class MoreKestryImagePopupView : MoreKestryPopupView
     protected override TappableHubAsset.eType Kind => TappableHubAsset.eType.Img;
     protected override ConfigURIs? CreativesOf(AppMetadata app) => app.ImageURIInfo;
 
-    protected override bool Take(string file) => (CachedAdvertisement!.Image = ContentProvider.LoadTexture(file)) is not null;
+    protected override bool TryLoad(string file) => (CachedAdvertisement!.Image = ContentProvider.LoadTexture(file)) is not null;
 
     public override void CreateLayout(CachedAd cachedAd)
     {
@@ -225,7 +225,7 @@ public class MoreKestryVideoPopupView : MoreKestryPopupView
 
     public override bool ShouldTurnOffInGameCameras() => true;
 
-    protected override bool Take(string file)
+    protected override bool TryLoad(string file)
     {
         var film = Resources.Create<VideoResource>();
         (film.Source, film.Url, film.IsLooping) = (VideoSource.Url, file, true);

@@ -22,7 +22,7 @@ public static class TappableHubAsset
     /// <summary>What was tapped, as the maker wants it told.</summary>
     public enum eType { None = 0, Img = 1, Ico = 2, Vid = 3, Scr = 4, Ban = 5, Log = 6 }
 
-    internal static void Tell(eType kind, IconMetadata metadata)
+    internal static void ReportTap(eType kind, IconMetadata metadata)
     {
         UserActivity.AddToHubTelemery("cross_promo_type", kind.ToString());
         UserActivity.CreativesTapped(metadata.AppAcronym, metadata.AppAssetName);
@@ -79,8 +79,8 @@ public class UIIcon : Component
     public void OnIconClicked()
     {
         if (Metadata is not { } toy || string.IsNullOrEmpty(toy.StoreKey) && KestryNetworkCreativesConfiguration.GetAppMetadata(toy.AppAcronym) is not { Url.Length: > 0 }) return;
-        TappableHubAsset.Tell(_assetKind, toy);
-        Guard.Tell(ButtonTapped, toy);
+        TappableHubAsset.ReportTap(_assetKind, toy);
+        Guard.Raise(ButtonTapped, toy);
     }
 
     protected override void OnDestroyed() => Objects.Destroy(Metadata?.IconTexture);
@@ -140,8 +140,8 @@ public sealed class UIBanner : Component
     public void OnIconClicked()
     {
         if (_metadata is null) return;
-        TappableHubAsset.Tell(_assetKind, _metadata);
-        Guard.Tell(ButtonTapped, _metadata);
+        TappableHubAsset.ReportTap(_assetKind, _metadata);
+        Guard.Raise(ButtonTapped, _metadata);
     }
 
     protected override void OnDestroyed() => Objects.Destroy(_bannerTexture);

@@ -23,7 +23,7 @@ public sealed class KestryNetworkHubButtonService
     public void SetKestryNetworkHubButtonStatus(eKestryNetworkHubButtonStatus status)
     {
         CurrentStatus = status;
-        Guard.Tell(StatusChanged, status);
+        Guard.Raise(StatusChanged, status);
     }
 }
 
@@ -198,7 +198,7 @@ public class KestryNetworkHubButton : Component
     }
 
     /// <summary>What gives all icons the same shape may come later than the first of them.</summary>
-    internal void Dress()
+    internal void ApplyIconMask()
     {
         if (ButtonRendererMaterial is { } material) SetTextures(material, null, Manager.GetMaskTexture(), Manager.GetOutlineTexture());
     }
@@ -290,26 +290,26 @@ public sealed class KestryNetworkHubButtonUIPanel : UIPanel
 
     public override void Show(bool playSFX = true, bool canPause = true, bool useUnscaledTime = false)
     {
-        Guard.Tell(StatusChanged, eKestryNetworkHubButtonStatus.SLIDING_IN);
+        Guard.Raise(StatusChanged, eKestryNetworkHubButtonStatus.SLIDING_IN);
         base.Show(playSFX, canPause, useUnscaledTime);
     }
 
     public override void Hide(bool playSFX = true, bool canPause = true, bool useUnscaledTime = false)
     {
-        Guard.Tell(StatusChanged, eKestryNetworkHubButtonStatus.SLIDING_OUT);
+        Guard.Raise(StatusChanged, eKestryNetworkHubButtonStatus.SLIDING_OUT);
         base.Hide(playSFX, canPause, useUnscaledTime);
     }
 
     public override void HideImmediate(bool stopAnimation)
     {
         base.HideImmediate(stopAnimation);
-        Guard.Tell(StatusChanged, eKestryNetworkHubButtonStatus.HIDDEN);
+        Guard.Raise(StatusChanged, eKestryNetworkHubButtonStatus.HIDDEN);
     }
 
     protected override void InterpolationCompleteDelegate(SceneObject animatedObj)
     {
         base.InterpolationCompleteDelegate(animatedObj);
-        Guard.Tell(StatusChanged, IsHidden ? eKestryNetworkHubButtonStatus.HIDDEN : eKestryNetworkHubButtonStatus.DISPLAYED);
+        Guard.Raise(StatusChanged, IsHidden ? eKestryNetworkHubButtonStatus.HIDDEN : eKestryNetworkHubButtonStatus.DISPLAYED);
     }
 }
 

@@ -26,7 +26,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     private static KestryNetworkHubButtonManager? s_instance;
     private static int s_buttonType;
 
-    private readonly SharedPictures _shapes = new();
+    private readonly SharedTextures _shapes = new();
     private KestryNetworkHubButtonConfig.LocationEntry _entry = KestryNetworkHubButtonConfig.LocationEntry.Empty;
     private KestryNetworkHubButton? _button;
     private SceneObject? _screen;                            // it stands on one of its own
@@ -65,7 +65,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
 
     public KestryNetworkHubButtonConfiguration? Configuration { get; private set; }
     public bool UseUnscaledTime { get; private set; }
-    internal IWait WaitFor(float seconds) => UseUnscaledTime ? Wait.RealSeconds(seconds) : Wait.Seconds(seconds);
+    internal IWait WaitFor(float seconds) => UseUnscaledTime ? Wait.UnscaledSeconds(seconds) : Wait.Seconds(seconds);
     public string CustomOverlayPath { get; private set; } = "";
     public string ViewLocation => _view != null ? _view.Name : "";
     public float KestryNetworkHubButtonWidth => _button != null ? _button.ButtonColliderWidth : 0;
@@ -110,7 +110,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
 
     private void OnPictureHere()
     {
-        if (_button != null) _button.Dress();
+        if (_button != null) _button.ApplyIconMask();
         Request();
     }
 
@@ -208,7 +208,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     // Whoever hears of it may take the button away meanwhile.
     private void ShowHub(string location)
     {
-        Guard.Tell(_onOpening);
+        Guard.Raise(_onOpening);
         UserActivity.AddToHubTelemery("button_animation", CurrentButtonAnimationName);
         AdvertisementHelper.OnAdResult += OnHubClosed;
         AdvertisementHelper.ShowAdvertisement(location, ignoreTimers: true);
@@ -255,7 +255,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
             if (!Resources.Exists(path) || Resources.Load<SceneObject>(path) is not { } template) continue;
             _screen = Objects.Copy(template, _parent != null ? _parent : Transform);
             if (_screen.InChildren<KestryNetworkHubButton>(inactive: true) is not { } button) break;
-            button.Service.StatusChanged += status => Guard.Tell(_onStatusChanged, status);
+            button.Service.StatusChanged += status => Guard.Raise(_onStatusChanged, status);
             button.InitializeButton(_entry, _location);
             return button;
         }
@@ -287,7 +287,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     public void OpenKestryNetworkHub()
     {
         LogTelemetryEventWithLocation("KestryNetworkHubButton.ButtonTapped");
-        Guard.Tell(_onTapped);
+        Guard.Raise(_onTapped);
         if (!KestryInternetReachability.IsInternetReachable || _isGateOpen || _isOpeningHub || AdvertisementHelper.IsAttemptingToShowAd) return;
         if (Configuration?.UseButtonAgeGate != true)
         {
@@ -322,7 +322,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
 
     public void KestryNetworkHubButtonFinishedCallback()
     {
-        Guard.Tell(_onFinished);
+        Guard.Raise(_onFinished);
         if (_location.Length > 0) DelayCall.ByOneFrame(ShowButton);
     }
 
@@ -360,15 +360,15 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
         {
             _hasPausedGame |= !game.IsPaused;
             game.Pause();
-            Audio.Silence.Take(this, Audio.Sounds.All);
+            Audio.AudioPause.Request(this, Audio.Sounds.All);
         }
         else
         {
             if (_hasPausedGame) game.Resume();
             _hasPausedGame = false;
-            Audio.Silence.LetGo(this);
+            Audio.AudioPause.Release(this);
         }
-        Guard.Tell(pause ? _onPaused : _onResumed);
+        Guard.Raise(pause ? _onPaused : _onResumed);
     }
 
     // ---- Telemetry ----

@@ -56,7 +56,7 @@ public sealed class ConfigurationManager : Singleton<ConfigurationManager>
     private void OnConfigurationUpdated(DynamicConfiguration configuration)
     {
         UseGeneralConfiguration();
-        Guard.TellEach(OnConfigManagerInitialized, static listener => listener());
+        Guard.CallEach(OnConfigManagerInitialized, static listener => listener());
     }
 
     private void UseGeneralConfiguration()

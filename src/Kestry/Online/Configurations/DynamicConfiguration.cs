@@ -100,7 +100,7 @@ public abstract class DynamicConfiguration : SettingsAsset
         if (!LoadFromJsonString(request.Data)) request.SetError(DataServerRequestError.Invalid, "it cannot be applied");
         TellIfThereIsNone();
         DidReceiveDataFromServer = true;
-        Guard.Tell(ServerResponseReceived, this);
+        Guard.Raise(ServerResponseReceived, this);
     }
 
     /// <summary>The framework's own may do without, unless one is there by nearly that name: what they say then stands in the code.</summary>
@@ -113,7 +113,7 @@ public abstract class DynamicConfiguration : SettingsAsset
             Log.WarnOnce($"{GetType().Name}: there is no document \"{folder}{Key}.json\", nor one from the servers{hint}; it keeps its values");
     }
 
-    protected virtual void OnServerResponseError(DataServerRequest request) => Guard.Tell(ErrorReceived, this);
+    protected virtual void OnServerResponseError(DataServerRequest request) => Guard.Raise(ErrorReceived, this);
 
     /// <summary>What follows the first value of the text, such as a signature, does not count.</summary>
     public bool LoadFromJsonString(string? json)
@@ -131,7 +131,7 @@ public abstract class DynamicConfiguration : SettingsAsset
     public virtual bool Reload(JsonFile? document)
     {
         if (document is null || document.Values.Count == 0) return true;
-        var reading = new Reading(document.Values, Blocks);
+        var reading = new ReadKeyTracker(document.Values, Blocks);
         try
         {
             Preprocess(document);
@@ -154,15 +154,15 @@ public abstract class DynamicConfiguration : SettingsAsset
         _metadata.Load(document.Values);
         Tracewell.LogFormat(LogTag, "Updated configuration: \"{0}\".", Key);
         if (IsDeviceAuthenticated() && DataServerClient.GetDebugFilePath(Key) is { } path) Guard.Run(() => document.WriteFile(path), this);
-        Guard.Tell(Updated, this);
+        Guard.Raise(Updated, this);
         return true;
     }
 
     /// <summary>Of what came with the program, or from the servers of whoever tries things out: families have no use for it.</summary>
-    private void TellUnread(JsonFile document, Reading reading)
+    private void TellUnread(JsonFile document, ReadKeyTracker reading)
     {
-        if (document.IsPackaged || DataServerClient.IsOffline || TrialServers.HaveJoined)
-            reading.TellUnread($"document \"{Key}\"", document.Values);
+        if (document.IsPackaged || DataServerClient.IsOffline || DevelopmentServers.AreInUse)
+            reading.WarnAboutUnread($"document \"{Key}\"", document.Values);
     }
 
     /// <summary>What else than its values stands in its document.</summary>
@@ -177,9 +177,9 @@ public abstract class DynamicConfiguration : SettingsAsset
     protected virtual void OnVersionChanged(Version previous, Version current) { }
 
     /// <summary>For tools that change fields directly.</summary>
-    public virtual void OnFieldsModified() => Guard.Tell(Updated, this);
+    public virtual void OnFieldsModified() => Guard.Raise(Updated, this);
 
-    protected void InvokeUpdatedEvent(DynamicConfiguration configuration) => Guard.Tell(Updated, configuration);
+    protected void InvokeUpdatedEvent(DynamicConfiguration configuration) => Guard.Raise(Updated, configuration);
 
     /// <summary>Where the next document comes from.</summary>
     public void SetLocation(Location location) => _location = location;

@@ -23,7 +23,7 @@ public static class JsonFileExtensions
             if (IsRounded(given, typeof(T))) Tell($"{Mistake<T>(given)}; it is rounded");
             return value;
         }
-        Tell(Misfit(given, defaultValue));
+        Tell(DescribeMismatch(given, defaultValue));
         return defaultValue;
 
         void Tell(string mistake) => Log.WarnOnce($"document \"{document.FileKey}\": \"{key}\" {mistake}");
@@ -32,7 +32,7 @@ public static class JsonFileExtensions
     /// <summary>By value, at every depth but for the hashes that the server adds.</summary>
     public static bool IsEqualByValue(this JsonFile? a, JsonFile? b)
     {
-        using var comparing = new Reading();                 // what it asks for has not been read
+        using var comparing = new ReadKeyTracker();                 // what it asks for has not been read
         return ReferenceEquals(a, b) || a is not null && b is not null && AreEqual(a.Values, b.Values);
     }
 
@@ -56,7 +56,7 @@ public static class JsonFileExtensions
     }
 
     /// <summary>For a message, behind the name of a value that does not fit.</summary>
-    internal static string Misfit<T>(object? value, T? kept) =>
+    internal static string DescribeMismatch<T>(object? value, T? kept) =>
         $"{Mistake<T>(value)}; it stays {(kept is null or ICollection ? "as it was" : KestryJson.JSONEncode(kept) ?? kept.ToString())}";
 
     private static string Mistake<T>(object? value) => $"is {KestryJson.JSONEncode(value)} and should be {KindOf(typeof(T))}";

@@ -60,7 +60,7 @@ public sealed class Metadata
         if (version == _version) return;
         var previous = _version;
         _version = version;
-        if (previous != s_default) Guard.Tell(VersionChanged, previous, version);
+        if (previous != s_default) Guard.Raise(VersionChanged, previous, version);
     }
 
     public void Load(Hashtable? content)

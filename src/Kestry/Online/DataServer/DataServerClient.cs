@@ -13,7 +13,7 @@ public enum DataServerCallbackMode { Single = 0, Additive = 1 }
 /// Fetches the documents of all configurations from the data server, many with one question, and believes only what the server has signed. What it
 /// sent is kept for the next start.
 /// </summary>
-[LeadsOn]
+[UnscaledTime]
 public sealed class DataServerClient : SingletonComponent<DataServerClient>
 {
     public const string HashKey = ":hash", GooglePlayPlatformName = "GooglePlay", iOSPlatformName = "iOS", AmazonPlatformName = "Amazon";
@@ -86,7 +86,7 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
         ForgetOtherVersions();
         _isInitialized = true;
         _callbackMode = callbackMode;
-        Guard.Tell(s_onDataServerInitialized);
+        Guard.Raise(s_onDataServerInitialized);
     }
 
     protected override void OnDestroyed()
@@ -156,7 +156,7 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
     {
         if (!IsOffline) return Ask(key, callback) ?? JsonFileExtensions.ReadFile(defaultPath);
         var document = JsonFileExtensions.ReadFile(defaultPath);
-        Guard.Tell(callback, new DataServerRequest(key) { Data = document.ToJson() });
+        Guard.Raise(callback, new DataServerRequest(key) { Data = document.ToJson() });
         return document;
     }
 
@@ -300,7 +300,7 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
         var place = answer["IPLocationInfo"] as Hashtable;
         if ((place is not null ? place["country_iso_code"] : answer["ClientCountryCode"]) is not string { Length: > 0 } country) return false;
         bool hasMoved = Cache.Move(country, place?["subdivision_1_name"] is string { Length: > 0 } region ? region : CountryCodes.Unknown);
-        Guard.Tell(LocaleUpdated, s_clientLocale);
+        Guard.Raise(LocaleUpdated, s_clientLocale);
         return hasMoved;
     }
 

@@ -44,7 +44,7 @@ public sealed class DataServerRequest(string key)
     {
         if (!DidError) ProcessedJsonFile.ParseFromString(Data);
         if (RequestCallback is null) Cancel();
-        else Guard.Tell(RequestCallback, this);
+        else Guard.Raise(RequestCallback, this);
     }
 }
 

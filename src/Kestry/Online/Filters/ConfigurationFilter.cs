@@ -31,7 +31,7 @@ public abstract class ConfigurationFilter : IFilter
         foreach (var entry in (entries ?? []).OfType<Hashtable>())
         {
             var values = entry[FilterKeys.Overrides] as Hashtable ?? [];
-            if (!AreRequirementsMet(entry)) Reading.NoteVariant(values);
+            if (!AreRequirementsMet(entry)) ReadKeyTracker.AddVariant(values);
             else foreach (DictionaryEntry pair in values)
                 if (pair.Key is string { Length: > 0 }) overrides[pair.Key] = pair.Value;
         }

@@ -127,5 +127,5 @@ public static class FilterStatusHandler
 
     public static void RegisterCallback(Action callback) => s_onFiltersReloadRequired = s_onFiltersReloadRequired - callback + callback;
     public static void DeregisterCallback(Action callback) => s_onFiltersReloadRequired -= callback;
-    public static void UpdateFilterStatuses() => Guard.Tell(s_onFiltersReloadRequired);
+    public static void UpdateFilterStatuses() => Guard.Raise(s_onFiltersReloadRequired);
 }

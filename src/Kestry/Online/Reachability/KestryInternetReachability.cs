@@ -5,7 +5,7 @@ using Kestry.Patterns.Singleton;
 namespace Kestry.Networking;
 
 /// <summary>Whether the internet can be reached now. Developers can pretend that it cannot, or only now and then.</summary>
-[LeadsOn]
+[UnscaledTime]
 public sealed class KestryInternetReachability : SingletonComponent<KestryInternetReachability>
 {
     private const string FailRateKey = "KestryInternetReachability:FailRate", NetworkStatusKey = "KestryInternetReachability:NetworkStatus";
@@ -20,7 +20,7 @@ public sealed class KestryInternetReachability : SingletonComponent<KestryIntern
             ReachabilityChanged = null;
         };
         // Comes on a thread of the system's. Listening to it begins with a socket, for which no picture waits.
-        Task.Run(static () => NetworkChange.NetworkAvailabilityChanged += static (_, _) => FrameLoop.Post(LookAgain));
+        Task.Run(static () => NetworkChange.NetworkAvailabilityChanged += static (_, _) => FrameLoop.Post(Refresh));
     }
 
     /// <summary>The device says that it has changed.</summary>
@@ -66,11 +66,11 @@ public sealed class KestryInternetReachability : SingletonComponent<KestryIntern
         bool isSo = isReachable == "true";
         if (isSo == s_isInternetReachable) return;
         s_isInternetReachable = isSo;
-        Guard.Tell(ReachabilityChanged, isSo);
+        Guard.Raise(ReachabilityChanged, isSo);
     }
 
     /// <summary>The net may be another one.</summary>
-    public static void LookAgain()
+    public static void Refresh()
     {
         if (!IsInstanceNull) Instance.Report();
     }

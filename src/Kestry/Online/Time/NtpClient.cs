@@ -20,8 +20,8 @@ public sealed class NtpClient(string host, int port = NtpClient.Port)
         {
             AttemptCountMax = Attempts,
             TimeoutDuration = timeout,
-            ResponseReceived = request => Guard.Tell(End().Response, request.Result),
-            TimeoutElapsed = _ => Guard.Tell(End().Timeout)
+            ResponseReceived = request => Guard.Raise(End().Response, request.Result),
+            TimeoutElapsed = _ => Guard.Raise(End().Timeout)
         };
         _activeRequest.Send();
     }

@@ -71,7 +71,7 @@ public sealed class NtpClientRequest
         }
         Result = s_epoch.AddMilliseconds(answer.TransmitTimestamp);
         Stop();
-        Guard.Tell(ResponseReceived, this);
+        Guard.Raise(ResponseReceived, this);
     }, error =>
     {
         if (!IsCurrent(attempt)) return;
@@ -96,7 +96,7 @@ public sealed class NtpClientRequest
     private bool IsCurrent(int attempt) => _isRequestActive && attempt == _attemptCount;
 
     // The attempt ends with its time. Many a device has no net.
-    private static void Report(Exception e) => Log.Detail($"no time server can be asked ({e.Message}): the device's clock has to do");
+    private static void Report(Exception e) => Log.Debug($"no time server can be asked ({e.Message}): the device's clock has to do");
 
     private void Fail()
     {
@@ -107,6 +107,6 @@ public sealed class NtpClientRequest
             return;
         }
         Stop();
-        Guard.Tell(TimeoutElapsed, this);
+        Guard.Raise(TimeoutElapsed, this);
     }
 }

@@ -10,7 +10,7 @@ namespace Kestry.Ntp;
 /// <summary>
 /// What time it is, whatever the device's clock says, once a time server has told; and whether that can be trusted.
 /// </summary>
-[LeadsOn]
+[UnscaledTime]
 public sealed class ValidatedTime : SingletonComponent<ValidatedTime>
 {
     private const string ServerTimeKey = "UtcServerTime", SecondsKey = "SecondsSinceServerResponse", LogTag = nameof(ValidatedTime);
@@ -87,8 +87,8 @@ public sealed class ValidatedTime : SingletonComponent<ValidatedTime>
         SecondsSinceServerResponse = 0;
         UtcServerTime = time;
         UtcTime = time;
-        Guard.Tell(ResponseReceived, Instance);
-        if (IsTrusted is var isTrusted && isTrusted != wasTrusted) Guard.Tell(TrustChanged, isTrusted);
+        Guard.Raise(ResponseReceived, Instance);
+        if (IsTrusted is var isTrusted && isTrusted != wasTrusted) Guard.Raise(TrustChanged, isTrusted);
     }
 
     /// <summary>

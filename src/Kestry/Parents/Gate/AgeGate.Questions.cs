@@ -95,7 +95,7 @@ public partial class AgeGate
     private void AwaitAnswer()
     {
         _waitTimer.Stop();
-        (IsJudged, Result) = (false, AgeGateChallengeResult.Cancelled);
+        (IsShowingResult, Result) = (false, AgeGateChallengeResult.Cancelled);
         ClearUserInput();
         UnlockKeypad();
     }

@@ -69,7 +69,7 @@ public partial class AgeGate : Component
     protected AgeGateConfiguration? Configuration { get; private set; }
 
     /// <summary>A verdict is shown, and until there is a new question nothing counts, whatever ten fingers do.</summary>
-    protected bool IsJudged { get; private set; }
+    protected bool IsShowingResult { get; private set; }
 
     public int GetMaxRetryCount() => Challenge?.MaxRetryCount ?? 0;
 
@@ -96,7 +96,7 @@ public partial class AgeGate : Component
     protected override void Update()
     {
         UpdateTimers();
-        if (!IsJudged && Input.KeyPressed(Key.Backspace)) Backspace();
+        if (!IsShowingResult && Input.KeyPressed(Key.Backspace)) Backspace();
     }
 
     protected virtual void UpdateTimers() => _waitTimer.Update();
@@ -148,7 +148,7 @@ public partial class AgeGate : Component
 
     protected virtual void OnButtonReleased(string value, string localizedValue)
     {
-        if (IsJudged || string.IsNullOrEmpty(value) || Challenge is { MaxInputLength: >= 0 and var longest } && _input.Length >= longest) return;
+        if (IsShowingResult || string.IsNullOrEmpty(value) || Challenge is { MaxInputLength: >= 0 and var longest } && _input.Length >= longest) return;
         AddInput(value, localizedValue);
         if (Challenge is { ChallengeOnButtonPress: true }) AttemptChallenge(GetUserInput());
     }
@@ -176,14 +176,14 @@ public partial class AgeGate : Component
 
     private void OnResetInputButtonReleased()
     {
-        if (!IsJudged) ClearUserInput();
+        if (!IsShowingResult) ClearUserInput();
     }
 
     // ---- The verdict ----
 
     public void AttemptChallenge(string value)
     {
-        if (!IsJudged && !string.IsNullOrEmpty(value)) Challenge?.Attempt(value, OnChallengeResponseReceived);
+        if (!IsShowingResult && !string.IsNullOrEmpty(value)) Challenge?.Attempt(value, OnChallengeResponseReceived);
     }
 
     private void OnChallengeResponseReceived(AgeGateChallengeResponse response)
@@ -212,7 +212,7 @@ public partial class AgeGate : Component
 
     private void DisplayMessage(string key, Action then)
     {
-        IsJudged = true;
+        IsShowingResult = true;
         LockKeypad();
         if (ShowResultMessage)
         {
@@ -232,5 +232,5 @@ public partial class AgeGate : Component
         else if (labels.Title.Length > 0) labels.Title = verdict;
     }
 
-    private void SignalResult() => Guard.Tell(ResultReceived, Result);
+    private void SignalResult() => Guard.Raise(ResultReceived, Result);
 }

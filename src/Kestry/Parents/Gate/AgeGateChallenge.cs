@@ -18,7 +18,7 @@ public interface IAnswerableChallenge
 public abstract class AgeGateChallenge
 {
     /// <summary>How long a verdict is shown where the gate decides that.</summary>
-    protected const float UsualDelay = -1;
+    protected const float DefaultDelay = -1;
 
     private readonly DurationTracker _attemptDuration = new();
 
@@ -41,7 +41,7 @@ public abstract class AgeGateChallenge
     public string MiddleTitle { get; protected set; } = "";
 
     /// <summary>In seconds; below 0 the gate's own.</summary>
-    public float MessageDisplayDelayDuration { get; protected set; } = UsualDelay;
+    public float MessageDisplayDelayDuration { get; protected set; } = DefaultDelay;
 
     public virtual bool EnableResetInputButton => false;
     public virtual bool EnableOkButton => false;
@@ -60,7 +60,7 @@ public abstract class AgeGateChallenge
         var verdict = AgeGateChallengeResponse.Success;
         if (!IsValidResponse(value)) verdict = ++FailedAttemptsCount < MaxRetryCount ? AgeGateChallengeResponse.Retry : AgeGateChallengeResponse.Fail;
         LogAttemptGateTelemetry(verdict);
-        Guard.Tell(callback, verdict);
+        Guard.Raise(callback, verdict);
     }
 
     private void LogAttemptGateTelemetry(AgeGateChallengeResponse verdict)

@@ -73,7 +73,7 @@ public static class AgeGateInitializer
     public static void OnApplicationLaunch()
     {
         Configuration = Load<AgeGateConfiguration>("DynamicConfigs/AgeGate");
-        Configuration.Updated += static updated => Guard.Tell(ConfigurationUpdated, updated as AgeGateConfiguration);
+        Configuration.Updated += static updated => Guard.Raise(ConfigurationUpdated, updated as AgeGateConfiguration);
     }
 
     /// <summary>The settings at the path, or the usual ones, with their document read.</summary>

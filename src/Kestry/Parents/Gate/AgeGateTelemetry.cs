@@ -74,7 +74,7 @@ namespace Kestry.AgeGates
             Send("AttemptGate",
                 Keys.EntryPoint, Keys.EntryPointDetails, Keys.GateType, Keys.AppName, Keys.Attempts, Keys.AttemptImages, Keys.AttemptCorrectAnswer, Keys.HubType, Keys.CreativeName,
                 Keys.AppCurrentlyInstalled, Keys.Duration, Keys.AttemptResult);
-            Guard.Tell(OnAttemptGateEvent, s_properties[Keys.Attempts]);
+            Guard.Raise(OnAttemptGateEvent, s_properties[Keys.Attempts]);
         }
 
         private static void NoteInstalled() => s_properties[Keys.AppCurrentlyInstalled] = IsAppInstalled(s_properties.GetValueOrDefault(Keys.AppName));

@@ -54,13 +54,13 @@ public class AgeGateView : KUIView
         Take(parameters ?? []);
         KestryTelemetry.LogEvent($"{(_firingLocation.Length > 0 ? _firingLocation + "." : "")}AgeGate.{_ageGate?.CurrentChallengeType}.Open", null, ignoreWhitelist: true);
         RegisterDelegates();
-        if (!FlowManager.IsInstanceNull) FlowManager.Instance.TakeBackButton(this);              // it closes the question now, and not what the screen below has open
+        if (!FlowManager.IsInstanceNull) FlowManager.Instance.CaptureBackButton(this);              // it closes the question now, and not what the screen below has open
     }
 
     public override void OpenView(Dictionary<string, object?>? parameters)
     {
         base.OpenView(parameters);
-        Guard.Tell(_opened);
+        Guard.Raise(_opened);
     }
 
     /// <summary>It closes without a transition: whoever hears how it ended can open the next screen at once.</summary>
@@ -97,7 +97,7 @@ public class AgeGateView : KUIView
         if (_hasEnded || !_isLoaded) return;
         _hasEnded = true;
         UnregisterDelegates();
-        if (!FlowManager.IsInstanceNull) FlowManager.Instance.LetGoOfBackButton(this);
+        if (!FlowManager.IsInstanceNull) FlowManager.Instance.ReleaseBackButton(this);
         if (result == AgeGateChallengeResult.Success) CountSuccess();
         KestryTelemetry.LogEvent("AgeGate", new()
         {
@@ -106,7 +106,7 @@ public class AgeGateView : KUIView
             ["location"] = _firingLocation.Length > 0 ? _firingLocation : FromViewKey,
             ["failedAttempts"] = (_ageGate?.Challenge?.AttemptsCount ?? 0).ToString(CultureInfo.InvariantCulture)
         });
-        Guard.Tell(_closed, result);
+        Guard.Raise(_closed, result);
     }
 
     // ---- What it is told ----

@@ -67,7 +67,7 @@ public sealed class MixedAudienceAgeGate : AgeGate
 
     protected override void OnButtonReleased(string value, string localizedValue)
     {
-        if (IsJudged || string.IsNullOrEmpty(value) || GetUserInput().Length >= LongestAge) return;
+        if (IsShowingResult || string.IsNullOrEmpty(value) || GetUserInput().Length >= LongestAge) return;
         AddInput(value, "");
         if (GetUserInput().Length == LongestAge) LockKeypad();
     }
@@ -75,7 +75,7 @@ public sealed class MixedAudienceAgeGate : AgeGate
     /// <summary>Three digits are complete; after fewer another one may follow.</summary>
     public void OnKeyboardRelease(string value, string localizedValue)
     {
-        if (IsJudged || Challenge?.IsValidResponse(GetUserInput()) != true) return;
+        if (IsShowingResult || Challenge?.IsValidResponse(GetUserInput()) != true) return;
         _validAgeTimer.Stop();
         if (GetUserInput().Length == LongestAge) SetValidateButtonActive();
         else _validAgeTimer.Start(Configuration?.AgeEnteredDelay ?? 0);
@@ -84,7 +84,7 @@ public sealed class MixedAudienceAgeGate : AgeGate
     /// <summary>While a verdict is shown there is nothing to clear.</summary>
     public void OnClearButtonReleased(IKUIButton button)
     {
-        if (IsJudged) return;
+        if (IsShowingResult) return;
         _validAgeTimer.Stop();
         ClearUserInput();
         SetValidateButtonPlain();

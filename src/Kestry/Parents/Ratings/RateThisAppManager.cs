@@ -8,7 +8,7 @@ using Kestry.UI;
 namespace Kestry.Ratings;
 
 /// <summary>Asks for a rating in the shop, once somebody has played enough to have an opinion. Who has rated is never asked again.</summary>
-[LeadsOn]
+[UnscaledTime]
 public sealed class RateThisAppManager : SingletonComponent<RateThisAppManager>
 {
     private const string IsAppRatedKey = "IsAppRated", LoopsKey = "RateThisAppLoopsComplete";

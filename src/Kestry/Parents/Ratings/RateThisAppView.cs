@@ -26,10 +26,10 @@ public sealed class RateThisAppView : View
     protected override void OnViewOpened()
     {
         base.OnViewOpened();
-        if (AudioManager.Instance.IsVOEnabled) Silence.Take(this, Sounds.Voices | Sounds.Narrator);
+        if (AudioManager.Instance.IsVOEnabled) AudioPause.Request(this, Sounds.Voices | Sounds.Narrator);
     }
 
-    protected override void OnLeft() => Silence.LetGo(this);
+    protected override void OnRemoved() => AudioPause.Release(this);
 }
 
 /// <summary>The row of stars, in the colour of the screen. It stays hidden until somebody shows it.</summary>

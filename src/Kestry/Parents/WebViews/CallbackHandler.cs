@@ -8,7 +8,7 @@ public sealed class CallbackHandler<T> where T : notnull
     /// <summary>The key must be free.</summary>
     public void Register(T key, Action callback) => _callbacks.Add(key, callback);
     public void Unregister(T key) => _callbacks.Remove(key);
-    public void Invoke(T key) => Guard.Tell(_callbacks.GetValueOrDefault(key));
+    public void Invoke(T key) => Guard.Raise(_callbacks.GetValueOrDefault(key));
     public void Clear() => _callbacks.Clear();
 
     /// <summary>All are forgotten before it is called: it may register others.</summary>
@@ -16,7 +16,7 @@ public sealed class CallbackHandler<T> where T : notnull
     {
         var last = _callbacks.GetValueOrDefault(key);
         Clear();
-        Guard.Tell(last);
+        Guard.Raise(last);
     }
 }
 

@@ -5,7 +5,7 @@ using Kestry.UI;
 namespace Kestry.WebViews;
 
 /// <summary>Shows pages for parents, such as the privacy policy. The game hears no hands meanwhile.</summary>
-[LeadsOn]
+[UnscaledTime]
 public sealed class NativeWebViewManager : SingletonComponent<NativeWebViewManager>
 {
     private readonly NativeWebViewWorker _worker = new();
@@ -29,7 +29,7 @@ public sealed class NativeWebViewManager : SingletonComponent<NativeWebViewManag
     {
         while (_silenced is not null) CloseNativeWebView();        // whoever hears of it may open another one
         CallbackHandler.User.Clear();                        // those of an opening that failed
-        NativeWebViewTelemetry.TellOpened(url);
+        NativeWebViewTelemetry.ReportOpened(url);
         foreach (var option in options ?? [])
             if (option is not null) Apply(option);
         // Both, also when they are empty: what held for an earlier page may be over.
@@ -87,11 +87,11 @@ public sealed class NativeWebViewManager : SingletonComponent<NativeWebViewManag
 
     private void OnTimeout()
     {
-        Say("NO_INTERNET_POPUP_MSG");
+        ShowMessage("NO_INTERNET_POPUP_MSG");
         CallbackHandler.User.Invoke(NativeWebViewOptionType.TimeoutCallback);
     }
 
-    internal static void Say(string textKey) =>
+    internal static void ShowMessage(string textKey) =>
         new DialogBuilder { IsLocalized = true, MessageText = textKey, ConfirmButtonText = "CONFIRM_BUTTON_MSG", IsCloseButtonActive = false }.ShowDialog();
 
     private void OnPageLoad() => CallbackHandler.User.Invoke(NativeWebViewOptionType.PageLoadedCallback);

@@ -9,7 +9,7 @@ public static class NativeWebViewTelemetry
     /// <summary>Opening this page is worth an event.</summary>
     public static string PrivacyPolicyUrl { get; set; } = "";
 
-    internal static void TellOpened(string url)
+    internal static void ReportOpened(string url)
     {
         if (PrivacyPolicyUrl.Length > 0 && PrivacyPolicyUrl == url) KestryTelemetry.LogEvent("MainMenu_PrivacyPolicy");
     }

@@ -19,11 +19,11 @@ internal sealed class NativeWebViewWorker
         if (!IsAllowed(url))
         {
             Log.Warning($"\"{url}\" is not among the pages that may be shown");
-            NativeWebViewManager.Say("NO_BROWSER_POPUP_MSG");
+            NativeWebViewManager.ShowMessage("NO_BROWSER_POPUP_MSG");
         }
         else if (App.Reachability == Reachability.None) Report(NativeWebViewCallbackKey.Timeout);
         else if (App.OpenUrl(url)) Report(NativeWebViewCallbackKey.PageLoad);
-        else NativeWebViewManager.Say("NO_BROWSER_POPUP_MSG");                  // or it would be pressed over and over
+        else NativeWebViewManager.ShowMessage("NO_BROWSER_POPUP_MSG");                  // or it would be pressed over and over
         Send(nameof(NativeWebViewManager.CloseCurrentWebView));
     }
 

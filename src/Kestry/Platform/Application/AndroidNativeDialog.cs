@@ -28,5 +28,5 @@ public sealed class AndroidNativeDialog : INativeDialog
         if (_panel != null) _panel.Close();
     }
 
-    public void OnButtonPressed(int index) => Guard.Tell(_buttons.GetValueOrDefault(index)?.Action);
+    public void OnButtonPressed(int index) => Guard.Raise(_buttons.GetValueOrDefault(index)?.Action);
 }

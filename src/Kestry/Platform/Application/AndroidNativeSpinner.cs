@@ -8,6 +8,6 @@ public sealed class AndroidNativeSpinner : INativeSpinner
 
     public bool IsOverlayVisible { private get; set; }
 
-    public void Hide() => Guard.Tell(Hidden);
-    public void Show() => Guard.Tell(Shown);
+    public void Hide() => Guard.Raise(Hidden);
+    public void Show() => Guard.Raise(Shown);
 }

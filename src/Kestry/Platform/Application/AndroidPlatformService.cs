@@ -26,7 +26,7 @@ public sealed class AndroidPlatformService : IPlatformService
     }
 
     /// <summary>All that the app has ever saved goes, and the program ends.</summary>
-    public void ClearData() => App.QuitAndForget();
+    public void ClearData() => App.QuitAndClearData();
 
     public string GetExternalStorageDirectory() => Environment.GetFolderPath(Environment.SpecialFolder.MyDocuments);
 }

@@ -14,12 +14,12 @@ public sealed class BackButton : Component, IButton
 
     public void Press()
     {
-        if (IsEnabled) Guard.Tell(Pressed);
+        if (IsEnabled) Guard.Raise(Pressed);
     }
 
     public void Release()
     {
-        if (IsEnabled) Guard.Tell(Released);
+        if (IsEnabled) Guard.Raise(Released);
     }
 
     protected override void Update()

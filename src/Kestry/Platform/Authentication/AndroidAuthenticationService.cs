@@ -25,6 +25,6 @@ public sealed class AndroidAuthenticationService : IAuthenticationService
     {
         if (isAuthenticated == IsAuthenticated) return;
         IsAuthenticated = isAuthenticated;
-        Guard.Tell(Updated, this);
+        Guard.Raise(Updated, this);
     }
 }

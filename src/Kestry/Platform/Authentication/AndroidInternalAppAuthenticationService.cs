@@ -14,6 +14,6 @@ public sealed class AndroidInternalAppAuthenticationService : IAuthenticationSer
     public void Refresh()
     {
         if (AndroidAppSecurity.InstalledPackages is { } packages) IsAuthenticated = packages.Contains(InternalAppPackageId);
-        Guard.Tell(Updated, this);
+        Guard.Raise(Updated, this);
     }
 }

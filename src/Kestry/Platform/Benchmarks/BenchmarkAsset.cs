@@ -58,16 +58,16 @@ public abstract class BenchmarkAsset : SettingsAsset, IBenchmark
         if (_guid.Length == 0) _guid = $"Benchmark {_id}";     // the same at the next start, or it would be measured each time
     }
 
-    protected void OnStarted() => Guard.Tell(Started, this);
+    protected void OnStarted() => Guard.Raise(Started, this);
 
     protected void OnEnded()
     {
-        TidyUp();
-        Guard.Tell(Ended, this);
+        CollectGarbage();
+        Guard.Raise(Ended, this);
     }
 
     /// <summary>What was only needed for measuring must not stay in the memory.</summary>
-    internal static void TidyUp()
+    internal static void CollectGarbage()
     {
         Resources.UnloadUnused();
         GC.Collect();

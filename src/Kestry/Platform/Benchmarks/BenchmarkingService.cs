@@ -79,7 +79,7 @@ public sealed class BenchmarkingService : IBenchmarkingService
             benchmark.Started -= OnStarted;
         }
         SplashScreen = null;
-        Guard.Tell(RunAllCompleted, this);
+        Guard.Raise(RunAllCompleted, this);
     }
 
     private void OnStarted(IBenchmark benchmark)

@@ -27,7 +27,7 @@ public sealed class BenchmarksSummary : Component
         if (waiting is null && Object.Scene == Scene.Active) App.Quit();      // the run began here: nothing else would be left
         else if (Scene.ByName(SceneName) is { } scene) Scene.Unload(scene);
         s_dismissed = null;
-        Guard.Tell(waiting);
+        Guard.Raise(waiting);
     }
 
     protected override void OnWake()

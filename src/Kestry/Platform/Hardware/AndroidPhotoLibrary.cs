@@ -11,7 +11,7 @@ public sealed class AndroidPhotoLibrary : IPhotoLibrary
 
     public void OpenDeviceLibrary()
     {
-        if (Phone.Current.PhotoPicker is { } picker) Guard.Tell(picker, OnPhotoSelected);
+        if (Phone.Current.PhotoPicker is { } picker) Guard.Raise(picker, OnPhotoSelected);
         else Log.WarnOnce("this device has no gallery: nobody can pick a picture");
     }
 
@@ -22,7 +22,7 @@ public sealed class AndroidPhotoLibrary : IPhotoLibrary
     public void OnPhotoSelected(string? data) => FrameLoop.Post(() =>
     {
         if (!string.IsNullOrEmpty(data)) Take(Convert.FromBase64String(data));
-        if (_photo is not null) Guard.Tell(OnImageSelected, _photo);
+        if (_photo is not null) Guard.Raise(OnImageSelected, _photo);
     });
 
     private void Take(byte[] file)

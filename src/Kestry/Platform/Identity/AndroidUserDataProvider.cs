@@ -22,7 +22,7 @@ public sealed class AndroidUserDataProvider : IUserDataProvider
         GoogleBackupInterop.BackupDataChanged();
     }
 
-    public void LoadString(string key, Action<string>? loadComplete) => Guard.Tell(loadComplete, SaveManager.Instance.Load(key, "") ?? "");
+    public void LoadString(string key, Action<string>? loadComplete) => Guard.Raise(loadComplete, SaveManager.Instance.Load(key, "") ?? "");
 
     private static void AddToList(string listKey, string key)
     {

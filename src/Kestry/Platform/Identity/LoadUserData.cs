@@ -33,12 +33,12 @@ public abstract class LoadUserData<T> : Singleton<T> where T : LoadUserData<T>, 
     protected void LoadString(string key, Action<string>? loadComplete)
     {
         _loadingKeys++;
-        Log.Detail("LoadUserData Incrementing loading counter for key: " + key);
+        Log.Debug("LoadUserData Incrementing loading counter for key: " + key);
         UserDataManager.LoadString(key, text =>
         {
-            Log.Detail("LoadUserData decrementing loading counter for key: " + key);
+            Log.Debug("LoadUserData decrementing loading counter for key: " + key);
             _loadingKeys--;
-            Guard.Tell(loadComplete, text);
+            Guard.Raise(loadComplete, text);
             OnLoadComplete();
         });
     }
@@ -49,7 +49,7 @@ public abstract class LoadUserData<T> : Singleton<T> where T : LoadUserData<T>, 
         _userDataLoaded = true;
         if (_loadComplete is not { } waiting) return;
         _loadComplete = null;
-        Log.Detail("LoadUserData OnLoadComplete");
-        Guard.Tell(waiting);
+        Log.Debug("LoadUserData OnLoadComplete");
+        Guard.Raise(waiting);
     }
 }

@@ -4,7 +4,7 @@ using Kestry.Saving;
 namespace Kestry.Platforms;
 
 /// <summary>Asks the user's leave for a camera and the like. The answer comes as a message to a scene object.</summary>
-[LeadsOn]
+[UnscaledTime]
 public sealed class Permissions : SingletonComponent<Permissions>
 {
     private const string StatusSuffix = "_KESTRY_PERMISSION_STATUS";
@@ -34,7 +34,7 @@ public sealed class Permissions : SingletonComponent<Permissions>
         RequestPermission(mediaType, Object.Name, nameof(TriggerPermissionCallback));
     }
 
-    public void TriggerPermissionCallback() => Guard.Tell(_answered);
+    public void TriggerPermissionCallback() => Guard.Raise(_answered);
 
     /// <summary>What the program itself has noted down.</summary>
     public static PermissionStatusType GetKestryStatus(PermissionMediaType mediaType) => (PermissionStatusType)SaveManager.Instance.Load(mediaType + StatusSuffix, (int)PermissionStatusType.Unknown);

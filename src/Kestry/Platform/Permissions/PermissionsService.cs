@@ -18,8 +18,8 @@ public sealed class PermissionsService : IPermissionsService
         Permissions.Instance.RequestPermission(mediaType, mediaType == PermissionMediaType.Camera ? OnCameraAnswer : OnMicrophoneAnswer);
     }
 
-    private void OnCameraAnswer() => Guard.Tell(Updated, Camera);
-    private void OnMicrophoneAnswer() => Guard.Tell(Updated, Microphone);
+    private void OnCameraAnswer() => Guard.Raise(Updated, Camera);
+    private void OnMicrophoneAnswer() => Guard.Raise(Updated, Microphone);
 
     private PermissionMediaType? MediaTypeOf(Permission permission)
     {

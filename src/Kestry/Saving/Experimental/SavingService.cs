@@ -170,11 +170,11 @@ public sealed class ApplicationPauseHandler : Component
 {
     public event Action<ApplicationPauseHandler, bool>? Invoked;
 
-    protected override void OnPaused(bool paused) => Guard.Tell(Invoked, this, paused);
+    protected override void OnPaused(bool paused) => Guard.Raise(Invoked, this, paused);
 
     // A desk rarely pauses: leaving the window is the moment to save there.
     protected override void OnFocused(bool focused)
     {
-        if (!focused) Guard.Tell(Invoked, this, true);
+        if (!focused) Guard.Raise(Invoked, this, true);
     }
 }

@@ -22,7 +22,7 @@ public sealed class SecureStorage : IKeyValueStorage
 
     public void AddKey(string key)
     {
-        if (_secureKeys.Add(key) && _secureSaveFile is SignedSaveFile file) HiddenPreferences.MoveInto(file, key);
+        if (_secureKeys.Add(key) && _secureSaveFile is SignedSaveFile file) SaveFileFallback.MoveInto(file, key);
     }
 
     public bool ContainsKey(string key)
@@ -40,8 +40,8 @@ public sealed class SecureStorage : IKeyValueStorage
         if (_secureSaveFile is SignedSaveFile) return;
         _secureSaveFile = SharedSaveFile.Open();
         if (_secureSaveFile is SignedSaveFile file)
-            foreach (var key in _secureKeys) HiddenPreferences.MoveInto(file, key);
-        _secureSaveFile ??= new HiddenPreferences();
+            foreach (var key in _secureKeys) SaveFileFallback.MoveInto(file, key);
+        _secureSaveFile ??= new SaveFileFallback();
     }
 
     public T? Get<T>(string key)

@@ -65,7 +65,7 @@ public sealed class SignedSaveFile : ISaveFile
 
     public void Save(string key, object? value)
     {
-        if (Data is { } data && Set(data, key, value)) Guard.Tell(ValueSet, this, key);
+        if (Data is { } data && Set(data, key, value)) Guard.Raise(ValueSet, this, key);
     }
 
     // It is signed as the next start will read it: one value that reads otherwise would have the whole file refused.
@@ -85,7 +85,7 @@ public sealed class SignedSaveFile : ISaveFile
     {
         if (Data is not { } data || !data.ContainsKey(key)) return;
         lock (data) data.Remove(key);
-        Guard.Tell(KeyRemoved, this, key);
+        Guard.Raise(KeyRemoved, this, key);
     }
 
     public void Clear()
@@ -120,7 +120,7 @@ public sealed class SignedSaveFile : ISaveFile
         if (IsTrusted)
         {
             _content = content;
-            Guard.Tell(FileLoaded, this);
+            Guard.Raise(FileLoaded, this);
         }
         else if (!UpgradeFormat(content))
             throw new InvalidSignatureException(ComputeSignature(content, _salts), GetEmbeddedSignature(content), GetSignedDataJson(content));
@@ -139,7 +139,7 @@ public sealed class SignedSaveFile : ISaveFile
             throw new IOException($"Failed to write content to file (\"{_filePath}\")", e);
         }
         IsTrusted = true;
-        Guard.Tell(FileSaved, this);
+        Guard.Raise(FileSaved, this);
         return true;
     }
 
@@ -157,7 +157,7 @@ public sealed class SignedSaveFile : ISaveFile
         if (!File.Exists(path)) return null;
         try
         {
-            return KestryJson.JSONDecode(SafeFile.Patiently(() => File.ReadAllText(path, s_characterEncoding))) as Hashtable;
+            return KestryJson.JSONDecode(SafeFile.RetryIfLocked(() => File.ReadAllText(path, s_characterEncoding))) as Hashtable;
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException or FormatException or OverflowException)
         {
@@ -202,7 +202,7 @@ public sealed class SignedSaveFile : ISaveFile
             {
                 var keys = new string[data.Count];
                 data.Keys.CopyTo(keys, 0);
-                Array.Sort(keys, SignedOrder.Compare);
+                Array.Sort(keys, SignatureKeyOrder.Compare);
                 foreach (var key in keys)
                     _ = data[key] is double number ? input.Append(key).Append(KestryJson.ToText(number)) : input.Append(key).Append(CultureInfo.InvariantCulture, $"{data[key]}");
             }

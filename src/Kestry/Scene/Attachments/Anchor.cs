@@ -28,11 +28,11 @@ public sealed class Anchor : Component, IAnchor
         ArgumentNullException.ThrowIfNull(attachment);
         if (Attachments.Contains(attachment)) return;
         // It hangs in one place only. Who only moves on to another one is not detached: that would unload it.
-        if (attachment.Pivot?.Parent?.Get<Anchor>() is { } before && before.Attachments.Remove(attachment)) Guard.Tell(before.AttachmentRemoved, before, attachment);
+        if (attachment.Pivot?.Parent?.Get<Anchor>() is { } before && before.Attachments.Remove(attachment)) Guard.Raise(before.AttachmentRemoved, before, attachment);
         Attachments.Add(attachment);
         if (attachment.Pivot is { } pivot && pivot != null) pivot.SetParent(Transform, keepWorld: false);
         attachment.OnAttached();
-        Guard.Tell(AttachmentAdded, this, attachment);
+        Guard.Raise(AttachmentAdded, this, attachment);
     }
 
     /// <summary>It stays where it hangs until somebody takes it away.</summary>
@@ -41,7 +41,7 @@ public sealed class Anchor : Component, IAnchor
         ArgumentNullException.ThrowIfNull(attachment);
         if (!Attachments.Remove(attachment)) return;
         attachment.OnDetached();
-        Guard.Tell(AttachmentRemoved, this, attachment);
+        Guard.Raise(AttachmentRemoved, this, attachment);
     }
 
     public IAttachment? GetAttachment(string id)
@@ -94,6 +94,6 @@ public sealed class AnchorCollection : Component
         }
     }
 
-    private void OnAttachmentAdded(IAnchor anchor, IAttachment attachment) => Guard.Tell(AttachmentAdded, anchor, attachment);
-    private void OnAttachmentRemoved(IAnchor anchor, IAttachment attachment) => Guard.Tell(AttachmentRemoved, anchor, attachment);
+    private void OnAttachmentAdded(IAnchor anchor, IAttachment attachment) => Guard.Raise(AttachmentAdded, anchor, attachment);
+    private void OnAttachmentRemoved(IAnchor anchor, IAttachment attachment) => Guard.Raise(AttachmentRemoved, anchor, attachment);
 }

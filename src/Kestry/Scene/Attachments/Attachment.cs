@@ -22,8 +22,8 @@ public class Attachment : Component, IAttachment
     public string ID => _id ?? Name;
     public Transform? Pivot => IsMissing(this) ? null : _pivot ?? Transform;
 
-    public virtual void OnAttached() => Guard.Tell(Attached, this);
-    public virtual void OnDetached() => Guard.Tell(Detached, this);
+    public virtual void OnAttached() => Guard.Raise(Attached, this);
+    public virtual void OnDetached() => Guard.Raise(Detached, this);
 }
 
 /// <summary>Does something when one attachment is hung up.</summary>

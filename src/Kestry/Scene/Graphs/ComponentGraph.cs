@@ -41,7 +41,7 @@ public abstract class ComponentGraph<TComponent> : Component where TComponent : 
         if (_updateInterval == 0 ? FrameLoop.FrameCount != 0 : FrameLoop.FrameCount % _updateInterval != 0) return;
         if (_costFunction == CostFunctionType.Distance && _topology == TopologyType.Complete || !HasMoved()) return;
         CalculateShortestPathCosts(ref _costMatrix, _items.Count);
-        Guard.Tell(Updated, this);
+        Guard.Raise(Updated, this);
     }
 
     private bool HasMoved()

@@ -83,8 +83,8 @@ public class Hotspot : Component, IHotspot
         BoundingVolume.Constrain(_startVolume, _enterVolume);
     }
 
-    protected virtual void OnEnded() => Guard.Tell(Ended);
-    protected virtual void OnEntered() => Guard.Tell(Entered);
-    protected virtual void OnExited() => Guard.Tell(Exited);
-    protected virtual void OnStarted() => Guard.Tell(Started);
+    protected virtual void OnEnded() => Guard.Raise(Ended);
+    protected virtual void OnEntered() => Guard.Raise(Entered);
+    protected virtual void OnExited() => Guard.Raise(Exited);
+    protected virtual void OnStarted() => Guard.Raise(Started);
 }

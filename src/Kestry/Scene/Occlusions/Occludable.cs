@@ -33,14 +33,14 @@ public abstract class OccludableBehaviour : Component, IOccludable
     {
         IsOccluded = true;
         _occlusionStarted.Invoke(this);
-        Guard.Tell(OcclusionStarted, this);
+        Guard.Raise(OcclusionStarted, this);
     }
 
     public void OnOcclusionEnded()
     {
         IsOccluded = false;
         _occlusionEnded.Invoke(this);
-        Guard.Tell(OcclusionEnded, this);
+        Guard.Raise(OcclusionEnded, this);
     }
 }
 

@@ -25,13 +25,13 @@ public sealed class OccluderBehaviour : Component, IOccluder
     {
         IsOccluding = true;
         _occlusionStarted.Invoke(this);
-        Guard.Tell(OcclusionStarted, this);
+        Guard.Raise(OcclusionStarted, this);
     }
 
     public void OnOcclusionEnded()
     {
         IsOccluding = false;
         _occlusionEnded.Invoke(this);
-        Guard.Tell(OcclusionEnded, this);
+        Guard.Raise(OcclusionEnded, this);
     }
 }

@@ -56,14 +56,14 @@ public abstract class ObjectProxy : Component
     private bool _isWantedActive;
 
     /// <summary>A probe wants it loaded in this frame, or even shown.</summary>
-    internal void Want(bool isActive)
+    internal void RequestLoad(bool isActive)
     {
-        _isWantedActive = isActive || _isWantedActive && IsWantedLoaded;
+        _isWantedActive = isActive || _isWantedActive && IsLoadRequested;
         _wantedInFrame = FrameLoop.FrameCount;
     }
 
-    internal bool IsWantedLoaded => _wantedInFrame == FrameLoop.FrameCount;
-    internal bool IsWantedActive => _isWantedActive && IsWantedLoaded;
+    internal bool IsLoadRequested => _wantedInFrame == FrameLoop.FrameCount;
+    internal bool IsActivationRequested => _isWantedActive && IsLoadRequested;
 
     // ---- Requests ----
 
@@ -99,6 +99,6 @@ public abstract class ObjectProxy : Component
     public static float GetMaxComponent(Vector3 vector) => Math.Max(vector.X, Math.Max(vector.Y, vector.Z));
 
     // A listener that fails must not leave the proxy waiting halfway.
-    protected void OnActivated() => Guard.Tell(Activated, this);
-    protected void OnUnload() => Guard.Tell(Unloaded, this);
+    protected void OnActivated() => Guard.Raise(Activated, this);
+    protected void OnUnload() => Guard.Raise(Unloaded, this);
 }

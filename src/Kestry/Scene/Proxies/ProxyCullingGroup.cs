@@ -59,7 +59,7 @@ public sealed class ProxyCullingGroup : Component
         Proxies = [.. _proxies];
         BoundingSpheres = [.. Proxies.Select(static proxy => proxy.CreateBoundingSphere())];
         _versions = [.. Proxies.Select(static proxy => proxy.Transform.Version)];
-        Guard.Tell(Resized, this);
+        Guard.Raise(Resized, this);
     }
 
     /// <summary>A mistake of content that would show only when somebody looks for his things.</summary>

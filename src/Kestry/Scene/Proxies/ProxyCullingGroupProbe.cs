@@ -141,7 +141,7 @@ public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
             bool isReady = band == Near ? proxy.IsActive : proxy.IsLoaded;
             if (band <= Far)
             {
-                proxy.Want(isActive: band == Near);
+                proxy.RequestLoad(isActive: band == Near);
                 if (!isReady) proxy.Priority = band == Near ? ActivePriority : LoadedPriority;
             }
             if (proxy.IsProbeExempt)
@@ -177,11 +177,11 @@ public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
 
     private static void Refresh(ObjectProxy proxy)
     {
-        if (proxy.IsWantedActive)
+        if (proxy.IsActivationRequested)
         {
             if (!proxy.IsActive) Show(proxy);
         }
-        else if (proxy.IsWantedLoaded)
+        else if (proxy.IsLoadRequested)
         {
             if (!proxy.IsLoaded) Keep(proxy);
         }

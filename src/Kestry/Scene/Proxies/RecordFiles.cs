@@ -11,7 +11,7 @@ internal static class RecordFiles
     /// <summary>One of both comes in a later frame. What cannot be understood is kept beside the file that will take its place.</summary>
     /// <param name="failed">Whether the file still lies there and must not be written over.</param>
     public static void Read<T>(string path, Action<T> done, Action<bool> failed) where T : class =>
-        FrameLoop.Work(() => ObjectProxy.Serializer.FromBytes<T>(SafeFile.Patiently(() => SafeFile.Read(path))) ?? throw new InvalidDataException("it holds nothing"), done, e =>
+        FrameLoop.Work(() => ObjectProxy.Serializer.FromBytes<T>(SafeFile.RetryIfLocked(() => SafeFile.Read(path))) ?? throw new InvalidDataException("it holds nothing"), done, e =>
         {
             bool isLocked = File.Exists(path) && (e is IOException or UnauthorizedAccessException || !TrySetAside(path));
             Log.Warning($"{path} cannot be read: {e.Message}; what it belongs to begins anew{(isLocked ? "" : $", and the file is kept as \"{Path.GetFileName(path)}{Unreadable}\"")}");

@@ -42,7 +42,7 @@ public sealed class GameObjectTags : Component
         if (_tags.Contains(tag)) return;
         _tags.Add(tag);
         if (!_isHidden) tag.Add(Object);
-        Guard.Tell(TagAdded, this, tag);
+        Guard.Raise(TagAdded, this, tag);
     }
 
     public void Add(IEnumerable<Tag?> tags)
@@ -57,7 +57,7 @@ public sealed class GameObjectTags : Component
         ArgumentNullException.ThrowIfNull(tag);
         if (!_tags.Remove(tag)) return;
         tag.Remove(Object);
-        Guard.Tell(TagRemoved, this, tag);
+        Guard.Raise(TagRemoved, this, tag);
     }
 
     public void Remove(IEnumerable<Tag?> tags)

@@ -95,7 +95,7 @@ public class SpawnOperation : ISpawnOperation, IDisposable
             if (probe is Component model && model != null) model.Transform.Place(Vector3.Zero, Quaternion.Identity);
         if (_subject != null) _subject.Place(_settings.Position, _settings.Rotation);
         Reset(isDisposing: false);
-        Guard.Tell(Completed, this);
+        Guard.Raise(Completed, this);
     }
 
     private void Reset(bool isDisposing)

@@ -121,7 +121,7 @@ public partial class Stage
     {
         var arrived = _onTransitionLocationLoaded;
         _onTransitionLocationLoaded = null;
-        Guard.Tell(arrived);
+        Guard.Raise(arrived);
     }
 
     protected virtual void OnTransitionLoadingScreenHidden(ILoadingScreensService service, ILoadingScreen? loadingScreen)

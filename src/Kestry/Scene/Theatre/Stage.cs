@@ -67,7 +67,7 @@ public partial class Stage : Component, IStage, IStageSerializable
     {
         foreach (var composition in _stageCompositions)
         {
-            if (composition.Lack is { } lack) Log.WarnOnce($"{Name}: {lack}");
+            if (composition.SetupWarning is { } lack) Log.WarnOnce($"{Name}: {lack}");
             composition.Load();
             composition.Probe?.Object.SetActive(true);
         }
@@ -191,7 +191,7 @@ public partial class Stage : Component, IStage, IStageSerializable
         while (saving.Count > 0 && (IsMissing(saving[^1]) || !saving[^1].IsSaving)) saving.RemoveAt(saving.Count - 1);
         if (saving.Count > 0) return;
         _savingProxies = null;
-        Guard.Tell(SaveCompleted);
+        Guard.Raise(SaveCompleted);
     }
 
     /// <summary>Whoever closes the program in the middle of the game finds all where it was, too.</summary>

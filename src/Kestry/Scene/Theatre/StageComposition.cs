@@ -20,7 +20,7 @@ public sealed class StageComposition : IStageSerializable
     public bool IsLoading => Probe is { Status.IsLoaded: false };
 
     /// <summary>What becomes of its things because one of its lines was forgotten. With neither it has none.</summary>
-    internal string? Lack => (Probe, ProxyGroup) switch
+    internal string? SetupWarning => (Probe, ProxyGroup) switch
     {
         (null, not null) => $"a composition \"{Tag}\" without a \"_proxyProbe\" brings none of its things",
         (not null, null) => $"a composition \"{Tag}\" without a \"_proxyGroup\" keeps nothing that the child does with its things",
@@ -65,5 +65,5 @@ public sealed class StageComposition : IStageSerializable
         return null;
     }
 
-    private void ForEach(Action<ObjectProxy> what) => Guard.TellEach(ProxyGroup?.Members ?? [], what);
+    private void ForEach(Action<ObjectProxy> what) => Guard.CallEach(ProxyGroup?.Members ?? [], what);
 }

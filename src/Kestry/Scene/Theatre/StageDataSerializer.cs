@@ -48,7 +48,7 @@ public sealed class StageDataSerializer
         var waiting = _waiting;
         _waiting = null;
         Data = read ?? waiting;
-        if (read is not null) Guard.Tell(ReadObjectComplete);  // whoever has added something meanwhile puts it in
+        if (read is not null) Guard.Raise(ReadObjectComplete);  // whoever has added something meanwhile puts it in
         if (waiting is not null) SaveData(path);
     }
 }

@@ -37,7 +37,7 @@ public class StageView : View
         if (Object.Scene is { IsLoaded: true } scene) Scene.Active = scene;
     }
 
-    protected override void OnLeft()
+    protected override void OnRemoved()
     {
         if (Stage is not { } stage) return;
         Guard.Run(stage.Save, stage);                        // whatever comes of it, it has to go

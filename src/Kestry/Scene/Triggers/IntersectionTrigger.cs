@@ -42,7 +42,7 @@ public abstract class IntersectionTrigger<TCollider> : Component, IIntersectionT
             Log.Warning($"{Name}: an {GetType().Name} tells nobody of anything until content names events in its \"_eventMask\" and layers in its \"_layerMask\"");
     }
 
-    protected bool Counts(TCollider other) => Contains(_layerMask, other.Object.Layer);
+    protected bool Accepts(TCollider other) => Contains(_layerMask, other.Object.Layer);
 
     protected void Enter(TCollider other)
     {
@@ -58,7 +58,7 @@ public abstract class IntersectionTrigger<TCollider> : Component, IIntersectionT
 
     protected void Stay(TCollider other)
     {
-        if (_contents.Contains(other) && Counts(other)) Raise(IntersectionTriggerEventFlags.Updated, _updated, other);
+        if (_contents.Contains(other) && Accepts(other)) Raise(IntersectionTriggerEventFlags.Updated, _updated, other);
     }
 
     private void Raise(IntersectionTriggerEventFlags flag, Listeners<IIntersectionTrigger, SceneObject> told, TCollider other)
@@ -88,12 +88,12 @@ public sealed class IntersectionTrigger : IntersectionTrigger<Collider>
 
     protected override void OnTriggerEntered(Collider other)
     {
-        if (Counts(other) && ComputePenetration(Colliders, other)) Enter(other);
+        if (Accepts(other) && ComputePenetration(Colliders, other)) Enter(other);
     }
 
     protected override void OnTriggerExited(Collider other)
     {
-        if (Counts(other) && !ComputePenetration(Colliders, other)) Exit(other);
+        if (Accepts(other) && !ComputePenetration(Colliders, other)) Exit(other);
     }
 
     protected override void OnTriggerStayed(Collider other) => Stay(other);
@@ -103,7 +103,7 @@ public sealed class IntersectionTrigger : IntersectionTrigger<Collider>
         ArgumentNullException.ThrowIfNull(colliders);
         ArgumentNullException.ThrowIfNull(other);
         foreach (var collider in colliders)
-            if (collider != null && Physics.Penetrate(collider, other)) return true;
+            if (collider != null && Physics.AreOverlapping(collider, other)) return true;
         return false;
     }
 }
@@ -116,12 +116,12 @@ public sealed class IntersectionTrigger2D : IntersectionTrigger<Collider2D>
 
     protected override void OnTriggerEntered(Collider2D other)
     {
-        if (Counts(other)) Enter(other);
+        if (Accepts(other)) Enter(other);
     }
 
     protected override void OnTriggerExited(Collider2D other)
     {
-        if (Counts(other)) Exit(other);
+        if (Accepts(other)) Exit(other);
     }
 
     protected override void OnTriggerStayed(Collider2D other) => Stay(other);

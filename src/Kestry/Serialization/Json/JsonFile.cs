@@ -39,7 +39,7 @@ public class JsonFile : SettingsAsset
             if (parts.Count > 0) _values = parts.Aggregate(Join);
             else Tracewell.Log(LogTag, "Could not Load json Data File From Resources: " + filePath);
         }
-        else if (File.Exists(filePath)) ParseData(SafeFile.Patiently(() => File.ReadAllText(filePath)));
+        else if (File.Exists(filePath)) ParseData(SafeFile.RetryIfLocked(() => File.ReadAllText(filePath)));
         else Log.Info("Could not Load json Data File: " + filePath);
     }
 

@@ -107,7 +107,7 @@ public sealed class JsonSerializer : ISerializer
         var text = stream.ToArray();
         // Whoever reads what was written as a mere object may know better.
         var trusted = type == typeof(object) && graph is not null ? graph.GetType() : type;
-        ReadBack.Check(graph, () => Read(type, text, trusted));
+        RoundTripCheck.Check(graph, () => Read(type, text, trusted));
         return text;
     }
 
@@ -140,7 +140,7 @@ public sealed class JsonSerializer : ISerializer
     {
         using var reader = Open(text);
         var mapper = MapperFor(trusted);
-        mapper.ReferenceResolver = new SharedRecords(() => Open(text), mapper);
+        mapper.ReferenceResolver = new JsonReferenceResolver(() => Open(text), mapper);
         var mistakes = new Mistakes(mapper, except: IsOfAnotherVersion);
         object? read;
         if (type != typeof(object)) read = mapper.Deserialize(reader, type);
@@ -196,7 +196,7 @@ public sealed class JsonSerializer : ISerializer
 
         public void BindToName(Type serializedType, out string? assemblyName, out string? typeName)
         {
-            var type = RecordTypes.NamedFor(serializedType);
+            var type = RecordTypes.StoredTypeFor(serializedType);
             (assemblyName, typeName) = (type.Assembly.GetName().Name, RecordTypes.FullNameOf(type));
         }
 

@@ -28,7 +28,7 @@ public static class KestryJson
     }
 
     /// <summary>For a message: why that text is no table.</summary>
-    public static string FaultOf(string? json)
+    public static string DescribeError(string? json)
     {
         if (string.IsNullOrWhiteSpace(json)) return "it is empty";
         var reader = new Reader(json);
@@ -344,7 +344,7 @@ public static class KestryJsonExtensions
     public static Hashtable HashtableFromJson(this string? json, string name)
     {
         if (KestryJson.JSONDecode(json, $"\"{name}\"") is Hashtable table) return table;
-        Log.WarnOnce($"\"{name}\": {KestryJson.FaultOf(json)}; nothing in it counts");
+        Log.WarnOnce($"\"{name}\": {KestryJson.DescribeError(json)}; nothing in it counts");
         return [];
     }
 

@@ -1,6 +1,6 @@
 namespace Kestry.Serialization.Json;
 
-/// <summary>A table whose members come in the order in which the document has them, in every run. A <see cref="Reading"/> hears what it is asked for.</summary>
+/// <summary>A table whose members come in the order in which the document has them, in every run. A <see cref="ReadKeyTracker"/> hears what it is asked for.</summary>
 internal sealed class OrderedTable : Hashtable, IEnumerable
 {
     private readonly List<object> order = [];
@@ -9,7 +9,7 @@ internal sealed class OrderedTable : Hashtable, IEnumerable
     {
         get
         {
-            Reading.Note(this, key);
+            ReadKeyTracker.MarkRead(this, key);
             return base[key];
         }
         set
@@ -24,7 +24,7 @@ internal sealed class OrderedTable : Hashtable, IEnumerable
 
     public override bool ContainsKey(object key)
     {
-        Reading.Note(this, key);
+        ReadKeyTracker.MarkRead(this, key);
         return base.ContainsKey(key);
     }
 

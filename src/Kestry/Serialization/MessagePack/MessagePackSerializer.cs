@@ -115,8 +115,8 @@ public sealed class MessagePackSerializer(MessagePackSerializerOptions? options 
         }
         if (!ReadsBack || type == typeof(string) || type.IsPrimitive) return written;
         // Whoever has a formatter of his own says himself what is kept of him.
-        if (AotResolverGetFormatterHelper.Knows(type)) ReadBack.Read(graph, Read);
-        else ReadBack.Check(graph, Read);
+        if (AotResolverGetFormatterHelper.Knows(type)) RoundTripCheck.Read(graph, Read);
+        else RoundTripCheck.Check(graph, Read);
         return written;
 
         object? Read() => Package.Deserialize(type, written, _options);

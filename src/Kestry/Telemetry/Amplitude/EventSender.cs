@@ -36,7 +36,7 @@ public sealed class EventSender : IAmplitudeSdk
 
     public void Initialize(string apiKey, string? userId)
     {
-        if (SafeFile.ReadEither(File, static bytes => KestryJson.JSONDecode(Encoding.ASCII.GetString(bytes)) as ArrayList) is { } left) _waiting.AddRange(left.OfType<Hashtable>());
+        if (SafeFile.ReadWithBackup(File, static bytes => KestryJson.JSONDecode(Encoding.ASCII.GetString(bytes)) as ArrayList) is { } left) _waiting.AddRange(left.OfType<Hashtable>());
         _key = apiKey;
         // The id itself opens the player's saved values to whoever knows it.
         _user = userId is null ? "" : Convert.ToHexStringLower(SHA256.HashData(Encoding.UTF8.GetBytes(userId)));

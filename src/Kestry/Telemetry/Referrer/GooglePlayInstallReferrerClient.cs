@@ -25,7 +25,7 @@ public sealed class GooglePlayInstallReferrerClient
 
     public void RequestDetails()
     {
-        if (Details is not null) Guard.Tell(DetailsReceived, Details);
+        if (Details is not null) Guard.Raise(DetailsReceived, Details);
         else if (!_isConnecting)
         {
             _isConnecting = true;
@@ -38,13 +38,13 @@ public sealed class GooglePlayInstallReferrerClient
         _isConnecting = false;
         if (Phone.Current.InstallReferrer is not { } answer)
         {
-            Log.Detail(LogPrefix + "FEATURE_NOT_SUPPORTED");
+            Log.Debug(LogPrefix + "FEATURE_NOT_SUPPORTED");
             return;
         }
-        Log.Detail(LogPrefix + "OK");
+        Log.Debug(LogPrefix + "OK");
         if ((Details = Parse(answer)) is null) return;
         Preferences.Set(DetailsKey, answer);
-        Guard.Tell(DetailsReceived, Details);
+        Guard.Raise(DetailsReceived, Details);
     }
 
     private static GooglePlayInstallReferrerDetails? Parse(string text)

@@ -55,7 +55,7 @@ public abstract class TelemetryService
     public void PassOn(string eventName, Dictionary<string, string>? parameters)
     {
         if (CanLogEvent(eventName)) LogEvent(eventName, parameters);
-        else if (_heldBack.Add(eventName)) Log.Detail($"{Name} is not told of \"{eventName}\": its list of events does not name it");
+        else if (_heldBack.Add(eventName)) Log.Debug($"{Name} is not told of \"{eventName}\": its list of events does not name it");
     }
 
     /// <summary>It is ready: out with all that waited.</summary>

@@ -40,7 +40,7 @@ public static class TelemetryServiceManager
         if (s_useAllServices) s_activeServiceNames.Add(key);
         if (s_activeServiceNames.Exists(name => key.EndsWith(name, StringComparison.Ordinal)) && !s_activeServices.Contains(service)) s_activeServices.Add(service);
         Push(service);
-        Guard.Tell(ServiceAdded, service);
+        Guard.Raise(ServiceAdded, service);
     }
 
     public static void DestroyService<T>() where T : TelemetryService => s_services.Remove(typeof(T).FullName!);
@@ -72,12 +72,12 @@ public static class TelemetryServiceManager
 
     public static void StartTimedEvent(string name, Dictionary<string, string>? parameters)
     {
-        Guard.TellEach(s_services.Values, service => service.StartTimedEvent(name, parameters));
+        Guard.CallEach(s_services.Values, service => service.StartTimedEvent(name, parameters));
     }
 
     public static void EndTimedEvent(string name, Dictionary<string, string>? parameters)
     {
-        Guard.TellEach(s_services.Values, service => service.EndTimedEvent(name, parameters));
+        Guard.CallEach(s_services.Values, service => service.EndTimedEvent(name, parameters));
     }
 
     // ---- Facts about the user ----
@@ -106,12 +106,12 @@ public static class TelemetryServiceManager
     public static void RemoveUserProperty(string key)
     {
         s_userProperties.Remove(Upper(key));
-        Guard.TellEach(s_services.Values, service => service.RemoveUserProperty(Upper(key)));
+        Guard.CallEach(s_services.Values, service => service.RemoveUserProperty(Upper(key)));
     }
 
     public static void UpdateUserProperties()
     {
-        Guard.TellEach(s_services.Values, static service =>
+        Guard.CallEach(s_services.Values, static service =>
         {
             Push(service);
             service.UpdateUserProperties();
@@ -120,12 +120,12 @@ public static class TelemetryServiceManager
 
     public static void AddUserProperty(string key, Dictionary<string, string>? parameters)
     {
-        Guard.TellEach(s_activeServices, service => service.AddUserProperty(key, parameters));
+        Guard.CallEach(s_activeServices, service => service.AddUserProperty(key, parameters));
     }
 
     public static void AppendUserProperty(string key, Dictionary<string, string>? parameters)
     {
-        Guard.TellEach(s_activeServices, service => service.AppendUserProperty(key, parameters));
+        Guard.CallEach(s_activeServices, service => service.AppendUserProperty(key, parameters));
     }
 
     private static void Push(TelemetryService service)

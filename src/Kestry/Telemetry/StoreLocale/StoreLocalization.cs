@@ -57,7 +57,7 @@ public static class StoreLocalization
     {
         if (countryCode == Locale.CountryCode && currencyCode == Locale.CurrencyCode) return;
         Locale = new(countryCode, currencyCode, Format);
-        Guard.Tell(LocaleChanged, Locale);
+        Guard.Raise(LocaleChanged, Locale);
     }
 
     private static string Format(decimal amount) => amount.ToString("C", CultureInfo.CreateSpecificCulture(Phone.Current.LocaleId));

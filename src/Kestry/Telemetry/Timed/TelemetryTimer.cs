@@ -39,7 +39,7 @@ public sealed class TelemetryTimer(string eventName, string? parametersJson = nu
     public void Stop() => IsStarted = false;
 
     /// <summary>Another one goes on with the same event, while somebody may still look at this one's time.</summary>
-    internal TelemetryTimer BeginAnew() => new(EventName!, ParametersJson) { EventId = EventId, IsHandlingPauseManager = IsHandlingPauseManager, IsStarted = true };
+    internal TelemetryTimer Restart() => new(EventName!, ParametersJson) { EventId = EventId, IsHandlingPauseManager = IsHandlingPauseManager, IsStarted = true };
 
     public void Reset()
     {

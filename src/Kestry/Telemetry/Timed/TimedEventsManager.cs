@@ -53,7 +53,7 @@ public sealed class TimedEventsManager : IDisposable
         // In the next frame whoever has made this one listens.
         FrameLoop.Post(() =>
         {
-            foreach (var timer in left.Values) Guard.Tell(OnEventEnded, timer);
+            foreach (var timer in left.Values) Guard.Raise(OnEventEnded, timer);
         });
     }
 
@@ -101,10 +101,10 @@ public sealed class TimedEventsManager : IDisposable
     public void FlushTimedEvent(string? eventName)
     {
         if (string.IsNullOrEmpty(eventName) || !_timers.Remove(eventName, out var timer)) return;
-        if (timer.IsStarted) _timers[eventName] = timer.BeginAnew();
+        if (timer.IsStarted) _timers[eventName] = timer.Restart();
         Save();                                              // or it would be reported once more at the next start
         Note($"Flushed timed event \"{eventName}\" ({timer.AccumulatedTime:N6}).");
-        Guard.Tell(OnEventEnded, timer);
+        Guard.Raise(OnEventEnded, timer);
     }
 
     public void RemoveTimedEvent(string eventName)
@@ -168,7 +168,7 @@ public sealed class TimedEventsManager : IDisposable
         {
             Note("Failed to load timed events.");
             KestryTelemetry.LogDebug("Failed to load timed events. Invalid hash.");
-            FrameLoop.Post(() => Guard.Tell(OnLoadValidationFailed));
+            FrameLoop.Post(() => Guard.Raise(OnLoadValidationFailed));
             return loaded;
         }
         foreach (DictionaryEntry entry in text.HashtableFromJson())

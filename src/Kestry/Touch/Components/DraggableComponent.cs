@@ -60,7 +60,7 @@ public sealed class DraggableComponent : BaseTouchComponent
     {
         if (_normal == Vector3.Zero) return AssignedCamera!.ScreenToWorld(new(screenPoint, _depth));
         var ray = AssignedCamera!.ScreenRay(screenPoint);
-        return !IsAlongPlane(ray.Direction) && ray.Meets(new(_normal, -Vector3.Dot(_normal, _startPosition)), out float distance) ? ray.At(distance) : null;
+        return !IsAlongPlane(ray.Direction) && ray.Intersects(new(_normal, -Vector3.Dot(_normal, _startPosition)), out float distance) ? ray.At(distance) : null;
     }
 
     private bool IsAlongPlane(Vector3 direction) => Math.Abs(Vector3.Dot(direction, _normal)) < MinViewAngleSine;

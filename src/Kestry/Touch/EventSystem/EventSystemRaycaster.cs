@@ -61,7 +61,7 @@ public sealed class FarClipPlaneRaycaster : EventSystemRaycaster
         ArgumentNullException.ThrowIfNull(camera);
         hit = default;
         var plane = CalculateFarClipPlane(camera);
-        if (Physics.Raycast(ray, out _, camera.Far, layerMask, triggers) || !ray.Meets(plane, out float distance)) return false;
+        if (Physics.Raycast(ray, out _, camera.Far, layerMask, triggers) || !ray.Intersects(plane, out float distance)) return false;
         hit = (ray.At(distance), plane.Normal, distance);
         return true;
     }
@@ -95,6 +95,6 @@ public sealed class NavMeshRaycaster : EventSystemRaycaster
     public static bool TryRaycastSamplePosition(Ray ray, float maxDistance, int areaMask, out NavigationHit hit)
     {
         hit = default;
-        return ray.Meets(new Plane(Vector3.UnitY, 0), out float distance) && Navigation.Nearest(ray.At(distance), maxDistance, areaMask, out hit);
+        return ray.Intersects(new Plane(Vector3.UnitY, 0), out float distance) && Navigation.Nearest(ray.At(distance), maxDistance, areaMask, out hit);
     }
 }

@@ -130,7 +130,7 @@ public sealed class TracingHandler : Component, ITouchable
             _touchId = touch.FingerId;
             _pointsReached.Add(next);
             RefreshVisuals();
-            Guard.Tell(Advanced, this);
+            Guard.Raise(Advanced, this);
             if (!IsTracingCompleted) continue;
             Complete();
             return;
@@ -140,7 +140,7 @@ public sealed class TracingHandler : Component, ITouchable
     private void Complete()
     {
         StopTouchHandling();
-        Guard.Tell(Completed, this);
+        Guard.Raise(Completed, this);
     }
 
     /// <summary>

@@ -28,7 +28,7 @@ public abstract class BaseAction
     {
         IsComplete = false;
         _next = null;
-        Guard.Tell(Started, this);
+        Guard.Raise(Started, this);
     }
 
     public void OnActionCompleted()

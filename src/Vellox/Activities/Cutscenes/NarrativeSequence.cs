@@ -50,7 +50,7 @@ public sealed class NarrativeSequence : SettingsAsset
         var end = new State(FinalStateName);
         end.Entered += OnEndReached;
         machine.Add(end);
-        machine.StateEntered += state => Guard.Tell(StepStarted, state);
+        machine.StateEntered += state => Guard.Raise(StepStarted, state);
         return machine;
     }
 
@@ -58,7 +58,7 @@ public sealed class NarrativeSequence : SettingsAsset
     {
         if (!IsRunning) return;
         LetGo();
-        Guard.Tell(Completed);
+        Guard.Raise(Completed);
     }
 
     /// <summary>Cuts it short. Nobody hears that it was completed, and it can begin again.</summary>

@@ -52,7 +52,7 @@ public sealed class SequenceHandler : Component
     public List<int> VoiceoverIndexes => _voiceoverIndexes;
 
     /// <summary>Who speaks is known only once they stand there: they take every place that is left open, and the cameras look at them.</summary>
-    public void MeetSpeaker(SceneObject speaker)
+    public void SetSpeaker(SceneObject speaker)
     {
         for (int i = 0; i < _animatorParents.Count; i++)
             if (_animatorParents[i] == null) _animatorParents[i] = speaker;
@@ -71,7 +71,7 @@ public sealed class SequenceHandler : Component
         (_isPlaying, _isWaiting) = (true, false);
         UpdateRunner.UpdateCallback += FollowPlace;          // whoever tells it may have been put away meanwhile
         sequence.Completed += OnSequenceCompleted;
-        Guard.Tell(SequenceStarted);
+        Guard.Raise(SequenceStarted);
         if (!_isPlaying) return false;                       // somebody has called it off at once
         if (Guard.Run(sequence.Start, this)) return true;
         Forget();                                            // whoever waits for its end goes on without
@@ -90,7 +90,7 @@ public sealed class SequenceHandler : Component
     /// <summary>It waits while something covers the place.</summary>
     private void FollowPlace()
     {
-        if (_isWaiting != Onlooker.SeesPlace) return;
+        if (_isWaiting != StageVisibility.IsStageVisible) return;
         _isWaiting = !_isWaiting;
         if (_isWaiting) PauseSequence();
         else ResumeSequence();
@@ -120,7 +120,7 @@ public sealed class SequenceHandler : Component
     private void OnSequenceCompleted()
     {
         Forget();
-        Guard.Tell(SequenceCompleted);
+        Guard.Raise(SequenceCompleted);
     }
 
     private void Forget()
@@ -250,7 +250,7 @@ public sealed class SequenceHandler : Component
         }
         const float growth = 0.2f;
         var (text, sound) = (service.GetGatherOutroAmountText(), service.GetGatherOutroGatherTallySFX());
-        var goal = OnScreen.PlaceOf(target, icon.Transform.Parent!);
+        var goal = ScreenVisibility.ToUIPosition(target, icon.Transform.Parent!);
         float flight = amount >= 8 ? 2f / amount : 0.3f;
         var all = new Sequence();
         for (int i = 0; i < amount; i++)
@@ -278,7 +278,7 @@ public sealed class SequenceHandler : Component
     // ---- Lines that are chosen before it begins ----
 
     /// <summary>This very one, which the scene need not list; none for silence. Where it lists just one, that is what it always says.</summary>
-    public void GiveLine(string actionDescription, AddressableVoiceover? line) => _givenLines[actionDescription] = line;
+    public void SetVoiceover(string actionDescription, AddressableVoiceover? line) => _givenLines[actionDescription] = line;
 
     /// <summary>By the name of the line.</summary>
     public bool SetVoiceoverClip(string actionDescription, string clipName)

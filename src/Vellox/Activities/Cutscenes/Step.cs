@@ -43,7 +43,7 @@ public sealed class Step : SettingsAsset, IState
 
     public void Enter()
     {
-        Guard.Tell(Entered, this);
+        Guard.Raise(Entered, this);
         _secondsPassed = 0;
         foreach (var action in _allActions)
             if (!Guard.Run(action.Start, this)) action.OnActionCompleted();         // the scene goes on without it
@@ -67,7 +67,7 @@ public sealed class Step : SettingsAsset, IState
     public void Exit()
     {
         EndActions();
-        Guard.Tell(Exited, this);
+        Guard.Raise(Exited, this);
     }
 
     /// <summary>What has not come to its end by now never does.</summary>

@@ -32,9 +32,9 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
     /// <summary>The friend stood there already when it appeared, just before it all begins.</summary>
     private readonly List<GatherItemController> _foundEarly = [];
     private readonly GatherPayoff _payoff;
-    private readonly PlaceTimer? _activityTimer;
-    private readonly Reminder _returnTimer;
-    private readonly StandingTimer _pickUpTimer;
+    private readonly StageTimer? _activityTimer;
+    private readonly RepeatingStageTimer _returnTimer;
+    private readonly IdleReminderTimer _pickUpTimer;
     private bool _isGathering, _playedFourSecondVO, _playedThreeSecondClockSFX;
     private double _completionDuration;
 
@@ -78,7 +78,7 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
         var spot = Assets.CreateNPCSpot()
             ?? throw new ArgumentException("The Starting point Reference does not have GatherNpcSpotHandler script attached to the object.");
         spot.Transform.SetParent(Container?.Transform);
-        spot.SetupHotspot(trotling.Object, _hotspotLocation, OnGround(_spawnData.TrotlingSpawnPosition), _spawnData.TrotlingSpawnRotation);
+        spot.SetupHotspot(trotling.Object, _hotspotLocation, SnapToGround(_spawnData.TrotlingSpawnPosition), _spawnData.TrotlingSpawnRotation);
         (spot.ItemIcon, spot.AssociatedItem, spot.ThemeData, spot.ActivityManager) = (_icon, _item, _themeData, this);
         spot.OnIntroPrepared += SetupGatherUI;
         return spot;
@@ -101,12 +101,12 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
         Pointer?.ChangeIcon(_icon, changeOffscreen: true, changeOnscreen: true);
         foreach (var position in _itemSpawnPositions)
         {
-            var item = Objects.Copy(_item, OnGround(position), Quaternion.Identity, Container?.Transform);
+            var item = Objects.Copy(_item, SnapToGround(position), Quaternion.Identity, Container?.Transform);
             item.OnItemPickedUp += OnItemPickedUp;
             _spawnedItems.Add(item);
         }
         PutClockOver(Characters?.ActiveCharacter);
-        WatchFriends(true);
+        SetCharacterSubscription(true);
     }
 
     private void PutClockOver(ICharacter? character)
@@ -179,7 +179,7 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
     {
         if (GatherUI is not { Icon: { } icon } counter) return;
         var flying = Objects.Copy(icon.Object, icon.Transform.Parent);
-        flying.Transform.LocalPosition = OnScreen.PlaceOf(from, icon.Transform.Parent!);
+        flying.Transform.LocalPosition = ScreenVisibility.ToUIPosition(from, icon.Transform.Parent!);
         flying.Transform.MoveLocalTo(icon.Transform.LocalPosition, FlightDuration).OnComplete(() =>
         {
             Objects.Destroy(flying);
@@ -203,7 +203,7 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
 
     private void AwaitReturn()
     {
-        PointHome();
+        PointToQuestGiver();
         _returnTimer.Duration = ReminderTime;
         _returnTimer.Start();
     }
@@ -289,7 +289,7 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
         _foundEarly.Clear();
     }
 
-    protected override void PutAway()
+    protected override void RemoveQuestObjects()
     {
         _isGathering = false;
         _activityTimer?.Reset();
@@ -310,7 +310,7 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
     private int CalculateShimmerReward() =>
         !_themeData.IsTimed ? 0 : _themeData.TierOf(CollectedCount) switch { 1 => _gatherService.ShimmerTier1, 2 => _gatherService.ShimmerTier2, _ => _gatherService.ShimmerTier3 };
 
-    protected override ClosedMission? Close(string exitPoint)
+    protected override MissionResult? Close(string exitPoint)
     {
         if (base.Close(exitPoint) is not { } closed) return null;
         bool isTimed = _themeData.IsTimed;

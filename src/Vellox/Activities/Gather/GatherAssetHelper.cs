@@ -33,14 +33,14 @@ public sealed class GatherAssetHelper() : QuestAssets<GatherAssetData>("Quests/G
 
     protected override void Load(GatherAssetData data)
     {
-        Take<MarkerTarget>(data.MarkerTargetReference?.Load<SceneObject>(), found => _markerTarget = found);
-        Take<GatherNpcSpotHandler>(data.HotspotReference?.Load<SceneObject>(), found => _hotspotHandlerPrefab = found);
+        WhenLoaded<MarkerTarget>(data.MarkerTargetReference?.Load<SceneObject>(), found => _markerTarget = found);
+        WhenLoaded<GatherNpcSpotHandler>(data.HotspotReference?.Load<SceneObject>(), found => _hotspotHandlerPrefab = found);
         if (_gameObjectLocator.GetNearest(AdventureStageTags.AdventureUI, Vector3.Zero) is not { } screen)
         {
             Log.Error("there is no screen for the counter of what is gathered; nobody asks for anything");
             return;
         }
-        Take<GatherUI>(data.UIPrefab?.Instantiate(screen.Transform), found =>
+        WhenLoaded<GatherUI>(data.UIPrefab?.Instantiate(screen.Transform), found =>
         {
             GatherUI = found;
             found?.Hide(snap: true);
@@ -57,9 +57,9 @@ public sealed class GatherAssetHelper() : QuestAssets<GatherAssetData>("Quests/G
     {
         if (_isPlayerTimerMarkerInstantiated) return;
         _isPlayerTimerMarkerInstantiated = true;
-        Take<MarkerTarget>(AssetData?.PlayerTimerReference?.Instantiate(), found => PlayerTimerMarkerTarget = found);
+        WhenLoaded<MarkerTarget>(AssetData?.PlayerTimerReference?.Instantiate(), found => PlayerTimerMarkerTarget = found);
     }
 }
 
 /// <summary>The template of one theme's things.</summary>
-public sealed class GatherItemDataLoader(GatherThemeData data) : WantedThing<GatherItemController>(data.ItemPrefab!.Load<SceneObject>(), data.ItemIconTexture);
+public sealed class GatherItemDataLoader(GatherThemeData data) : QuestItemLoader<GatherItemController>(data.ItemPrefab!.Load<SceneObject>(), data.ItemIconTexture);

@@ -59,7 +59,7 @@ public sealed class GatherItemController : Component
         _burstParticleSystem?.Object.SetActive(true);
         if (_collectAnimationSequence is not null) _collectAnimationSequence.Restart();
         else (_collectAnimationSequence = CollectibleMotion.Vanish(_itemRenderer)).OnComplete(OnCollectedAnimationComplete);
-        Guard.Tell(OnItemPickedUp, this);
+        Guard.Raise(OnItemPickedUp, this);
     }
 
     private void OnCollectedAnimationComplete()

@@ -47,7 +47,7 @@ public sealed class GatherNpcSpotHandler : ActivityMissionNPCSpotHandler
             _markerVisuals.ChangeIcon(ItemIcon);
             if (ActivityManager is { } mission) _markerVisuals.SetIconAnchorRight(ThemeData.IsTimed, ThemeData.IsTimed ? (int)ThemeData.TimeDuration : mission.Goal);
         });
-        Guard.Tell(_onIntroPrepared);
+        Guard.Raise(_onIntroPrepared);
     }
 
     protected override void OnIntroSequenceCompleted()
@@ -75,7 +75,7 @@ public sealed class GatherNpcSpotHandler : ActivityMissionNPCSpotHandler
     }
 
     private void Say(Cutscenes.SequenceHandler? scene, string description, Voiceovers.AddressableVoiceover? line) =>
-        scene?.GiveLine(description, line == null ? null : SpeakerVoice.LineOf(NPCSpot, line.ResourceName));
+        scene?.SetVoiceover(description, line == null ? null : SpeakerVoice.LineOf(NPCSpot, line.ResourceName));
 
     public override void ResetSpot()
     {

@@ -45,7 +45,7 @@ public sealed class GatherService : IGatherService
     public event Action? AssetsLoaded;
 
     /// <summary>Somebody wants something there.</summary>
-    public static bool IsAt(string location) => Content.Has(Wishes + Place.Spell(location));
+    public static bool IsAt(string location) => Content.Has(Wishes + LocationInfo.GetCanonicalName(location));
 
     public static GatherService CreateService(string location) => new(DynamicConfiguration.Create<GatherConfiguration>(), location);
 
@@ -59,7 +59,7 @@ public sealed class GatherService : IGatherService
         _configuration = configuration;
         _configuration.Updated += OnConfigurationUpdated;
         _configuration.Load();
-        _gatherDataHandle = Content.Load<GatherData>(Wishes + Place.Spell(location));
+        _gatherDataHandle = Content.Load<GatherData>(Wishes + LocationInfo.GetCanonicalName(location));
         _gatherDataHandle.Completed += OnGatherDataLoaded;
     }
 
@@ -94,7 +94,7 @@ public sealed class GatherService : IGatherService
 
     private void CheckAssetsLoaded()
     {
-        if (AreAllAssetsLoaded) Guard.Tell(AssetsLoaded);
+        if (AreAllAssetsLoaded) Guard.Raise(AssetsLoaded);
     }
 
     private void OnGatherDataLoaded(Handle<GatherData> handle)
@@ -134,7 +134,7 @@ public sealed class GatherService : IGatherService
 
     private void TryCreateActivities()
     {
-        if (_areActivitiesCreated || !AreAllAssetsLoaded || !_givers.HaveCome || !_wishes.TrueForAll(static wish => wish.Things.IsLoaded)) return;
+        if (_areActivitiesCreated || !AreAllAssetsLoaded || !_givers.AreLoaded || !_wishes.TrueForAll(static wish => wish.Things.IsLoaded)) return;
         if (CoreServices.Get<IActivitiesService>() is not { } activities) return;
         _areActivitiesCreated = true;
         int i = 0;

@@ -121,7 +121,7 @@ public sealed class GatherTimerOnScreenMarkerVisuals : MarkerVisuals
         ResetVisuals();
         var told = _onShakeSequenceComplete;
         _onShakeSequenceComplete = null;
-        Guard.Tell(told);
+        Guard.Raise(told);
     }
 
     public void ResetVisuals()

@@ -48,7 +48,7 @@ public sealed class GatherUI : Component, IUIElement
     {
         if (!CanShowUI) return;
         if (IsHidden) _gatherUIPanel?.Show(null, snap: false);
-        Guard.Tell(Shown, this);
+        Guard.Raise(Shown, this);
     }
 
     public void Hide() => Hide(snap: false);
@@ -56,7 +56,7 @@ public sealed class GatherUI : Component, IUIElement
     public void Hide(bool snap)
     {
         if (!IsHidden) _gatherUIPanel!.Hide(null, snap);
-        Guard.Tell(Hidden, this);
+        Guard.Raise(Hidden, this);
     }
 
     // ---- Two layouts ----

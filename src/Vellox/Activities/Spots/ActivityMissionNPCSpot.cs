@@ -6,7 +6,7 @@ using Kestry.Vellox.Markers;
 namespace Kestry.Vellox.Activities;
 
 /// <summary>Around somebody who has something to ask: notices the child, and floats a picture over the head.</summary>
-public sealed class ActivityMissionNPCSpot : Component, IInviter
+public sealed class ActivityMissionNPCSpot : Component, IApproachTarget
 {
     private const float SmallestStep = 0.2f;
     private const int FramesToTell = 2;                      // that the hotspot has for it
@@ -20,7 +20,7 @@ public sealed class ActivityMissionNPCSpot : Component, IInviter
     /// <summary>Units on the screen for which the mark has its whole size.</summary>
     [Authored] private float _scalingReferenceValue = 110;
 
-    private FloatingMark _mark = null!;
+    private FloatingMarker _mark = null!;
     private Transform? _npcReference;
     private bool _isAwaiting;
     private Vector3? _stoodAt;
@@ -43,7 +43,7 @@ public sealed class ActivityMissionNPCSpot : Component, IInviter
     }
 
     /// <summary>Whoever came while another mission ran was not heard.</summary>
-    protected override void OnEnabled() => AwaitStep();
+    protected override void OnEnabled() => ResetDetection();
 
     protected override void OnDestroyed()
     {
@@ -53,7 +53,7 @@ public sealed class ActivityMissionNPCSpot : Component, IInviter
     protected override void Update()
     {
         if (NpcReference is { } npc) _mark.Follow(npc);
-        if (_isAwaiting && Onlooker.CanListen) Await();
+        if (_isAwaiting && StageVisibility.CanPlayVoiceover) Await();
     }
 
     /// <remarks>The hotspot tells only of those whom it believed to be gone, and that takes some metres. Whom it tells of is not told twice.</remarks>
@@ -67,16 +67,16 @@ public sealed class ActivityMissionNPCSpot : Component, IInviter
     public void SetNPCReference(Transform transform) => _npcReference = transform;
 
     /// <summary>Whoever stands there already counts as having come now, and whoever comes next as well.</summary>
-    public void LookAgain()
+    public void RecheckCharacters()
     {
-        AwaitStep();
+        ResetDetection();
         if (_stoodAt is not null) OnHotspotEntered();
     }
 
     /// <summary>It begins anew: whoever stands there already counts as coming with the next step.</summary>
-    public void AwaitStep() => (_isAwaiting, _stoodAt, _framesInside) = (true, FriendInside?.Position, 0);
+    public void ResetDetection() => (_isAwaiting, _stoodAt, _framesInside) = (true, FriendInside?.Position, 0);
 
-    public void Accept() => (_isAwaiting, _stoodAt, _framesInside) = (true, null, 0);
+    public void BeginApproach() => (_isAwaiting, _stoodAt, _framesInside) = (true, null, 0);
 
     private Transform? FriendInside =>
         _hotspot != null && CoreServices.Get<ICharactersService>()?.ActiveCharacter?.SceneObject is { } friend
@@ -85,13 +85,13 @@ public sealed class ActivityMissionNPCSpot : Component, IInviter
     /// <remarks>Whoever comes while something covers the place is noticed once it is seen again.</remarks>
     private void OnHotspotEntered()
     {
-        if (!Onlooker.CanListen)
+        if (!StageVisibility.CanPlayVoiceover)
         {
-            Accept();
+            BeginApproach();
             return;
         }
         _isAwaiting = false;
         if (_hotspot is { IsActiveAndEnabled: true } && CoreServices.Get<ICharactersService>() is { } characters)
-            Guard.Tell(NPCSpotEntered, characters.ActiveCharacter?.SceneObject, NpcReference?.Object);
+            Guard.Raise(NPCSpotEntered, characters.ActiveCharacter?.SceneObject, NpcReference?.Object);
     }
 }

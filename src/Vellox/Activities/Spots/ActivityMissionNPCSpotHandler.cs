@@ -39,7 +39,7 @@ public abstract class ActivityMissionNPCSpotHandler : Component
         {
             bool isNew = value && !field;
             field = value;
-            if (isNew && _npcSpot != null) _npcSpot.LookAgain();
+            if (isNew && _npcSpot != null) _npcSpot.RecheckCharacters();
         }
     }
 
@@ -75,9 +75,9 @@ public abstract class ActivityMissionNPCSpotHandler : Component
     {
         Transform.Position = hotspotLocation;
         npc.SetActive(true);
-        npc.Transform.Place(spotPosition, Maths.Turn(npcRotation, Vector3.UnitY));
-        IntroSequence?.MeetSpeaker(npc);
-        OutroSequence?.MeetSpeaker(npc);
+        npc.Transform.Place(spotPosition, Maths.Rotation(npcRotation, Vector3.UnitY));
+        IntroSequence?.SetSpeaker(npc);
+        OutroSequence?.SetSpeaker(npc);
         if (NPCSpot is not { } spot) return;
         spot.SetNPCReference(npc.Transform);
         spot.Transform.SetParent(npc.Transform);
@@ -102,7 +102,7 @@ public abstract class ActivityMissionNPCSpotHandler : Component
     {
         ForgetScenes();
         IsActivityStarted = false;
-        NPCSpot?.AwaitStep();
+        NPCSpot?.ResetDetection();
     }
 
     /// <summary>Before it goes: whoever stands there stays.</summary>
@@ -148,22 +148,22 @@ public abstract class ActivityMissionNPCSpotHandler : Component
         if (character == null || objectToLookAt == null) return;
         After(0, () =>                                      // once the scene has stopped whoever was on the way
         {
-            if (objectToLookAt != null) Listener.StepBeside(objectToLookAt.Transform, NPCSpot?.StageCamera);
+            if (objectToLookAt != null) ConversationPose.StepBeside(objectToLookAt.Transform, NPCSpot?.StageCamera);
         });
         After(SequenceDelayLookTime, Look);
 
         void Look()
         {
             if (character == null || objectToLookAt == null) return;
-            if (Listener.IsWalking) After(SecondsToWait, Look);
-            else _look = Listener.LookAt(objectToLookAt.Transform.Position, character.Transform, NPCSpot?.StageCamera, SequenceLookDuration);
+            if (ConversationPose.IsWalking) After(SecondsToWait, Look);
+            else _look = ConversationPose.LookAt(objectToLookAt.Transform.Position, character.Transform, NPCSpot?.StageCamera, SequenceLookDuration);
         }
     }
 
     protected virtual void OnMissionStarted()
     {
         _isUnderWay = true;
-        Guard.Tell(IntroStarted);
+        Guard.Raise(IntroStarted);
         if (!_isUnderWay) return;                           // somebody has called it off at once
         PrepareIntro();
         Play(IntroSequence, OnIntroSequenceCompleted, CollidedToStart, CollidedToStartDelayTime);
@@ -209,7 +209,7 @@ public abstract class ActivityMissionNPCSpotHandler : Component
 
     protected override void Update()
     {
-        if (!Onlooker.SeesPlace) return;
+        if (!StageVisibility.IsStageVisible) return;
         // What they add has time until the next frame, and one that resets the spot leaves nothing to call.
         for (int i = 0, left = _calls.Count; left > 0 && i < _calls.Count; i++, left--)
         {

@@ -19,10 +19,10 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
 
     private readonly ITreasureHuntService _treasureHuntService;
     private readonly TreasureHuntPayoff _payoff;
-    private readonly PlaceTimer _markerHintRevealTimer;
-    private readonly Reminder _voIdleTimer;
+    private readonly StageTimer _markerHintRevealTimer;
+    private readonly RepeatingStageTimer _voIdleTimer;
     /// <summary>While a picture shows the way, there or back.</summary>
-    private readonly StandingTimer _wayTimer;
+    private readonly IdleReminderTimer _wayTimer;
     private readonly UnseenTimer _cooldownWaitTimer;
     private TreasureHuntItemSpawnData _hidingPlace = null!;
 
@@ -62,7 +62,7 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
         var spot = _treasureHuntService.AssetHelper.CreateNPCSpot()
             ?? throw new ArgumentException("The Starting point Reference does not have TreasureHuntStartPoint script attached to the object.");
         spot.Transform.SetParent(Container?.Transform);
-        spot.SetupHotspot(trotling.Object, _hotspotLocation, OnGround(SpawnData.TrotlingSpawnPosition), SpawnData.TrotlingSpawnRotation);
+        spot.SetupHotspot(trotling.Object, _hotspotLocation, SnapToGround(SpawnData.TrotlingSpawnPosition), SpawnData.TrotlingSpawnRotation);
         (spot.ItemIcon, spot.ItemIntroVoiceover, spot.AssociatedItem) = (Lost.Icon, Lost.IntroVoiceover == null ? "" : Lost.IntroVoiceover.ResourceName, Item);
         Hide();
         return spot;
@@ -71,7 +71,7 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
     /// <summary>It can be seen before anybody asks for it, but not be taken.</summary>
     private void Hide()
     {
-        Item.PutDown(Container?.Transform, OnGround(_hidingPlace.ItemSpawnPosition), _hidingPlace.ItemSpawnRotation);
+        Item.PutDown(Container?.Transform, SnapToGround(_hidingPlace.ItemSpawnPosition), _hidingPlace.ItemSpawnRotation);
         Item.SetEnable(IsVisible);
     }
 
@@ -82,7 +82,7 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
         Item.OnItemPickedUp += OnItemPickup;
         Item.MakeActivate(true);
         Pointer?.ChangeIcon(Lost.Icon, changeOffscreen: true, changeOnscreen: true);
-        WatchFriends(true);
+        SetCharacterSubscription(true);
         if (SearchMarker is not { } marker) return;
         marker.Object.SetActive(true);
         if (Characters?.ActiveCharacter?.SceneObject is { } friend)
@@ -138,7 +138,7 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
         _treasureHuntService.AssetHelper.PlayVoiceOver(TreasureHuntVoiceOverConstants.VoiceOverPickup);
         Audio?.PlaySFX(_treasureHuntService.AssetHelper.ItemFoundSFX, isStageSFX: false);
         if (Spot is not { } spot) return;
-        PointHome();
+        PointToQuestGiver();
         _wayTimer.Start();
         spot.SetVisuals(true, true);
         spot.IsActivityStarted = true;
@@ -159,7 +159,7 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
     // ---- It is over ----
 
     /// <remarks>The thing may hang on a friend, or on the spot that goes.</remarks>
-    protected override void PutAway()
+    protected override void RemoveQuestObjects()
     {
         StopSearch();
         Hide();

@@ -21,9 +21,9 @@ public sealed class TreasureHuntAssetHelper() : QuestAssets<TreasureHuntAssetDat
     {
         foreach (var line in data.Voiceovers)
             if (line != null) _voiceoverResources[line.ResourceName] = line;
-        Take<MarkerTarget>(data.MarkerTargetReference?.Load<SceneObject>(), found => _markerTarget = found);
-        Take<TreasureHuntNpcSpotHandler>(data.HotspotReference?.Load<SceneObject>(), found => _hotspot = found);
-        Take<MarkerTarget>(data.MarkerTargetSearchReference?.Instantiate(), found => MarkerTargetSearch = found);
+        WhenLoaded<MarkerTarget>(data.MarkerTargetReference?.Load<SceneObject>(), found => _markerTarget = found);
+        WhenLoaded<TreasureHuntNpcSpotHandler>(data.HotspotReference?.Load<SceneObject>(), found => _hotspot = found);
+        WhenLoaded<MarkerTarget>(data.MarkerTargetSearchReference?.Instantiate(), found => MarkerTargetSearch = found);
     }
 
     public TreasureHuntNpcSpotHandler? CreateNPCSpot() => _hotspot == null ? null : Objects.Copy(_hotspot);

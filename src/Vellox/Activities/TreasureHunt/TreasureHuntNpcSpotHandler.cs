@@ -24,7 +24,7 @@ public sealed class TreasureHuntNpcSpotHandler : ActivityMissionNPCSpotHandler
 
     protected override void PrepareIntro()
     {
-        IntroSequence?.GiveLine(SpeakerVoice.Intro, SpeakerVoice.LineOf(NPCSpot, ItemIntroVoiceover));
+        IntroSequence?.SetVoiceover(SpeakerVoice.Intro, SpeakerVoice.LineOf(NPCSpot, ItemIntroVoiceover));
         After(SecondsToPicture, () =>
         {
             _markerVisuals = NPCSpot?.Marker?.Get<MarkerVisuals>();

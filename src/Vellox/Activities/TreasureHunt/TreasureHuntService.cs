@@ -69,7 +69,7 @@ public sealed class TreasureHuntService : ITreasureHuntService
         _configuration = configuration;
         _configuration.Updated += OnConfigurationUpdated;
         _configuration.Load();
-        var hunts = Hunts + Place.Spell(location);
+        var hunts = Hunts + LocationInfo.GetCanonicalName(location);
         if (!Content.Has(hunts)) return;
         _treasureHuntDataHandle = Content.Load<TreasureHuntData>(hunts);
         _treasureHuntDataHandle.Completed += OnTreasureDataLoaded;
@@ -146,12 +146,12 @@ public sealed class TreasureHuntService : ITreasureHuntService
 
     private void CheckAssetsLoaded()
     {
-        if (AreAllAssetsLoaded) Guard.Tell(AssetsLoaded);
+        if (AreAllAssetsLoaded) Guard.Raise(AssetsLoaded);
     }
 
     private void TryCreateHunts()
     {
-        if (_areHuntsCreated || !AreAllAssetsLoaded || !_givers.HaveCome || !_itemDataLoaders.TrueForAll(static loader => loader.IsLoaded)) return;
+        if (_areHuntsCreated || !AreAllAssetsLoaded || !_givers.AreLoaded || !_itemDataLoaders.TrueForAll(static loader => loader.IsLoaded)) return;
         if (CoreServices.Get<IActivitiesService>() is not { } activities) return;
         _areHuntsCreated = true;
         _items = [.. _itemDataLoaders.Where(static loader => loader.Item != null)];
@@ -175,7 +175,7 @@ public sealed class TreasureHuntService : ITreasureHuntService
         for (int looks = 1; ; looks++)
         {
             var next = _availableSpawnDatas!.GetNext()!;
-            bool isFree = !_hunts.Exists(hunt => hunt.SpawnData == next), isSeen = _canBeSeen && OnScreen.Shows(next.TrotlingSpawnPosition);
+            bool isFree = !_hunts.Exists(hunt => hunt.SpawnData == next), isSeen = _canBeSeen && ScreenVisibility.IsVisible(next.TrotlingSpawnPosition);
             if (isFree && (!isSeen || looks > LooksForUnseenOne) || looks > LooksForFreeOne) return next;
         }
     }
@@ -191,6 +191,6 @@ public sealed class TreasureHuntService : ITreasureHuntService
     public void SetActivityVisibility(bool shown)
     {
         _isVisible = shown;
-        Guard.Tell(VisibilitySet, shown);
+        Guard.Raise(VisibilitySet, shown);
     }
 }

@@ -10,7 +10,7 @@ namespace Kestry.Vellox.Activities.TreasureHunt;
 /// Something that somebody has lost. It lies where it fell until its hunt begins; then it hovers, turns and shines. Whoever touches it carries it
 /// on the back, and so does every friend who takes over.
 /// </summary>
-public sealed class TreasureItemController : Component, IInviter
+public sealed class TreasureItemController : Component, IApproachTarget
 {
     private static readonly Vector3 onTheBack = new(0, 1.5f, 0.3f);
 
@@ -71,7 +71,7 @@ public sealed class TreasureItemController : Component, IInviter
     public void PutDown(Transform? parent, Vector3 position, float rotation)
     {
         Transform.SetParent(parent);
-        Transform.Place(position, Maths.Turn(rotation, Vector3.UnitY));
+        Transform.Place(position, Maths.Rotation(rotation, Vector3.UnitY));
         Rest();
         SetEnable(true);
     }
@@ -165,7 +165,7 @@ public sealed class TreasureItemController : Component, IInviter
         _burstParticleSystem?.Object.SetActive(true);
         if (_collectAnimationSequence is null) _collectAnimationSequence = CreateCollectAnimation();
         else _collectAnimationSequence.Restart();
-        Guard.Tell(OnItemPickedUp);
+        Guard.Raise(OnItemPickedUp);
     }
 
     private Sequence CreateCollectAnimation()

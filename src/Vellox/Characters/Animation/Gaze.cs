@@ -24,7 +24,7 @@ public sealed class Gaze : Component
         aside += (wantedAside - aside) * part;
         up += (wantedUp - up) * part;
         // A neck bends less than a head turns.
-        var turn = Maths.Turn(aside / 2, Vector3.UnitY) * Maths.Turn(-up / 2, Transform.Right);
+        var turn = Maths.Rotation(aside / 2, Vector3.UnitY) * Maths.Rotation(-up / 2, Transform.Right);
         neck.Add(_neck, turn);
         head.Add(_head, turn);
     }

@@ -21,8 +21,8 @@ public sealed class LocomotionAnimation : CharacterAnimation
     protected override void Update()
     {
         if (_agent == null) return;
-        if (_previousSpeedRatio >= _brakeSpeedThreshold && MainBodyAnimator is { } body && Turning.IsBehind(Transform, _agent.Destination, _rearArcAngle)
-            && !Turning.IsInOrEntering(body, _brakeStateName)) body.SetTrigger(_brakeParameter);
+        if (_previousSpeedRatio >= _brakeSpeedThreshold && MainBodyAnimator is { } body && MovementChecks.IsBehind(Transform, _agent.Destination, _rearArcAngle)
+            && !MovementChecks.IsInOrEntering(body, _brakeStateName)) body.SetTrigger(_brakeParameter);
 
         float ratio = _agent.Speed > 0 ? _agent.Velocity.Length() / _agent.Speed : 0;
         if (MainBodyAnimator is { } main) Tell(main, ratio);

@@ -17,6 +17,6 @@ public sealed class MarkedWhenCovered : Component
     {
         if ((_untilNextLook -= Clock.Delta) > 0) return;
         _untilNextLook = SecondsBetweenLooks;
-        _target.IsMarkedOnScreen = Hideouts.IsCovered(size with { Center = Transform.Position + size.Center }, Transform.Parent ?? Transform);
+        _target.IsMarkedOnScreen = VisibilityChecks.IsOccluded(size with { Center = Transform.Position + size.Center }, Transform.Parent ?? Transform);
     }
 }

@@ -20,7 +20,7 @@ public interface IMarker
 }
 
 /// <summary>A picture on the screen that belongs to something in the world.</summary>
-public abstract class Marker : Component, IMarker, IInviter
+public abstract class Marker : Component, IMarker, IApproachTarget
 {
     [Authored] private string _id = "";
     [Authored] private AssetReference? _visualsAssetReference = null;
@@ -74,7 +74,7 @@ public abstract class Marker : Component, IMarker, IInviter
         if (_isHidden || InstantiatedVisual == null) return;
         _isHidden = true;
         InstantiatedVisual.SetActive(false);
-        Guard.Tell(Hidden, this);
+        Guard.Raise(Hidden, this);
     }
 
     public void Show()
@@ -83,7 +83,7 @@ public abstract class Marker : Component, IMarker, IInviter
         _isHidden = false;
         UpdatePosition();
         InstantiatedVisual.SetActive(true);
-        Guard.Tell(Shown, this);
+        Guard.Raise(Shown, this);
     }
 
     /// <summary>With the room that it takes on the screen.</summary>

@@ -68,7 +68,7 @@ public class OffScreenMarker : Marker
             angle = (away.Length() <= 1e-5f ? 0 : MathF.Atan2(away.Y, away.X) * Maths.ToDegrees) + 90;
         }
         Transform.LocalRotation = Quaternion.Identity;
-        if (visuals.ArrowTransform is { } arrow) arrow.Rotation = Maths.Turn(angle, Vector3.UnitZ);
+        if (visuals.ArrowTransform is { } arrow) arrow.Rotation = Maths.Rotation(angle, Vector3.UnitZ);
         if (visuals.MarkerTransform is { } body) body.LocalRotation = Quaternion.Identity;
     }
 

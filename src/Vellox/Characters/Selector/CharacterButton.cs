@@ -60,7 +60,7 @@ public sealed class CharacterButton : UIElementBehaviour
 
     internal void SetScale(float scale) => Transform.LocalScale = new(scale);
 
-    public void OnButtonClicked(IKUIButton button) => Guard.Tell(Selected, this);
+    public void OnButtonClicked(IKUIButton button) => Guard.Raise(Selected, this);
 }
 
 /// <summary>First whom the child plays, then always in the same order.</summary>

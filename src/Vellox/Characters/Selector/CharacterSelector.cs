@@ -51,7 +51,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     public virtual event Action<IHideable>? Hidden;
     public virtual event Action<IShowable>? Shown;
     /// <summary>The child touches the ground, and nobody is there who could go.</summary>
-    public event Action? FriendMissed;
+    public event Action? TouchedWithoutCharacter;
     public event Action? Collapsed;
     public event Action? Expanded;
 
@@ -161,7 +161,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
         // With the first face, not at once: the finger that has opened the tray would close it when it is lifted.
         sequence.InsertCallback(_buttonTransitionSpacing, () => _closeArea?.SetActive(true)).OnComplete(() => _buttonTransitionSequence = null);
         ActiveCharacter?.GetCachedComponent<CharacterHighlighter>()?.Show();
-        Guard.Tell(Expanded);
+        Guard.Raise(Expanded);
     }
 
     public virtual void Collapse()
@@ -178,7 +178,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
             _buttonTransitionSequence = null;
         });
         ActiveCharacter?.GetCachedComponent<CharacterHighlighter>()?.Hide();
-        Guard.Tell(Collapsed);
+        Guard.Raise(Collapsed);
     }
 
     private Sequence BeginTransition()
@@ -207,28 +207,28 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     {
         if (_characterCurrentlyActivating) return;           // she is on her way
         Hop();
-        Guard.Tell(FriendMissed);
+        Guard.Raise(TouchedWithoutCharacter);
     }
 
     /// <summary>Whoever has opened it with two taps, or with the whole hand, wants to see the others; and so does who is there before their faces.</summary>
     public void OnCloseTouched()
     {
-        if (ActiveCharacter is not null && _buttonTransitionSequence is null) SecondTap.Once(_buttons[0], Collapse);
+        if (ActiveCharacter is not null && _buttonTransitionSequence is null) TapDebounce.Once(_buttons[0], Collapse);
     }
 
     // ---- A choice ----
 
     private void OnButtonSelected(CharacterButton button)
     {
-        if (ActiveCharacter is not null && ReferenceEquals(button, _buttons[0])) SecondTap.Once(button, IsExpanded ? Collapse : Expand);
+        if (ActiveCharacter is not null && ReferenceEquals(button, _buttons[0])) TapDebounce.Once(button, IsExpanded ? Collapse : Expand);
         // On the way out all of them pass under the fingers; and the tray may open again at once, to show who can help.
-        else if (ActiveCharacter is null || IsExpanded && Clock.UnscaledTime >= _seenFrom) SecondTap.Once(button, () => Choose(button.CharacterID));
+        else if (ActiveCharacter is null || IsExpanded && Clock.UnscaledTime >= _seenFrom) TapDebounce.Once(button, () => Choose(button.CharacterID));
     }
 
     private void Choose(string characterId)
     {
         if (characterId.Length > 0) Call(characterId);
-        Guard.Tell(ElementSelected, this, characterId);
+        Guard.Raise(ElementSelected, this, characterId);
     }
 
     /// <summary>From wherever they are called, friends come one at a time: whoever is called while another one is on her way stays away.</summary>
@@ -244,7 +244,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     private void OnActivationCompleted(ICharacter character)
     {
         EndActivation();
-        Guard.Tell(_whenThere, character);
+        Guard.Raise(_whenThere, character);
     }
 
     /// <summary>Then the next choice counts.</summary>
@@ -288,6 +288,6 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
         IsHidden = false;
     }
 
-    private void OnPanelHidden(IHideable panel) => Guard.Tell(Hidden, this);
-    private void OnPanelShown(IShowable panel) => Guard.Tell(Shown, this);
+    private void OnPanelHidden(IHideable panel) => Guard.Raise(Hidden, this);
+    private void OnPanelShown(IShowable panel) => Guard.Raise(Shown, this);
 }

@@ -12,14 +12,14 @@ public sealed class Attention : Component
 
     /// <summary>Somebody to look at while no child is near.</summary>
     public Transform? Company { get; set; }
-    public bool SeesChild { get; private set; }
+    public bool SeesPlayerCharacter { get; private set; }
 
     protected override void Update()
     {
         if (_gaze == null) return;
         var child = CharacterUtilities.ActiveCharacter?.SceneObject?.Transform;
-        SeesChild = child != null && Vector3.Distance(child.Position, Transform.Position) < (SeesChild ? LetsGo : Reach);
-        var sight = SeesChild ? child : Company;
+        SeesPlayerCharacter = child != null && Vector3.Distance(child.Position, Transform.Position) < (SeesPlayerCharacter ? LetsGo : Reach);
+        var sight = SeesPlayerCharacter ? child : Company;
         _gaze.Goal = sight != null && Maths.Angle(Transform.Forward, (sight.Position - Transform.Position).WithY(0)) < Behind ? sight : null;
     }
 }

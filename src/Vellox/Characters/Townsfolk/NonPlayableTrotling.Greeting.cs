@@ -27,14 +27,14 @@ public sealed partial class NonPlayableTrotling
         if (!IsChildBusy) _speech?.StartSpeaking();
     }
 
-    private static bool IsChildBusy => !Onlooker.CanListen || CharacterUtilities.IsControlsLocked || CoreServices.Get<IActivitiesService>() is { IsMissionActive: true };
+    private static bool IsChildBusy => !StageVisibility.CanPlayVoiceover || CharacterUtilities.IsControlsLocked || CoreServices.Get<IActivitiesService>() is { IsMissionActive: true };
 
     /// <summary>Who was drowned out may greet again at once.</summary>
     private void OnSpeechStarted(TrotlingSpeech speech)
     {
         _interactionTimestamp = Clock.Time;
         _animator?.StartSpeaking();
-        if (_emotes != null) _emotes.ShowSpeechBubble(speech.Picture);
+        if (_emotes != null) _emotes.ShowSpeechBubble(speech.TopicImage);
     }
 
     private void OnSpeechStopped(TrotlingSpeech speech)

@@ -81,7 +81,7 @@ public sealed partial class NonPlayableTrotling : Component
 
     protected override void Update()
     {
-        _speech?.EndWhatWasTakenAway();
+        _speech?.EndCancelledLine();
         if (_isLookingForAnchor && Clock.Time >= _nextSeatTry) TryAnchoring();
     }
     protected override void OnDestroyed() => ForgetSpeech();

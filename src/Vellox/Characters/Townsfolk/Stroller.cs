@@ -43,7 +43,7 @@ public sealed class Stroller : Component
     protected override void OnStart()
     {
         home = Transform.Position;
-        if (_agent != null && !HasRoom && _agent.FindRoomNearby(out var free)) _agent.Warp(free);      // whoever was out of sight comes back here, where somebody may stand now
+        if (_agent != null && !HasRoom && _agent.FindSpaceNearby(out var free)) _agent.Warp(free);      // whoever was out of sight comes back here, where somebody may stand now
         promenade = Objects.FindActive<Promenade>().FirstOrDefault();
         if (Get<ICharacterAnimator>() is { } body) animator = new(body);
         rest = Dice.Range(0.5f, 6);
@@ -127,13 +127,13 @@ public sealed class Stroller : Component
         for (int i = 0; i < spots.Count; i++)
         {
             var spot = spots[i].Position;
-            if (Vector3.Distance(spot, home) < Range && Vector3.Distance(spot, Transform.Position) > 2 && IsFree(spot) && _agent!.HasRoomAt(spot, NearestSight(spot) ?? home)) choices.Add(spot);
+            if (Vector3.Distance(spot, home) < Range && Vector3.Distance(spot, Transform.Position) > 2 && IsFree(spot) && _agent!.HasSpaceAt(spot, NearestSight(spot) ?? home)) choices.Add(spot);
         }
         foreach (var other in everybody)
         {
             var apart = Transform.Position - other.Transform.Position;
             if (apart.Length() > Earshot && other.company is null && !other._agent!.HasPath && Vector3.Distance(other.Transform.Position, home) < Range
-                && _agent!.FindRoomAround(other.Transform.Position, apart.WithY(0).Normalized() * FaceToFace, out var place)) choices.Add(place);
+                && _agent!.FindSpaceAround(other.Transform.Position, apart.WithY(0).Normalized() * FaceToFace, out var place)) choices.Add(place);
         }
     }
 
@@ -158,10 +158,10 @@ public sealed class Stroller : Component
         var middle = quiet.Transform.Position;
         var apart = (Transform.Position - middle).WithY(0).Normalized();
         if (apart == Vector3.Zero) apart = Vector3.UnitX;
-        GiveWay(middle + Vector3.Transform(apart, Maths.Turn(Dice.Range(-70f, 70), Vector3.UnitY)) * (quiet.Radius + PersonalSpace));
+        GiveWay(middle + Vector3.Transform(apart, Maths.Rotation(Dice.Range(-70f, 70), Vector3.UnitY)) * (quiet.Radius + PersonalSpace));
     }
 
-    private bool HasRoom => _agent!.HasRoomAt(Transform.Position, Transform.Position + Transform.Forward);
+    private bool HasRoom => _agent!.HasSpaceAt(Transform.Position, Transform.Position + Transform.Forward);
 
     /// <summary>
     /// Whoever has stepped aside, or is visited, may stand in somebody, or with the head in a wall. There may be room a step away, or face to face with
@@ -173,8 +173,8 @@ public sealed class Stroller : Component
         if (sinceAside < Hesitation || HasRoom) return false;
         sinceAside = 0;
         return child != null && (Transform.Position - GoalOf(child)).WithY(0) is var apart && apart.Length() < Least
-            ? _agent!.FindRoomAround(GoalOf(child), apart.Normalized() * FaceToFace, out aside)
-            : _agent!.FindRoomNearby(out aside);
+            ? _agent!.FindSpaceAround(GoalOf(child), apart.Normalized() * FaceToFace, out aside)
+            : _agent!.FindSpaceNearby(out aside);
     }
 
     // ---- Standing about ----
@@ -240,7 +240,7 @@ public sealed class Stroller : Component
     /// <summary>They take turns. Nobody goes on chatting over the head of a child.</summary>
     private void Chat(Stroller other)
     {
-        if (_attention is { SeesChild: true })
+        if (_attention is { SeesPlayerCharacter: true })
         {
             Hush();
             return;
@@ -322,7 +322,7 @@ public sealed class Stroller : Component
         aside = default;
         var apart = (Transform.Position - child.Transform.Position) with { Y = 0 };
         if (attended < Courtesy || sinceAside < Hesitation || apart.Length() > Least) return false;
-        aside = child.Transform.Position + Vector3.Transform(apart.Normalized(), Maths.Turn(Dice.Pick(sides), Vector3.UnitY)) * FaceToFace;
+        aside = child.Transform.Position + Vector3.Transform(apart.Normalized(), Maths.Rotation(Dice.Pick(sides), Vector3.UnitY)) * FaceToFace;
         return true;
     }
 

@@ -17,7 +17,7 @@ public sealed class TrotlingVoice
 
     public VoiceoverResource? GetVoiceover() => _voiceovers.GetNext(_isMale ? "STAL" : "MARE");
     /// <summary>What that line is about.</summary>
-    public Texture? Picture => _voiceovers.Picture;
+    public Texture? TopicImage => _voiceovers.TopicImage;
 }
 
 /// <summary>Says one line at a time, and tells when that is really heard.</summary>
@@ -32,7 +32,7 @@ public sealed class TrotlingSpeech
     /// <summary>Its line has begun, and not ended yet.</summary>
     public bool IsHeard { get; private set; }
     /// <summary>What is being said, or was said last.</summary>
-    public Texture? Picture { get; private set; }
+    public Texture? TopicImage { get; private set; }
 
     public event Action<TrotlingSpeech>? Started;
     public event Action<TrotlingSpeech>? Stopped;
@@ -52,27 +52,27 @@ public sealed class TrotlingSpeech
     public void StartSpeaking()
     {
         if (_isSpeaking || _voice.GetVoiceover() is not { } line) return;
-        (_isSpeaking, _line, Picture) = (true, line, _voice.Picture);
+        (_isSpeaking, _line, TopicImage) = (true, line, _voice.TopicImage);
         _manager.Play(line, onStart: _onVoiceoverStarted, onEnd: _onVoiceoverStopped, onInterrupt: _onVoiceoverStopped, onIgnore: _onVoiceoverIgnored);
     }
 
     /// <summary>Lines that somebody takes away end without a word.</summary>
-    public void EndWhatWasTakenAway()
+    public void EndCancelledLine()
     {
-        if (_isSpeaking && (_manager == null || !_manager.Holds(_line!))) End();
+        if (_isSpeaking && (_manager == null || !_manager.IsPlayingOrQueued(_line!))) End();
     }
 
     private void OnVoiceoverStarted(VoiceoverResource? line)
     {
         if (!_isSpeaking) return;
         IsHeard = true;
-        Guard.Tell(Started, this);
+        Guard.Raise(Started, this);
     }
 
     private void End()
     {
         bool wasHeard = IsHeard;
         _isSpeaking = IsHeard = false;
-        if (wasHeard) Guard.Tell(Stopped, this);
+        if (wasHeard) Guard.Raise(Stopped, this);
     }
 }

@@ -164,22 +164,22 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
         var foot = isHeld ? null : FindFoot(ray);
         if (foot is null && !Physics.Raycast(ray, out hit, float.PositiveInfinity, _layerMask, TriggerMode.Ignore)) return isHeld ? null : FindNearest(FindWish(at));
         var touched = foot ?? hit.Point;
-        if (Navigation.Nearest(touched, MeshReach, Navigation.AllAreas, out var ground)) return HeadRoom.Leave(touched, ground.Point);
-        if (isHeld) return ActiveNavigator?.Agent is { RemainingDistance: < Foresight } && Navigation.Nearest(touched, BeforeThings, Navigation.AllAreas, out ground) ? HeadRoom.Leave(touched, ground.Point) : null;
+        if (Navigation.Nearest(touched, MeshReach, Navigation.AllAreas, out var ground)) return EdgeClearance.Apply(touched, ground.Point);
+        if (isHeld) return ActiveNavigator?.Agent is { RemainingDistance: < Foresight } && Navigation.Nearest(touched, BeforeThings, Navigation.AllAreas, out ground) ? EdgeClearance.Apply(touched, ground.Point) : null;
         var towardsViewer = -_camera.Transform.Forward.WithY(0).Normalized();
         for (float far = Step; far <= BeforeThings; far += Step)
-            if (Navigation.Nearest(touched + towardsViewer * far, Step, Navigation.AllAreas, out ground)) return HeadRoom.Leave(touched, ground.Point);
+            if (Navigation.Nearest(touched + towardsViewer * far, Step, Navigation.AllAreas, out ground)) return EdgeClearance.Apply(touched, ground.Point);
         return FindNearest(foot ?? FindWish(at));
     }
 
     /// <summary>Who touches a roof means the house, not the lawn behind it: the ground below what was met. Through what is open before the friend, fingers reach as far as eyes.</summary>
     private Vector3? FindFoot(Ray ray) =>
         Physics.Raycast(ray, out var hit, float.PositiveInfinity, _camera!.CullingMask, TriggerMode.Ignore) && hit.Collider is MeshCollider && !_layerMask.Has(hit.Collider.Object.Layer)
-        && _camera.Get<KeepInSight>()?.Opens(hit) != true && Physics.Raycast(new(hit.Point, -Vector3.UnitY), out var ground, float.PositiveInfinity, _layerMask, TriggerMode.Ignore) ? ground.Point : null;
+        && _camera.Get<KeepInSight>()?.IsCutAwayAt(hit) != true && Physics.Raycast(new(hit.Point, -Vector3.UnitY), out var ground, float.PositiveInfinity, _layerMask, TriggerMode.Ignore) ? ground.Point : null;
 
     /// <summary>As far as one can go towards the sea, a roof or the sky.</summary>
     private static Vector3? FindNearest(Vector3? wish) =>
-        wish is { } far && Navigation.Nearest(far, float.PositiveInfinity, Navigation.AllAreas, out var ground) ? HeadRoom.Leave(far, ground.Point) : null;
+        wish is { } far && Navigation.Nearest(far, float.PositiveInfinity, Navigation.AllAreas, out var ground) ? EdgeClearance.Apply(far, ground.Point) : null;
 
     /// <summary>Where a finger points to, walkable or not, at the height on which the character stands.</summary>
     private Vector3? FindWish(Vector2 at)

@@ -25,7 +25,7 @@ public class KUIDropZone : Component, IDropZone
 {
     [Authored] private string _id = "";
     private Action<IDraggable, IDropZone>? _onDroppedInZone;
-    private readonly EarlyFingers _early = new();
+    private readonly EarlyTouches _early = new();
     private int _finger;
     private TouchEvent? _latest;
 
@@ -70,7 +70,7 @@ public class KUIDropZone : Component, IDropZone
     {
         _latest = touch;
         _early.Follow(touch, this);
-        bool isOver = IsMeant(touch);
+        bool isOver = IsTarget(touch);
         if (DraggedItem is not null)
         {
             if (touch.FingerId == _finger && !isOver) Leave();
@@ -90,7 +90,7 @@ public class KUIDropZone : Component, IDropZone
         Leave();
         OnDropping(dropped);
         dropped.OnDroppedInZone(this);
-        Guard.Tell(_onDroppedInZone, dropped, this);
+        Guard.Raise(_onDroppedInZone, dropped, this);
     }
 
     /// <summary>The finger has gone, or been taken away.</summary>
@@ -98,16 +98,16 @@ public class KUIDropZone : Component, IDropZone
     {
         if (DraggedItem is not { } item) return;
         DraggedItem = null;
-        OnLeft(item);
+        OnItemExited(item);
     }
 
     protected virtual void OnEntered(IDraggable item) { }
     /// <summary>Also before it is dropped.</summary>
-    protected virtual void OnLeft(IDraggable item) { }
+    protected virtual void OnItemExited(IDraggable item) { }
     protected virtual void OnDropping(IDraggable item) { }
 
     /// <summary>The finger has come over it. One under which it has only slid does not mean it.</summary>
-    public bool IsMeant(TouchEvent touch) =>
+    public bool IsTarget(TouchEvent touch) =>
         !_early.Contains(touch.FingerId) && Transform is LayoutRect rect
         && LayoutRect.ScreenToLocal(rect, touch.Position, Object.InParents<Canvas>()?.Root.Camera, out var at) && rect.Rect.Contains(at);
 

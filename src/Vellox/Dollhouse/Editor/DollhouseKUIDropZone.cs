@@ -60,7 +60,7 @@ public sealed class DollhouseKUIDropZone : KUIDropZone
     // ---- Something is held over it ----
 
     /// <summary>The room is asked, not what lies under the finger: a thing may have followed it only afterwards.</summary>
-    public override IDraggable? GetFirstDraggableItem(TouchEvent touch) => Array.Find(Objects.FindActive<EditModeProp>(), thing => thing.Finger == touch.FingerId);
+    public override IDraggable? GetFirstDraggableItem(TouchEvent touch) => Array.Find(Objects.FindActive<EditModeProp>(), thing => thing.TouchId == touch.FingerId);
 
     protected override void OnEntered(IDraggable item)
     {
@@ -68,7 +68,7 @@ public sealed class DollhouseKUIDropZone : KUIDropZone
         PausePropPlacement((EditModeProp)item);
     }
 
-    protected override void OnLeft(IDraggable item)
+    protected override void OnItemExited(IDraggable item)
     {
         SetOpen(false);
         ResumePropPlacement((EditModeProp)item);
@@ -105,7 +105,7 @@ public sealed class DollhouseKUIDropZone : KUIDropZone
     {
         if (_deleteParticleSystem != null) _deleteParticleSystem.Play();
         CoreServices.Get<IAudioService>()?.PlaySFX(_sfxDropped, isStageSFX: false);
-        foreach (var part in ((EditModeProp)item).WithAllOnIt()) Guard.Tell(PropDropped, part);
+        foreach (var part in ((EditModeProp)item).WithAllOnIt()) Guard.Raise(PropDropped, part);
         StartTask(TellRoom());
     }
 

@@ -68,7 +68,7 @@ public sealed class EditBarButton : Component, IPointerDownHandler, IPointerExit
 
     public void OnPointerExit(PointerEvent e)
     {
-        if (_touchedDown) Guard.Tell(_onDragOutCallback, this);
+        if (_touchedDown) Guard.Raise(_onDragOutCallback, this);
     }
 
     public void OnBeginDrag(PointerEvent e) => _scrollRectParent?.OnBeginDrag(e);

@@ -40,7 +40,7 @@ public sealed class EditBarTabButton : Component
 
     protected override void OnDisabled() => Get<IKUIButton>()!.Released -= OnReleased;
 
-    private void OnReleased(IKUIButton button) => Guard.Tell(ButtonPressed, this);
+    private void OnReleased(IKUIButton button) => Guard.Raise(ButtonPressed, this);
 
     public void SetTabActive(bool active)
     {
@@ -62,7 +62,7 @@ public sealed class EditBarTabButton : Component
         if (_isInitialized) return;
         _isInitialized = true;
         var tray = Carousel.CarouselRect;
-        int earned = Carousel.Items.Count(static item => !item.IsUnearned), seen = tray.SeenTiles;
+        int earned = Carousel.Items.Count(static item => !item.IsUnearned), seen = tray.VisibleTiles;
         if (earned <= seen) return;
         if (earned < MaxItemsToStartScrollInTheMiddle) tray.SetAutoScrollStartButtonPosition(0.5f);
         tray.InitializeAutoScroll(0, earned - 1 - seen / 2, ScrollSpeed);

@@ -83,7 +83,7 @@ public sealed class EditModeBrushDragHandler : Component
     private void Paint(PaintableTarget target, Texture pattern)
     {
         target.SetPattern(pattern, _activeTextureAssetReference);
-        Guard.Tell(TargetPainted, _patternId, target);
+        Guard.Raise(TargetPainted, _patternId, target);
         CoreServices.Get<IAudioService>()?.PlaySFX(_onItemPaintedSFX, isStageSFX: false);
     }
 

@@ -13,7 +13,7 @@ public sealed class EditModeDragHandler : Component, ITouchable
     private static readonly int _floor = Layers.Mask(["Terrain"]);
 
     private TouchableComponent? _touchComponent;
-    private readonly EarlyFingers _early = new();
+    private readonly EarlyTouches _early = new();
     private int? _finger;
 
     /// <summary>The last of the finger that is followed, or was.</summary>

@@ -39,7 +39,7 @@ public sealed class EditModePropDragHandler : Component
         if (_draggedProxy is not { } late) return;
         _draggedProxy = null;
         Room?.IsTrayInteractable = true;
-        Guard.Tell(PropFailed, late);
+        Guard.Raise(PropFailed, late);
     }
 
     protected override void LateUpdate()
@@ -64,7 +64,7 @@ public sealed class EditModePropDragHandler : Component
         prop.SimulateOnTouchMoved(touch);
         (_editModeProp, _lastMove) = (prop, touch);
         if (prop.Get<ICharacter>() is { } friend) Play(friend);
-        Guard.Tell(OnPropLoaded, prop);
+        Guard.Raise(OnPropLoaded, prop);
         if (_spawnAtCenterCamera || !_finger!.IsFollowing) Release(prop, touch);
     }
 
@@ -80,14 +80,14 @@ public sealed class EditModePropDragHandler : Component
         if (EditModeDragHandler.GetTouchWorldPosition(point) is { } floor) return floor;
         var ray = camera.ScreenRay(point);
         // Below the trays there is none any more: the nearest that there is.
-        var below = ray.Meets(new Plane(Vector3.UnitY, 0), out float distance) ? ray.At(distance) : default;
+        var below = ray.Intersects(new Plane(Vector3.UnitY, 0), out float distance) ? ray.At(distance) : default;
         return Navigation.Nearest(below, float.MaxValue, Navigation.AllAreas, out var ground) ? ground.Point : below;
     }
 
     private void Follow(EditModeProp prop)
     {
         var touch = _finger!.LastTouchEvent;
-        if (prop == null || prop.Finger is null) End();                                          // the room has taken it away
+        if (prop == null || prop.TouchId is null) End();                                          // the room has taken it away
         else if (!_finger.IsFollowing) Release(prop, touch);
         else if (touch != _lastMove) prop.SimulateOnTouchMoved(_lastMove = touch);
     }
@@ -100,7 +100,7 @@ public sealed class EditModePropDragHandler : Component
             // Who only holds a card means no place either: there the trays come back, and the thing would stand behind them.
             touch = touch with { Position = Camera.Main!.PixelRect.Center };
             prop.SimulateOnTouchMoved(touch);
-            prop.IsPutAnywhere = true;
+            prop.IsAutoPlaced = true;
         }
         prop.SimulateOnTouchEnded(touch with { Phase = TouchPhase.Ended });
     }

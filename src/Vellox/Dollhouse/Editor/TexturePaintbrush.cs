@@ -42,7 +42,7 @@ public sealed class TexturePaintbrush : Component
         var brush = (LayoutRect)Transform;
         if (LayoutRect.ScreenToLocal(brush.ParentRect!, touch.Position, Object.InParents<Canvas>()!.Root.Camera, out var at)) brush.LocalPosition = new(at, 0);
         if (EditModeDragHandler.GetTouchWorldPosition(touch.Position) is { } floor) CameraTargetTransform.Position = floor;
-        SetInDropZone(Mode == PaintMode.Painting && _dropZone!.IsMeant(touch));
+        SetInDropZone(Mode == PaintMode.Painting && _dropZone!.IsTarget(touch));
     }
 
     private void SetInDropZone(bool isIn)

@@ -93,7 +93,7 @@ public class CharacterPropFurniture : Component
     internal void OnArrived(FurniturePlacementAnimatedProp character, bool isRestored)
     {
         if (!isRestored) ReportCharacterPlacementTelemetry(character.FurniturePlacementID);
-        Guard.Tell(OnCharacterAttached, character);
+        Guard.Raise(OnCharacterAttached, character);
     }
 
     public void RemoveCharacterFromFurniture(FurniturePlacementAnimatedProp character, bool saveData)
@@ -101,7 +101,7 @@ public class CharacterPropFurniture : Component
         if (Array.Find(_characterSlots, slot => ReferenceEquals(slot.Character, character)) is not { } left) return;
         left.Character = null;
         if (saveData) Store(left);
-        Guard.Tell(OnCharacterDetached, character);
+        Guard.Raise(OnCharacterDetached, character);
     }
 
     /// <summary>The furniture goes back into its tray, and the seats are free for good: next time nobody is drawn onto it.</summary>

@@ -9,7 +9,7 @@ public interface IDollhousePropConfineService
     /// <param name="touchPosition">Where on the screen it is held.</param>
     Vector3 ConfinePoint(Vector3 point, Vector2 touchPosition, Camera usedCamera);
     /// <summary>How far a thing whose middle is in the room has to move so that all of it is.</summary>
-    Vector3 WayInside(Box thing);
+    Vector3 GetOffsetInside(Box thing);
     /// <summary>Finds the inside of the room, once that is there.</summary>
     void GetViewPropConfine();
     /// <summary>The child holds it right before a wall.</summary>
@@ -34,7 +34,7 @@ public sealed class DollhousePropConfineService : IDollhousePropConfineService
         return point;
     }
 
-    public Vector3 WayInside(Box thing) => _propConfine != null ? _propConfine.WayInside(thing) : default;
+    public Vector3 GetOffsetInside(Box thing) => _propConfine != null ? _propConfine.GetOffsetInside(thing) : default;
 
     public bool IsTouchingWall(Vector3 position, Vector2 touchPosition, Camera usedCamera) => _propConfine != null && _propConfine.IsTouchingWall(position, touchPosition, usedCamera);
 }
@@ -62,7 +62,7 @@ public sealed class DollhousePropConfine : Component
         return FindWall(touchPosition, usedCamera) is { } wall ? wall with { Y = point.Y } : point;
     }
 
-    public Vector3 WayInside(Box thing)
+    public Vector3 GetOffsetInside(Box thing)
     {
         foreach (var inside in _bounds)
             if (inside.Contains(thing.Center)) return (inside with { Size = Vector3.Max(inside.Size - thing.Size, default) }).ClosestPoint(thing.Center).WithY(0) - thing.Center.WithY(0);

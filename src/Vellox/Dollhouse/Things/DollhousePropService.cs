@@ -76,7 +76,7 @@ public sealed class DollhousePropService : IDollhousePropService
         var furniture = new List<SceneObject>();
         DollhouseTags.FurnitureProp.GetElements(furniture);
         foreach (var piece in furniture) piece.Get<CharacterPropFurniture>()?.LoadSlotData();
-        foreach (var proxy in Proxies) proxy.Prop?.ComeDown();
+        foreach (var proxy in Proxies) proxy.Prop?.DropToSupport();
     }
 
     private static string KeyOf(string stageID) => $"DollhouseProps_{stageID}";
@@ -124,7 +124,7 @@ public sealed class DollhousePropService : IDollhousePropService
     /// <summary>Without a list: whatever the child has brought has a record as long as it stands here, and is in no tray. Other rooms know what stands there.</summary>
     private IEnumerable<(string Asset, Guid ID)> FindBrought()
     {
-        var others = Place.All.Select(static place => KeyOf(place.ID.Value)).Where(key => key != _dollhousePropsSaveKey && SaveManager.Instance.ContainsKey(key));
+        var others = LocationInfo.All.Select(static place => KeyOf(place.ID.Value)).Where(key => key != _dollhousePropsSaveKey && SaveManager.Instance.ContainsKey(key));
         var elsewhere = others.SelectMany(static key => Read(key) ?? []).Select(static placed => placed.ID).ToHashSet();
         foreach (var file in ObjectProxyData.GetFiles())
         {

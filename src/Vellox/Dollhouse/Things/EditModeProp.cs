@@ -49,7 +49,7 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
     /// <summary>Its seats, if it has some.</summary>
     public CharacterPropFurniture? CharacterPropFurniture { get; private set; }
     /// <summary>The one that carries it.</summary>
-    public int? Finger => IsHeld ? _press.FingerId : null;
+    public int? TouchId => IsHeld ? _press.FingerId : null;
     /// <summary>Wherever it is held: something takes it there, or it is on its way.</summary>
     public bool IsPreventRedTint { get; set; }
 
@@ -115,7 +115,7 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
             return true;
         }
         ApplyLocalToProxy();
-        (Grip, _press, _touchStart) = (Grip.Touched, touch, Clock.Time);
+        (DragState, _press, _touchStart) = (DragState.Touched, touch, Clock.Time);
         foreach (var surface in StackingSurfaces) surface.OnEditModePropTouchBegin();
         return true;
     }
@@ -164,7 +164,7 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
         if (!_isEditMode) _editModeService?.AskForEditMode();
         if (!_isEditMode)
         {
-            Grip = Grip.None;
+            DragState = DragState.None;
             Refuse();
             return;
         }
@@ -173,7 +173,7 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
         CoreServices.Get<IDollhouseCameraService>()?.OnDollhouseItemDragged(Transform);
         _editModeService?.DragProp();
         if (CounterOf(Id) is { } counter) CoreServices.Get<TelemetryService>()?.IncrementIntValue(counter);
-        Guard.Tell(DragStarted);
+        Guard.Raise(DragStarted);
     }
 
     private static string? CounterOf(string id) =>
@@ -187,7 +187,7 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
 
     protected override void LateUpdate()
     {
-        if (Grip == Grip.Touched && _isEditMode && Clock.Time - _touchStart >= TapTime) BeginDrag();
+        if (DragState == DragState.Touched && _isEditMode && Clock.Time - _touchStart >= TapTime) BeginDrag();
         base.LateUpdate();
         if (IsHeld) CarryAlong();
     }
@@ -222,7 +222,7 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
         if (IsHeld) EndDrag(touch);
         else
         {
-            Grip = Grip.None;
+            DragState = DragState.None;
             if (touch.Phase == TouchPhase.Ended) Tap();
         }
         foreach (var surface in StackingSurfaces) surface.OnEditModeTouchEnd();
@@ -242,11 +242,11 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
         OnPutDown();
         CarryAlong();
         ApplyLocalToProxy();
-        IsPutAnywhere = false;
+        IsAutoPlaced = false;
         CoreServices.Get<IDollhouseCameraService>()?.OnDollhouseItemReleased(Transform, HasReturnedToStartingPosition && !_isFromTray);
         if (_isFromTray && !IsWellPlaced) ReturnToInventory();                               // the room is full
         else SaveData();
-        Guard.Tell(DragEnded, HasValidPlacement);
+        Guard.Raise(DragEnded, HasValidPlacement);
         _editModeService?.OnDragEnded(HasValidPlacement);
     }
 
@@ -269,9 +269,9 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
             Refuse();
             return;
         }
-        SecondTap.Once(this, () =>
+        TapDebounce.Once(this, () =>
         {
-            Guard.Tell(OnEditModeTap);
+            Guard.Raise(OnEditModeTap);
             RotateToNext();
             ApplyLocalToProxy();
         });

@@ -103,7 +103,7 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
     }
 
     /// <summary>It is carried over furniture, not onto it.</summary>
-    protected override bool Carries(Collider collider) => base.Carries(collider) && collider.Object.InParents<EditModeProp>() is null;
+    protected override bool CanSupport(Collider collider) => base.CanSupport(collider) && collider.Object.InParents<EditModeProp>() is null;
 
     protected override bool CheckForValidPlacement(bool isOnGround) => CheckForFurniturePlacement() || !BlockNonAnchorPlacement && base.CheckForValidPlacement(isOnGround);
 
@@ -163,7 +163,7 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
 
     private bool IsHeldOverSeat => !IsSeated && _furniture != null;
 
-    protected override bool IsBorne => IsSeated || IsHeldOverSeat || IsOnGround(Transform.Position - new Vector3(0, GetBottomOffset(), 0));
+    protected override bool IsSupported => IsSeated || IsHeldOverSeat || IsOnGround(Transform.Position - new Vector3(0, GetBottomOffset(), 0));
 
     /// <summary>Onto its seat, if it had one: that would be carried away from under it.</summary>
     public override void ReturnToCachedPosition()
@@ -181,7 +181,7 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
         if (!IsHeldOverSeat) return;
         var furniture = _furniture!;
         furniture.EnableHighlightEffects(false);
-        if (furniture.CharacterDroppedOnFurniture(_anchor!.Position, this, automaticDrop: false)) Guard.Tell(Anchored);
+        if (furniture.CharacterDroppedOnFurniture(_anchor!.Position, this, automaticDrop: false)) Guard.Raise(Anchored);
     }
 
     /// <summary>Who sits down does that already.</summary>
@@ -225,14 +225,14 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
     {
         if (IsSeated)
         {
-            Animator?.Take(Break.Giggle);
+            Animator?.PlayGesture(IdleGesture.Giggle);
             return;
         }
         ApplyPickupOrientation();
         OnObjectDropped(true);
     }
 
-    protected override void ShakeHead() => Animator?.Take(Break.ShakeMane);
+    protected override void ShakeHead() => Animator?.PlayGesture(IdleGesture.ShakeMane);
 
     protected override bool IsWellPlaced => IsSeated || base.IsWellPlaced;
 

@@ -40,7 +40,7 @@ public sealed class KUICarousel : Component, ICarousel
     protected override void Update()
     {
         _stateMachine.Update();
-        if (IsShown && ItemManager.IsToCloseUp) RefreshContent();
+        if (IsShown && ItemManager.ShouldCloseGaps) RefreshContent();
     }
 
     protected override void OnDestroyed() => CoreServices.Get<ICarouselService>()?.UnregisterCarousel(this);
@@ -107,8 +107,8 @@ public sealed class KUICarousel : Component, ICarousel
     public void OnTapped(KUICarouselItem tappedItem)
     {
         ItemManager.Select(tappedItem);
-        ItemManager.KeepPlaces();
-        Guard.Tell(OnItemTapped, tappedItem);
+        ItemManager.FreezePositions();
+        Guard.Raise(OnItemTapped, tappedItem);
     }
 
     public void OnDraggedOut(KUIDragOut dragOut, PointerEvent e)
@@ -116,6 +116,6 @@ public sealed class KUICarousel : Component, ICarousel
         if (ItemManager.GetDraggedItem(dragOut) is not { } item) return;
         item.EndPress();                                     // it is spent, and no tap any more
         ItemManager.Select(item);
-        Guard.Tell(OnItemDraggedOut, item, e);
+        Guard.Raise(OnItemDraggedOut, item, e);
     }
 }

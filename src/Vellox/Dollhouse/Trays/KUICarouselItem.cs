@@ -49,7 +49,7 @@ public abstract class KUICarouselItem : Component, ICarouselItem
     /// <summary>It was new when the tray was opened, and stands behind the others until all trays are put away.</summary>
     internal bool CameAsNew { get; set; }
     /// <summary>The list of the tray order in which it stands, and where.</summary>
-    internal (string Tray, int Index) Place { get; private set; } = ("", -1);
+    internal (string Tray, int Index) TrayPosition { get; private set; } = ("", -1);
 
     // ---- What it shows ----
 
@@ -58,7 +58,7 @@ public abstract class KUICarouselItem : Component, ICarouselItem
         (Id, Object.Name) = (inventoryItem.ID!, inventoryItem.ID!);
         _collectionID = earnedItems?.ID ?? "";
         if (CoreServices.Get<IInventoryService>()?.GetDefinition(Id) is VelloxItemDefinition<OrderedItem> definition) (ItemGuid, IconGuid) = (definition.Guid, definition.IconGuid);
-        if (CoreServices.Get<ITrayIconOrderService>() is { } order) Place = (order.GetIndexOfItem(Id, out var tray), tray) is var (index, key) ? (key, index) : default;
+        if (CoreServices.Get<ITrayIconOrderService>() is { } order) TrayPosition = (order.GetIndexOfItem(Id, out var tray), tray) is var (index, key) ? (key, index) : default;
         IsUnearned = !alwaysShowItem && earnedItems?.Get(Id) is null;
         if (alwaysShowItem) inventoryItem.IsNew = false;
         (IsNew, Quantity) = (inventoryItem.IsNew, inventoryItem.Quantity);
@@ -100,7 +100,7 @@ public abstract class KUICarouselItem : Component, ICarouselItem
     public virtual void SetPressedDown()
     {
         (IsTouched, _pressedAt) = (true, Clock.UnscaledTime);
-        Guard.Tell(OnItemPressed);
+        Guard.Raise(OnItemPressed);
     }
 
     public void OnBeginDrag() => _isDragging = true;
@@ -111,7 +111,7 @@ public abstract class KUICarouselItem : Component, ICarouselItem
     {
         bool isTap = !IsTouchHeld();
         EndPress();
-        if (isTap) SecondTap.Once(this, () => Guard.Tell(OnItemTapped, this));
+        if (isTap) TapDebounce.Once(this, () => Guard.Raise(OnItemTapped, this));
     }
 
     /// <summary>Without a tap.</summary>
@@ -128,9 +128,9 @@ public sealed class KUICarouselItemComparer : IComparer<KUICarouselItem>
     public int Compare(KUICarouselItem? x, KUICarouselItem? y)
     {
         if (ReferenceEquals(x, y) || x is null || y is null) return _comparer.Compare(x, y);
-        int order = string.Compare(x.Place.Tray, y.Place.Tray, StringComparison.OrdinalIgnoreCase);
+        int order = string.Compare(x.TrayPosition.Tray, y.TrayPosition.Tray, StringComparison.OrdinalIgnoreCase);
         if (order == 0) order = _comparer.Compare(x, y);
-        if (order == 0) order = x.Place.Index.CompareTo(y.Place.Index);
+        if (order == 0) order = x.TrayPosition.Index.CompareTo(y.TrayPosition.Index);
         return order == 0 ? string.Compare(x.Id, y.Id, StringComparison.OrdinalIgnoreCase) : order;
     }
 

@@ -20,7 +20,7 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
     public IReadOnlyList<KUICarouselItem> Items => _carouselItems;
     public int NumItems => _carouselItems.Count(static tile => !tile.IsGap);
     /// <summary>There are gaps, and no hand reaches for the cards beside them any more, or drums on where one was.</summary>
-    internal bool IsToCloseUp => Clock.UnscaledTime >= _closesUpAt && !Input.IsTouched && _carouselItems.Exists(static tile => tile.IsGap);
+    internal bool ShouldCloseGaps => Clock.UnscaledTime >= _closesUpAt && !Input.IsTouched && _carouselItems.Exists(static tile => tile.IsGap);
     public bool IsDynamicLoading => carousel.Settings is { DynamicLoading: true };
 
     private LayoutRect Content => carousel.CarouselRect.Content!;
@@ -79,7 +79,7 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
     }
 
     /// <summary>For a moment: who taps on two cards, one after the other, means those that were seen.</summary>
-    internal void KeepPlaces() => _closesUpAt = Clock.UnscaledTime + ReachingTime;
+    internal void FreezePositions() => _closesUpAt = Clock.UnscaledTime + ReachingTime;
 
     /// <summary>It may be in the middle of a press.</summary>
     private void Remove(KUICarouselItem gone)

@@ -48,7 +48,7 @@ public sealed class KUICarouselRect : KUIScrollRect
     /// <summary>How far the content can travel.</summary>
     private float ScrollLength => ContentBounds.Size.XY()[ScrollAxis] - View.Size[ScrollAxis];
     /// <summary>Whole tiles that can be seen at a time.</summary>
-    public int SeenTiles => Content!.ChildCount == 0 ? 0 : (int)((View.Size[ScrollAxis] + Spacing) / StepOf(0));
+    public int VisibleTiles => Content!.ChildCount == 0 ? 0 : (int)((View.Size[ScrollAxis] + Spacing) / StepOf(0));
     private float Spacing => Line?.Spacing ?? 0;
     private LineLayoutGroup? Line => Content!.Object.Get<LineLayoutGroup>();
     /// <summary>The first child lies at position 0: a row begins at the left, and a column at the top.</summary>
@@ -200,7 +200,7 @@ public sealed class KUICarouselRect : KUIScrollRect
     {
         if (!IsAutoScrolling) return;
         (IsAutoScrolling, _goal) = (false, null);
-        if (complete) Guard.Tell(OnAutoScrollCompleted);
+        if (complete) Guard.Raise(OnAutoScrollCompleted);
     }
 
     protected override void LateUpdate()

@@ -114,7 +114,7 @@ public sealed class AnimationController : Component
         _animationBehaviours = [];
     }
 
-    private void TellEntered(string id) => Guard.Tell(_onAnimationEntered, id);
-    private void TellExited(string id) => Guard.Tell(_onAnimationExited, id);
-    private void TellProgression(string id, string callback, float time) => Guard.Tell(_onAnimationProgressionReached, id, callback, time);
+    private void TellEntered(string id) => Guard.Raise(_onAnimationEntered, id);
+    private void TellExited(string id) => Guard.Raise(_onAnimationExited, id);
+    private void TellProgression(string id, string callback, float time) => Guard.Raise(_onAnimationProgressionReached, id, callback, time);
 }

@@ -37,10 +37,10 @@ public sealed class AnimationStateBehaviour : StateBehaviour
     protected override void Enter(Animator animator, StateInfo state, int layer)
     {
         foreach (var data in m_ProgressionCallbackDatas) data.HasTriggered = false;
-        Guard.Tell(_onStateEntered, m_StateID);
+        Guard.Raise(_onStateEntered, m_StateID);
     }
 
-    protected override void Exit(Animator animator, StateInfo state, int layer) => Guard.Tell(_onStateExited, m_StateID);
+    protected override void Exit(Animator animator, StateInfo state, int layer) => Guard.Raise(_onStateExited, m_StateID);
 
     protected override void Update(Animator animator, StateInfo state, int layer)
     {
@@ -49,7 +49,7 @@ public sealed class AnimationStateBehaviour : StateBehaviour
         {
             if (state.NormalizedTime < data.m_ThresholdRatio || data is { m_TriggerOnce: true, HasTriggered: true }) continue;
             data.HasTriggered = true;
-            Guard.Tell(_onProgressionReached, m_StateID, data.m_CallBackID, state.NormalizedTime);
+            Guard.Raise(_onProgressionReached, m_StateID, data.m_CallBackID, state.NormalizedTime);
         }
     }
 }

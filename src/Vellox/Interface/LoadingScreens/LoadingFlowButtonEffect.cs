@@ -18,7 +18,7 @@ public sealed class LoadingFlowButtonEffect : KUIButtonEffect
         if (_isWaiting) return;
         if (CoreServices.Get<ILoadingScreensService>() is not { } screens)
         {
-            CoveredAction.Trigger(_action);
+            LoadingScreenAction.Trigger(_action);
             return;
         }
         _isWaiting = true;
@@ -39,7 +39,7 @@ public sealed class LoadingFlowButtonEffect : KUIButtonEffect
     {
         service.LoadingScreenShown -= OnLoadingScreenShown;
         _isWaiting = false;
-        CoveredAction.Trigger(_action);
+        LoadingScreenAction.Trigger(_action);
     }
 }
 

@@ -86,8 +86,8 @@ public sealed class BubbleDisk : Component, ITouchable
     {
         if (_hasBurst) return;
         _hasBurst = true;
-        if (wasTapped) Guard.Tell(Tapped);
-        else Guard.Tell(Expired);
+        if (wasTapped) Guard.Raise(Tapped);
+        else Guard.Raise(Expired);
         if (_drops != null)
         {
             _drops.Transform.SetParent(Transform.Parent);

@@ -22,7 +22,7 @@ namespace Kestry.Vellox.Minigames.Bubbles;
 /// <summary>
 /// Blows bubbles for whoever comes to see it. Each few that are popped drop shimmer. Afterwards it sleeps for a while, and hiccups when it is touched.
 /// </summary>
-public sealed class BubbleMakerMachine : Component, IActivityPassive, IInviter
+public sealed class BubbleMakerMachine : Component, IActivityPassive, IApproachTarget
 {
     public const string SFXKey = "BubbleMachine";
     private const float SecondsToReopen = 3;
@@ -69,7 +69,7 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IInviter
 
     /// <summary>Whoever touches it is led to the spot before it.</summary>
     public Transform? Goal => _isOpen ? _machineHotspot!.Transform : null;
-    public void Accept() => _machineHotspot!.LookAgain();
+    public void BeginApproach() => _machineHotspot!.RecheckCharacters();
 
     private static IActivitiesService? Activities => CoreServices.Get<IActivitiesService>();
     private bool IsAnotherRunning => Activities is { IsMissionActive: true, ActiveMission: { } running } && !ReferenceEquals(running, this);
@@ -285,7 +285,7 @@ public sealed class BubbleMakerMachine : Component, IActivityPassive, IInviter
         foreach (var bubble in Bubbles) bubble.TriggerExpiry();
         InteractionReport.Close(EventPropertyValue.bubble_maker, EventPropertyValue.simple_character_interaction, (int)(Clock.Time - _startTime),
             wasCancelled ? EventPropertyValue.leave_stage : EventPropertyValue.success, _tokensCollected);
-        Guard.Tell(ActivityCompleted);
+        Guard.Raise(ActivityCompleted);
     }
 
     public void PauseActivity()

@@ -65,7 +65,7 @@ public sealed class BubbleMakerProximityHotspot : Hotspot
     }
 
     /// <summary>Who is sent there may be there already.</summary>
-    public void LookAgain()
+    public void RecheckCharacters()
     {
         if (FriendInside is not null) OnEntered();
     }

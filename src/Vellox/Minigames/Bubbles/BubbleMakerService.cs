@@ -70,8 +70,8 @@ public sealed class BubbleMakerService : IBubbleMakerService
     public bool IsEnabled { get; set; } = true;
     public bool SaveManagerAvailable => !SaveManager.IsInstanceNull;
 
-    public void SaveReactivationTime(int bubbleMakerID, DateTime dateTime) => SavedMoment.Save(KeyOf(bubbleMakerID), dateTime);
-    public DateTime LoadReactivationTime(int bubbleMakerID) => SavedMoment.Load(KeyOf(bubbleMakerID), ActivityCooldown + ActivityLength);
+    public void SaveReactivationTime(int bubbleMakerID, DateTime dateTime) => PersistedCooldown.Save(KeyOf(bubbleMakerID), dateTime);
+    public DateTime LoadReactivationTime(int bubbleMakerID) => PersistedCooldown.Load(KeyOf(bubbleMakerID), ActivityCooldown + ActivityLength);
 
     private static string KeyOf(int bubbleMakerID) => $"{ReactivationTimeKey}_{bubbleMakerID}";
 

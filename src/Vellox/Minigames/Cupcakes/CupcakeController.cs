@@ -73,7 +73,7 @@ public sealed class CupcakeController : Component
         MakeActivate(false);
         CoreServices.Get<IAudioService>()?.PlaySFX(_eatenSFX, isStageSFX: false);
         PlayCollectAnimation();
-        Guard.Tell(OnItemPickedUp);
+        Guard.Raise(OnItemPickedUp);
     }
 
     /// <summary>The light flares up and closes like a curtain, and the cake is gone.</summary>
@@ -83,7 +83,7 @@ public sealed class CupcakeController : Component
         if (_itemHalo != null) CollectibleMotion.VanishHalo(_collect, _itemHalo, _itemHalo.Transform.LocalScale);
         if (_cupcake?.Material is { } material) _collect.Insert(0.3f, material.FadeTo(0, 0.2f));
         _collect.InsertCallback(0.35f, () => SetCupcakeVisibility(false));
-        _collect.OnComplete(() => Guard.Tell(Vanished));
+        _collect.OnComplete(() => Guard.Raise(Vanished));
     }
 
     public void SetCupcakeVisibility(bool isVisible) => CollectibleMotion.Show(_cupcake, isVisible);

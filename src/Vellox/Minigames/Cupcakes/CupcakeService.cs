@@ -135,11 +135,11 @@ public sealed class CupcakeService : ICupcakeService, IDisposable
         return Find(0);
 
         bool IsSeen(Vector3 place) =>
-            new Box(place + new Vector3(0, Size / 2, 0), new(Size)) is var cake && Hideouts.IsInPicture(cake) && !Hideouts.IsCovered(cake, cupcake);
+            new Box(place + new Vector3(0, Size / 2, 0), new(Size)) is var cake && VisibilityChecks.IsInView(cake) && !VisibilityChecks.IsOccluded(cake, cupcake);
 
         Vector3 Find(float turn)
         {
-            var place = friend.Position + Vector3.Transform(friend.Forward, Maths.Turn(turn, Vector3.UnitY)) * Ahead;
+            var place = friend.Position + Vector3.Transform(friend.Forward, Maths.Rotation(turn, Vector3.UnitY)) * Ahead;
             _reachable.Process(ref place, character.GetCachedComponent<ICharacterNavigator>()?.Agent);
             return place;
         }

@@ -36,16 +36,16 @@ public class Errand : IErrand
         OnDeactivated();
     }
 
-    protected virtual void OnActivated() => Guard.Tell(Activated, this);
+    protected virtual void OnActivated() => Guard.Raise(Activated, this);
 
     protected virtual void OnCompleted()
     {
         IsCompleted = true;
-        Guard.Tell(Completed, this);
+        Guard.Raise(Completed, this);
         if (IsCompleted) Deactivate();                       // or somebody who heard of it has begun it anew
     }
 
-    protected virtual void OnDeactivated() => Guard.Tell(Deactivated, this);
+    protected virtual void OnDeactivated() => Guard.Raise(Deactivated, this);
 
     private void OnPayoffEnded(IErrandPayoff payoff)
     {

@@ -41,20 +41,20 @@ public class ErrandBehaviour<TErrand> : Component, IErrand where TErrand : IErra
     {
         ArgumentNullException.ThrowIfNull(errand);
         Object.SetActive(true);
-        Guard.Tell(Activated, this);
+        Guard.Raise(Activated, this);
     }
 
     private void OnCompleted(IErrand errand)
     {
         ArgumentNullException.ThrowIfNull(errand);
-        Guard.Tell(Completed, this);
+        Guard.Raise(Completed, this);
     }
 
     private void OnDeactivated(IErrand errand)
     {
         ArgumentNullException.ThrowIfNull(errand);
         Object.SetActive(false);
-        Guard.Tell(Deactivated, this);
+        Guard.Raise(Deactivated, this);
     }
 }
 

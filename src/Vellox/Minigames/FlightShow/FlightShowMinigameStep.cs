@@ -71,12 +71,12 @@ public abstract class FlightShowMinigameStep : MinigameStep
 
     /// <summary>Puts a copy below the show's root, at the origin unless told otherwise, and looks whether it was the last thing missing.</summary>
     protected Handle? Place(AssetReference? template, Action<SceneObject> use, Vector3 position = default, Quaternion? rotation = null) =>
-        Hold(RootTransform == null ? null : template?.Instantiate(position, rotation ?? Quaternion.Identity, RootTransform), use);
+        WhenLoaded(RootTransform == null ? null : template?.Instantiate(position, rotation ?? Quaternion.Identity, RootTransform), use);
 
     /// <summary>The same, where it stands in the template.</summary>
-    protected void PlaceAsMade(AssetReference? template, Action<SceneObject> use) => Hold(RootTransform == null ? null : template?.Instantiate(RootTransform), use);
+    protected void PlaceAsMade(AssetReference? template, Action<SceneObject> use) => WhenLoaded(RootTransform == null ? null : template?.Instantiate(RootTransform), use);
 
-    protected Handle? Hold<T>(Handle<T>? handle, Action<T> use) where T : class
+    protected Handle? WhenLoaded<T>(Handle<T>? handle, Action<T> use) where T : class
     {
         if (handle is null)
         {
@@ -98,7 +98,7 @@ public abstract class FlightShowMinigameStep : MinigameStep
         Leave();
     }
 
-    protected void Leave() => Guard.Tell(ExitMinigame);
+    protected void Leave() => Guard.Raise(ExitMinigame);
 }
 
 // These say and show nothing yet, so no show lists them: nothing would ever end them.

@@ -41,7 +41,7 @@ public sealed class MoveSelectionController : IUIElement, IDisposable
         var handler = slots.Need<MoveSelectionHandler>();
         handler.Refresh(_moves);
         _handler = handler;
-        Guard.Tell(Loaded);
+        Guard.Raise(Loaded);
     }
 
     public void Show() => _panel?.Show();
@@ -58,7 +58,7 @@ public sealed class MoveSelectionController : IUIElement, IDisposable
     {
         if (index < 0 || index >= _moves.Length) throw new ArgumentException("index is invalid.", nameof(index));
         _moves[index] = move;
-        if (IsFilled) Guard.Tell(SlotsFilled);
+        if (IsFilled) Guard.Raise(SlotsFilled);
         _handler?.Refresh(_moves);
     }
 
@@ -73,6 +73,6 @@ public sealed class MoveSelectionController : IUIElement, IDisposable
         Shown = null;
     }
 
-    private void OnHidden(IHideable panel) => Guard.Tell(Hidden, this);
-    private void OnShown(IShowable panel) => Guard.Tell(Shown, this);
+    private void OnHidden(IHideable panel) => Guard.Raise(Hidden, this);
+    private void OnShown(IShowable panel) => Guard.Raise(Shown, this);
 }

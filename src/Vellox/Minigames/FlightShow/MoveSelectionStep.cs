@@ -34,7 +34,7 @@ public sealed class MoveSelectionStep : FlightShowMinigameStep
         LoadCharacter();
         var selection = _moveSelectionController = new(FlightShowConfig.MoveCount, ThreeMovesPrefabReference, RootTransform);
         selection.SlotsFilled += OnSelectionSlotsFilled;
-        Hold(selection.Slots, _ =>
+        WhenLoaded(selection.Slots, _ =>
         {
             if (!selection.IsLoaded) throw new InvalidOperationException("there is no place for the chosen figures");
         });

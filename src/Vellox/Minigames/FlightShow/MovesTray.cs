@@ -147,7 +147,7 @@ public sealed class MoveTrayItem : Component
     private void OnTrayItemTapped()
     {
         if (_moveDefinition is { } chosen)
-            SecondTap.Once(this, () => Guard.Tell(Tapped, chosen));
+            TapDebounce.Once(this, () => Guard.Raise(Tapped, chosen));
         else if (_dent is { } yetToCome && _shake is not { IsAlive: true }) _shake = yetToCome.Transform.PunchRotation(new(0, 0, 14), 0.5f, vibrato: 5);
     }
 }

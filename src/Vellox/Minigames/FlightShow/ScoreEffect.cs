@@ -35,7 +35,7 @@ public sealed class ScoreEffect : Component
         if (_timeline == null)
         {
             Log.Error($"{Name} has nothing to play; the show goes on", this);
-            Guard.Tell(Completed, this);
+            Guard.Raise(Completed, this);
             return;
         }
         _timeline.Stopped += OnEffectOver;
@@ -51,6 +51,6 @@ public sealed class ScoreEffect : Component
     private void OnEffectOver(Director director)
     {
         director.Stopped -= OnEffectOver;
-        Guard.Tell(Completed, this);
+        Guard.Raise(Completed, this);
     }
 }

@@ -53,7 +53,7 @@ public sealed class TraceMoveStep : FlightShowMinigameStep
         _splineImage = _canvas.Object.InChildren<Image>(inactive: true)!;
         _lineRenderer = sheet.InChildren<LineRenderer>(inactive: true)!;
         _tracingVisual = new(_lineRenderer);
-        Hold(Data!.MoveDefinitions[0].Sprite is { } picture ? Content.Load<Sprite>(picture) : null, sprite =>
+        WhenLoaded(Data!.MoveDefinitions[0].Sprite is { } picture ? Content.Load<Sprite>(picture) : null, sprite =>
         {
             _splineImage.OverrideSprite = sprite;
             _splineImage.SetNativeSize();

@@ -57,10 +57,10 @@ public sealed class PosterActivityManager : IActivityPassive
         if (service.LoadRefreshTime() <= Clock.UtcNow)
         {
             service.SavePostersGraffitied(0);
-            service.SavePaintedPictures([]);
+            service.SavePaintedPosters([]);
         }
         PostersGraffitied = service.LoadPostersGraffitied();
-        _paintedPictures.UnionWith(service.LoadPaintedPictures());
+        _paintedPictures.UnionWith(service.LoadPaintedPosters());
     }
 
     public bool IsPainted(string picture) => _paintedPictures.Contains(picture);
@@ -74,10 +74,10 @@ public sealed class PosterActivityManager : IActivityPassive
         if (PostersGraffitied++ == 0) service.SaveRefreshTime(Clock.UtcNow.AddHours(service.ShimmerRefreshTime));
         service.PlayGraffitiVoiceOver(PostersGraffitied);
         service.SavePostersGraffitied(PostersGraffitied);
-        _paintedPictures.Add(poster.Picture);
-        service.SavePaintedPictures(_paintedPictures);
+        _paintedPictures.Add(poster.ImageName);
+        service.SavePaintedPosters(_paintedPictures);
         InteractionReport.Close(EventPropertyValue.poster_finder, EventPropertyValue.simple_player_interaction, 0, EventPropertyValue.success, service.ShimmerPerPoster);
-        Guard.Tell(ActivityCompleted);
+        Guard.Raise(ActivityCompleted);
     }
 
     private static void Pay(PosterInteractable poster, IPosterService service)
@@ -90,7 +90,7 @@ public sealed class PosterActivityManager : IActivityPassive
             telemetry.IncrementIntValue(TelemetryService.SESSION_NB_TOKENS_ACTIVITY, shimmers);
             telemetry.IncrementIntValue(TelemetryService.TOTAL_NB_SIMPLE_PLAYER_INTERACTIONS);
         }
-        PromisedShimmer.Promise(shimmers);
+        PendingShimmer.Add(shimmers);
         var (place, area) = (poster.Transform, poster.ShimmerSpawnPointRect);
         for (int i = 0; i < shimmers; i++)
         {
@@ -101,7 +101,7 @@ public sealed class PosterActivityManager : IActivityPassive
 
     private static void OnShimmerReceived(IToken token)
     {
-        PromisedShimmer.Follow(token);
+        PendingShimmer.RemoveWhenCollected(token);
         if (token.SceneObject?.Get<TokenAutoCollector>() is not { } collector) return;
         collector.Delay = TokenReceiveTime;
         collector.Enabled = true;
@@ -113,13 +113,13 @@ public sealed class PosterActivityManager : IActivityPassive
     public void DisableActivity()
     {
         IsEnabled = false;
-        Guard.Tell(ActivityDisabled);
+        Guard.Raise(ActivityDisabled);
     }
 
     public void EnableActivity()
     {
         IsEnabled = true;
-        Guard.Tell(ActivityEnabled);
+        Guard.Raise(ActivityEnabled);
     }
 
     public void SetActivityVisibility(bool shown)
@@ -127,7 +127,7 @@ public sealed class PosterActivityManager : IActivityPassive
         if (shown) EnableActivity();
         else DisableActivity();
         IsVisible = shown;
-        Guard.Tell(VisibilitySet, shown);
+        Guard.Raise(VisibilitySet, shown);
     }
 
     public void PauseActivity() { }

@@ -27,7 +27,7 @@ public sealed class PosterInteractable : Component, ITouchable
     /// <summary>It has its colours.</summary>
     public bool IsGraffitied { get; private set; }
     /// <summary>The name of what it shows.</summary>
-    public string Picture { get; set; } = "";
+    public string ImageName { get; set; } = "";
     public Texture? GraffitiPosterTex { get; set; }
     public ParticleSystem? PosterFX { get; set; }
     public float ShimmerSpawnOffset => _shimmerSpawnOffset;
@@ -36,7 +36,7 @@ public sealed class PosterInteractable : Component, ITouchable
     protected override void OnWake()
     {
         if (Object.Layer != Layers.Find(PosterLayer)) Log.Warning("PosterInteractable's gameobject.layer does not match PosterLayer constant.");
-        _touchable = new(this, swallowsTouches: true) { TouchHandler = { HandleMultipleTouch = true, Patience = TouchHandler.LongestTap } };
+        _touchable = new(this, swallowsTouches: true) { TouchHandler = { HandleMultipleTouch = true, Patience = TouchHandler.DefaultTapTimeout } };
     }
 
     protected override void OnEnabled() => _touchable.RegisterTouchComponent(TouchPriority.High);
@@ -79,7 +79,7 @@ public sealed class PosterInteractable : Component, ITouchable
     // ---- It gets its colours ----
 
     /// <summary>With its colours it is a wall like any other. Whoever taps twice still means it, and not what lies behind.</summary>
-    public bool OnTouchBegan(TouchEvent touch) => _isInteractable && (!IsGraffitied || SecondTap.IsExpectedOn(this));
+    public bool OnTouchBegan(TouchEvent touch) => _isInteractable && (!IsGraffitied || TapDebounce.IsActiveFor(this));
     public void OnTouchMoved(TouchEvent touch) { }
 
     public void OnTouchEnded(TouchEvent touch)
@@ -87,7 +87,7 @@ public sealed class PosterInteractable : Component, ITouchable
         if (!_isInteractable || Camera.Main is not { } camera) return;
         int count = Physics.RaycastAll(camera.ScreenRay(touch.Position), _hits, mask: Layers.Mask(PosterLayer));
         for (int i = 0; i < count; i++)
-            if (_hits[i].Collider.Get<PosterInteractable>() is { } poster) SecondTap.Once(poster, poster.Colour);
+            if (_hits[i].Collider.Get<PosterInteractable>() is { } poster) TapDebounce.Once(poster, poster.Colour);
     }
 
     private void Colour()
@@ -105,7 +105,7 @@ public sealed class PosterInteractable : Component, ITouchable
         }
         SetPosterTexture(GraffitiPosterTex);
         if (_shineFX != null) _shineFX.SetActive(false);
-        Guard.Tell(Tapped);
+        Guard.Raise(Tapped);
     }
 
     public void SetPosterTexture(Texture? texture)

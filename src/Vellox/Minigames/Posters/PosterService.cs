@@ -19,8 +19,8 @@ public interface IPosterService : IActivityService
     void SaveRefreshTime(DateTime dateTime);
     DateTime LoadRefreshTime();
     /// <param name="pictures">The names of those that have their colours.</param>
-    void SavePaintedPictures(IReadOnlyCollection<string> pictures);
-    IEnumerable<string> LoadPaintedPictures();
+    void SavePaintedPosters(IReadOnlyCollection<string> pictures);
+    IEnumerable<string> LoadPaintedPosters();
 }
 
 public sealed class PosterConfiguration : ActivityConfiguration
@@ -90,7 +90,7 @@ public sealed class PosterService : IPosterService
 
     public int LoadPostersGraffitied() => SaveManager.IsInstanceNull ? 0 : SaveManager.Instance.Load(PostersGraffitiedKey, 0);
 
-    public void SavePaintedPictures(IReadOnlyCollection<string> pictures)
+    public void SavePaintedPosters(IReadOnlyCollection<string> pictures)
     {
         if (SaveManager.IsInstanceNull) return;
         SaveManager.Instance.Save(PaintedPicturesKey, _firstPictures.Select((picture, bit) => pictures.Contains(picture) ? 1 << bit : 0).Sum());
@@ -98,7 +98,7 @@ public sealed class PosterService : IPosterService
     }
 
     /// <summary>Older saved games know only how many there were: they get the first ones.</summary>
-    public IEnumerable<string> LoadPaintedPictures()
+    public IEnumerable<string> LoadPaintedPosters()
     {
         if (SaveManager.IsInstanceNull) return [];
         int first = SaveManager.Instance.Load(PaintedPicturesKey, (1 << LoadPostersGraffitied()) - 1);
@@ -106,8 +106,8 @@ public sealed class PosterService : IPosterService
         return [.. _firstPictures.Where((_, bit) => (first >> bit & 1) == 1), .. later];
     }
 
-    public void SaveRefreshTime(DateTime dateTime) => SavedMoment.Save(RefreshTimeKey, dateTime);
-    public DateTime LoadRefreshTime() => SavedMoment.Load(RefreshTimeKey, ShimmerRefreshTime * SecondsPerHour);
+    public void SaveRefreshTime(DateTime dateTime) => PersistedCooldown.Save(RefreshTimeKey, dateTime);
+    public DateTime LoadRefreshTime() => PersistedCooldown.Load(RefreshTimeKey, ShimmerRefreshTime * SecondsPerHour);
 
     public void Dispose()
     {

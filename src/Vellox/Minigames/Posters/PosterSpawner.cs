@@ -41,7 +41,7 @@ public sealed class PosterSpawner : LayoutSpawner
         var (manager, picture) = (ActivityManager!, _pictures[_posterIndex]);
         _posterIndex = (_posterIndex + 1) % _pictures.Length;
         manager.TotalPosters++;
-        (poster.Picture, poster.GraffitiPosterTex) = (picture.Name, picture.Colours);
+        (poster.ImageName, poster.GraffitiPosterTex) = (picture.Name, picture.Colours);
         if (manager.IsPainted(picture.Name)) poster.SprayPoster(useFX: false);
         else poster.SetPosterTexture(picture.Pencil);
         if (picture.Puff is { } puff) poster.PosterFX = Objects.Copy(puff, poster.Transform).Get<ParticleSystem>();

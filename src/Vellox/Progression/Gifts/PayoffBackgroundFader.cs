@@ -43,7 +43,7 @@ public sealed class PayoffBackgroundFader : Component
         _fadeSequence.OnComplete(() =>
         {
             _fadeSequence = null;
-            Guard.Tell(callback);
+            Guard.Raise(callback);
         });
     }
 

@@ -39,7 +39,7 @@ public sealed class ShimmerPayoff : IPayoff
 
     public void Activate()
     {
-        Guard.Tell(Started, this);
+        Guard.Raise(Started, this);
         _stateMachine.SetState(nameof(ActivatingState));
         if (CoreServices.Get<IUIService>() is not { } elements) return;
         foreach (var id in s_controls)
@@ -68,7 +68,7 @@ public sealed class ShimmerPayoff : IPayoff
     {
         ArgumentNullException.ThrowIfNull(state);
         _hasEnded = true;
-        Guard.Tell(Ended, this);
+        Guard.Raise(Ended, this);
         if (!WorldMapPanel.IsMapOpen)
             foreach (var control in _hiddenControls)
                 if (!EngineObject.IsMissing(control)) control.Show();

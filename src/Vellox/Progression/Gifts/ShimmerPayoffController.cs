@@ -129,12 +129,12 @@ public sealed class ShimmerPayoffController : Component
         if (_isAdLoaded) InterstitialsHelper.ShowLoadedAd(GiftPayoffAdvertisementLocation);
         _isAdLoaded = false;
         if (Control(ShimmerMeter.ElementID) is ShimmerMeter meter) meter.Refresh();
-        if (Onlooker.SeesPlace)
+        if (StageVisibility.IsStageVisible)
         {
             KestryNetworkHubButtonManager.Instance.ShowHubButton(HubButtonLocation);
             _overlay!.Hide(Completed);
         }
-        else Guard.Tell(Completed);                         // nothing of it may lie over the map
+        else Guard.Raise(Completed);                         // nothing of it may lie over the map
     }
 
     protected override void OnDestroyed()

@@ -59,7 +59,7 @@ public sealed class ShimmerPayoffService : IShimmerPayoffService, IDisposable
     {
         if (!ShouldShowPayoff()) UpdateRunner.UpdateCallback -= _showWhenPossible;
         else if (_payoff == null) LoadPayoff();
-        else if (!IsPayoffRunning && Onlooker.SeesPlace && CoreServices.Get<ILoadingScreensService>() is not { IsScreenUp: true } && CoreServices.Get<IActivitiesService>() is not { IsMissionActive: true })
+        else if (!IsPayoffRunning && StageVisibility.IsStageVisible && CoreServices.Get<ILoadingScreensService>() is not { IsScreenUp: true } && CoreServices.Get<IActivitiesService>() is not { IsMissionActive: true })
             ActivatePayoff(_payoff);
     }
 
@@ -90,7 +90,7 @@ public sealed class ShimmerPayoffService : IShimmerPayoffService, IDisposable
         if (CoreServices.Get<IUIService>()?.Get(WorldMapPanel.ElementID) is WorldMapPanel map) map.DisableButton();       // until it comes back after the gift
         controller.Object.SetActive(true);
         controller.ShowPayoff();
-        Guard.Tell(PayoffStarted, this);
+        Guard.Raise(PayoffStarted, this);
     }
 
     private void OnPayoffCompleted()
@@ -113,7 +113,7 @@ public sealed class ShimmerPayoffService : IShimmerPayoffService, IDisposable
         _payoff = null;
         _loading?.Release();
         _loading = null;
-        if (wasRunning) Guard.Tell(PayoffCompleted);
+        if (wasRunning) Guard.Raise(PayoffCompleted);
     }
 
     public void Dispose()

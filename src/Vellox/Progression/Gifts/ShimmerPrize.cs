@@ -46,7 +46,7 @@ public sealed class ShimmerPrize : IPayoffPrize
 
     public void Present()
     {
-        if (_tapToOpenInteraction == null || _giftIcon == null) Guard.Tell(Presented, this);
+        if (_tapToOpenInteraction == null || _giftIcon == null) Guard.Raise(Presented, this);
         else _tapToOpenInteraction.StartTask(ComeOutOfTheBar(_tapToOpenInteraction, _giftIcon));
     }
 
@@ -58,7 +58,7 @@ public sealed class ShimmerPrize : IPayoffPrize
         float growing = interaction.PlayGiftGrowingAnimation();
         gift.Position = new(0, 0, gift.Parent?.Position.Z ?? 0);
         yield return Wait.Seconds(growing);
-        Guard.Tell(Presented, this);
+        Guard.Raise(Presented, this);
         interaction.ShowGodRays();
     }
 
@@ -66,7 +66,7 @@ public sealed class ShimmerPrize : IPayoffPrize
 
     public void Collect()
     {
-        if (_tapToOpenInteraction == null || _giftIcon == null) Guard.Tell(Collected, this);
+        if (_tapToOpenInteraction == null || _giftIcon == null) Guard.Raise(Collected, this);
         else _tapToOpenInteraction.StartTask(HandOver(_tapToOpenInteraction, _giftIcon));
     }
 
@@ -101,7 +101,7 @@ public sealed class ShimmerPrize : IPayoffPrize
             yield return _currentCharacterUI.PunchSprite();
             _currentCharacterUI.Hide();
         }
-        Guard.Tell(Collected, this);
+        Guard.Raise(Collected, this);
     }
 
     /// <summary>All that was in it, on a ring: two of them side by side.</summary>

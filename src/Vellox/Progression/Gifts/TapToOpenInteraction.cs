@@ -64,7 +64,7 @@ public sealed class TapToOpenInteraction : Component, IPayoffInteraction, ITouch
 
     private void Complete()
     {
-        Guard.Tell(Completed, this);
+        Guard.Raise(Completed, this);
         (_touchCount, _elapsedTime, _elapsedTimeSinceShake) = (0, 0, 0);
     }
 

@@ -32,7 +32,7 @@ public sealed class ShimmerReward(string id) : Reward
         rewards.AddReward(new CupcakeReward());
         rewards.AddCounter(new PointCounter("Shimmer", Table));
         rewards.AddAllowedRepeatRewardId(CupcakeReward.Id);
-        rewards.Settle(GiftsProvider.IsOwned);
+        rewards.CompleteInterrupted(GiftsProvider.IsOwned);
         // The first one written takes a tenth of a second: not the one in which a child fills the bar.
         FrameLoop.Work(static () => new JsonSerializer().ToBytes(new List<object> { new OrderedItem() }), static _ => { });
         return rewards;

@@ -67,7 +67,7 @@ public sealed class Shimmer : TokenBehaviour
         if (CoreServices.Get<IRewardsService>()?.GetCounter(CounterID) is not { } counter || CoreServices.Get<IShimmerService>() is null) return;
         if (counter.Value + 1 >= counter.Threshold && WorldMapPanel.IsMapOpen)
         {
-            PromisedShimmer.Promise(1);
+            PendingShimmer.Add(1);
             return;
         }
         counter.Value++;

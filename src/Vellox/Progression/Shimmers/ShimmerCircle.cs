@@ -42,7 +42,7 @@ public sealed class ShimmerCircle : TokenFormationBehaviour
             if (tokens[i] is not Shimmer shimmer || shimmer == null) continue;
             var to = Reachable(GetCirclePointXZ(ring.Position, ring.Radius, 360f * i / tokens.Count));
             shimmer.Spawn(from, to, Dice.Range(_minSpawnDelay, _maxSpawnDelay));
-            if (ring.IsAutoCollectEnabled) PromisedShimmer.Follow(shimmer);
+            if (ring.IsAutoCollectEnabled) PendingShimmer.RemoveWhenCollected(shimmer);
             if (shimmer.Get<TokenAutoCollector>() is { } collector) collector.Enabled = ring.IsAutoCollectEnabled;
         }
     }
@@ -72,7 +72,7 @@ public sealed class ShimmerCircle : TokenFormationBehaviour
         public override void Spawn(Transform? parent)
         {
             if (CoreServices.Get<ITokensService>() is not { } tokens) return;
-            if (IsAutoCollectEnabled) PromisedShimmer.Promise(Count);
+            if (IsAutoCollectEnabled) PendingShimmer.Add(Count);
             for (int i = 0; i < Count; i++) tokens.GetTokenAsync(ShimmerTag, Position, Quaternion.Identity, parent, OnTokenReceived, false, OnTokenFailed);
         }
 

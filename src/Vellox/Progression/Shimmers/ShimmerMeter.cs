@@ -118,13 +118,13 @@ public sealed class ShimmerMeter : Component, IShimmerTarget, IUIElement
         ResetBarScales();
         Refresh();
         _shimmerBarPanel?.Show(null, snap: false);
-        Guard.Tell(Shown, this);
+        Guard.Raise(Shown, this);
     }
 
     public void Hide()
     {
         _shimmerBarPanel?.Hide(null, snap: false);
-        Guard.Tell(Hidden, this);
+        Guard.Raise(Hidden, this);
     }
 
     /// <remarks>A gift that waits for the bar to shrink comes at once.</remarks>
@@ -152,7 +152,7 @@ public sealed class ShimmerMeter : Component, IShimmerTarget, IUIElement
             _shrinkSequence = null;
             if (_burstParticleSystem != null) _burstParticleSystem.Play();
             Refresh();
-            Guard.Tell(callback);
+            Guard.Raise(callback);
         });
     }
 

@@ -58,7 +58,7 @@ public sealed class ShimmerService : IShimmerService, IDisposable
     {
         _isStageLoaded = true;
         Begin();
-        PromisedShimmer.PayAll();
+        PendingShimmer.GrantAll();
     }
 
     private void Begin()
@@ -115,11 +115,11 @@ public sealed class ShimmerService : IShimmerService, IDisposable
         ArgumentNullException.ThrowIfNull(objectsToCheck);
         ShimmerTags.Shimmer.GetElements(_shimmers);
         foreach (var there in _shimmers)
-            if (objectsToCheck.Exists(thing => Covers(thing, there))) Objects.Destroy(there);
+            if (objectsToCheck.Exists(thing => Overlaps(thing, there))) Objects.Destroy(there);
     }
 
     /// <summary>It lies where the thing stands, or just beside it.</summary>
-    internal static bool Covers(SceneObject thing, SceneObject shimmer)
+    internal static bool Overlaps(SceneObject thing, SceneObject shimmer)
     {
         if (thing.Get<Collider>() is not { IsActiveAndEnabled: true } standing || shimmer.Get<Collider>() is not { } lying) return false;
         var halfExtents = standing is BoxCollider box ? box.Size / 2 : standing.Bounds.Extents + lying.Bounds.Extents * ShimmerColliderCountOffset;

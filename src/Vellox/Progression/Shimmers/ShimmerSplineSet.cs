@@ -43,7 +43,7 @@ public sealed class ShimmerSplineSet : TokenFormationBehaviour
     {
         if (CoreServices.Get<ITokensService>() is not { } tokens) return;
         float turn = 0;                                     // all at once, they would be seen from the edge at once
-        foreach (var position in GetPointPositions(_splines)) tokens.GetTokenAsync(ShimmerTag, position + s_hover, Maths.Turn(turn += StepTurn, Vector3.UnitY), parent, OnShimmerReceived, skipPlaceOnNavMesh: true);
+        foreach (var position in GetPointPositions(_splines)) tokens.GetTokenAsync(ShimmerTag, position + s_hover, Maths.Rotation(turn += StepTurn, Vector3.UnitY), parent, OnShimmerReceived, skipPlaceOnNavMesh: true);
     }
 
     public static int GetTotalTokenCount(IList<ShimmerSpline?> splines)
@@ -62,7 +62,7 @@ public sealed class ShimmerSplineSet : TokenFormationBehaviour
     private void OnShimmerReceived(IToken shimmer)
     {
         ActivitiesTags.ActivityHotspot.GetElements(s_hotspots);
-        if (shimmer.SceneObject is { } there && s_hotspots.Exists(hotspot => ShimmerService.Covers(hotspot, there))) Objects.Destroy(there);
+        if (shimmer.SceneObject is { } there && s_hotspots.Exists(hotspot => ShimmerService.Overlaps(hotspot, there))) Objects.Destroy(there);
         else shimmer.CollectionStarted += OnCollectionStarted;
     }
 

@@ -18,7 +18,7 @@ public sealed class AdventureModePropProxy : StageModePropProxy<ObjectProxyData>
     static AdventureModePropProxy() => Statics.Resetting += _all.Clear;
 
     /// <summary>Something belongs right below it, and has yet to come.</summary>
-    internal bool IsLowerOneMissing
+    internal bool IsSupportMissing
     {
         get
         {
@@ -53,18 +53,18 @@ public sealed class AdventureModePropProxy : StageModePropProxy<ObjectProxyData>
     protected override void OnRecordRead()
     {
         base.OnRecordRead();
-        if (!IsReachable(Transform.Position)) GoToFirstPlace();
+        if (!IsReachable(Transform.Position)) ResetPlacement();
     }
 
     /// <summary>After a restart it would not lie there.</summary>
-    internal bool IsStoredElsewhere(Vector3 place) => Vector3.Distance(Transform.Parent?.ToWorld(Data.Position) ?? Data.Position, place) > Settling;
+    internal bool HasMovedSinceSave(Vector3 place) => Vector3.Distance(Transform.Parent?.ToWorld(Data.Position) ?? Data.Position, place) > Settling;
 
     /// <summary>In the world.</summary>
-    internal (Vector3 Position, Vector3 Angles) FirstPlace => (Transform.Parent?.ToWorld(_firstPosition) ?? _firstPosition, _firstAngles);
+    internal (Vector3 Position, Vector3 Angles) InitialPlacement => (Transform.Parent?.ToWorld(_firstPosition) ?? _firstPosition, _firstAngles);
 
-    internal bool IsAtFirstPlace(Vector3 place) => Vector3.Distance(FirstPlace.Position, place) < Settling;
+    internal bool IsAtInitialPosition(Vector3 place) => Vector3.Distance(InitialPlacement.Position, place) < Settling;
 
-    internal void GoToFirstPlace() => (Transform.LocalPosition, Transform.LocalEuler) = (_firstPosition, _firstAngles);
+    internal void ResetPlacement() => (Transform.LocalPosition, Transform.LocalEuler) = (_firstPosition, _firstAngles);
 
     protected override void OnInstanceCreated(object instance)
     {

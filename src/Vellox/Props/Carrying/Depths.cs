@@ -24,7 +24,7 @@ public sealed class Depths : Component
 
     /// <summary>Where a look meets the waves, if the place has any. Nothing can stand there: they have no collider.</summary>
     public static Hit? Find(Ray ray) =>
-        _here is { _splash: not null } here && ray.Meets(new Plane(Vector3.UnitY, -here.Transform.Position.Y - Waves), out float distance) ? default(Hit) with { Point = ray.At(distance), Normal = Vector3.UnitY, Distance = distance } : null;
+        _here is { _splash: not null } here && ray.Intersects(new Plane(Vector3.UnitY, -here.Transform.Position.Y - Waves), out float distance) ? default(Hit) with { Point = ray.At(distance), Normal = Vector3.UnitY, Distance = distance } : null;
 
     /// <param name="foot">Of the thing that may have fallen in.</param>
     public static bool Swallow(Vector3 foot)

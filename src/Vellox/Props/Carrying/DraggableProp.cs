@@ -3,16 +3,16 @@ using Kestry.TouchInput;
 namespace Kestry.Vellox.Props;
 
 /// <summary>What a finger does with a thing, one after the other.</summary>
-public enum Grip
+public enum DragState
 {
     None,
     /// <summary>It may still become a tap.</summary>
     Touched,
     Lifted,
     /// <summary>The finger has moved, too.</summary>
-    Carried,
+    Dragged,
     /// <summary>Until the thing stands again.</summary>
-    LetGo
+    Released
 }
 
 /// <summary>Is carried by a finger. Meanwhile it passes through things, and does not fall.</summary>
@@ -28,15 +28,15 @@ public class DraggableProp : Prop
 
     public DraggableComponent DraggableComponent => _draggableComponent ??= new(this);
     public Rigidbody? Rigidbody => _rigidbody == null ? null : _rigidbody;
-    public Grip Grip { get; protected set; }
-    public bool IsHeld => Grip is Grip.Lifted or Grip.Carried;
-    protected bool IsTouched => Grip is Grip.Touched || IsHeld;
+    public DragState DragState { get; protected set; }
+    public bool IsHeld => DragState is DragState.Lifted or DragState.Dragged;
+    protected bool IsTouched => DragState is DragState.Touched || IsHeld;
     /// <summary>Also while it is put down, unless it was only lifted.</summary>
-    public bool IsDragging => Grip is Grip.Carried or Grip.LetGo;
+    public bool IsDragging => DragState is DragState.Dragged or DragState.Released;
     /// <summary>What was taken last of all that is held now.</summary>
-    public static DraggableProp? Held { get; private set; }
+    public static DraggableProp? LastHeld { get; private set; }
 
-    static DraggableProp() => Statics.Resetting += static () => Held = null;
+    static DraggableProp() => Statics.Resetting += static () => LastHeld = null;
 
     protected override void OnReset()
     {
@@ -88,9 +88,9 @@ public class DraggableProp : Prop
     public void SetDragged(bool isDragged)
     {
         if (isDragged == IsHeld) return;
-        Grip = isDragged ? Grip.Lifted : IsDragging ? Grip.LetGo : Grip.None;
-        if (isDragged) Held = this;
-        else if (ReferenceEquals(Held, this)) Held = null;
+        DragState = isDragged ? DragState.Lifted : IsDragging ? DragState.Released : DragState.None;
+        if (isDragged) LastHeld = this;
+        else if (ReferenceEquals(LastHeld, this)) LastHeld = null;
         foreach (var collider in Colliders)
             if (collider != null) collider.IsTrigger = isDragged;
         if (Rigidbody is not { } body) return;

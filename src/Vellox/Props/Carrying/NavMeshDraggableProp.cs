@@ -56,7 +56,7 @@ public class NavMeshDraggableProp : DraggableProp
     {
         _lastMoveTouchEvent = touch;
         _touchMovedThisFrame = true;
-        Grip = Grip.Carried;
+        DragState = DragState.Dragged;
         base.OnTouchMoved(touch);
         UpdateMovement();
     }
@@ -65,13 +65,13 @@ public class NavMeshDraggableProp : DraggableProp
     {
         base.OnTouchEnded(touch);
         UpdatePlacement();
-        Grip = Grip.None;
+        DragState = DragState.None;
     }
 
     protected override void LateUpdate()
     {
         // A held thing stays under a finger that rests while the picture moves.
-        if (Grip == Grip.Carried && !_touchMovedThisFrame)
+        if (DragState == DragState.Dragged && !_touchMovedThisFrame)
         {
             DraggableComponent.SetPosition(new(_lastMoveTouchEvent.Position, 0));
             UpdateMovement();
@@ -96,7 +96,7 @@ public class NavMeshDraggableProp : DraggableProp
     {
         ArgumentNullException.ThrowIfNull(usedCamera);
         var ray = usedCamera.ScreenRay(usedCamera.WorldToScreen(position).XY());
-        return ray.Meets(new Plane(axis, -offset * axis.LengthSquared()), out float distance) ? ray.At(distance) : Vector3.Zero;
+        return ray.Intersects(new Plane(axis, -offset * axis.LengthSquared()), out float distance) ? ray.At(distance) : Vector3.Zero;
     }
 
     /// <summary>Keeps what is carried within its place.</summary>
@@ -147,13 +147,13 @@ public class NavMeshDraggableProp : DraggableProp
         int count = Physics.RaycastAll(ray, _hits, MaxCastDistance, RaycastLayerMask | Scenery, TriggerMode.Ignore);
         Hit? nearest = null;
         for (int i = 0; i < count && nearest is null; i++)
-            if (Carries(_hits[i].Collider) && DraggableComponent.AssignedCamera?.Get<KeepInSight>()?.Opens(_hits[i]) != true) nearest = _hits[i];
+            if (CanSupport(_hits[i].Collider) && DraggableComponent.AssignedCamera?.Get<KeepInSight>()?.IsCutAwayAt(_hits[i]) != true) nearest = _hits[i];
         Array.Clear(_hits, 0, count);                        // they would keep a place that is gone
         return Depths.Find(ray) is { } surface && surface.Distance < (nearest?.Distance ?? MaxCastDistance) ? surface : nearest;
     }
 
     /// <summary>Neither itself nor somebody who walks about, onto whose head it would climb.</summary>
-    protected virtual bool Carries(Collider collider) => !collider.Transform.IsChildOf(Transform) && !Transform.IsChildOf(collider.Transform) && !IsSomebody(collider);
+    protected virtual bool CanSupport(Collider collider) => !collider.Transform.IsChildOf(Transform) && !Transform.IsChildOf(collider.Transform) && !IsCharacter(collider);
 
-    private protected static bool IsSomebody(Collider collider) => collider.Object.InParents<Navigator>() is not null || collider.Object.InParents<NonPlayableTrotling>() is not null;
+    private protected static bool IsCharacter(Collider collider) => collider.Object.InParents<Navigator>() is not null || collider.Object.InParents<NonPlayableTrotling>() is not null;
 }

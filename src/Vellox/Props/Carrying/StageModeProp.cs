@@ -145,7 +145,7 @@ public abstract class StageModeProp : NavMeshDraggableProp
     protected virtual bool IsInSight(Vector3 position) => true;
 
     /// <summary>Whoever is longer than what one bumps into has a tail there, too.</summary>
-    protected bool IsFree(Vector3 position) => IsFree(position, Quaternion.Identity) && !Navigation.IsAnybodyAt(position, Math.Max(Body.Extents.X, Body.Extents.Z));
+    protected bool IsFree(Vector3 position) => IsFree(position, Quaternion.Identity) && !Navigation.IsOccupied(position, Math.Max(Body.Extents.X, Body.Extents.Z));
 
     /// <param name="turn">By which it would be turned there.</param>
     protected bool IsFree(Vector3 position, Quaternion turn)

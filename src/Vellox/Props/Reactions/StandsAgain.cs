@@ -27,9 +27,9 @@ public sealed class StandsAgain : Component
     };
 
     private bool Lies => Transform.Up.Y < Upright;
-    private bool IsAside => Vector3.Distance(Transform.Position, _pin.FirstPlace.Position) is > Aside and < Away;
+    private bool IsAside => Vector3.Distance(Transform.Position, _pin.InitialPlacement.Position) is > Aside and < Away;
     private bool IsMoving => _hop is not null || _pin.IsHeld || _pin.Rigidbody is not { IsAtRest: true };
-    private bool HasRoom => CharacterUtilities.ActiveCharacter?.SceneObject is not { } child || Vector3.Distance(child.Transform.Position, _pin.FirstPlace.Position) > Room;
+    private bool HasRoom => CharacterUtilities.ActiveCharacter?.SceneObject is not { } child || Vector3.Distance(child.Transform.Position, _pin.InitialPlacement.Position) > Room;
 
     protected override void OnWake() => _pin = Object.Need<AdventureModeProp>();
     protected override void OnEnabled() => _all.Add(this);
@@ -48,7 +48,7 @@ public sealed class StandsAgain : Component
         if (!ReferenceEquals(_all[0], this)) return;
         bool isOver = _all.Exists(static pin => pin.Lies) && !_all.Exists(static pin => pin.IsMoving);
         _waited = isOver ? _waited + Clock.Delta : 0;
-        if (_waited < Pause || !Onlooker.SeesPlace || !_all.TrueForAll(static pin => pin.HasRoom)) return;
+        if (_waited < Pause || !StageVisibility.IsStageVisible || !_all.TrueForAll(static pin => pin.HasRoom)) return;
         float delay = 0;
         foreach (var pin in _all)
             if (pin.Lies || pin.IsAside) pin.Hop(delay += Later);
@@ -59,7 +59,7 @@ public sealed class StandsAgain : Component
     {
         SetLoose(false);
         _pin.SetTouchManagerRegistration(false);
-        var (place, angles) = _pin.FirstPlace;
+        var (place, angles) = _pin.InitialPlacement;
         _hop = new Sequence().Insert(delay, Transform.JumpTo(place, Height, 1, Duration)).Insert(delay, Transform.TurnTo(angles, Duration)).OnComplete(() =>
         {
             Stand();
@@ -72,7 +72,7 @@ public sealed class StandsAgain : Component
     {
         _hop = null;
         SetLoose(true);
-        _pin.GoToFirstPlace();
+        _pin.ResetPlacement();
     }
 
     private void SetLoose(bool isLoose)

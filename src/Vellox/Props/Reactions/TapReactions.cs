@@ -42,7 +42,7 @@ namespace Kestry.Vellox.Props
 
         protected override void OnTapped(Prop prop)
         {
-            if (_toggleAudio) SecondTap.Once(this, Toggle);
+            if (_toggleAudio) TapDebounce.Once(this, Toggle);
             else CoreServices.Get<IAudioService>()?.PlaySFX(_audioClip, isStageSFX: false);
         }
 
@@ -71,7 +71,7 @@ namespace Kestry.Vellox.Props
         protected override void OnTapped(Prop prop)
         {
             if (_particles == null) return;
-            if (_toggleParticles) SecondTap.Once(this, Toggle);
+            if (_toggleParticles) TapDebounce.Once(this, Toggle);
             else _particles.Play();
         }
 

@@ -93,7 +93,7 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
         if (CharacterNavigator is { } guest) guest.DestinationUpdated -= CancelAnchoring;
         foreach (var slot in _characterSlots)
             if (slot.Character is { } character) SetDown(character);
-        Guard.Tell(Destroyed);
+        Guard.Raise(Destroyed);
     }
 
     // ---- The way here ----
@@ -101,7 +101,7 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
     public override bool OnTouchBegan(TouchEvent touch)
     {
         if (IsEditMode || !base.OnTouchBegan(touch)) return false;
-        if (CharacterNavigator is not ({ Agent.Enabled: true } or { IsOnAnchor: true }) || IsThere(CharacterNavigator)) return true;
+        if (CharacterNavigator is not ({ Agent.Enabled: true } or { IsOnAnchor: true }) || HasArrived(CharacterNavigator)) return true;
         var guest = CharacterNavigator;
         if (!guest.IsControllable && !OverrideControlLock) return true;
         _anchoringRequested = true;
@@ -115,7 +115,7 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
         if (!IsEditMode) base.OnTouchEnded(touch);
     }
 
-    protected override bool IsThere(ICharacterNavigator navigator) => IsCharacterOnHotspot(navigator);
+    protected override bool HasArrived(ICharacterNavigator navigator) => IsCharacterOnHotspot(navigator);
 
     private void CancelAnchoring(ICharacterNavigator navigator, Vector3 destination)
     {
@@ -278,7 +278,7 @@ public sealed class CharacterAnchorHotspotProp : NavigatableHotspotProp, ISeat
     // ---- The mark over it ----
 
     /// <summary>Who is being shown around has something else to follow.</summary>
-    private bool IsInviting => HasOpenSlot() && CoreServices.Get<IStageGuide>() is not { IsLeading: true };
+    private bool IsInviting => HasOpenSlot() && CoreServices.Get<IStageTutorial>() is not { IsRunning: true };
 
     private void EnableMarker(ICharacterNavigator navigator)
     {

@@ -50,14 +50,14 @@ public class NavigatableHotspotProp : Prop
     /// <summary>While nobody is played who could come, the finger also goes on to the ground, which tells so.</summary>
     public override bool OnTouchBegan(TouchEvent touch)
     {
-        if (this.IsHidden(touch)) return false;
+        if (this.IsOccludedAt(touch)) return false;
         CharacterNavigator = GetActiveCharacterNavigator();
-        if (CharacterNavigator is { } navigator && !IsThere(navigator)) NavigateToProp(navigator);
+        if (CharacterNavigator is { } navigator && !HasArrived(navigator)) NavigateToProp(navigator);
         return base.OnTouchBegan(touch) && CharacterNavigator is not null;
     }
 
     /// <summary>Whoever is stays.</summary>
-    protected virtual bool IsThere(ICharacterNavigator navigator) => false;
+    protected virtual bool HasArrived(ICharacterNavigator navigator) => false;
 
     public static ICharacterNavigator? GetActiveCharacterNavigator() => CharacterUtilities.ActiveNavigator;
 
@@ -71,7 +71,7 @@ public class NavigatableHotspotProp : Prop
         Goal = place.Point;
     }
 
-    protected virtual void OnHotspotStarted() => Guard.Tell(PropHotspotEntered, this);
+    protected virtual void OnHotspotStarted() => Guard.Raise(PropHotspotEntered, this);
 
     protected virtual void OnHotspotExited()
     {

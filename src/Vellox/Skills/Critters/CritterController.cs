@@ -105,7 +105,7 @@ public abstract class CritterController : Component
     private void Guide(CritterRescueActivityManager activity)
     {
         _obstacle?.Enabled = !activity.IsActive;
-        if (!Onlooker.SeesPlace)
+        if (!StageVisibility.IsStageVisible)
         {
             _pathTween?.Pause();
             _shouldMove |= _isMoving;

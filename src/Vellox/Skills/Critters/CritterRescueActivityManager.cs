@@ -43,7 +43,7 @@ public sealed class CritterRescueActivityManager : SkillMission
             DynamicConfiguration.Create<CritterRescueConfiguration>(), ReminderVOTime)
     {
         _assetHelper = assets;
-        Begin("Critters/Trails/" + Place.Spell(location));
+        Begin("Critters/Trails/" + LocationInfo.GetCanonicalName(location));
     }
 
     /// <summary>The guide.</summary>
@@ -53,7 +53,7 @@ public sealed class CritterRescueActivityManager : SkillMission
     public Vector3 CameraFollowPosition => StartPoint?.CameraPosition ?? Vector3.Zero;
 
     protected override EventWrapper Completion => _activityCompleted;
-    protected override Vector3? WayBack => NPC?.Transform.Position;
+    protected override Vector3? ReturnPosition => NPC?.Transform.Position;
     protected override string DistanceWarning => DistanceWarningLine;
     protected override string StartHint => StartHintLine;
     protected override string RevealReminder => ReminderLine;
@@ -88,7 +88,7 @@ public sealed class CritterRescueActivityManager : SkillMission
     private void OnIntroDance()
     {
         Shimmer?.RevealGroundShimmer(false);
-        Guard.Tell(CritterDanceIntroActivated, 1, true);
+        Guard.Raise(CritterDanceIntroActivated, 1, true);
     }
 
     // ---- It runs ahead ----
@@ -144,7 +144,7 @@ public sealed class CritterRescueActivityManager : SkillMission
 
     public void PlayPayoffSFX(StuckCritterData.OutroPayoffState state) => CoreServices.Get<IAudioService>()?.PlaySFX(_assetHelper.GetPayoffSFX(state), isStageSFX: true);
     /// <summary>Without an end, and without a sound of its own.</summary>
-    public void DoCritterDanceEnd() => Guard.Tell(CritterDanceOutroActivated, -1, false);
+    public void DoCritterDanceEnd() => Guard.Raise(CritterDanceOutroActivated, -1, false);
     public void CompleteActivity() => _activityCompleted.Invoke();
 
     // ---- It is over ----

@@ -85,21 +85,21 @@ public sealed class CritterRescueAssetHelper() : SkillAssets<CritterRescueAssetD
         foreach (var line in data.Voiceovers) Add(line);
         _stuckCrittersToLoad = data.StuckCrittersReference.Count;
         foreach (var stuck in data.StuckCrittersReference)
-            Take<Transform>(stuck.StuckCrittersReference?.Load<SceneObject>(), found =>
+            WhenLoaded<Transform>(stuck.StuckCrittersReference?.Load<SceneObject>(), found =>
             {
                 _stuckCrittersToLoad--;
                 if (found is not null) _stuckCrittersPrefabs[stuck] = found.Object;
             });
         base.Load(data);
-        Take<CritterRescueStartPoint>(data.StartPointReference?.Load<SceneObject>(), found => _startPointPrefab = found);
-        Take<HaystackCheckpoint>(data.EndPointReference?.Load<SceneObject>(), found => _endPointPrefab = found);
-        Take<CritterController>(data.NPCReference?.Instantiate(), found =>
+        WhenLoaded<CritterRescueStartPoint>(data.StartPointReference?.Load<SceneObject>(), found => _startPointPrefab = found);
+        WhenLoaded<HaystackCheckpoint>(data.EndPointReference?.Load<SceneObject>(), found => _endPointPrefab = found);
+        WhenLoaded<CritterController>(data.NPCReference?.Instantiate(), found =>
         {
             _npc = found?.Object;
             _npc?.SetActive(false);
             var waiting = NpcLoaded;
             NpcLoaded = null;
-            if (_npc is not null) Guard.Tell(waiting, _npc);
+            if (_npc is not null) Guard.Raise(waiting, _npc);
         });
     }
 

@@ -18,7 +18,7 @@ namespace Kestry.Vellox.Skills
 
         protected override float SecondsToStart => SkillStartTime;
         protected override Vector3 Sight => (Spot?.Transform ?? Transform).Position;
-        protected override float Distance => Activities.Listener.BesideSmallOnes;
+        protected override float Distance => Activities.ConversationPose.BesideSmallOnes;
 
         private CritterRescue.StartPointNPCSpot? NPCSpot => Spot as CritterRescue.StartPointNPCSpot;
 
@@ -33,7 +33,7 @@ namespace Kestry.Vellox.Skills
         public void SetExclamationVisibility(bool isVisible) => NPCSpot?.SetExclamationVisibility(isVisible);
 
         /// <summary>Called by its scene.</summary>
-        public void ActivateCritterJump() => Guard.Tell(CritterIntroDanceActivated);
+        public void ActivateCritterJump() => Guard.Raise(CritterIntroDanceActivated);
     }
 
     /// <summary>Goes along a trail before the guide, which turns to it.</summary>

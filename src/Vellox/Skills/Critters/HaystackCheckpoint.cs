@@ -40,7 +40,7 @@ public sealed class HaystackCheckpoint : PathCheckpoint
     [Authored] private Texture? _picture = null;
 
     private CritterRescueActivityManager? _activity;
-    private PlaceTimer? _orientTimer;
+    private StageTimer? _orientTimer;
     private bool _isSpokenOf, _isOutroPlaying;
     private float _unseen;
 
@@ -64,7 +64,7 @@ public sealed class HaystackCheckpoint : PathCheckpoint
     /// <summary>"Look!" is said once there is something to be seen: the hay, or for whoever stays behind the sign that leads there.</summary>
     protected override void Update()
     {
-        if (_isSpokenOf || !Onlooker.SeesPlace || !OnScreen.ShowsWhole(StuckAt) && (_unseen += Clock.Delta) < SecondsToCome) return;
+        if (_isSpokenOf || !StageVisibility.IsStageVisible || !ScreenVisibility.IsFullyVisible(StuckAt) && (_unseen += Clock.Delta) < SecondsToCome) return;
         _isSpokenOf = true;
         _activity?.SayWhatToDo();
     }
@@ -102,13 +102,13 @@ public sealed class HaystackCheckpoint : PathCheckpoint
             // Whoever has come from the viewer's side would hide them both; the scene first stops whoever is on the way.
             DelayCall.ByOneFrame(() =>
             {
-                if (_isOutroPlaying) Listener.StepBeside(Goal, Camera.Main, spot);
+                if (_isOutroPlaying) ConversationPose.StepBeside(Goal, Camera.Main, spot);
             });
             _orientTimer = new(this, OrientStartTime);
             _orientTimer.Completed += timer =>
             {
-                if (Listener.IsWalking) timer.Start();
-                else Listener.LookAt(spot, friend.Transform, Camera.Main, OrientRotationTime);
+                if (ConversationPose.IsWalking) timer.Start();
+                else ConversationPose.LookAt(spot, friend.Transform, Camera.Main, OrientRotationTime);
             };
             _orientTimer.Start();
         }
@@ -178,14 +178,14 @@ public sealed class HaystackAnimator : Component
     [Authored] private ParticleSystem? _poofEmitter = null;
     [Authored] private AudioClip? _poofSFX = null;
 
-    private PlaceTimer? _timer;                              // once it shows
+    private StageTimer? _timer;                              // once it shows
 
     public event Action<HaystackAnimator>? AnimationCompleted;
 
     protected override void OnWake()
     {
         _timer = new(this, SecondsToBurst);
-        _timer.Completed += _ => Guard.Tell(AnimationCompleted, this);
+        _timer.Completed += _ => Guard.Raise(AnimationCompleted, this);
     }
 
     protected override void OnDestroyed() => _timer?.Dispose();

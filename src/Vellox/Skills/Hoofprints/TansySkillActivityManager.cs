@@ -53,9 +53,9 @@ public sealed class TansySkillActivityManager : SkillMission
     protected override string GoalLine => "VO_TROTLINGSKILL_TANSY_ENDOFPATH";
     protected override EventWrapper Completion => FollowPath!.PathCompleted;
     protected override float SqrDistanceFrom(SceneObject friend) => FollowPath!.SqrMagnitudeToClosestShowingCheckpoint(friend.Transform.Position);
-    protected override Vector3? WayBack => FollowPath!.FirstShowingCheckpoint?.Transform.Position;
+    protected override Vector3? ReturnPosition => FollowPath!.FirstShowingCheckpoint?.Transform.Position;
 
-    private string FindTrail() => "Skills/Hoofprints/" + (IsFtux ? "FirstVisit" : Place.Spell(_originalLocation));
+    private string FindTrail() => "Skills/Hoofprints/" + (IsFtux ? "FirstVisit" : LocationInfo.GetCanonicalName(_originalLocation));
 
     // ---- Somebody has half a vase ----
 
@@ -132,12 +132,12 @@ public sealed class TansySkillActivityManager : SkillMission
     /// <summary>The map opens.</summary>
     public void CompletePayoffVisuals() => _payoff?.CompleteVisuals();
 
-    protected override void OnPaid()
+    protected override void OnRewardGranted()
     {
         _assetHelper.SelectNewArtifact();
         if (!IsFtux)
         {
-            base.OnPaid();
+            base.OnRewardGranted();
             return;
         }
         IsFtux = false;

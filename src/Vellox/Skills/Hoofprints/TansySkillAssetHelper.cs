@@ -41,7 +41,7 @@ public sealed class TansySkillAssetHelper() : SkillAssets<TansySkillAssetData, P
             TakeTemplate<TansySkillStartPoint>(pair.StartingHotspotReference, found => artifact.Start = found);
             TakeTemplate<PathCheckpoint>(pair.EndingCheckpointReference, found => artifact.End = found);
         }
-        Take<TansySkillPayoffVisuals>(data.PayoffReference?.Instantiate(), found =>
+        WhenLoaded<TansySkillPayoffVisuals>(data.PayoffReference?.Instantiate(), found =>
         {
             PayoffVisuals = found;
             if (found is { Object.ActiveSelf: true }) Log.Warning("Loaded payoff visuals are active, they should start inactive.");
@@ -49,7 +49,7 @@ public sealed class TansySkillAssetHelper() : SkillAssets<TansySkillAssetData, P
         base.Load(data);
     }
 
-    private void TakeTemplate<T>(AssetReference? reference, Action<T?> use) where T : class => Take<T>(reference?.Load<SceneObject>(), found =>
+    private void TakeTemplate<T>(AssetReference? reference, Action<T?> use) where T : class => WhenLoaded<T>(reference?.Load<SceneObject>(), found =>
     {
         use(found);
         _templatesToLoadCount--;
@@ -108,7 +108,7 @@ public sealed class TansySkillAssetHelper() : SkillAssets<TansySkillAssetData, P
         trotling.Activate();
         var waiting = TrotlingLoaded;
         TrotlingLoaded = null;
-        Guard.Tell(waiting, trotling);
+        Guard.Raise(waiting, trotling);
     }
 
     /// <summary>The next one is somebody else.</summary>

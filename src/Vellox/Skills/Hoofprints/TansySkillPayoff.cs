@@ -41,10 +41,10 @@ public sealed class TansySkillPayoff : ActivityPayoff
     }
 
     /// <summary>As well, and there is no time for a ring of shimmer either.</summary>
-    public override void Hurry()
+    public override void CompleteImmediately()
     {
         CompleteVisuals();
-        base.Hurry();
+        base.CompleteImmediately();
     }
 
     private void OnVisualsFinished()

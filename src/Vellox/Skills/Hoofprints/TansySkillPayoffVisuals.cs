@@ -109,7 +109,7 @@ public sealed class TansySkillPayoffVisuals : Component
         if (!Object.ActiveInHierarchy) return;
         _payoffSequence?.Kill();
         _payoffSequence = null;
-        Guard.Tell(SequenceCompleted);
+        Guard.Raise(SequenceCompleted);
     }
 
     private void GlowFilled()

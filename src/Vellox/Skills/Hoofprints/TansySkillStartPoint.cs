@@ -27,7 +27,7 @@ public sealed class TansySkillStartPoint : SkillStartPoint
     {
         (Spot as StartPointNPCSpot)?.Trotling = trotling;
         Place(trotling.Object, vaseSpot, spotPosition, npcRotation);
-        Sequence?.MeetSpeaker(trotling.Object);
+        Sequence?.SetSpeaker(trotling.Object);
     }
 
     public override void ResetToNPCMode()

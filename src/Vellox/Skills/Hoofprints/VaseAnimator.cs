@@ -114,6 +114,6 @@ public sealed class VaseAnimator : Component
         var animation = _collectAnimationSequence = CollectibleMotion.Vanish(_vaseRenderer, isWhite: true);
         animation.InsertCallback(0.25f, () => _particleSystem?.Object.SetActive(false));
         CollectibleMotion.VanishHalo(animation, _haloRenderer, _initialHaloScale);
-        animation.OnComplete(() => Guard.Tell(CollectAnimationCompleted, this));
+        animation.OnComplete(() => Guard.Raise(CollectAnimationCompleted, this));
     }
 }

@@ -20,7 +20,7 @@ public sealed class VaseCheckpoint : PathCheckpoint
         CharacterUtilities.StopActiveCharacterAndTouch();
         CharacterUtilities.SetCharacterControlsLocked(true, this, stopCharacter: true);         // a tap on the pieces would lead her away behind them
         Collider?.Enabled = false;
-        Guard.Tell(Touched);
+        Guard.Raise(Touched);
         _vaseAnimator.CollectAnimationCompleted += OnCollected;
         _vaseAnimator.PlayCollectedAnimation();
         _sequenceHandler?.StartSequence();

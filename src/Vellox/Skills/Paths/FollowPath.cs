@@ -30,8 +30,8 @@ public sealed class FollowPath : IDisposable
     private FollowPathData? _followPathData;
     private GameObjectPool? _checkpointPool;
     private Transform? _pathContainer;
-    private PlaceTimer? _checkpointRevealingTimer;
-    private Reminder? _blinkTimer;
+    private StageTimer? _checkpointRevealingTimer;
+    private RepeatingStageTimer? _blinkTimer;
     private SplineAsset? _nextSplinePathToUse;
     private int _assetsToLoadCount;
     private int _currentPathSet;
@@ -150,7 +150,7 @@ public sealed class FollowPath : IDisposable
         _availableSets = new(Enumerable.Range(0, _splinePaths.Count).Where(j => _splinePaths[j].Count > 0));
         _availableSplinePaths = _splinePaths.ConvertAll(static paths => new ShuffleBag<SplineAsset>(paths));
         ChooseNewPath();
-        Guard.Tell(DataLoaded, this);
+        Guard.Raise(DataLoaded, this);
     }
 
     /// <summary>The marks are made one by one while nobody needs them yet: all at once would be felt.</summary>
@@ -288,13 +288,13 @@ public sealed class FollowPath : IDisposable
             int passed = _revealRangeStart;
             _revealRangeStart = Math.Min(passed + 1, last);
             _activeCheckpoints[passed].SetCheckpointComplete();
-            Guard.Tell(CheckpointCollided);
+            Guard.Raise(CheckpointCollided);
         }
         else if (_revealRangeEnd < _showingRangeEnd)
         {
             _revealRangeEnd = Math.Min(_revealRangeEnd + 1, last);
             _activeCheckpoints[_revealRangeEnd].CheckpointObject.SetActive(true);
-            Guard.Tell(CheckpointsRevealed, _revealRangeEnd, _activeCheckpoints.Count);
+            Guard.Raise(CheckpointsRevealed, _revealRangeEnd, _activeCheckpoints.Count);
         }
         if (!IsActive) return;                              // somebody who heard of it has called it off
 

@@ -5,7 +5,7 @@ namespace Kestry.Vellox.Skills;
 
 /// <summary>One mark of a trail. It notices who comes to it, until it is passed; each time that it shows it is as new.</summary>
 /// <remarks>Only solid things count. Its own collider may be a trigger, so that no ball bounces off a mere print.</remarks>
-public class PathCheckpoint : Component, IPathCheckpoint, IInviter
+public class PathCheckpoint : Component, IPathCheckpoint, IApproachTarget
 {
     [Authored] private Renderer? _renderer = null;
     [Authored] private Collider? _collider = null;
@@ -44,21 +44,21 @@ public class PathCheckpoint : Component, IPathCheckpoint, IInviter
         }
     }
 
-    public virtual void HighlightCheckpoint(float duration) => Guard.Tell(Highlighted, this, duration);
+    public virtual void HighlightCheckpoint(float duration) => Guard.Raise(Highlighted, this, duration);
 
     public virtual void ResetCheckpoint()
     {
         if (_collider != null) _collider.Enabled = true;
-        Guard.Tell(Reset, this);
+        Guard.Raise(Reset, this);
     }
 
     public virtual void SetCheckpointComplete()
     {
         if (_collider != null) _collider.Enabled = false;
-        Guard.Tell(SetComplete, this);
+        Guard.Raise(SetComplete, this);
     }
 
-    public virtual void OnCollided() => Guard.Tell(Collided, this);
+    public virtual void OnCollided() => Guard.Raise(Collided, this);
 }
 
 /// <summary>How a mark looks.</summary>

@@ -55,18 +55,18 @@ public abstract class AdventureStage : Stage
 
     private void OnStageLoaded()
     {
-        if (Guide is not { IsLeading: true }) LoadLayers();
+        if (Guide is not { IsRunning: true }) LoadLayers();
     }
 
-    private static IStageGuide? Guide => CoreServices.Get<IStageGuide>();
+    private static IStageTutorial? Guide => CoreServices.Get<IStageTutorial>();
 
     protected override void OnLoaded()
     {
-        if (Guide is not { IsLeading: true } guide) base.OnLoaded();
+        if (Guide is not { IsRunning: true } guide) base.OnLoaded();
         else
         {
             guide.Ended += LoadLayers;
-            DelayCall.BySeconds(guide.HeadStart, () =>
+            DelayCall.BySeconds(guide.IntroDuration, () =>
             {
                 if (!IsMissing(this) && Object.ActiveInHierarchy) base.OnLoaded();
             });

@@ -34,7 +34,7 @@ public sealed class CloserLook : Component
     {
         _idle = Input.IsTouched ? 0 : _idle + Clock.Delta;
         // Who is being shown around needs the whole view: what to tap may lie at its edge.
-        bool isWatching = _idle >= _patience && CoreServices.Get<IStageGuide>() is not { IsLeading: true };
+        bool isWatching = _idle >= _patience && CoreServices.Get<IStageTutorial>() is not { IsRunning: true };
         if (!isWatching && _nearness == 0) return;
         if (!ReferenceEquals(_brain?.Live?.Framing, _framing))
         {
@@ -52,7 +52,7 @@ public sealed class CloserLook : Component
     {
         _nextLook = Clock.Time + SecondsBetweenLooks;
         _askers.Clear();
-        foreach (var asker in Objects.FindActive<IInviter>())
+        foreach (var asker in Objects.FindActive<IApproachTarget>())
             if (asker is not Marker && asker.Goal is { } goal && IsInView(goal.Position, margin: 0)) _askers.Add(goal);
     }
 

@@ -23,7 +23,7 @@ public static class Journey
     /// <param name="isByExit">The child has gone there; reports say so.</param>
     public static bool Begin(string flowAction, Tag? startPosition, bool isByExit = true) =>
         CoreServices.Get<ITheatreService>()?.ActiveStage is Theatre.Stage here && LeadsHere(flowAction) ? Teleport(here, startPosition)
-        : Begin(flowAction, () => CoveredAction.Trigger(flowAction, new() { [StageView.StartPositionTagKey] = startPosition }), isByExit);
+        : Begin(flowAction, () => LoadingScreenAction.Trigger(flowAction, new() { [StageView.StartPositionTagKey] = startPosition }), isByExit);
 
     /// <summary>Several actions may lead to one place. The one where the child is may lie under the map.</summary>
     private static bool LeadsHere(string flowAction) =>
@@ -61,7 +61,7 @@ public static class Journey
         try
         {
             screens.ShowScreen(flowAction, fallbackDefault: true);
-            if (!FlowManager.IsInstanceNull) FlowManager.Instance.ReadAhead(flowAction);
+            if (!FlowManager.IsInstanceNull) FlowManager.Instance.Preload(flowAction);
             return true;
         }
         catch (InvalidOperationException e)

@@ -82,13 +82,13 @@ public sealed class StageHotspot : Hotspot, IStageExit
     /// <summary>Whoever was passing by may be sent to the road itself, and so may whom the map or a scene has stopped there.</summary>
     protected override void Update()
     {
-        if (_isPassed && Onlooker.SeesPlace && CharacterUtilities.ActiveNavigator?.Agent is { HasPath: true } legs
+        if (_isPassed && StageVisibility.IsStageVisible && CharacterUtilities.ActiveNavigator?.Agent is { HasPath: true } legs
             && Vector3.Distance(legs.Destination, Transform.Position) < StartVolume.Range) OnStarted();
     }
 
     protected override void OnStarted()
     {
-        _isPassed = !Onlooker.SeesPlace || IsOnlyOnHerWay || CharacterUtilities.IsOnlyChosen;       // her last step may end there while the map opens
+        _isPassed = !StageVisibility.IsStageVisible || IsOnlyOnHerWay || CharacterUtilities.HasNotMovedYet;       // her last step may end there while the map opens
         if (_isPassed) return;
         _isWaitedFor = _isHidden;
         if (_isHidden || !Object.ActiveSelf) TurnBack();

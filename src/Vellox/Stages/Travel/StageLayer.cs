@@ -54,7 +54,7 @@ public sealed class StageLayer : IStageLayer
         _sceneInstance = loaded;
         _probes.Clear();
         _probes.AddRange(GetProbes(scene));
-        Guard.Tell(Loaded, this);
+        Guard.Raise(Loaded, this);
     }
 
     /// <summary>One that is still on its way never arrives: the next place must not get it.</summary>
@@ -71,7 +71,7 @@ public sealed class StageLayer : IStageLayer
         Content.UnloadScene(instance).Completed += unloaded =>
         {
             if (unloaded.Error is { } error) Log.Exception(error);
-            else Guard.Tell(Unloaded, this);
+            else Guard.Raise(Unloaded, this);
         };
     }
 

@@ -4,7 +4,7 @@ using Kestry.Vellox.Stages;
 namespace Kestry.Vellox.Ftux;
 
 /// <summary>A new child's first visit to the town is led by the tutorial.</summary>
-public sealed class FirstVisit : IStageGuide, IDisposable
+public sealed class FirstVisit : IStageTutorial, IDisposable
 {
     private const string FtuxContainer = "c8da7e96305c54b4dae2a09779ec2f3e", FtuxCharacter = "Tansy";
 
@@ -13,8 +13,8 @@ public sealed class FirstVisit : IStageGuide, IDisposable
 
     public event Action? Ended;
 
-    public bool IsLeading => !_ftux.IsAdventureFtuxCompleted;
-    public float HeadStart => 2;
+    public bool IsRunning => !_ftux.IsAdventureFtuxCompleted;
+    public float IntroDuration => 2;
 
     public FirstVisit(Stage town, IFtuxService ftux)
     {
@@ -31,14 +31,14 @@ public sealed class FirstVisit : IStageGuide, IDisposable
     private void OnAdventureFtuxCompleted(IFtuxService ftux)
     {
         _ftux.AdventureFtuxCompleted -= OnAdventureFtuxCompleted;
-        Guard.Tell(Ended);
+        Guard.Raise(Ended);
     }
 
     /// <summary>Whoever leaves in the middle begins anew when she comes back.</summary>
     public void Dispose()
     {
         _ftux.AdventureFtuxCompleted -= OnAdventureFtuxCompleted;
-        if (!IsLeading || _ftux is not FtuxService brokenOff) return;
+        if (!IsRunning || _ftux is not FtuxService brokenOff) return;
         brokenOff.Dispose();
         CoreServices.Set<IFtuxService>(new FtuxService());
     }

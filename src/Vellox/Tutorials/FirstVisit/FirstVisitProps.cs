@@ -65,7 +65,7 @@ public sealed class FtuxBench : Component
 /// <summary>Flies over the town. As long as it does, the town is loaded around it.</summary>
 public sealed class IntroCamera : Component
 {
-    protected override void OnEnabled() => FtuxService.GiveProbes(Transform);
+    protected override void OnEnabled() => FtuxService.AttachProbes(Transform);
 }
 
 /// <summary>Follows the friend up the street, and never back.</summary>

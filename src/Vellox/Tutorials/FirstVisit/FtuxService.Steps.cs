@@ -70,7 +70,7 @@ public sealed partial class FtuxService
     private void OnCinematicCompleted(Director director)
     {
         director.Stopped -= OnCinematicCompleted;
-        if (GetActiveCharacter() is { } friend) GiveProbes(friend.SceneObject!.Transform);
+        if (GetActiveCharacter() is { } friend) AttachProbes(friend.SceneObject!.Transform);
         RestoreCamera();
         _cinematicHandle?.Release();
         _cinematicStepEndTrigger.Invoke();

@@ -126,7 +126,7 @@ public sealed partial class FtuxService
     // ---- Camera ----
 
     /// <summary>The place is loaded around whoever has them.</summary>
-    internal static void GiveProbes(Transform to)
+    internal static void AttachProbes(Transform to)
     {
         foreach (var composition in (CoreServices.Get<ITheatreService>()?.ActiveStage as Theatre.Stage)?.Compositions ?? [])
         {

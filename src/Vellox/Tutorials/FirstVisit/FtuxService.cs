@@ -27,8 +27,8 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
     private readonly FtuxSaveData _saveData = new FtuxSaveDataReader().Read();
     private readonly FtuxTelemetry _telemetry = new(EventTelemetry.EventPropertyValue.onboarding);
     private readonly FtuxVoiceoverPlayer _voiceoverPlayer = new();
-    private readonly PlaceTimer _shimmerHintTimer, _trailTimer, _payoffTimer;
-    private readonly Reminder _idleTimer;
+    private readonly StageTimer _shimmerHintTimer, _trailTimer, _payoffTimer;
+    private readonly RepeatingStageTimer _idleTimer;
     private readonly Handle<FtuxData> _ftuxDataHandle;
     private Handle<SceneObject>? _containerHandle, _cinematicHandle;
     private VoiceoverResource? _idleVoiceover;
@@ -178,7 +178,7 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
 
     private void Say(VoiceoverResource? line)
     {
-        if (line != null && Onlooker.SeesPlace) _voiceoverPlayer.Play(line);
+        if (line != null && StageVisibility.IsStageVisible) _voiceoverPlayer.Play(line);
     }
 
     /// <summary>Again and again, as long as nothing happens.</summary>
@@ -203,6 +203,6 @@ public sealed partial class FtuxService : IFtuxService, IDisposable
         CharacterUtilities.SetCharacterControlsLocked(false, this, stopCharacter: true);
         _containerHandle?.Release();
         _containerHandle = null;
-        Guard.Tell(AdventureFtuxCompleted, this);
+        Guard.Raise(AdventureFtuxCompleted, this);
     }
 }

@@ -3,7 +3,7 @@ using Kestry.Vellox.Markers;
 namespace Kestry.Vellox.Ftux;
 
 /// <summary>Points at something: an arrow that bobs over it, and a light around it that breathes.</summary>
-public sealed class HintVisuals : Component, IInviter
+public sealed class HintVisuals : Component, IApproachTarget
 {
     /// <summary>With all that is on it.</summary>
     [Authored] private SpriteRenderer? _arrowSprite = null;

@@ -19,7 +19,7 @@ public sealed class FtuxDollhouseHintsManager : IDisposable
     private readonly record struct Hint(PointerType Type, double ShownAt, Transform Start, Transform? End, VoiceoverResource? Voice);
 
     private readonly Handle<SceneObject>? _hintContainerHandle;
-    private readonly PlaceTimer _voTimer;
+    private readonly StageTimer _voTimer;
     private Hint? _hint;
     private float _pause;                                    // until the line is said again
 
@@ -49,7 +49,7 @@ public sealed class FtuxDollhouseHintsManager : IDisposable
 
     private void Show(Hint hint, float voDelay)
     {
-        RestPointerHint();
+        PausePointerHint();
         (_hint, _pause) = (hint, FirstReminder);
         Point();
         _voTimer.Duration = voDelay;
@@ -59,12 +59,12 @@ public sealed class FtuxDollhouseHintsManager : IDisposable
     public void HidePointerHint(PointerType type)
     {
         if (_hint?.Type != type) return;
-        RestPointerHint();
+        PausePointerHint();
         _hint = null;
     }
 
     /// <summary>The child is trying.</summary>
-    public void RestPointerHint()
+    public void PausePointerHint()
     {
         _voTimer.Stop();
         if (_hint is { Type: var type }) GetHintPointer(type)?.StopTweening();
@@ -99,7 +99,7 @@ public sealed class FtuxDollhouseHintsManager : IDisposable
     private void OnVOTimerCompleted(ITimer timer)
     {
         // Who tries again while it is being said hears it to its end.
-        if (_hint?.Voice is { } line && !VoiceoverManager.Instance.Holds(line))
+        if (_hint?.Voice is { } line && !VoiceoverManager.Instance.IsPlayingOrQueued(line))
         {
             VoiceoverManager.Instance.Stop();
             VoiceoverManager.Instance.Play(line);

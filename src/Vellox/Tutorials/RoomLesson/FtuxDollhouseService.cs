@@ -34,7 +34,7 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
     private readonly FtuxTelemetry _telemetry = new(EventTelemetry.EventPropertyValue.cllr_onboarding);
     private readonly FtuxVoiceoverPlayer _voiceoverPlayer = new();
     private readonly Handle<FtuxDollhouseData> _ftuxDollhouseDataHandle;
-    private readonly PlaceTimer _nextActionDelayTimer;
+    private readonly StageTimer _nextActionDelayTimer;
     private Action? _nextAction;
     private FtuxDollhouseHintsManager? _hintsManager;
     private Transform? _trayCentreTransform, _trayDragTransform, _editButtonTransform, _textureTabTransform;
@@ -173,7 +173,7 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
 
     private void ShowTrayHint(PointerType type, float delay, VoiceoverResource? voice) => _hintsManager!.ShowDragPointerHint(type, delay, delay, _trayCentreTransform!, _trayDragTransform!, voice);
 
-    public void OnDragStarted() => _hintsManager?.RestPointerHint();
+    public void OnDragStarted() => _hintsManager?.PausePointerHint();
 
     private void OnItemReleased(bool success) => _hintsManager!.ResumePointerHint(HintDelayOffset);
 
@@ -333,6 +333,6 @@ public sealed class FtuxDollhouseService : IFtuxDollhouseService, IDisposable
         _tansyProp?.BlockNonAnchorPlacement = false;
         foreach (var prop in (EditModeProp?[])[_seatProp, _tansyProp, _spawnedProp])
             if (prop != null) prop.SetDraggableTouchBlocked(false);
-        Guard.Tell(FtuxComplete);
+        Guard.Raise(FtuxComplete);
     }
 }

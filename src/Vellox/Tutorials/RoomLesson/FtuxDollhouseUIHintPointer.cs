@@ -92,7 +92,7 @@ public sealed class FtuxDollhouseUIHintPointer : Component
     /// <summary>On the canvas. Out of sight it has none.</summary>
     private Vector2? PlaceOf(Transform? point)
     {
-        if (point == null || Sight.Of(point.Object) is not { } seen) return null;
+        if (point == null || ScreenBounds.Of(point.Object) is not { } seen) return null;
         if (!LayoutRect.ScreenToLocal(((LayoutRect)Transform).ParentRect!, seen.Middle, Object.InParents<Canvas>()!.Root.Camera, out var place)) return null;
         if (point is not LayoutRect) place += _worldSpacePositionOffset;
         return _activeHint == HintType.Tap ? place + _tapOffset.XY() : place;

@@ -11,7 +11,7 @@ public sealed class ContentProviderTests : IDisposable
 
     private readonly Play play = new();
     private readonly Drive drive = new();
-    private readonly Dictionary<string, WebAnswer?> served = [];
+    private readonly Dictionary<string, HostResponse?> served = [];
     private readonly List<string> asked = [], told = [];
     private ContentProvider provider = null!;
 
@@ -25,14 +25,14 @@ public sealed class ContentProviderTests : IDisposable
         WebHosts.Serve("creatives.example", call =>
         {
             asked.Add(call.Address.AbsolutePath[1..]);
-            return served.GetValueOrDefault(call.Address.AbsolutePath[1..], WebAnswer.NotFound);
+            return served.GetValueOrDefault(call.Address.AbsolutePath[1..], HostResponse.NotFound);
         });
         provider = new ContentProvider();
         provider.DownloadCompleted += request => told.Add("came " + request.RemoteUri.AbsolutePath[1..]);
         provider.DownloadFailed += request => told.Add("failed " + request.RemoteUri.OriginalString.Replace(Server, ""));
     }
 
-    private void Serve(string name, byte[] content) => served[name] = new WebAnswer(200, content, new Dictionary<string, string> { ["Server"] = "toy" });
+    private void Serve(string name, byte[] content) => served[name] = new HostResponse(200, content, new Dictionary<string, string> { ["Server"] = "toy" });
     private static byte[] Picture(int width = 3) => new Texture(width, 2).EncodePng();
 
     [Fact]
@@ -62,9 +62,9 @@ public sealed class ContentProviderTests : IDisposable
     {
         var gone = Objects.New("A view that is gone");
         play.ExpectErrors();
-        served["silent.png"] = new WebAnswer(200, []);
-        served["cut.png"] = new WebAnswer(200, Picture(), new Dictionary<string, string> { ["Content-Length"] = "9999" });
-        served["unreachable.png"] = WebAnswer.Unreachable;
+        served["silent.png"] = new HostResponse(200, []);
+        served["cut.png"] = new HostResponse(200, Picture(), new Dictionary<string, string> { ["Content-Length"] = "9999" });
+        served["unreachable.png"] = HostResponse.Unreachable;
         Serve("blocked.png", Picture());
         Serve("last.png", Picture());
         Directory.CreateDirectory(Path.Combine(ContentProvider.Folder, "blocked.png.new"));            // it cannot be written

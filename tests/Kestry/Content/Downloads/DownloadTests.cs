@@ -13,7 +13,7 @@ namespace Kestry.Tests.Content.Downloads;
 /// <summary>One file, its way here, and whatever can happen to it.</summary>
 public sealed class DownloadTests : IDisposable
 {
-    private Content content = new();
+    private DownloadFixture content = new();
     private Play Play => content.Play;
 
     public void Dispose() => content.Dispose();
@@ -25,11 +25,11 @@ public sealed class DownloadTests : IDisposable
         content.Serve("empty.txt", "");
         content.ReadLists();
         Assert.Equal(1, content.Fetch("toys/drum.txt").Progress);
-        Assert.Equal(["toys/drum.txt succeeded", "toys/drum.txt completed"], content.Told);
+        Assert.Equal(["toys/drum.txt succeeded", "toys/drum.txt completed"], content.Events);
         Assert.Equal("key=1;sign=2", content.Gets[^1].Headers["Cookie"]);
-        Assert.Equal(first, Content.Here("toys/drum.txt"));
+        Assert.Equal(first, DownloadFixture.Here("toys/drum.txt"));
         content.Fetch("empty.txt");
-        Assert.Empty(Content.Here("empty.txt")!);
+        Assert.Empty(DownloadFixture.Here("empty.txt")!);
 
         content.Calls.Clear();
         Assert.Equal("<?xml it is no <Error>", ((TextDownloadRequest)content.Fetch("toys/drum.txt")).GetRequestContents());
@@ -40,7 +40,7 @@ public sealed class DownloadTests : IDisposable
         Assert.Equal(["toys/drum.txt"], ManifestManager.OutdatedFiles);
         ManifestManager.UpdateAllOutdated();
         Play.StepUntil(() => !ManifestManager.IsUpdating);
-        Assert.Equal(second, Content.Here("toys/drum.txt"));
+        Assert.Equal(second, DownloadFixture.Here("toys/drum.txt"));
         content.Restart();
         Assert.Empty(ManifestManager.OutdatedFiles);
     }
@@ -62,7 +62,7 @@ public sealed class DownloadTests : IDisposable
         content.Restart();
         ManifestManager.UpdateAllOutdated();
         Play.StepUntil(() => !ManifestManager.IsUpdating);
-        Assert.Equal(second, Content.Here("toys/drum.tune"));
+        Assert.Equal(second, DownloadFixture.Here("toys/drum.tune"));
     }
 
     [Fact]
@@ -85,7 +85,7 @@ public sealed class DownloadTests : IDisposable
         Play.StepUntil(() => copy.IsComplete);
         copy.LoadAll();
         Assert.Null(copy.GetFailingRequest());
-        Assert.Equal(["first Cancelled", "first completed"], content.Told);
+        Assert.Equal(["first Cancelled", "first completed"], content.Events);
         Assert.Equal("boom", File.ReadAllText(copy.GetPersistentUri()));
     }
 
@@ -105,35 +105,35 @@ public sealed class DownloadTests : IDisposable
         var fresh = content.Serve("drum.txt", "a new drum");
         content.Restart();
         CoreServices.Set<IHardwareService>(new Drive { AvailableFreeSpace = reason == FailReason.DiskFull ? 50_000_000 : 3_000_000_000 });
-        WebAnswer With(WebAnswer answer, string length) => answer with { Headers = new Dictionary<string, string>(answer.Headers!) { ["Content-Length"] = length } };
+        HostResponse With(HostResponse answer, string length) => answer with { Headers = new Dictionary<string, string>(answer.Headers!) { ["Content-Length"] = length } };
         content.Spoil["drum.txt"] = (call, answer) => mishap switch
         {
-            "404" => WebAnswer.NotFound,
-            "503 page" when call.Method == "GET" => new WebAnswer(503, "<?xml version=\"1.0\"?><Error/>"u8.ToArray()),
-            "refused" => WebAnswer.Unreachable,
+            "404" => HostResponse.NotFound,
+            "503 page" when call.Method == "GET" => new HostResponse(503, "<?xml version=\"1.0\"?><Error/>"u8.ToArray()),
+            "refused" => HostResponse.Unreachable,
             "cut" when call.Method == "GET" => answer with { Body = answer.Body[..4] },
             "too much" when call.Method == "GET" => With(answer with { Body = [.. answer.Body, 1] }, "11"),
-            "another file" when call.Method == "GET" => new WebAnswer(200, "a new bell"u8.ToArray()),
-            "nothing" when call.Method == "GET" => new WebAnswer(200, []),
+            "another file" when call.Method == "GET" => new HostResponse(200, "a new bell"u8.ToArray()),
+            "nothing" when call.Method == "GET" => new HostResponse(200, []),
             "silent" => null,
             "silent after the question" when call.Method == "GET" => null,
-            "no length" => call.Method == "HEAD" ? new WebAnswer(405, []) : answer,
+            "no length" => call.Method == "HEAD" ? new HostResponse(405, []) : answer,
             "too long" => call.Method == "HEAD" ? With(answer, "3000000000") : answer,
             _ => answer
         };
 
         Clock.TimeScale = 0;                                 // also while an app's world stands still
         var request = content.Fetch("drum.txt", delta: 0.5f);
-        Assert.Equal([$"drum.txt {reason}", "drum.txt completed"], content.Told);
+        Assert.Equal([$"drum.txt {reason}", "drum.txt completed"], content.Events);
         Assert.True(request is { Failed: true, IsComplete: false });
-        Assert.Equal(old, Content.Here("drum.txt"));
-        Assert.InRange(Content.Here("Temp/drum.txt")?.Length ?? 0, 0, fresh.Length);
+        Assert.Equal(old, DownloadFixture.Here("drum.txt"));
+        Assert.InRange(DownloadFixture.Here("Temp/drum.txt")?.Length ?? 0, 0, fresh.Length);
 
         content.Spoil.Clear();
         request.StartDownload();
-        Play.StepUntil(() => !request.IsUnderWay);
+        Play.StepUntil(() => !request.IsInProgress);
         Assert.Equal((true, FailReason.None), (request.IsComplete, request.FailReason));
-        Assert.Equal(fresh, Content.Here("drum.txt"));
+        Assert.Equal(fresh, DownloadFixture.Here("drum.txt"));
     }
 
     [Fact]
@@ -141,7 +141,7 @@ public sealed class DownloadTests : IDisposable
     {
         content.Serve("drum.txt", "boom");
         content.ReadLists();
-        content.Spoil["drum.txt"] = static (call, answer) => call.Method == "HEAD" ? new WebAnswer(405, []) : answer;
+        content.Spoil["drum.txt"] = static (call, answer) => call.Method == "HEAD" ? new HostResponse(405, []) : answer;
         CoreServices.Set<IHardwareService>(new Drive { AvailableFreeSpace = 200_000_000 });
         Assert.Equal(FailReason.None, content.Fetch("drum.txt").FailReason);
     }
@@ -149,7 +149,7 @@ public sealed class DownloadTests : IDisposable
     [Fact]
     public void What_was_broken_off_and_cannot_go_on_is_gone_with_the_next_start()
     {
-        content.Serve("songs/new.mp3", Content.Noise(1, 9000));
+        content.Serve("songs/new.mp3", DownloadFixture.Noise(1, 9000));
         content.ReadLists();
         content.Spoil["songs/new.mp3"] = static (call, answer) => call.Method == "GET" ? answer with { Body = answer.Body[..4000] } : answer;
         Assert.True(content.Fetch("songs/new.mp3").Failed);
@@ -176,10 +176,10 @@ public sealed class DownloadTests : IDisposable
     [Theory, InlineData("same"), InlineData("newer"), InlineData("damaged"), InlineData("whole"), InlineData("whole but damaged"), InlineData("newer behind my back")]
     public void What_was_broken_off_goes_on_where_it_stopped_unless_it_is_of_another_version(string then)
     {
-        content.Serve("song.mp3", Content.Noise(1, 9000));
+        content.Serve("song.mp3", DownloadFixture.Noise(1, 9000));
         content.ReadLists();
         content.Fetch("song.mp3");
-        var second = content.Serve("song.mp3", Content.Noise(2, 10_000));
+        var second = content.Serve("song.mp3", DownloadFixture.Noise(2, 10_000));
         content.Restart();
         content.Spoil["song.mp3"] = static (call, answer) => call.Method == "GET" ? answer with { Body = answer.Body[..4000] } : answer;
         Assert.True(content.Fetch("song.mp3").Failed);
@@ -187,18 +187,18 @@ public sealed class DownloadTests : IDisposable
 
         var part = Path.Combine(ManifestManager.PersistentDataPath, "Temp", "song.mp3");
         Assert.Equal(4000, new FileInfo(part).Length);
-        if (then == "newer") second = content.Serve("song.mp3", Content.Noise(3, 10_000));
+        if (then == "newer") second = content.Serve("song.mp3", DownloadFixture.Noise(3, 10_000));
         if (then == "damaged") File.WriteAllBytes(part, new byte[4000]);
         if (then == "whole") File.WriteAllBytes(part, second);
         if (then == "whole but damaged") File.WriteAllBytes(part, new byte[10_000]);
         if (then == "newer behind my back")
         {
-            second = content.Serve("song.mp3", Content.Noise(3, 10_000));
-            content.Spoil["song.mp3"] = static (call, answer) => call.Headers.ContainsKey("Range") ? new WebAnswer(206, Content.Noise(3, 10_000)[4000..]) : answer;
+            second = content.Serve("song.mp3", DownloadFixture.Noise(3, 10_000));
+            content.Spoil["song.mp3"] = static (call, answer) => call.Headers.ContainsKey("Range") ? new HostResponse(206, DownloadFixture.Noise(3, 10_000)[4000..]) : answer;
         }
         content.Restart();
         Assert.Equal(FailReason.None, content.Fetch("song.mp3").FailReason);
-        Assert.Equal(second, Content.Here("song.mp3"));
+        Assert.Equal(second, DownloadFixture.Here("song.mp3"));
         Assert.Equal(then is "same" or "newer" or "whole" ? 1 : 2, content.Gets.Count(static call => call.Address.AbsolutePath.EndsWith("song.mp3")));
         Assert.StartsWith("bytes=", content.Gets.First(static call => call.Address.AbsolutePath.EndsWith("song.mp3")).Headers["Range"]);
         Assert.Empty(Directory.GetFiles(Path.GetDirectoryName(part)!));
@@ -267,14 +267,14 @@ public sealed class DownloadTests : IDisposable
         content.Serve("photo.jpg", [0xFF, 0xD8, 0xFF, 0xE1, 0, 8, .. "Exif\0\0"u8, .. jpeg.AsSpan()[20..]]);         // as telephones begin theirs
         void Fetch(string path)
         {
-            content.Told.Clear();
+            content.Events.Clear();
             var request = RequestFactory.CreateRequest<TextureDownloadRequest>(path);
             request.SetFallbackTexture(fallback);
             content.Listen(request, "hat");
             request.OnSucceeded += _ => width = request.GetRequestContents()!.Width;
             request.StartDownload();
-            Play.StepUntil(() => !request.IsUnderWay);
-            Assert.Equal(["hat succeeded", "hat completed"], content.Told);
+            Play.StepUntil(() => !request.IsInProgress);
+            Assert.Equal(["hat succeeded", "hat completed"], content.Events);
         }
         Fetch("missing.png");
         Assert.Equal(7, width);
@@ -290,27 +290,27 @@ public sealed class DownloadTests : IDisposable
         void Serve(string version)
         {
             var file = content.Serve("hats/straw.txt", "straw " + version);
-            content.Serve("straw.manifest", $$"""{"RelativePath": "hats/straw.txt", "AssetFileHash": "{{Content.HashOf(file)}}", "EngineVersion": ""}""");
+            content.Serve("straw.manifest", $$"""{"RelativePath": "hats/straw.txt", "AssetFileHash": "{{DownloadFixture.HashOf(file)}}", "EngineVersion": ""}""");
         }
         Serve("one");
         content.ReadLists();
         content.Fetch("straw.manifest");
-        Assert.Equal(["straw.manifest succeeded", "straw.manifest completed"], content.Told);
-        Assert.Equal("straw one"u8.ToArray(), Content.Here("hats/straw.txt"));
+        Assert.Equal(["straw.manifest succeeded", "straw.manifest completed"], content.Events);
+        Assert.Equal("straw one"u8.ToArray(), DownloadFixture.Here("hats/straw.txt"));
         content.Fetch("straw.manifest");
-        Assert.Equal(["straw.manifest succeeded", "straw.manifest completed"], content.Told);
+        Assert.Equal(["straw.manifest succeeded", "straw.manifest completed"], content.Events);
 
         Serve("two");
         content.Restart();
-        content.Spoil["hats/straw.txt"] = static (_, _) => WebAnswer.NotFound;
+        content.Spoil["hats/straw.txt"] = static (_, _) => HostResponse.NotFound;
         Assert.Equal(FailReason.InvalidResponse, content.Fetch("straw.manifest").FailReason);
-        Assert.Equal(["straw.manifest InvalidResponse", "straw.manifest completed"], content.Told);
-        Assert.Equal("straw one"u8.ToArray(), Content.Here("hats/straw.txt"));
+        Assert.Equal(["straw.manifest InvalidResponse", "straw.manifest completed"], content.Events);
+        Assert.Equal("straw one"u8.ToArray(), DownloadFixture.Here("hats/straw.txt"));
         Assert.False(ManifestEntry.LoadFromDisk("straw.manifest")!.RequiresContentDownload());
 
         content.Spoil.Clear();
         content.Fetch("straw.manifest");
-        Assert.Equal("straw two"u8.ToArray(), Content.Here("hats/straw.txt"));
+        Assert.Equal("straw two"u8.ToArray(), DownloadFixture.Here("hats/straw.txt"));
         Assert.False(ManifestEntry.LoadFromDisk("straw.manifest")!.RequiresContentDownload());
 
         content.Serve("out.manifest", """{"RelativePath": "../../SaveManager.txt"}""");
@@ -320,12 +320,12 @@ public sealed class DownloadTests : IDisposable
     [Fact]
     public void Over_a_real_line_the_file_comes_as_it_lies_there()
     {
-        List<WebCall> calls = [];
+        List<HostRequest> calls = [];
         using var line = TakeRealLine(calls.Add);
-        var song = content.Serve("song.mp3", Content.Noise(1, 3_000_000));
+        var song = content.Serve("song.mp3", DownloadFixture.Noise(1, 3_000_000));
         content.Fetch("song.mp3");
-        Assert.Equal(["song.mp3 succeeded", "song.mp3 completed"], content.Told);
-        Assert.Equal(song, Content.Here("song.mp3"));
+        Assert.Equal(["song.mp3 succeeded", "song.mp3 completed"], content.Events);
+        Assert.Equal(song, DownloadFixture.Here("song.mp3"));
         Assert.All(calls, static call => Assert.False(call.Headers.ContainsKey("Accept-Encoding")));
     }
 
@@ -333,15 +333,15 @@ public sealed class DownloadTests : IDisposable
     public void Who_sends_without_end_is_left_soon_and_nothing_of_it_stays()
     {
         using var line = TakeRealLine(static _ => { }, isEndless: true);
-        content.Serve("song.mp3", Content.Noise(1, 30_000));
+        content.Serve("song.mp3", DownloadFixture.Noise(1, 30_000));
         var request = content.Ask("song.mp3");
         Play.Step(100);
         request.AbortRequest(AssetDownloader.Instance);      // should it still be at it
-        Assert.Equal(["song.mp3 InvalidResponse", "song.mp3 completed"], content.Told);
+        Assert.Equal(["song.mp3 InvalidResponse", "song.mp3 completed"], content.Events);
         Assert.Empty(Directory.GetFiles(Path.Combine(ManifestManager.PersistentDataPath, "Temp")));
     }
 
-    private Listener TakeRealLine(Action<WebCall> hear, bool isEndless = false)
+    private Listener TakeRealLine(Action<HostRequest> hear, bool isEndless = false)
     {
         ContentServer? server = null;
         var line = new Listener(0, call =>
@@ -350,8 +350,8 @@ public sealed class DownloadTests : IDisposable
             return server!.Answer(call, call.Address.AbsolutePath["/content/".Length..]);
         }) { IsEndless = isEndless };
         content.Dispose();
-        content = new Content(line.Address.Authority + "/content");
-        WebHosts.Others = null;
+        content = new DownloadFixture(line.Address.Authority + "/content");
+        WebHosts.Fallback = null;
         server = new ContentServer(content.Folder);
         return line;
     }
@@ -375,7 +375,7 @@ public sealed class DownloadTests : IDisposable
     [Fact]
     public void Names_tell_where_things_lie()
     {
-        Assert.Equal($"https://{Content.Host}/{App.Version}/dev/toys/a%20b%3F.txt", AssetLocator.GetRemoteUri("toys/a b?.txt"));
+        Assert.Equal($"https://{DownloadFixture.Host}/{App.Version}/dev/toys/a%20b%3F.txt", AssetLocator.GetRemoteUri("toys/a b?.txt"));
         Assert.Equal(("Bundles/Android/x.unity3d", "Bundles/Android/x.unity3d"), (AssetLocator.GetBundlePath("x.unity3d"), AssetLocator.GetBundlePath("Bundles/Android/x.unity3d")));
         Assert.Equal((true, false), (AssetLocator.IsBundle("BundlesOld/x"), AssetLocator.BundleIsForCurrentPlatform("Bundles/iOS/x")));
         Assert.Equal(("readme_en-us", "a_fr_fr.txt"), (AssetDownloader.GetLocalizedBundleName("readme", "EN-US"), AssetDownloader.GetLocalizedBundleName("a.txt.txt", "fr")));

@@ -5,7 +5,7 @@ namespace Kestry.Tests.Content.Downloads;
 /// <summary>Many files at a time: whose turn it is, who joins whom, and what listeners may do meanwhile.</summary>
 public sealed class DownloaderTests : IDisposable
 {
-    private readonly Content content = new();
+    private readonly DownloadFixture content = new();
     private readonly AssetDownloader downloader;
     private Play Play => content.Play;
 
@@ -45,11 +45,11 @@ public sealed class DownloaderTests : IDisposable
         Assert.Throws<ArgumentException>(() => downloader.SetMaxConcurrentRequests(0));
         downloader.ClearRequestQueue();
         content.Spoil.Clear();
-        content.Told.Clear();
+        content.Events.Clear();
         all[4].StartDownload();
         downloader.AbortRequest(all[1]);
-        Play.StepUntil(() => content.Told.Contains("e.txt completed"));
-        Assert.Equal("b.txt Cancelled", content.Told[0]);
+        Play.StepUntil(() => content.Events.Contains("e.txt completed"));
+        Assert.Equal("b.txt Cancelled", content.Events[0]);
         downloader.SetMaxConcurrentRequests(-1);
         Assert.Equal(-1, downloader.MaxConcurrentRequests);
     }
@@ -64,13 +64,13 @@ public sealed class DownloaderTests : IDisposable
         downloader.ResumeYieldedRequests();
         Assert.True(downloader.IsDownloading);
         StepUntilQuiet();
-        Assert.Equal(["a.txt succeeded", "a.txt completed"], content.Told);
+        Assert.Equal(["a.txt succeeded", "a.txt completed"], content.Events);
     }
 
     [Theory, InlineData(false), InlineData(true)]
     public void Two_requests_for_a_file_fetch_it_once_and_end_alike(bool isMissing)
     {
-        if (isMissing) content.Spoil["a.txt"] = static (_, _) => WebAnswer.NotFound;
+        if (isMissing) content.Spoil["a.txt"] = static (_, _) => HostResponse.NotFound;
         var first = content.Ask("a.txt");
         Play.Step();
         content.Calls.Clear();
@@ -87,7 +87,7 @@ public sealed class DownloaderTests : IDisposable
         Assert.DoesNotContain("HEAD a.txt", content.Calls);
         Assert.Equal((first.FailReason, first.IsComplete, !isMissing), (second.FailReason, second.IsComplete, second.IsComplete));
         var end = isMissing ? "InvalidResponse" : "succeeded";
-        Assert.Equal([$"a.txt {end}", $"other {end}", "a.txt completed", "other completed"], content.Told);
+        Assert.Equal([$"a.txt {end}", $"other {end}", "a.txt completed", "other completed"], content.Events);
     }
 
     [Theory, InlineData(1), InlineData(-1)]
@@ -95,7 +95,7 @@ public sealed class DownloaderTests : IDisposable
     {
         downloader.SetMaxConcurrentRequests(slots);
         int tries = 0;
-        content.Spoil["a.txt"] = (_, answer) => tries < 3 ? WebAnswer.NotFound : answer;
+        content.Spoil["a.txt"] = (_, answer) => tries < 3 ? HostResponse.NotFound : answer;
         var request = RequestFactory.CreateRequest("a.txt");
         void Again(AssetDownloadRequest failed)
         {
@@ -108,14 +108,14 @@ public sealed class DownloaderTests : IDisposable
         request.StartDownload();
         Play.StepUntil(() => request.IsComplete);
         StepUntilQuiet();
-        Assert.Equal(["try 1 InvalidResponse", "try 1 completed", "try 2 InvalidResponse", "try 2 completed", "try 3 succeeded", "try 3 completed"], content.Told);
+        Assert.Equal(["try 1 InvalidResponse", "try 1 completed", "try 2 InvalidResponse", "try 2 completed", "try 3 succeeded", "try 3 completed"], content.Events);
         Assert.False(downloader.IsDownloading);
     }
 
     [Fact]
     public void All_who_try_again_after_a_failure_share_one_transfer()
     {
-        content.Spoil["a.txt"] = (call, answer) => call.Method == "GET" && content.Gets.Count(static get => get.Address.AbsolutePath.EndsWith("a.txt", StringComparison.Ordinal)) == 1 ? WebAnswer.NotFound : answer;
+        content.Spoil["a.txt"] = (call, answer) => call.Method == "GET" && content.Gets.Count(static get => get.Address.AbsolutePath.EndsWith("a.txt", StringComparison.Ordinal)) == 1 ? HostResponse.NotFound : answer;
         AssetDownloadRequest first = RequestFactory.CreateRequest("a.txt"), second = RequestFactory.CreateRequest("a.txt"), third = RequestFactory.CreateRequest("a.txt");
         second.OnFailed += _ => second.StartDownload();      // who came later is quicker
         first.OnCompleted += _ =>
@@ -133,7 +133,7 @@ public sealed class DownloaderTests : IDisposable
     [Fact]
     public void A_new_request_made_when_another_for_the_same_file_has_failed_is_one_of_its_own()
     {
-        content.Spoil["a.txt"] = static (_, _) => WebAnswer.NotFound;
+        content.Spoil["a.txt"] = static (_, _) => HostResponse.NotFound;
         var request = RequestFactory.CreateRequest("a.txt");
         request.OnFailed += _ =>
         {
@@ -141,14 +141,14 @@ public sealed class DownloaderTests : IDisposable
             content.Ask("a.txt");
         };
         request.StartDownload();
-        Play.StepUntil(() => content.Told.Count == 2);
-        Assert.Equal(["a.txt succeeded", "a.txt completed"], content.Told);
+        Play.StepUntil(() => content.Events.Count == 2);
+        Assert.Equal(["a.txt succeeded", "a.txt completed"], content.Events);
     }
 
     [Theory, InlineData(false), InlineData(true)]
     public void A_listener_may_end_what_it_hears_of(bool andBeginsAgain)
     {
-        content.Serve("long.txt", Content.Noise(1, 1000));
+        content.Serve("long.txt", DownloadFixture.Noise(1, 1000));
         var request = content.Ask("long.txt");
         bool wasEnded = false;
         request.OnProgressUpdated += running =>
@@ -160,8 +160,8 @@ public sealed class DownloaderTests : IDisposable
         Play.StepUntil(() => wasEnded);
         Play.Step(20);
         string[] ended = ["long.txt Cancelled", "long.txt completed"];
-        Assert.Empty(string.Join("\n", Play.Lines));
-        Assert.Equal(andBeginsAgain ? [.. ended, "again succeeded", "again completed"] : ended, content.Told);
+        Assert.Empty(string.Join("\n", Play.LogLines));
+        Assert.Equal(andBeginsAgain ? [.. ended, "again succeeded", "again completed"] : ended, content.Events);
         Assert.Equal((!andBeginsAgain, !andBeginsAgain, andBeginsAgain), (request.IsCancelled, request.Failed, request.HasStarted));
         Assert.False(downloader.IsDownloading);
     }
@@ -173,10 +173,10 @@ public sealed class DownloaderTests : IDisposable
         foreach (var name in "abc") Hold($"{name}.txt");
         foreach (var name in "abc") content.Ask($"{name}.txt").OnFailed += _ => content.Spoil.Clear();
         downloader.GetRequest("a.txt")!.OnCompleted += _ => RequestFactory.CreateRequest("d.txt").StartDownload();
-        App.Follow(isVisible: false, isFocused: false);
-        Assert.Equal(["a.txt Cancelled", "a.txt completed", "b.txt Cancelled", "b.txt completed", "c.txt Cancelled", "c.txt completed"], content.Told);
+        App.SetWindowState(isVisible: false, isFocused: false);
+        Assert.Equal(["a.txt Cancelled", "a.txt completed", "b.txt Cancelled", "b.txt completed", "c.txt Cancelled", "c.txt completed"], content.Events);
         StepUntilQuiet();
-        Assert.Equal("d"u8.ToArray(), Content.Here("d.txt"));
+        Assert.Equal("d"u8.ToArray(), DownloadFixture.Here("d.txt"));
         Assert.False(downloader.IsDownloading);
     }
 
@@ -189,14 +189,14 @@ public sealed class DownloaderTests : IDisposable
         content.Listen(request, "a.txt");
         request.StartDownload();
         StepUntilQuiet();
-        Assert.Equal(["a.txt succeeded", "a.txt completed"], content.Told);
-        Assert.Contains("a view that is gone", Assert.Single(Play.Errors));
+        Assert.Equal(["a.txt succeeded", "a.txt completed"], content.Events);
+        Assert.Contains("a view that is gone", Assert.Single(Play.LogErrors));
 
-        content.Told.Clear();
+        content.Events.Clear();
         var bulk = AskForAll(true, "b.txt", "c.txt");
         bulk.OnChildRequestSucceeded += static _ => throw new InvalidOperationException("another one");
         StepUntilQuiet();
-        Assert.Equal(["b.txt", "c.txt", "all succeeded", "all completed"], content.Told);
+        Assert.Equal(["b.txt", "c.txt", "all succeeded", "all completed"], content.Events);
     }
 
     // ---- Several as one ----
@@ -206,7 +206,7 @@ public sealed class DownloaderTests : IDisposable
         var bulk = BulkRequest.CreateOrGetRequest("toys", paths);
         bulk.AbortOnChildRequestFailed = endsWithFirstFailure;
         content.Listen(bulk, "all");
-        bulk.OnChildRequestSucceeded += child => content.Told.Add(child.RelativePath);
+        bulk.OnChildRequestSucceeded += child => content.Events.Add(child.RelativePath);
         bulk.StartDownload();
         return bulk;
     }
@@ -222,11 +222,11 @@ public sealed class DownloaderTests : IDisposable
         Assert.Same(bulk, BulkRequest.CreateOrGetRequest("toys", ["b.txt", "a.txt", "a.txt"]));
         Assert.NotSame(bulk, BulkRequest.CreateOrGetRequest("toys", ["b.txt"]));
         downloader.AbortRequest(first);
-        content.Told.Clear();
+        content.Events.Clear();
         var progress = new List<float>();
         bulk.OnProgressUpdated += request => progress.Add(request.Progress);
         StepUntilQuiet();
-        Assert.Equal(["a.txt", "b.txt", "all succeeded", "all completed"], content.Told);
+        Assert.Equal(["a.txt", "b.txt", "all succeeded", "all completed"], content.Events);
         Assert.True(bulk.IsComplete);
         Assert.Throws<InvalidOperationException>(() => bulk.Enqueue("c.txt"));
         Assert.All(progress, static part => Assert.InRange(part, 0, 1));
@@ -237,10 +237,10 @@ public sealed class DownloaderTests : IDisposable
     [InlineData(false, "a.txt", "c.txt", "all InvalidResponse", "all completed")]
     public void One_that_fails_is_told_and_does_not_count_as_come(bool endsWithFirstFailure, params string[] told)
     {
-        content.Spoil["b.txt"] = static (_, _) => WebAnswer.NotFound;
+        content.Spoil["b.txt"] = static (_, _) => HostResponse.NotFound;
         var bulk = AskForAll(endsWithFirstFailure, "a.txt", "b.txt", "no extension", "c.txt");
         StepUntilQuiet();
-        Assert.Equal(told, content.Told);
+        Assert.Equal(told, content.Events);
         Assert.Equal(("b.txt", false), (bulk.GetFailingRequest()!.RelativePath, bulk.IsComplete));
         bulk.Enqueue("d.txt");                               // it may be tried again
     }
@@ -257,7 +257,7 @@ public sealed class DownloaderTests : IDisposable
         Assert.Equal("b.txt", bulk.ActiveRequest!.RelativePath);
         downloader.AbortRequest(bulk);
         Assert.Empty(Running);
-        Assert.Equal(["all Cancelled", "all completed"], content.Told);
+        Assert.Equal(["all Cancelled", "all completed"], content.Events);
     }
 
     [Fact]
@@ -265,15 +265,15 @@ public sealed class DownloaderTests : IDisposable
     {
         var request = content.Ask("a.txt");
         downloader.AbortRequest(request);
-        content.Told.Clear();
+        content.Events.Clear();
         AskForAll(true, "a.txt");
         downloader.YieldNewRequests();
         request.StartDownload();
         Play.Step(3);
-        Assert.Empty(content.Told);
+        Assert.Empty(content.Events);
         downloader.ResumeYieldedRequests();
         StepUntilQuiet();
-        Assert.Equal(["a.txt", "all succeeded", "all completed"], content.Told);
+        Assert.Equal(["a.txt", "all succeeded", "all completed"], content.Events);
     }
 
     [Fact]
@@ -300,6 +300,6 @@ public sealed class DownloaderTests : IDisposable
     {
         AskForAll(true, "", "");
         Play.Step();
-        Assert.Equal(["all succeeded", "all completed"], content.Told);
+        Assert.Equal(["all succeeded", "all completed"], content.Events);
     }
 }

@@ -8,7 +8,7 @@ namespace Kestry.Tests.Content.Downloads;
 /// <summary>What the server has, what this device has, and how the two come together again.</summary>
 public sealed class ManifestTests : IDisposable
 {
-    private readonly Content content = new();
+    private readonly DownloadFixture content = new();
     private Play Play => content.Play;
 
     public void Dispose() => content.Dispose();
@@ -70,7 +70,7 @@ public sealed class ManifestTests : IDisposable
         }
         content.Spoil["Manifest.json"] = (call, answer) => mishap switch
         {
-            "no server" => WebAnswer.Unreachable,
+            "no server" => HostResponse.Unreachable,
             "silent" => null,
             "cut" when call.Method == "GET" => answer with { Body = answer.Body[..5] },
             "ends while asked" when call.Method == "GET" => null,
@@ -93,7 +93,7 @@ public sealed class ManifestTests : IDisposable
 
         content.Spoil.Clear();
         App.ReachabilitySource = static () => Reachability.LocalNetwork;
-        KestryInternetReachability.LookAgain();
+        KestryInternetReachability.Refresh();
         content.ReadLists();
         Assert.Equal(["drum.txt"], ManifestManager.OutdatedFiles);
     }
@@ -133,7 +133,7 @@ public sealed class ManifestTests : IDisposable
         foreach (var name in "abc") content.Fetch($"{name}.txt");
         foreach (var name in "ab") content.Serve($"{name}.txt", "new");
         content.Restart();
-        content.Spoil["a.txt"] = static (_, _) => WebAnswer.NotFound;
+        content.Spoil["a.txt"] = static (_, _) => HostResponse.NotFound;
         int ends = 0;
         List<string> begun = [];
         ManifestManager.DownloadComplete += () => ends++;
@@ -163,24 +163,24 @@ public sealed class ManifestTests : IDisposable
     [Theory, InlineData("song.mp3"), InlineData("Bundles/Android/song")]
     public void What_was_downloaded_is_refreshed_at_the_start_and_when_the_window_comes_back(string path)
     {
-        var song = content.Serve(path, Content.Noise(1, 9000));
+        var song = content.Serve(path, DownloadFixture.Noise(1, 9000));
         content.Serve("drum.txt", "boom");
         content.ReadLists();
         content.Fetch(path);
-        song = content.Serve(path, Content.Noise(2, 9000));
+        song = content.Serve(path, DownloadFixture.Noise(2, 9000));
         Play.Restart();
         content.Begin();
         content.Spoil[path] = static (call, answer) => call.Method == "GET" ? null : answer;
-        RefreshContentAction.Wanted = "drum.txt";
+        RefreshContentAction.ExtraFile = "drum.txt";
         Resources.Create<RefreshContentAction>().Invoke();
-        Play.StepUntil(() => Content.Here("drum.txt") is not null);
+        Play.StepUntil(() => DownloadFixture.Here("drum.txt") is not null);
         Play.StepUntil(() => content.Calls[^1] == "GET " + path);
-        App.Follow(isVisible: false, isFocused: false);
+        App.SetWindowState(isVisible: false, isFocused: false);
         Play.Step(10);
         Assert.Empty(AssetDownloader.Instance.ActiveDownloadRequests);
         content.Spoil.Clear();
-        App.Follow(isVisible: true, isFocused: true);
-        Play.StepUntil(() => Content.Here(path)!.SequenceEqual(song));
+        App.SetWindowState(isVisible: true, isFocused: true);
+        Play.StepUntil(() => DownloadFixture.Here(path)!.SequenceEqual(song));
         Play.StepFor(5);
         Assert.Null(Objects.FindFirst<FetchedFile>());
     }
@@ -195,6 +195,6 @@ public sealed class ManifestTests : IDisposable
         content.Spoil["Manifest.json"] = (call, _) => new ContentServer(content.Folder) { ListsWrongHashes = true }.Answer(call, call.Address.AbsolutePath[1..]);
         content.Restart();
         Assert.Equal(FailReason.InvalidResponse, content.Fetch("drum.txt").FailReason);
-        Assert.Equal("boom"u8.ToArray(), Content.Here("drum.txt"));
+        Assert.Equal("boom"u8.ToArray(), DownloadFixture.Here("drum.txt"));
     }
 }

@@ -5,7 +5,7 @@ namespace Kestry.Tests.Frame.Cameras;
 public sealed class CameraManagerTests : IDisposable
 {
     private readonly Play _play = new();
-    private readonly ContentFolder _folder = new();
+    private readonly TestContent _folder = new();
 
     public CameraManagerTests()
     {

@@ -67,7 +67,7 @@ public sealed class FittingTests : IDisposable
     [InlineData("Top", "HeightOnly", 1, 4 / 3f, 0, -128)]
     public void Another_shape_of_screen_stretches_and_shifts(string anchor, string type, float width, float height, float x, float y)
     {
-        using var content = new ContentFolder();
+        using var content = new TestContent();
         content.Write("test/Scenes/Wide.scene.json", $$"""
             {"objects": [{"name": "Eye", "components": [{"type": "Camera", "Orthographic": true, "OrthographicSize": 384}]},
               {"name": "Wide", "components": [{"type": "ScaleToResolution", "_anchor": "{{anchor}}", "_scaleType": "{{type}}", "_cameraToUse": "#Eye"}]}]}

@@ -4,7 +4,7 @@ namespace Kestry.Tests.Frame.Flow;
 
 public sealed class FlowGraphTests
 {
-    private static FlowManagerXMLData Load(ContentFolder folder, params string[] rooms)
+    private static FlowManagerXMLData Load(TestContent folder, params string[] rooms)
     {
         for (int i = 0; i < rooms.Length; i++) folder.Write($"room{i}/XML/Flow.xml", $"<flow>{rooms[i]}</flow>");
         return FlowManager.Load("XML/Flow");
@@ -14,7 +14,7 @@ public sealed class FlowGraphTests
     public void The_rooms_make_one_graph_and_screens_inherit_across_them()
     {
         using var play = new Play();
-        using var folder = new ContentFolder();
+        using var folder = new TestContent();
         var graph = Load(folder,
             """<view key="B" base="A" trackTelemetry="false"><action key="GO" view="B"/></view><view key="C" base="B" name="C"/><action key="GO" view="B"/>""",
             """<view key="A" name="Hall" exitsOnBack="true" overlayOffset="2"><action key="GO" view="A"/><parameter key="N" type="int"> 7 </parameter></view><action key="GO" view="C"/>""");
@@ -32,32 +32,32 @@ public sealed class FlowGraphTests
     public void A_value_that_does_not_fit_closes_its_action_alone(string type, string text, object? value)
     {
         using var play = new Play();
-        using var folder = new ContentFolder();
+        using var folder = new TestContent();
         if (value is null) play.ExpectErrors();
         var graph = Load(folder, $"""<action key="A"><parameter key="V" type="{type}">{text}</parameter></action>""", """<view key="B"/>""");
         Assert.Equal(value, graph.FlowActions.GetValueOrDefault("A")?.GetParameter("V"));
         Assert.Single(graph.Views);
-        if (value is null) Assert.Contains(text, Assert.Single(play.Errors));
+        if (value is null) Assert.Contains(text, Assert.Single(play.LogErrors));
     }
 
     [Fact]
     public void A_room_whose_graph_is_broken_takes_no_other_along()
     {
         using var play = new Play().ExpectErrors();
-        using var folder = new ContentFolder();
+        using var folder = new TestContent();
         folder.Write("broken/XML/Flow.xml", "<flow><view key=\"A\"></flow>");
         folder.Write("whole/XML/Flow.xml", "<flow><view key=\"B\"/></flow>");
         Assert.Equal(["B"], FlowManager.Load("XML/Flow").Views.Keys);
-        Assert.Contains("broken", Assert.Single(play.Errors));
+        Assert.Contains("broken", Assert.Single(play.LogErrors));
     }
 
     [Fact]
     public void Screens_without_a_way_to_their_base_stay_out()
     {
         using var play = new Play().ExpectErrors();
-        using var folder = new ContentFolder();
+        using var folder = new TestContent();
         var graph = Load(folder, """<view key="A"/><view key="B" base="C"/><view key="C" base="B"/>""");
         Assert.Equal(["A"], graph.Views.Keys);
-        Assert.Single(play.Errors);
+        Assert.Single(play.LogErrors);
     }
 }

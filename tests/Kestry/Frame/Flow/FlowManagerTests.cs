@@ -37,14 +37,14 @@ public sealed class FlowManagerTests
     {
         foreach (int frames in (int[])[0, 3])                // whether screens come and go at once or in their own time
         {
-            using var stage = new FlowStage().Launch();
+            using var stage = new FlowFixture().Launch();
             (stage.TransitionFrames, stage.LoadingFrames) = (frames, frames);
             foreach (var action in actions.Split(' '))
             {
                 stage.Trigger(action);
                 stage.Settle();
             }
-            Assert.Equal(notes, stage.TakeNotes());
+            Assert.Equal(notes, stage.TakeEvents());
             Assert.Equal(stack, stage.Scenes);
             Assert.True(TouchManager.Instance.IsHandlingTouches);
         }
@@ -53,10 +53,10 @@ public sealed class FlowManagerTests
     [Fact]
     public void A_screen_is_told_what_to_show_before_it_does_anything_and_knows_it_after_a_popup()
     {
-        using var stage = new FlowStage().Launch();
+        using var stage = new FlowFixture().Launch();
         stage.Flow.TriggerAction("B", new() { ["Page"] = "Meadow" });
         stage.Settle();
-        var screen = Objects.FindFirst<NotingView>()!;
+        var screen = Objects.FindFirst<RecordingView>()!;
         Assert.Equal("Meadow", screen.Page);
         foreach (var action in (string[])["P", "CLOSE"])
         {
@@ -76,7 +76,7 @@ public sealed class FlowManagerTests
     [Fact]
     public void What_is_made_on_a_screen_outlives_its_popups_and_goes_with_it()
     {
-        using var stage = new FlowStage().Launch();
+        using var stage = new FlowFixture().Launch();
         string[] toys = ["Ball", "Kite"];
         Objects.New(toys[0]);
         stage.Trigger("P");
@@ -99,7 +99,7 @@ public sealed class FlowManagerTests
     [Fact]
     public void What_a_screen_makes_as_it_wakes_does_not_go_with_the_one_before()
     {
-        using var stage = new FlowStage(files: new() { ["Scenes/B.scene"] = """{"objects": [{"name": "B", "components": [{"type": "NotingView"}, {"type": "ToyBox"}]}]}""" }).Launch();
+        using var stage = new FlowFixture(files: new() { ["Scenes/B.scene"] = """{"objects": [{"name": "B", "components": [{"type": "RecordingView"}, {"type": "ToyBox"}]}]}""" }).Launch();
         foreach (var (action, isThere) in (ReadOnlySpan<(string, bool)>)[("B", true), ("P", true), ("CLOSE", true), ("A", false)])
         {
             stage.Trigger(action);
@@ -137,12 +137,12 @@ public sealed class FlowManagerTests
     {
         foreach (int frames in (int[])[0, 3])
         {
-            using var stage = new FlowStage().Launch();
+            using var stage = new FlowFixture().Launch();
             stage.TransitionFrames = frames;
             stage.On(at, then);
             stage.Trigger(first);
             stage.Settle();
-            Assert.Equal(notes, stage.TakeNotes());
+            Assert.Equal(notes, stage.TakeEvents());
             Assert.Equal(displayed, string.Join(" ", stage.Displayed));
             Assert.True(TouchManager.Instance.IsHandlingTouches);
         }
@@ -151,13 +151,13 @@ public sealed class FlowManagerTests
     [Fact]
     public void Who_taps_again_while_the_next_screen_loads_does_not_skip_it()
     {
-        using var stage = new FlowStage().Launch();
+        using var stage = new FlowFixture().Launch();
         stage.LoadingFrames = 20;
         stage.Trigger("B");
         stage.Play.Step(10);
         stage.Trigger("A");
         stage.Settle();
-        Assert.Equal("A close, B loaded, B open", stage.TakeNotes());
+        Assert.Equal("A close, B loaded, B open", stage.TakeEvents());
     }
 
     private sealed class Detour : ViewComponent
@@ -168,7 +168,7 @@ public sealed class FlowManagerTests
     [Fact]
     public void A_screen_may_lead_elsewhere_than_it_is_asked_to()
     {
-        using var stage = new FlowStage().Launch();
+        using var stage = new FlowFixture().Launch();
         stage.Flow.CurrentView!.Object.Add<Detour>();
         stage.Flow.CurrentView.InitViewComponents();
         stage.Trigger("B");
@@ -179,12 +179,12 @@ public sealed class FlowManagerTests
     [Fact]
     public void A_screen_that_is_called_before_it_opens_is_covered_only_afterwards()
     {
-        using var stage = new FlowStage().Launch();
+        using var stage = new FlowFixture().Launch();
         stage.On("P loaded", "P");
         stage.Trigger("P");
         stage.Trigger("Q.later");
         stage.Settle();
-        Assert.Equal("A blur, P loaded, P handle, P open, P blur, Q loaded, Q open", stage.TakeNotes());
+        Assert.Equal("A blur, P loaded, P handle, P open, P blur, Q loaded, Q open", stage.TakeEvents());
     }
 
     /// <summary>Children press everything at any time, and screens begin actions of their own.</summary>
@@ -196,7 +196,7 @@ public sealed class FlowManagerTests
         for (int seed = 0; seed < 100; seed++)
         {
             var dice = new Random(seed);
-            using var stage = new FlowStage().Launch();
+            using var stage = new FlowFixture().Launch();
             for (int i = 0; i < 6; i++)
             {
                 (stage.TransitionFrames, stage.LoadingFrames) = (dice.Next(5), dice.Next(4));
@@ -207,16 +207,16 @@ public sealed class FlowManagerTests
             stage.Settle();
             var covered = Objects.FindActive<View>().Where(view => view != stage.Flow.CurrentView).Select(static view => view.State);
             Assert.All(covered, static state => Assert.Equal(ViewStateId.FocusLost, state));
-            Assert.True(stage.Flow.CurrentView?.State == ViewStateId.Opened && TouchManager.Instance.IsHandlingTouches, $"{seed}: {stage.TakeNotes()}");
+            Assert.True(stage.Flow.CurrentView?.State == ViewStateId.Opened && TouchManager.Instance.IsHandlingTouches, $"{seed}: {stage.TakeEvents()}");
         }
     }
 
     /// <summary>Nor does it matter what the screens are like, or whether some are missing.</summary>
     [Fact]
-    public void Whoever_is_asked_for_comes_in_the_end() => Stories.Play(Enumerable.Range(0, 40).Select(WildFlow.Tell), WildFlow.FindFault);
+    public void Whoever_is_asked_for_comes_in_the_end() => RandomSequences.Run(Enumerable.Range(0, 40).Select(RandomFlow.Tell), RandomFlow.FindFault);
 
     [Fact, Trait("Length", "Trial")]
-    public void Whoever_is_asked_for_comes_however_long_one_tries() => Stories.Play(Enumerable.Range(40, 2000).Select(WildFlow.Tell), WildFlow.FindFault);
+    public void Whoever_is_asked_for_comes_however_long_one_tries() => RandomSequences.Run(Enumerable.Range(40, 2000).Select(RandomFlow.Tell), RandomFlow.FindFault);
 
     /// <summary>Somebody answers that an action leads elsewhere, or nowhere.</summary>
     [Theory]
@@ -225,7 +225,7 @@ public sealed class FlowManagerTests
     [InlineData("B", null, "", "A")]
     public void An_action_may_be_led_to_another_screen(string actions, string? insteadOfB, string notes, string stack)
     {
-        using var stage = new FlowStage().Launch();
+        using var stage = new FlowFixture().Launch();
         stage.Play.ExpectErrors();
         stage.Flow.RedirectAction += static _ => throw new InvalidOperationException("on purpose");
         stage.Flow.RedirectAction += action => action.View == "B" ? insteadOfB : action.View;
@@ -234,18 +234,18 @@ public sealed class FlowManagerTests
             stage.Trigger(action);
             stage.Settle();
         }
-        Assert.Equal((notes, stack), (stage.TakeNotes(), stage.Scenes));
+        Assert.Equal((notes, stack), (stage.TakeEvents(), stage.Scenes));
     }
 
     /// <summary>What may go wrong on the way to a screen. Afterwards the flow is free, and the screen before can be used again.</summary>
     [Theory, InlineData("Nowhere"), InlineData("Nowhere.loading")]
     public void A_screen_that_cannot_be_shown_leaves_the_one_before(string action)
     {
-        using var stage = new FlowStage().Launch();
+        using var stage = new FlowFixture().Launch();
         stage.Play.ExpectErrors();
         stage.Trigger(action);
         stage.Settle();
-        Assert.Equal("A blur, A focus", stage.TakeNotes());
+        Assert.Equal("A blur, A focus", stage.TakeEvents());
         Assert.Empty(stage.Displayed);
         Assert.DoesNotContain(true, stage.Flow.OverlayStack);
         Assert.True(TouchManager.Instance.IsHandlingTouches);
@@ -255,20 +255,20 @@ public sealed class FlowManagerTests
     [Fact]
     public void What_waits_begins_only_when_a_missing_screen_has_been_given_up()
     {
-        using var stage = new FlowStage().Launch();
+        using var stage = new FlowFixture().Launch();
         stage.Play.ExpectErrors();
         var cover = Objects.NewTemplate("Cover");
-        stage.Flow.LoadingScreenTemplate = cover.Add<NotingLoadingScreen>();
+        stage.Flow.LoadingScreenTemplate = cover.Add<RecordingLoadingScreen>();
         stage.On("uncover", "Q.later");
         stage.Trigger("Nowhere.loading");
         stage.Settle();
-        Assert.Equal("A blur, cover, uncover, A focus, A blur, Q loaded, Q open", stage.TakeNotes());
+        Assert.Equal("A blur, cover, uncover, A focus, A blur, Q loaded, Q open", stage.TakeEvents());
     }
 
     [Theory, InlineData("Gone"), InlineData("Gone.loading")]
     public void When_nothing_is_left_the_screen_before_comes_once_more(string action)
     {
-        using var stage = new FlowStage().Launch();
+        using var stage = new FlowFixture().Launch();
         stage.Play.ExpectErrors();
         View? standsIn = null;
         stage.Flow.ActionFailed += view => standsIn = view;
@@ -282,20 +282,20 @@ public sealed class FlowManagerTests
     [Theory, InlineData("A close"), InlineData("B loaded"), InlineData("B open")]
     public void A_screen_that_fails_in_a_hook_holds_nobody_up(string at)
     {
-        using var stage = new FlowStage().Launch();
+        using var stage = new FlowFixture().Launch();
         stage.Play.ExpectErrors();
         stage.Fail(at);
         stage.Trigger("B");
         stage.Settle();
         Assert.Equal("B", stage.Scenes);
         Assert.Equal(["B"], stage.Displayed);
-        Assert.Contains(stage.Play.Errors, static error => error.Contains("on purpose"));
+        Assert.Contains(stage.Play.LogErrors, static error => error.Contains("on purpose"));
     }
 
     [Theory, InlineData("A"), InlineData("P")]
     public void Nobody_waits_for_a_screen_that_is_gone(string gone)
     {
-        using var stage = new FlowStage().Launch();
+        using var stage = new FlowFixture().Launch();
         if (gone == "A") stage.TransitionFrames = 1000;      // never done with stepping back
         stage.Trigger("P");
         stage.TransitionFrames = 1000 - stage.TransitionFrames;                // or never done with opening
@@ -309,7 +309,7 @@ public sealed class FlowManagerTests
     [Theory, InlineData(0), InlineData(1), InlineData(3)]
     public void Nothing_that_was_on_its_way_comes_after_a_new_beginning(int frames)
     {
-        using var stage = new FlowStage().Launch();
+        using var stage = new FlowFixture().Launch();
         stage.LoadingFrames = 2;
         stage.Trigger("B");
         stage.Play.Step(frames);
@@ -327,7 +327,7 @@ public sealed class FlowManagerTests
     [Theory, InlineData("B"), InlineData("P B")]
     public void Who_watches_a_screen_hears_that_it_goes_whatever_leads_on(string actions)
     {
-        using var stage = new FlowStage().Launch();
+        using var stage = new FlowFixture().Launch();
         var watcher = new Watcher();
         stage.Flow.CurrentView!.RegisterObserver(watcher);
         foreach (var action in actions.Split(' '))
@@ -342,8 +342,8 @@ public sealed class FlowManagerTests
     [Theory, InlineData("B", 1), InlineData("P B", 1), InlineData("A.reloading", 1), InlineData("P", 0), InlineData("P CLOSE", 0)]
     public void A_screen_leaves_once_and_for_good(string actions, int timesLeft)
     {
-        using var stage = new FlowStage().Launch();
-        var first = (NotingView)stage.Flow.CurrentView!;
+        using var stage = new FlowFixture().Launch();
+        var first = (RecordingView)stage.Flow.CurrentView!;
         foreach (var action in actions.Split(' '))
         {
             stage.Trigger(action);
@@ -355,9 +355,9 @@ public sealed class FlowManagerTests
     [Theory, InlineData(true), InlineData(false)]
     public void A_screen_that_fails_to_close_or_has_closed_by_itself_leaves_once_too(bool fails)
     {
-        using var stage = new FlowStage().Launch();
+        using var stage = new FlowFixture().Launch();
         stage.Play.ExpectErrors();
-        var first = (NotingView)stage.Flow.CurrentView!;
+        var first = (RecordingView)stage.Flow.CurrentView!;
         if (fails) stage.Fail("A close");
         else first.CloseView(null);
         stage.Trigger("B");
@@ -375,13 +375,13 @@ public sealed class FlowManagerTests
             base.OnFocusGain();
             Heard += " focused";
         }
-        protected override void OnLeft() => Heard += " left";
+        protected override void OnRemoved() => Heard += " left";
     }
 
     [Fact]
     public void A_screen_whose_own_step_stands_in_place_of_the_first_one_opens_and_leaves_as_any_other()
     {
-        using var stage = new FlowStage(files: new() { ["Scenes/B.scene"] = """{"objects": [{"name": "B", "components": [{"type": "CurtView"}]}]}""" }).Launch();
+        using var stage = new FlowFixture(files: new() { ["Scenes/B.scene"] = """{"objects": [{"name": "B", "components": [{"type": "CurtView"}]}]}""" }).Launch();
         foreach (var action in (string[])["B", "P", "CLOSE", "A"])
         {
             stage.Trigger(action);
@@ -393,14 +393,14 @@ public sealed class FlowManagerTests
     [Fact]
     public void What_waits_comes_in_its_order_each_when_a_screen_stands()
     {
-        using var stage = new FlowStage().Launch();
+        using var stage = new FlowFixture().Launch();
         stage.TransitionFrames = 5;
         stage.Trigger("P");
         Assert.False(stage.Trigger("CLOSE.later"));
         Assert.False(stage.Trigger("B.later"));
         Assert.False(stage.Trigger("Q"));                    // the flow graph does not let it wait
         stage.Settle();
-        Assert.Equal("A blur, P loaded, P open, P close, A focus, A close, B loaded, B open", stage.TakeNotes());
+        Assert.Equal("A blur, P loaded, P open, P close, A focus, A close, B loaded, B open", stage.TakeEvents());
         Assert.Equal(["P", "CLOSE.later", "B.later"], stage.Displayed);
     }
 }

@@ -22,7 +22,7 @@ public sealed class FlowScreenTests
     [Fact]
     public void A_screen_hears_the_caller_before_the_action_before_itself()
     {
-        using var stage = new FlowStage(Graph).Launch();
+        using var stage = new FlowFixture(Graph).Launch();
         stage.Flow.TriggerAction("P", new() { ["DRINK"] = "Tea" });
         stage.Settle();
         var view = stage.Flow.CurrentView!;
@@ -34,7 +34,7 @@ public sealed class FlowScreenTests
     [InlineData("P", -4, -3f), InlineData("P Q", -5, -4f), InlineData("P Q CLOSE", -4, -2.9f), InlineData("P CLOSE", 0, null), InlineData("Bare", -4, null), InlineData("P B", 0, null), InlineData("Home", 0, null)]
     public void Popups_stand_before_what_they_cover_and_dim_it(string actions, float depth, float? dimming)
     {
-        using var stage = new FlowStage(Graph).Launch();
+        using var stage = new FlowFixture(Graph).Launch();
         stage.Flow.OverlayTemplate = Objects.NewTemplate("Dimming");
         foreach (var action in actions.Split(' '))
         {
@@ -48,24 +48,24 @@ public sealed class FlowScreenTests
     [Fact]
     public void The_back_button_asks_to_quit_closes_popups_or_obeys_who_listens()
     {
-        using var stage = new FlowStage(Graph).Launch();
+        using var stage = new FlowFixture(Graph).Launch();
         var question = new Question();
         stage.Flow.AppQuitConfirmationDialog = question;
         var button = BackButton.Create();
         stage.Flow.BackButton = button;
         _ = TouchInput.TouchManager.Instance;
 
-        stage.Play.Hand.Strike(Key.Escape);
+        stage.Play.Hand.PressKey(Key.Escape);
         Assert.Equal(1, question.Asked);
 
         stage.Trigger("P");
         stage.Settle();
         int heard = 0;
         stage.Flow.BackButtonReleased += () => heard++;
-        stage.Play.Hand.Strike(Key.Escape);
+        stage.Play.Hand.PressKey(Key.Escape);
         Assert.Equal((1, "P"), (heard, stage.Flow.CurrentView!.Key));
         stage.Flow.ClearBackButtonAction();
-        stage.Play.Hand.Strike(Key.Escape);
+        stage.Play.Hand.PressKey(Key.Escape);
         stage.Settle();
         Assert.Equal("A", stage.Flow.CurrentView!.Key);
 
@@ -73,10 +73,10 @@ public sealed class FlowScreenTests
         stage.Trigger("P");
         stage.Settle();
         button.Pressed += Close;
-        Input.Hands.Keys.Add(Key.Escape);
+        Input.Devices.Keys.Add(Key.Escape);
         stage.Settle();
         button.Pressed -= Close;
-        Input.Hands.Keys.Clear();
+        Input.Devices.Keys.Clear();
         stage.Settle();
         Assert.Equal((1, "A"), (question.Asked, stage.Flow.CurrentView!.Key));
 
@@ -95,22 +95,22 @@ public sealed class FlowScreenTests
     [InlineData("B", "cover, A close, B loaded, B close, B loaded, uncover, B open")]
     public void A_loading_screen_covers_the_change(string thenAtOnce, string notes)
     {
-        using var stage = new FlowStage(Graph.Replace("loading=\"true\"", "loading=\"true\" reload=\"true\"")).Launch();
+        using var stage = new FlowFixture(Graph.Replace("loading=\"true\"", "loading=\"true\" reload=\"true\"")).Launch();
         var cover = Objects.NewTemplate("Cover");
-        cover.Add<NotingLoadingScreen>();
+        cover.Add<RecordingLoadingScreen>();
         stage.Flow.LoadingScreenTemplate = cover.Get<LoadingScreen>();
         if (thenAtOnce.Length > 0) stage.On("B loaded", thenAtOnce);
         stage.Trigger("B");
         stage.Settle();
         // The old screen closes before anything is shown: what it plays then is to be seen.
-        Assert.Equal(notes.Replace("cover, A close", "A close, cover"), stage.TakeNotes());
+        Assert.Equal(notes.Replace("cover, A close", "A close, cover"), stage.TakeEvents());
         Assert.False(stage.Flow.LoadingScreen!.Object.ActiveSelf);
     }
 
     [Fact]
     public void Each_screen_is_a_context_of_the_telemetry_from_its_opening_to_its_end()
     {
-        using var stage = new FlowStage(Graph).Launch();
+        using var stage = new FlowFixture(Graph).Launch();
         Assert.Equal("A.", KestryTelemetry.GetFullContext());
         stage.Trigger("P");
         stage.Settle();
@@ -121,14 +121,14 @@ public sealed class FlowScreenTests
     }
 }
 
-public sealed class NotingLoadingScreen : LoadingScreen
+public sealed class RecordingLoadingScreen : LoadingScreen
 {
     protected override void OnShowSequenceStarted() => Later("cover", OnShown);
     protected override void OnHidingSequenceStarted() => Later("uncover", OnHidden);
 
     private void Later(string note, Action then)
     {
-        FlowStage.Current.Note(note);
+        FlowFixture.Current.Note(note);
         StartTask(Wait());
 
         IEnumerator Wait()

@@ -14,7 +14,7 @@ public sealed class ReadyMadeViewTests
     public void A_lone_title_or_message_has_a_place_of_its_own(string? title, string? message, string shown)
     {
         using var play = new Play();
-        using var folder = new ContentFolder();
+        using var folder = new TestContent();
         var labels = string.Join(", ", ((string[])["Title", "Message", "SingleMessage", "YesButton"]).Select(static name => $$"""{"name": "{{name}}", "components": [{"type": "TextMesh", "Value": "?"}]}"""));
         folder.Write("test/Scenes/Board.scene.json", $$"""
             {"objects": [{"name": "Board", "components": [{"type": "DialogView", "Title": "#Title", "Message": "#Message", "SingleMessage": "#SingleMessage", "YesButton": "#YesButton"}],
@@ -31,7 +31,7 @@ public sealed class ReadyMadeViewTests
     [Theory, InlineData(true), InlineData(false)]
     public void The_guide_goes_when_the_answer_is_there(bool isGrantedAlready)
     {
-        using var stage = new FlowStage(Graph, new()
+        using var stage = new FlowFixture(Graph, new()
         {
             ["Prefabs/Cameras/GUICamera.template"] = """{"name": "GUICamera", "components": [{"type": "Camera", "Orthographic": true}]}""",
             ["Prefabs/Cameras/MainCamera.template"] = """{"name": "MainCamera", "components": [{"type": "Camera"}]}""",
@@ -54,7 +54,7 @@ public sealed class ReadyMadeViewTests
             Assert.True(Vector3.Dot(arrow.Up, (ok.Center - arrow.Position).Normalized()) > 0.999f);
         }
         stage.Settle();
-        Assert.Equal("A blur, A focus", stage.TakeNotes());
+        Assert.Equal("A blur, A focus", stage.TakeEvents());
         Assert.Equal("A", stage.Scenes);
     }
 }

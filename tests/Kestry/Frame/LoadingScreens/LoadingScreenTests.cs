@@ -7,7 +7,7 @@ namespace Kestry.Tests.Frame.LoadingScreens;
 public sealed class LoadingScreenTests : IDisposable
 {
     private readonly Play _play = new();
-    private readonly ContentFolder _folder = new();
+    private readonly TestContent _folder = new();
     private readonly List<string> _notes = [];
 
     public LoadingScreenTests()

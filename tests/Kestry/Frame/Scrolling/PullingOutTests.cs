@@ -35,13 +35,13 @@ public sealed class PullingOutTests : IDisposable
 
         _play.Hand.Lift();
         _play.Step();
-        Assert.Equal("drop2", tray.Notes.TakeNotes());
+        Assert.Equal("drop2", tray.Notes.TakeEvents());
         Assert.True(held == null);
         Assert.Equal("0 1 2 3 4 @-195", tray.View());
         Assert.True(tray.List.ScrollData!.ComponentList[2].ToBeDisplayed!.ActiveInHierarchy);
 
         _play.Hand.Tap(tray.Point(0));                       // the copy is as good as the first one
-        Assert.Equal("tap2", tray.Notes.TakeNotes());
+        Assert.Equal("tap2", tray.Notes.TakeEvents());
         tray.Swipe(100, -100);
         Assert.Equal("2 3 4 5 6 @-195", tray.View());
     }
@@ -58,7 +58,7 @@ public sealed class PullingOutTests : IDisposable
         if (why != "along") _play.Hand.Move(tray.Point(-100, 55));
         _play.Hand.Lift();
         Assert.Null(Held(tray));
-        Assert.DoesNotContain("drop", tray.Notes.TakeNotes(), StringComparison.Ordinal);
+        Assert.DoesNotContain("drop", tray.Notes.TakeEvents(), StringComparison.Ordinal);
     }
 
     [Fact]
@@ -70,7 +70,7 @@ public sealed class PullingOutTests : IDisposable
         _play.StepFor(1);
         _play.Hand.Drag(tray.Point(0, 100), tray.Point(-100, 250));
         _play.Hand.Lift();
-        Assert.Equal("drop2 drop2", tray.Notes.TakeNotes());
+        Assert.Equal("drop2 drop2", tray.Notes.TakeEvents());
     }
 
     [Fact]
@@ -97,7 +97,7 @@ public sealed class PullingOutTests : IDisposable
         _play.Hand.Lift();
         container.IsAnimating = false;
         _play.Hand.Tap(tray.Point(0));
-        Assert.Equal("tap2", tray.Notes.TakeNotes());
+        Assert.Equal("tap2", tray.Notes.TakeEvents());
     }
 
     [Theory, InlineData(false), InlineData(true)]
@@ -105,9 +105,9 @@ public sealed class PullingOutTests : IDisposable
     {
         var tray = Tray(isVertical, static list => list.HandleTouchesOutOfBounds = false);
         _play.Hand.Tap(tray.Point(0));
-        Assert.Equal("tap2", tray.Notes.TakeNotes());
+        Assert.Equal("tap2", tray.Notes.TakeEvents());
         _play.Hand.Tap(tray.Point(260));                     // an edge that stands out of the view
-        Assert.Equal("", tray.Notes.TakeNotes());
+        Assert.Equal("", tray.Notes.TakeEvents());
     }
 }
 
@@ -141,9 +141,9 @@ public sealed class TransformableTests : IDisposable
 
     private void Fingers(Vector2 first, params Vector2[] others)
     {
-        Input.Hands.Fingers.Clear();
-        Input.Hands.Fingers[0] = Middle + first;
-        for (int i = 0; i < others.Length; i++) Input.Hands.Fingers[i + 1] = Middle + others[i];
+        Input.Devices.Touches.Clear();
+        Input.Devices.Touches[0] = Middle + first;
+        for (int i = 0; i < others.Length; i++) Input.Devices.Touches[i + 1] = Middle + others[i];
         _play.Step(2);
     }
 
@@ -203,7 +203,7 @@ public sealed class TransformableTests : IDisposable
     [Fact]
     public void Content_says_who_may_refuse_a_finger()
     {
-        using var folder = new ContentFolder();
+        using var folder = new TestContent();
         folder.Write("test/Bed.template.json", """{"name": "Bed", "components": [{"type": "BoxCollider", "Size": [100, 100, 1]}, {"type": "Sleeper"}, {"type": "TransformableController", "DraggableObject": "#:Sleeper"}]}""");
         var bed = Objects.Copy(Resources.Load<TransformableController>("Bed")!);
         bed.Camera = _camera;
@@ -245,7 +245,7 @@ public sealed class TransformableTests : IDisposable
         Assert.Null(second.FirstFinger);
         if (isDestroyed) Objects.Destroy(first.Object);
         else first.Enabled = false;
-        Input.Hands.Fingers.Clear();
+        Input.Devices.Touches.Clear();
         _play.Step(2);
         Assert.Equal("began ended", follower.TakeEvents());
         _play.Hand.Drag(Middle + new Vector2(300, 0), Middle + new Vector2(300, 70));
@@ -255,7 +255,7 @@ public sealed class TransformableTests : IDisposable
     [Fact]
     public void A_dropped_item_is_as_big_as_its_picture_and_can_be_moved()
     {
-        using var folder = new ContentFolder();
+        using var folder = new TestContent();
         folder.Write("test/Drops/Lamp.template.json", """{"name": "Lamp", "scale": [3, 3, 1], "components": [{"type": "BoxCollider", "Size": [20, 10, 1]}]}""");
         Objects.New("Assets").Add<ScrollItemAssetManager>().TemplatePath = "Drops";
         var lamp = Objects.New("Dropped").Add<DroppedItem>();

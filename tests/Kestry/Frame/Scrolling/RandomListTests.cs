@@ -143,9 +143,9 @@ public sealed class RandomListTests : IDisposable
     /// <summary>Who was meant.</summary>
     private string? Tap(float place)
     {
-        _tray.Notes.TakeNotes();
+        _tray.Notes.TakeEvents();
         _play.Hand.Tap(_tray.Point(place));
-        var heard = _tray.Notes.TakeNotes().Split(' ').FirstOrDefault(static note => note.StartsWith("tap", StringComparison.Ordinal));
+        var heard = _tray.Notes.TakeEvents().Split(' ').FirstOrDefault(static note => note.StartsWith("tap", StringComparison.Ordinal));
         Rest();
         return heard?[3..];
     }

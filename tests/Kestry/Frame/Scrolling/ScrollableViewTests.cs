@@ -141,9 +141,9 @@ public sealed class ScrollableViewTests : IDisposable
         var (view, _) = Open(isVertical: true);
         _play.Hand.Drag(Middle - new Vector2(0, 80), Middle - new Vector2(0, 20), frames: 3);
         float before = Gone(view);
-        Input.Hands.Fingers[1] = Middle + new Vector2(0, 90);
+        Input.Devices.Touches[1] = Middle + new Vector2(0, 90);
         _play.Step();
-        Input.Hands.Fingers[1] = Middle + new Vector2(0, 95);
+        Input.Devices.Touches[1] = Middle + new Vector2(0, 95);
         _play.Hand.Move(Middle - new Vector2(0, 15));
         Assert.Equal(before + 5, Gone(view), 0.1f);
     }

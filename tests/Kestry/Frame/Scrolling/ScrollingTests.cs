@@ -106,18 +106,18 @@ public sealed class ScrollingTests
                 play.Hand.Lift();
                 break;
             default:
-                Input.Hands.Fingers[1] = tray.Point(20);
+                Input.Devices.Touches[1] = tray.Point(20);
                 play.Step();
-                Input.Hands.Fingers[0] = tray.Point(0);
+                Input.Devices.Touches[0] = tray.Point(0);
                 play.Step();
-                Input.Hands.Fingers.Remove(1);
-                Input.Hands.Fingers[2] = tray.Point(10);
+                Input.Devices.Touches.Remove(1);
+                Input.Devices.Touches[2] = tray.Point(10);
                 play.Step();
-                Input.Hands.Fingers.Remove(0);
+                Input.Devices.Touches.Remove(0);
                 play.Step();
                 break;
         }
-        Assert.Equal(heard, tray.Notes.TakeNotes());
+        Assert.Equal(heard, tray.Notes.TakeEvents());
     }
 
     /// <summary>After a swipe a list of one item a swipe stands on an item, wherever the finger let go.</summary>
@@ -137,11 +137,11 @@ public sealed class ScrollingTests
                 (list.ScrollBehaviourType, list.AreLimitItemsCentered, list.FirstItemAtBegin) = (ScrollItemBehaviour.Oneslide, true, false));
             tray.List.ScrollTo(5000, from, true, false);
             tray.Rest();
-            tray.Notes.TakeNotes();
+            tray.Notes.TakeEvents();
             tray.Swipe(begin, end, frames);
             tray.Rest();
             Assert.Equal((isVertical, 0f), (isVertical, MathF.Round(tray.PlaceOf(to) ?? float.NaN)));
-            Assert.EndsWith("finished", tray.Notes.TakeNotes());
+            Assert.EndsWith("finished", tray.Notes.TakeEvents());
         }
     }
 
@@ -162,11 +162,11 @@ public sealed class ScrollingTests
         play.Hand.Lift();
         play.Step(10);
         Assert.Equal(stopped, tray.View());
-        Assert.Equal(heard, string.Concat(tray.Notes.TakeNotes().Where(char.IsLetter)).Replace("finished", "", StringComparison.Ordinal));
+        Assert.Equal(heard, string.Concat(tray.Notes.TakeEvents().Where(char.IsLetter)).Replace("finished", "", StringComparison.Ordinal));
 
         tray.Swipe(200, -100);
         tray.Rest();
-        Assert.Equal("finished", tray.Notes.TakeNotes().Split(' ')[^1]);
+        Assert.Equal("finished", tray.Notes.TakeEvents().Split(' ')[^1]);
     }
 
     [Theory]
@@ -250,7 +250,7 @@ public sealed class ScrollingTests
         tray.Swipe(100, -100);
         tray.Rest();
         Assert.Equal(0, tray.PlaceOf(10));
-        Assert.Equal("finished", tray.Notes.TakeNotes().Split(' ')[^1]);
+        Assert.Equal("finished", tray.Notes.TakeEvents().Split(' ')[^1]);
     }
 
     private sealed class Next : ItemManager
@@ -316,14 +316,14 @@ public sealed class ScrollingTests
         tray.Notes.HearsChoices = true;
         tray.Swipe(100, -100);
         play.Step(2);
-        tray.Notes.TakeNotes();
+        tray.Notes.TakeEvents();
         var (page, view, pitch) = (tray.List.BeginClippingPoint!.Parent!, tray.View(), tray.PlaceOf(4) - tray.PlaceOf(3));
         page.LocalScale = new(size, size, 1);
         play.Step(3);
         Assert.Equal(pitch * size, tray.PlaceOf(4) - tray.PlaceOf(3));
         page.LocalScale = Vector3.One;
         play.Step(3);
-        Assert.Equal((view, ""), (tray.View(), tray.Notes.TakeNotes()));
+        Assert.Equal((view, ""), (tray.View(), tray.Notes.TakeEvents()));
     }
 
     [Fact]
@@ -343,10 +343,10 @@ public sealed class ScrollingTests
         var tray = new Tray<ScrollItemController>(play, setUp: static list => list.FirstItemAtBegin = false);
         tray.Notes.HearsChoices = true;
         tray.List.SnapToItem(15);
-        tray.Notes.TakeNotes();
+        tray.Notes.TakeEvents();
         (tray.List.BeginClippingPoint!.Position, tray.List.EndClippingPoint!.Position) = (tray.Way(-350), tray.Way(350));
         play.Step(3);
-        Assert.Equal(("15", ""), (tray.List.GetSelectedComponent()?.ItemID, tray.Notes.TakeNotes()));
+        Assert.Equal(("15", ""), (tray.List.GetSelectedComponent()?.ItemID, tray.Notes.TakeEvents()));
     }
 
     /// <summary>Another list may show them next, or already does.</summary>
@@ -390,7 +390,7 @@ public sealed class ScrollingTests
         list.RegisterObserver(tray.Notes);
         play.Step(2);
         for (int item = 0; item < 4; item++) play.Hand.Tap(tray.Point(item * 100 - 195));
-        Assert.Equal("tap0 tap1 tap2 tap3", tray.Notes.TakeNotes());
+        Assert.Equal("tap0 tap1 tap2 tap3", tray.Notes.TakeEvents());
     }
 
     [Theory, InlineData("leaves"), InlineData("ends"), InlineData("changes")]
@@ -416,7 +416,7 @@ public sealed class ScrollingTests
         tray.Notes.IsDeaf = true;
         tray.List.ScrollLoop(1000, upward: true);
         play.Step(2000);                                     // every item once
-        Assert.Equal(0, Play.GarbageOf(() => play.Step(60)));
+        Assert.Equal(0, Play.AllocatedBytes(() => play.Step(60)));
     }
 
     [Theory, InlineData(false, "a c b d"), InlineData(true, "b a c d")]

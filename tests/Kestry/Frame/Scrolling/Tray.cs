@@ -4,16 +4,16 @@ using Kestry.UI.Scrollers;
 namespace Kestry.Tests.Touch.Scrolling;
 
 /// <summary>Notes what a list tells, as those who use one hear it.</summary>
-public sealed class TrayNotes : ItemManager
+public sealed class TrayEventRecorder : ItemManager
 {
-    public readonly List<string> Notes = [];
+    public readonly List<string> Events = [];
     public bool IsDeaf { get; set; }
     public bool HearsChoices { get; set; }
 
-    public string TakeNotes()
+    public string TakeEvents()
     {
-        var notes = string.Join(" ", Notes);
-        Notes.Clear();
+        var notes = string.Join(" ", Events);
+        Events.Clear();
         return notes;
     }
 
@@ -30,7 +30,7 @@ public sealed class TrayNotes : ItemManager
 
     private void Note(string what, string of = "")
     {
-        if (!IsDeaf) Notes.Add(what + of);
+        if (!IsDeaf) Events.Add(what + of);
     }
 }
 
@@ -70,7 +70,7 @@ public sealed class Tray<T> where T : ScrollItemController, new()
         setUp?.Invoke(List);
         tray.SetActive(true);
         List.ScrollData = data.Add<ScrollData>();
-        Notes = Objects.New("Notes").Add<TrayNotes>();
+        Notes = Objects.New("Notes").Add<TrayEventRecorder>();
         List.RegisterObserver(Notes);
 
         var surface = Objects.New("Surface");
@@ -81,11 +81,11 @@ public sealed class Tray<T> where T : ScrollItemController, new()
         touch.ScrollItemController = List;
         surface.SetActive(true);
         play.Step(2);
-        Notes.Notes.Clear();
+        Notes.Events.Clear();
     }
 
     public T List { get; }
-    public TrayNotes Notes { get; }
+    public TrayEventRecorder Notes { get; }
 
     /// <summary>So far along the list, towards later items.</summary>
     public Vector3 Way(float along) => List.IsVertical ? new(0, -along, 0) : new(along, 0, 0);

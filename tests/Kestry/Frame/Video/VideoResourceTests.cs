@@ -9,7 +9,7 @@ namespace Kestry.Tests.Frame.Video;
 public sealed class VideoResourceTests : IDisposable
 {
     private readonly Play _play = new();
-    private readonly Films _films = new();
+    private readonly TestVideos _films = new();
 
     public void Dispose()
     {
@@ -17,7 +17,7 @@ public sealed class VideoResourceTests : IDisposable
         _films.Dispose();
     }
 
-    private static FilmWriter.Track Tone(string language, int level) => new(language, [.. Enumerable.Repeat((short)level, 24000)], 1, 48000);
+    private static VideoWriter.Track Tone(string language, int level) => new(language, [.. Enumerable.Repeat((short)level, 24000)], 1, 48000);
 
     /// <summary>Speaks German, and English where there is no German.</summary>
     private sealed class German : ILocalizationService
@@ -45,7 +45,7 @@ public sealed class VideoResourceTests : IDisposable
         CoreServices.Set<ILocalizationService>(new German());
         Assert.Equal(["GER", "DEU", "ENG", "None"], LocalizationUtility.GetFallbackLanguageIdentifiers());
         var file = _films.Make(30, 30, [.. languages.Split(' ').Select((language, i) => Tone(language, 1000 * (i + 1)))]);
-        using var content = new ContentFolder();
+        using var content = new TestContent();
         content.Write("a/Films/Packed.asset.json", """{"type": "AssetBundleVideoResource", "_assetBundlePath": "films", "_assetKey": "FILM"}""".Replace("FILM", Path.GetFileNameWithoutExtension(file)));
         Bundle.Write(Path.Combine(App.PersistentFolder, "films"), Files.In(Path.GetDirectoryName(file)!));
         var film = isPacked ? Resources.Load<VideoResource>("Films/Packed")! : Resources.Create<VideoResource>();
@@ -71,7 +71,7 @@ public sealed class VideoResourceTests : IDisposable
     [InlineData(", \"Renderer\": \"#\"", "\"Screen(Clone)\" has a \"_videoTarget\" that lacks where to show it; nobody sees its films")]
     public void A_film_that_nobody_can_see_says_why(string forgotten, string? told)
     {
-        using var content = new ContentFolder();
+        using var content = new TestContent();
         var screen = """
             {"name": "Screen", "rect": {}, "components": [{"type": "SpriteRenderer"}, {"type": "SpriteRendererVideoTarget", "Renderer": "#"}, {"type": "VideoPlayer"},
              {"type": "KestryVideoPlayer", "_player": "#", "_videoTarget": "#"}]}
@@ -81,7 +81,7 @@ public sealed class VideoResourceTests : IDisposable
         film.Clip = new VideoClip(_films.Make(10));
         Objects.Copy(Resources.Load<SceneObject>("Screen")!).Get<KestryVideoPlayer>()!.Play(film);
         _play.StepFor(0.3f);
-        Assert.Equal(told, _play.Lines.SingleOrDefault(static line => line.Contains("film", StringComparison.Ordinal)));
+        Assert.Equal(told, _play.LogLines.SingleOrDefault(static line => line.Contains("film", StringComparison.Ordinal)));
     }
 
     [Fact]
@@ -101,7 +101,7 @@ public sealed class VideoResourceTests : IDisposable
     [Fact]
     public void The_film_of_an_advertisement_goes_on_while_all_else_stands_still()
     {
-        using var content = new ContentFolder();
+        using var content = new TestContent();
         content.Write("a/Screen.template.json", """
             {"name": "Screen", "components": [{"type": "VideoPlayer"}, {"type": "AudioSource"}, {"type": "AudioSourceTarget", "_audioSource": "#"},
              {"type": "KestryVideoPlayer", "_player": "#", "_audioTarget": "#"}, {"type": "UIScreen", "_videoPlayer": "#"}, {"type": "PlayerScreenLoader", "_screen": "#"},
@@ -135,7 +135,7 @@ public sealed class VideoResourceTests : IDisposable
     [Fact]
     public void A_texture_that_takes_the_film_s_shape_is_the_one_that_the_film_is_drawn_into()
     {
-        using var content = new ContentFolder();
+        using var content = new TestContent();
         content.Write("a/Screen.template.json", """
             {"name": "Screen", "components": [{"type": "VideoPlayer"}, {"type": "RenderTextureVideoTarget"}, {"type": "KestryVideoPlayer", "_player": "#", "_videoTarget": "#"}]}
             """);
@@ -159,7 +159,7 @@ public sealed class VideoResourceTests : IDisposable
     {
         var texture = Objects.New("Texture").Add<RenderTextureVideoTarget>();
         texture.TargetTexture = new RenderTexture(64, 64);
-        using var content = new ContentFolder();
+        using var content = new TestContent();
         content.Write("a/Wall.template.json", """{"name": "Wall", "scale": [64, 64, 1], "components": [{"type": "MeshRenderer"}, {"type": "MeshRendererVideoTarget", "Renderer": "#"}]}""");
         var wall = Objects.Copy(Resources.Load<SceneObject>("Wall")!);
         content.Write("a/Eye.template.json", """{"name": "Eye", "components": [{"type": "Camera", "Orthographic": true, "OrthographicSize": 64}, {"type": "CameraVideoTarget", "_camera": "#"}]}""");

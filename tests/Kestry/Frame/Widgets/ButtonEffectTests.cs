@@ -19,7 +19,7 @@ public sealed class ButtonEffectTests
     [InlineData("""{"Other": 7}""", "GO_TO_SHOP", true)]
     public void The_operators_can_lead_a_button_elsewhere(string document, string expected, bool usesGate)
     {
-        using var stage = new Stage();
+        using var stage = new TestCanvas();
         KUIInitializer.OnApplicationLaunch();
         var effect = stage.New<KUIButton>("Shop", 0, 0, 100, 100).Object.Add<FlowButtonEffect>();
         (effect.ConfigID, effect.Action) = ("SHOP", "GO_TO_SHOP");
@@ -50,8 +50,8 @@ public sealed class ButtonEffectTests
     [Fact]
     public void A_pressed_button_shrinks_and_reports()
     {
-        using var content = new ContentFolder();
-        using var stage = new Stage();
+        using var content = new TestContent();
+        using var stage = new TestCanvas();
         var diary = new Diary();
         KestryTelemetry.AddEventHandler(diary);
         Objects.New("Listens").Add<KUIEventSystem>();

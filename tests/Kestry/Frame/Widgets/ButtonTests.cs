@@ -4,7 +4,7 @@ namespace Kestry.Tests.Frame.Widgets;
 
 public sealed class ButtonTests : IDisposable
 {
-    private readonly Stage _stage = new();
+    private readonly TestCanvas _stage = new();
     private readonly KUIEventSystem _system;
     private readonly KUIButton _button;
     private readonly List<string> _told = [];
@@ -68,7 +68,7 @@ public sealed class ButtonTests : IDisposable
     public void A_whole_hand_presses_only_one_that_may_be_pulled(bool mayBePulled)
     {
         _button.MayBePulled = mayBePulled;
-        var fingers = Input.Hands.Fingers;
+        var fingers = Input.Devices.Touches;
         foreach (var (finger, place) in ((int, Vector2)[])[(0, new(110, 220)), (1, On(0)), (2, On(40))])         // the first one beside it
         {
             fingers[finger] = place;
@@ -158,7 +158,7 @@ public sealed class ButtonTests : IDisposable
     public void Enter_submits_the_chosen_button_unless_nobody_listens()
     {
         _system.Select(_button.Object);
-        _stage.Hand.Strike(Key.Enter);
+        _stage.Hand.PressKey(Key.Enter);
         Assert.Equal("selected released", Told);
         _system.Enabled = _stage.System.Enabled = false;
         _button.OnSubmit(new EventData());
@@ -168,7 +168,7 @@ public sealed class ButtonTests : IDisposable
     [Theory, InlineData("[]", false), InlineData("[\"Background\"]", true)]
     public void The_label_takes_the_colours_of_the_states_and_the_background_when_the_mask_says_so(string mask, bool isStyled)
     {
-        using var content = new ContentFolder();
+        using var content = new TestContent();
         content.Write("test/Colored.template.json", $$"""
             {"name": "Colored", "rect": {"SizeDelta": [100, 100]},
              "components": [{"type": "Image"}, {"type": "KUIButton", "Transition": "None", "Colors": {"Pressed": "FF0000"}, "DefaultStyleMask": {{mask}},

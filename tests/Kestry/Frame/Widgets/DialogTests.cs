@@ -5,7 +5,7 @@ namespace Kestry.Tests.Frame.Widgets;
 
 public sealed class DialogTests : IDisposable
 {
-    private readonly ContentFolder _content = new ContentFolder().WithGame();
+    private readonly TestContent _content = new TestContent().IncludeGameContent();
     private readonly Play _play = new();
     private readonly List<string> _told = [];
 
@@ -68,15 +68,15 @@ public sealed class DialogTests : IDisposable
         Kestry.TouchInput.TouchManager.PrewarmInstance();
         FlowManager.Instance.BackButton = Kestry.Platforms.BackButton.Create();
         FlowManager.Instance.AppQuitConfirmationDialog = new AppQuitConfirmationDialog();
-        _play.Hand.Strike(Key.Escape);
+        _play.Hand.PressKey(Key.Escape);
         Settle();
         Assert.Equal("DIALOG_PROMPT", Screen);
-        _play.Hand.Strike(Key.Escape);
+        _play.Hand.PressKey(Key.Escape);
         Settle();
         _play.StepFor(1);
         Assert.Equal(("MEADOW", false), (Screen, App.IsQuitting));
 
-        _play.Hand.Strike(Key.Escape);
+        _play.Hand.PressKey(Key.Escape);
         Settle();
         _play.Tap("Yes");
         Settle();
@@ -111,7 +111,7 @@ public sealed class DialogTests : IDisposable
         Assert.Equal((fits, !fits), (IsShown("Message"), IsShown("Content")));
         Assert.All((string[])["Yes", "Close"], static button =>
         {
-            var (middle, size) = Sight.Of(Objects.Find(button)!)!.Value;
+            var (middle, size) = ScreenBounds.Of(Objects.Find(button)!)!.Value;
             Assert.InRange(middle.Y, size / 2, Display.Main.RenderingSize.Y - size / 2);
         });
     }

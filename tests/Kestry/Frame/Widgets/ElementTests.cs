@@ -69,7 +69,7 @@ public sealed class ElementTests
     [InlineData(""", "_showTransition": "Rise", "_hideTransition": "Fall" """, "shown hiding hidden +; hidden showing shown +")]
     public void An_element_comes_and_goes_with_its_transitions(string transitions, string expected)
     {
-        using var content = new ContentFolder();
+        using var content = new TestContent();
         using var play = new Play();
         content.Write("test/Panel.template.json", Panel.Replace("$TRANSITIONS", transitions));
         content.Write("test/Rise.asset.json", """{"type": "ScaleTransitionAsset", "_duration": 0.2, "_target": [1, 1, 1]}""");
@@ -97,7 +97,7 @@ public sealed class ElementTests
     [InlineData("PulseTransitionAsset", """, "_target": [2, 2, 2], "_pulseCount": 3, "_pulseInterval": 0.1""", 30, 1)]
     public void A_transition_ends_at_its_goal_and_says_so_once(string type, string fields, float x, float scale)
     {
-        using var content = new ContentFolder();
+        using var content = new TestContent();
         using var play = new Play();
         content.Write("test/Move.asset.json", $$"""{"type": "{{type}}", "_delay": 0.1, "_duration": 0.2 {{fields}}}""");
         var moved = (LayoutRect)Objects.New("Moved", layoutRectangle: true).Transform;
@@ -121,7 +121,7 @@ public sealed class ElementTests
     [Fact]
     public void A_pulse_without_end_gives_the_first_size_back_when_it_is_stopped()
     {
-        using var content = new ContentFolder();
+        using var content = new TestContent();
         using var play = new Play();
         content.Write("test/Pulse.asset.json", """{"type": "PulseTransitionAsset", "_duration": 0.2, "_target": [2, 2, 2], "_pulseCount": -1}""");
         var pulse = Resources.Load<TransitionAsset>("Pulse")!;

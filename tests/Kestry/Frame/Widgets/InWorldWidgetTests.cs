@@ -135,7 +135,7 @@ public sealed class WidgetTests : IDisposable, IObserver
     [Fact]
     public void Two_halves_that_are_hidden_under_the_finger_let_go_of_what_they_press()
     {
-        using var folder = new ContentFolder();
+        using var folder = new TestContent();
         foreach (var camera in (string[])["MainCamera", "GUICamera"])
             folder.Write($"test/Prefabs/Cameras/{camera}.template.json", """{"name": "Camera", "components": [{"type": "Camera", "Orthographic": true, "OrthographicSize": 5}]}""");
         UIButton left = New<UIButton>(static b => b.Transform.Position = new(50, 0, 0)), right = New<UIButton>(static b => b.Transform.Position = new(60, 0, 0));

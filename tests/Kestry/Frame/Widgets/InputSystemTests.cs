@@ -37,7 +37,7 @@ public sealed class InputSystemTests
             else if (step[0] == '-') InputSystemHandler.DeregisterSystem(step[1..]);
             else InputSystemHandler.ActivateSystem(step[3..]);
         Assert.Equal(expected, string.Join(" ", listening));
-        Assert.Equal(steps == "+A +A" ? 1 : 0, play.Errors.Count);
+        Assert.Equal(steps == "+A +A" ? 1 : 0, play.LogErrors.Count);
     }
 
     [Fact]

@@ -15,8 +15,8 @@ public sealed class LayoutTests
     [InlineData("UpperLeft", """, "_expandHorizontalSpacing": true""", "20 20 20", "0,0 40,0 80,0")]
     public void Children_flow_like_words(string alignment, string more, string widths, string expected)
     {
-        using var content = new ContentFolder();
-        using var stage = new Stage();
+        using var content = new TestContent();
+        using var stage = new TestCanvas();
         content.Write("test/Row.template.json", $$"""
             {"name": "Row", "rect": {"SizeDelta": [100, 100]}, "components": [{"type": "FlowLayoutGroup", "ChildAlignment": "{{alignment}}", "_spacing": [10, 10] {{more}} }],
              "children": [{{string.Join(",", widths.Split(' ').Select((width, i) => $$"""{"name": "{{i}}", "rect": {}, "components": [{"type": "LayoutElement", "PreferredWidth": {{width}}, "PreferredHeight": 20}]}"""))}}]}
@@ -33,8 +33,8 @@ public sealed class LayoutTests
     [Fact]
     public void A_picture_and_what_belongs_to_it_stand_side_by_side()
     {
-        using var content = new ContentFolder();
-        using var stage = new Stage();
+        using var content = new TestContent();
+        using var stage = new TestCanvas();
         content.Write("test/Page.template.json", """
             {"name": "Page", "rect": {"SizeDelta": [410, 100]}, "components": [{"type": "SplitLayoutGroup", "Spacing": 10, "ChildAlignment": "UpperLeft", "_defaultInverseRatio": 0.5,
                 "_parentRectTransform": "#", "_leftTransform": "#Picture", "_rightTransform": "#Words", "_leftChildren": ["#Picture"], "_rightChildren": ["#Words"]}],
@@ -49,8 +49,8 @@ public sealed class LayoutTests
     [Fact]
     public void Cells_are_as_wide_as_before_when_a_window_is_again()
     {
-        using var content = new ContentFolder();
-        using var stage = new Stage();
+        using var content = new TestContent();
+        using var stage = new TestCanvas();
         content.Write("test/Grid.template.json", """
             {"name": "Grid", "rect": {"SizeDelta": [600, 100]}, "components": [{"type": "GridLayoutGroup", "Constraint": "FixedColumnCount", "ConstraintCount": 3, "Spacing": [10, 10]}, {"type": "GridLayoutGroupScaler", "_parentRectTransform": "#"}]}
             """);
@@ -70,7 +70,7 @@ public sealed class LayoutTests
     [InlineData("Right", "Beside")]
     public void Arrow_keys_lead_to_what_is_seen_that_way(string direction, string expected)
     {
-        using var stage = new Stage();
+        using var stage = new TestCanvas();
         var all = new Dictionary<string, KUIButton>();
         foreach (var (name, x, y) in new[] { ("From", 400f, 300f), ("Above", 420, 400), ("Higher", 400, 500), ("Beside", 600, 300), ("Below", 400, 100), ("Asleep", 400, 200) })
             all[name] = stage.New<KUIButton>(name, x, y, 100, 50);
@@ -92,7 +92,7 @@ public sealed class LayoutTests
     [InlineData(1f, "ClampToMaxOnly", 0)]
     public void Things_grow_with_the_proportions_of_the_screen(float aspect, string mode, float expected)
     {
-        using var content = new ContentFolder();
+        using var content = new TestContent();
         using var play = new Play();
         foreach (var camera in (string[])["MainCamera", "GUICamera"])
             content.Write($"test/Prefabs/Cameras/{camera}.template.json", $$"""{"name": "{{camera}}", "components": [{"type": "Camera"}]}""");

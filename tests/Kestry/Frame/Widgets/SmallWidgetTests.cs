@@ -7,8 +7,8 @@ public sealed class SmallWidgetTests
     [Fact]
     public void A_list_scrolls_to_the_button_that_is_selected()
     {
-        using var content = new ContentFolder().WithGame();
-        using var stage = new Stage();
+        using var content = new TestContent().IncludeGameContent();
+        using var stage = new TestCanvas();
         var camera = Kestry.Cameras.CameraManager.Instance.GUICamera!;
         (stage.Canvas.Camera, stage.Canvas.Mode) = (camera, RenderMode.ScreenCamera);
         var list = Objects.Copy(Resources.Load<KUIScrollRect>("Interface/ScrollView")!, stage.Canvas.Transform);
@@ -33,8 +33,8 @@ public sealed class SmallWidgetTests
     [Theory, InlineData("Button"), InlineData("RoundButton"), InlineData("Card")]
     public void What_sleeps_looks_so_until_it_wakes(string template)
     {
-        using var content = new ContentFolder().WithGame();
-        using var stage = new Stage();
+        using var content = new TestContent().IncludeGameContent();
+        using var stage = new TestCanvas();
         var button = Objects.Copy(Resources.Load<KUIButton>("Interface/" + template)!, stage.Canvas.Transform);
         var awake = Look();
         button.Interactable = false;
@@ -48,7 +48,7 @@ public sealed class SmallWidgetTests
     [Theory, InlineData(true), InlineData(false)]
     public void A_screen_whose_own_camera_has_gone_can_still_be_touched(bool byItself)
     {
-        using var content = new ContentFolder().WithGame();
+        using var content = new TestContent().IncludeGameContent();
         using var play = new Play();
         Kestry.Cameras.CameraManager.Init();
         content.Write("test/Board.template.json", """
@@ -71,8 +71,8 @@ public sealed class SmallWidgetTests
     [Fact]
     public void A_fade_turns_back_where_it_stands_and_lets_fingers_through_at_its_end()
     {
-        using var content = new ContentFolder();
-        using var stage = new Stage();
+        using var content = new TestContent();
+        using var stage = new TestCanvas();
         content.Write("test/Controls.template.json", """
             {"name": "Controls", "rect": {}, "components": [{"type": "Image"}, {"type": "GraphicFader", "_targetGraphics": ["#"], "_easeInType": "Linear", "_easeOutType": "Linear"}]}
             """);
@@ -95,8 +95,8 @@ public sealed class SmallWidgetTests
     [Fact]
     public void What_is_hidden_at_first_can_fade_in_as_soon_as_it_is_made()
     {
-        using var content = new ContentFolder();
-        using var stage = new Stage();
+        using var content = new TestContent();
+        using var stage = new TestCanvas();
         content.Write("test/Controls.template.json", """{"name": "Controls", "rect": {}, "components": [{"type": "Image"}, {"type": "GraphicFader", "_targetGraphics": ["#"], "_isVisibleOnAwake": false}]}""");
         var fader = Objects.Copy(Resources.Load<GraphicFader>("Controls")!, stage.Canvas.Transform);
         fader.FadeIn();

@@ -34,7 +34,7 @@ public sealed class StyleTests
     [Fact]
     public void A_platform_has_its_own_mask_and_one_listed_twice_harms_nobody()
     {
-        using var content = new ContentFolder();
+        using var content = new TestContent();
         using var play = new Play();
         content.Write("test/Button.template.json", """
             {"name": "Button", "rect": {}, "components": [{"type": "KUIButton", "DefaultStyleMask": "Background",
@@ -55,7 +55,7 @@ public sealed class StyleTests
     [InlineData("""{"type": "KUIStyle"}""", null, "00FF00")]
     public void A_screen_gives_its_style_to_all_that_lies_on_it(string settings, string? wish, string expected)
     {
-        using var content = new ContentFolder();
+        using var content = new TestContent();
         using var play = new Play();
         content.Write("test/UI/KUIStyle.asset.json", settings);
         foreach (var (path, color) in new[] { ("Blue", "0000FF"), ("Red", "FF0000"), ("UI/Styles/DefaultStyle", "00FF00") })
@@ -65,7 +65,7 @@ public sealed class StyleTests
         screen.OnViewLoaded(wish is null ? null : new() { ["STYLE"] = wish });
         Color.TryParse(expected, out var color32);
         Assert.Equal(color32, screen.Object.InChildren<KUIImage>(inactive: true)!.Color);
-        Assert.Equal(wish == "Nowhere", play.Lines.Any(line => line.Contains("\"Nowhere\"")));
+        Assert.Equal(wish == "Nowhere", play.LogLines.Any(line => line.Contains("\"Nowhere\"")));
         Assert.Throws<InvalidCastException>(() => screen.GetParameterValue<int>(wish is null ? throw new InvalidCastException() : "STYLE"));
     }
 }

@@ -7,8 +7,8 @@ public sealed class TextContentTests
     [Fact]
     public void Lines_are_texts_or_pictures_and_are_used_again()
     {
-        using var content = new ContentFolder().WithGame();
-        using var stage = new Stage();
+        using var content = new TestContent().IncludeGameContent();
+        using var stage = new TestCanvas();
         content.Write("test/Credits/Tansy.png", "");
         File.WriteAllBytes(Path.Combine(content.Path, "test/Credits/Tansy.png"), new Texture(8, 4).EncodePng());
         var view = Objects.Copy(Resources.Load<SceneObject>("Interface/LongText")!, stage.Canvas.Transform);
@@ -34,8 +34,8 @@ public sealed class TextContentTests
     [Fact]
     public void Its_pools_may_lie_below_it()
     {
-        using var content = new ContentFolder();
-        using var stage = new Stage();
+        using var content = new TestContent();
+        using var stage = new TestCanvas();
         content.Write("test/Lines.template.json", """
             {"name": "Lines", "rect": {}, "components": [{"type": "KUITextContent", "_textPool": "#Words"}], "children": [{"name": "Words", "rect": {}, "components": [{"type": "KUITextPool"}]}]}
             """);
@@ -51,8 +51,8 @@ public sealed class TextContentTests
     [Fact]
     public void A_text_may_be_given_before_its_page_is_seen()
     {
-        using var content = new ContentFolder().WithGame();
-        using var stage = new Stage();
+        using var content = new TestContent().IncludeGameContent();
+        using var stage = new TestCanvas();
         var page = Objects.New("Page", stage.Canvas.Transform, layoutRectangle: true);
         page.SetActive(false);
         var lines = Objects.Copy(Resources.Load<SceneObject>("Interface/LongText")!, page.Transform).InChildren<KUITextContent>(inactive: true)!;

@@ -28,7 +28,7 @@ public sealed class TextTests : IDisposable
         }
     }
 
-    private readonly Stage _stage = new();
+    private readonly TestCanvas _stage = new();
     private readonly Tongue _tongue = new();
     private readonly KUIText _text;
 
@@ -44,11 +44,11 @@ public sealed class TextTests : IDisposable
     [Theory, InlineData("Title"), InlineData("Label"), InlineData("Button"), InlineData("ToggleButton")]
     public void Where_a_text_is_missing_nobody_reads_a_word_of_the_template(string widget)
     {
-        using var content = new ContentFolder().WithGame();
+        using var content = new TestContent().IncludeGameContent();
         var text = Objects.Copy(Resources.Load<SceneObject>($"Interface/{widget}")!, _stage.Canvas.Transform).InChildren<KUIText>()!;
         text.LocalizationKey = "MISSING";
         Assert.Equal("", text.Value);
-        Assert.Contains("\"Configs/Localization/en/strings\" has no text \"MISSING\"", _stage.Play.Lines);
+        Assert.Contains("\"Configs/Localization/en/strings\" has no text \"MISSING\"", _stage.Play.LogLines);
     }
 
     [Theory, InlineData("en", "A B"), InlineData("zh", "AB"), InlineData("zh-Hant", "AB"), InlineData("ja", "A B")]

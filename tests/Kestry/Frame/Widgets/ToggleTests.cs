@@ -7,7 +7,7 @@ public sealed class ToggleTests
     [Fact]
     public void A_tap_turns_it_and_a_finger_that_leaves_does_not()
     {
-        using var stage = new Stage();
+        using var stage = new TestCanvas();
         var told = new List<string>();
         var toggle = stage.New<KUIToggle>("Toggle", 100, 100, 100, 100);
         toggle.Pressed += _ => told.Add("pressed");
@@ -24,7 +24,7 @@ public sealed class ToggleTests
     [Theory, InlineData(true), InlineData(false)]
     public void A_group_tells_once_for_each_choice(bool isAdded)
     {
-        using var stage = new Stage();
+        using var stage = new TestCanvas();
         var group = Objects.New("Group").Add<KUIToggleGroup>();
         var toggles = new Dictionary<string, KUIToggle>();
         foreach (var name in (string[])["A", "B", "C"])
@@ -49,7 +49,7 @@ public sealed class ToggleTests
     [Fact]
     public void A_group_knows_what_was_on_before_it_came()
     {
-        using var stage = new Stage();
+        using var stage = new TestCanvas();
         var group = Objects.New("Group").Add<KUIToggleGroup>();
         group.AllowAllOff = true;
         var toggle = stage.New<KUIToggle>("A", 0, 0, 10, 10);
@@ -64,7 +64,7 @@ public sealed class ToggleTests
     [Fact]
     public void Who_is_on_and_comes_to_a_group_is_its_choice()
     {
-        using var stage = new Stage();
+        using var stage = new TestCanvas();
         var group = Objects.New("Group").Add<KUIToggleGroup>();
         var (first, added) = (stage.New<KUIToggle>("First", 0, 0, 10, 10), stage.New<KUIToggle>("Added", 0, 0, 10, 10));
         group.AddToggle(first);
@@ -86,8 +86,8 @@ public sealed class ToggleTests
     [Theory, InlineData(false, false), InlineData(true, false), InlineData(true, true)]
     public void A_toggle_button_that_is_on_looks_pressed_whatever_the_finger_does(bool on, bool isStyledAsleep)
     {
-        using var content = new ContentFolder();
-        using var stage = new Stage();
+        using var content = new TestContent();
+        using var stage = new TestCanvas();
         content.Write("test/Choice.template.json", """
             {"name": "Choice", "rect": {"SizeDelta": [100, 100]}, "components": [{"type": "Image"}, {"type": "KUIToggleButton", "Transition": "None"}]}
             """);
@@ -109,8 +109,8 @@ public sealed class ToggleTests
     [Fact]
     public void A_toggle_button_without_a_style_has_the_colours_it_was_made_with()
     {
-        using var content = new ContentFolder().WithGame();
-        using var stage = new Stage();
+        using var content = new TestContent().IncludeGameContent();
+        using var stage = new TestCanvas();
         content.Write("test/Choice.template.json", """
             {"name": "Choice", "rect": {"SizeDelta": [100, 100]}, "components": [{"type": "KUIToggleButton", "_text": "#Label", "_textColors": {"Normal": "00FF00", "Pressed": "FF0000"}}],
              "children": [{"name": "Label", "rect": {}, "components": [{"type": "KUIText"}]}]}
@@ -139,7 +139,7 @@ public sealed class ToggleTests
     [Theory, InlineData("Small", true), InlineData("Large", true), InlineData("Small", false), InlineData("Large", false)]
     public void A_screen_may_bring_back_an_earlier_choice_and_hears_of_the_next_one(string earlier, bool isWaking)
     {
-        using var stage = new Stage();
+        using var stage = new TestCanvas();
         var page = Objects.New("Page", stage.Canvas.Transform, layoutRectangle: true);
         page.SetActive(false);
         var group = page.Add<KUIToggleGroup>();
@@ -166,8 +166,8 @@ public sealed class ToggleTests
     [InlineData("Section", nameof(Toggle.Value))]
     public void What_a_screen_changes_as_it_wakes_looks_as_it_does_when_that_comes_later(string widget, string change)
     {
-        using var content = new ContentFolder().WithGame();
-        using var stage = new Stage();
+        using var content = new TestContent().IncludeGameContent();
+        using var stage = new TestCanvas();
         var (early, late) = (Show(isEarly: true), Show(isEarly: false));
         stage.Play.StepFor(0.2f);
         Assert.Equal(Colors(late), Colors(early));
@@ -196,8 +196,8 @@ public sealed class ToggleTests
     [Theory, InlineData(1), InlineData(0)]
     public void A_switch_begins_in_its_place_and_slides_later(float timeScale)
     {
-        using var content = new ContentFolder().WithGame();
-        using var stage = new Stage();
+        using var content = new TestContent().IncludeGameContent();
+        using var stage = new TestCanvas();
         Clock.TimeScale = timeScale;
         var toggle = Objects.Copy(Resources.Load<KUIToggleSwitch>("Interface/Switch")!, stage.Canvas.Transform);
         float KnobAt() => ((LayoutRect)toggle.Transform.Find("Knob")!).AnchoredPosition.X;
@@ -216,8 +216,8 @@ public sealed class ToggleTests
     [Theory, InlineData(1), InlineData(0)]
     public void A_section_opens_as_far_as_its_content_and_closes_again(float timeScale)
     {
-        using var content = new ContentFolder().WithGame();
-        using var stage = new Stage();
+        using var content = new TestContent().IncludeGameContent();
+        using var stage = new TestCanvas();
         Clock.TimeScale = timeScale;
         var section = Objects.Copy(Resources.Load<SceneObject>("Interface/Section")!, stage.Canvas.Transform);
         var rows = section.Transform.Find("Part/Content")!;
@@ -248,8 +248,8 @@ public sealed class ToggleTests
     [Fact]
     public void A_section_may_begin_open()
     {
-        using var content = new ContentFolder().WithGame();
-        using var stage = new Stage();
+        using var content = new TestContent().IncludeGameContent();
+        using var stage = new TestCanvas();
         content.Write("test/First.template.json", """{"name": "First", "template": "Interface/Section", "set": {"Heading:KUIToggleButton": {"Value": true}}}""");
         var section = Objects.Copy(Resources.Load<SceneObject>("First")!, stage.Canvas.Transform);
         Objects.Copy(Resources.Load<SceneObject>("Interface/Toggle")!, section.Transform.Find("Part/Content")!);

@@ -9,9 +9,9 @@ public sealed class AgeGatesTests
 {
     private const int ThisYear = 2026;
 
-    private static GateStage New(string? document = null)
+    private static AgeGateFixture New(string? document = null)
     {
-        var stage = new GateStage(document);
+        var stage = new AgeGateFixture(document);
         Clock.CalendarSource = static () => new(ThisYear, 6, 1, 12, 0, 0, DateTimeKind.Utc);
         return stage;
     }
@@ -30,7 +30,7 @@ public sealed class AgeGatesTests
         stage.Ask(AgeGateChallengeType.CustomMixedAudienceGate, attempts: 1, set: static builder => builder.FlowAction = "GO_TO_MIXED_AUDIENCE_AGE_GATE");
         stage.Type(age);
         stage.Do(age.Length > 0 ? "confirm" : "close");
-        Assert.Equal(result, stage.Told[^1]);
+        Assert.Equal(result, stage.Results[^1]);
         Assert.Contains("AgeGate.UserType result=" + isAdult, stage.Events);
         Assert.Equal((birthYear, result == "Success"), (SaveManager.Instance.Load("BIRTHYEAR", 0), SaveManager.Instance.Load("PASSED_MIXED_AUDIENCE_AGE_GATE", false)));
     }
@@ -46,19 +46,19 @@ public sealed class AgeGatesTests
         stage.Play.StepFor(1);
         stage.Play.Tap("Clear");
         stage.Play.StepFor(2);
-        Assert.Equal((plain, ""), (Tick, GateStage.TextOf("Typed")));
+        Assert.Equal((plain, ""), (Tick, AgeGateFixture.TextOf("Typed")));
         stage.Type("4");
-        stage.Play.Hand.Strike(Key.Backspace);
+        stage.Play.Hand.PressKey(Key.Backspace);
         stage.Play.StepFor(2.1f);
-        Assert.Equal((plain, ""), (Tick, GateStage.TextOf("Typed")));
+        Assert.Equal((plain, ""), (Tick, AgeGateFixture.TextOf("Typed")));
         stage.Type("12");
         stage.Play.StepFor(2.1f);
         Assert.NotEqual(plain, Tick);
         stage.Type("38");                                     // an age has three digits at most
-        Assert.Equal("123", GateStage.TextOf("Typed"));
+        Assert.Equal("123", AgeGateFixture.TextOf("Typed"));
         stage.Play.Tap("Clear");
         stage.Type("5");
-        Assert.Equal((plain, "5"), (Tick, GateStage.TextOf("Typed")));
+        Assert.Equal((plain, "5"), (Tick, AgeGateFixture.TextOf("Typed")));
     }
 
     [Fact]
@@ -71,7 +71,7 @@ public sealed class AgeGatesTests
         stage.Play.Tap("Clear");
         stage.Type("40");
         stage.Do("confirm");
-        Assert.Equal("Failed", stage.Told[^1]);
+        Assert.Equal("Failed", stage.Results[^1]);
     }
 
     [Theory]
@@ -95,9 +95,9 @@ public sealed class AgeGatesTests
             .Replace("\"SequenceAgeGateView\"", $"\"{type}\"{(settings.Length > 0 ? ", " : "")}{settings}{(kind == "YearsOld" ? ", \"OkButton\": \"#OK\"" : "")}")
             .Replace("{\"name\": \"Note\"", "{\"name\": \"OK\", \"template\": \"Interface/WorldKey\", \"position\": [-300, -200, -0.2]}, {\"name\": \"Note\""));
         stage.Ask(set: static builder => (builder.FlowAction, builder.MaxAttempts) = ("GO_TO_OLD_GATE", 0));
-        if (settings.Contains("InputLength")) Assert.Equal(3, ((IAnswerableChallenge)GateStage.Gate!.Challenge!).Answer.Length);
+        if (settings.Contains("InputLength")) Assert.Equal(3, ((IAnswerableChallenge)AgeGateFixture.Gate!.Challenge!).Answer.Length);
         foreach (var deed in deeds.Split(' ')) stage.Do(deed);
-        Assert.Equal((expected, "MEADOW"), (stage.Told[^1], GateStage.Screen));
+        Assert.Equal((expected, "MEADOW"), (stage.Results[^1], AgeGateFixture.Screen));
     }
 
     [Theory, InlineData("GO_TO_AGE_GATE"), InlineData("GO_TO_OLD_GATE")]
@@ -108,6 +108,6 @@ public sealed class AgeGatesTests
         stage.Write("Scenes/OldGate.scene.json", Files.At("Scenes/SequenceGate")[0].ReadText().Replace("\"SequenceGate\"", "\"OldGate\"").Replace("\"SequenceAgeGateView\"", "\"BirthYearAgeGateView\""));
         stage.Ask(attempts: 1, set: builder => (builder.FlowAction, builder.SaveBirthYear) = (way, true));
         stage.Do("2019");
-        Assert.Equal(("Success", 2019), (stage.Told[^1], SaveManager.Instance.Load("BIRTHYEAR", 0)));
+        Assert.Equal(("Success", 2019), (stage.Results[^1], SaveManager.Instance.Load("BIRTHYEAR", 0)));
     }
 }

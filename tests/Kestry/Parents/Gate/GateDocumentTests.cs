@@ -18,11 +18,11 @@ public sealed class GateDocumentTests
     [InlineData("""{"AgeGateOverrides": "ROOM"}""", "Room", typeof(SequenceChallenge))]
     public void The_operators_choose_what_is_asked(string document, string place, Type expected)
     {
-        using var stage = new GateStage(document);
+        using var stage = new AgeGateFixture(document);
         stage.Ask(place: place);
-        Assert.IsType(expected, GateStage.Gate!.Challenge);
+        Assert.IsType(expected, AgeGateFixture.Gate!.Challenge);
         stage.Do("right");
-        Assert.Equal("Success", stage.Told[^1]);
+        Assert.Equal("Success", stage.Results[^1]);
     }
 
     [Theory, InlineData("ShapeImage"), InlineData("ExitShapeImage")]
@@ -32,7 +32,7 @@ public sealed class GateDocumentTests
 
         static List<string> Look(string usual)
         {
-            using var stage = new GateStage($$"""{"DefaultAgeGateChallengeType": "{{usual}}"}""");
+            using var stage = new AgeGateFixture($$"""{"DefaultAgeGateChallengeType": "{{usual}}"}""");
             stage.Ask(AgeGateChallengeType.BirthYear);
             return [.. Objects.FindActive<Graphic>().Select(static part => $"{part.Name} {part.Enabled} {part.Color} {(part as KUIImage)?.Sprite?.Name} {(part as KUIText)?.FontStyle} {part.Transform.Position}").Order()];
         }
@@ -41,7 +41,7 @@ public sealed class GateDocumentTests
     [Fact]
     public void A_document_without_places_keeps_those_of_the_one_before()
     {
-        using var stage = new GateStage("""{"Version": 1""" + Rooms + "}");
+        using var stage = new AgeGateFixture("""{"Version": 1""" + Rooms + "}");
         var configuration = AgeGateInitializer.Configuration!;
         configuration.LoadFromJsonString("""{"MinimumAge": "3"}""");
         Assert.Equal((3, 114, AgeGateChallengeType.ExitGate), (configuration.MinimumAge, configuration.MaximumAge, configuration.GetLocationOverride("ROOM")));
@@ -55,11 +55,11 @@ public sealed class GateDocumentTests
     [InlineData("\"Apple\"", "")]
     public void One_shirt_alone_is_right_whatever_pictures_are_wished_for(string images, string wished)
     {
-        using var stage = new GateStage($$"""{"ExitGateImages": {{images}}}""");
+        using var stage = new AgeGateFixture($$"""{"ExitGateImages": {{images}}}""");
         for (int i = 0; i < 5; i++)
         {
             stage.Ask(AgeGateChallengeType.ExitGate);
-            var answer = ((ExitGateChallenge)GateStage.Gate!.Challenge!).Answer;
+            var answer = ((ExitGateChallenge)AgeGateFixture.Gate!.Challenge!).Answer;
             var shown = Objects.FindActive<AgeGateViewUi>().Single().ShownButtons.Select(static button => button.Text!.Value).ToList();
             Assert.Equal(9, shown.Distinct().Count());
             Assert.Contains(answer, wished.Length > 0 ? wished.Split(' ') : shown);

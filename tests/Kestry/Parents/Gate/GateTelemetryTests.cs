@@ -7,15 +7,15 @@ public sealed class GateTelemetryTests
     [Fact]
     public void What_all_sides_know_goes_with_each_event()
     {
-        using var stage = new GateStage();
+        using var stage = new AgeGateFixture();
         AgeGateTelemetry.SetListOfInstalledApps("Beach Days,Harbour");
         AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.AppName, "Harbour");
         AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.EntryPoint, "Drawer");
         AgeGateTelemetry.OpenExitGate();
         stage.Ask(AgeGateChallengeType.ExitShapeImage);
-        var first = ((ExitGateChallenge)GateStage.Gate!.Challenge!).Answer;
+        var first = ((ExitGateChallenge)AgeGateFixture.Gate!.Challenge!).Answer;
         stage.Do("wrong");
-        var second = ((ExitGateChallenge)GateStage.Gate!.Challenge!).Answer;
+        var second = ((ExitGateChallenge)AgeGateFixture.Gate!.Challenge!).Answer;
         stage.Do("right");
         AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.CloseReason, "done");
         AgeGateTelemetry.CloseExitGate();
@@ -39,7 +39,7 @@ public sealed class GateTelemetryTests
     [InlineData(null, "false")]
     public void An_attempt_says_whether_the_app_behind_the_gate_is_there(string? app, string expected)
     {
-        using var stage = new GateStage();
+        using var stage = new AgeGateFixture();
         AgeGateTelemetry.SetListOfInstalledApps("Beach Days,Harbour");
         if (app is not null) AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.AppName, app);
         AgeGateTelemetry.AttemptAgeGate(null);
@@ -50,7 +50,7 @@ public sealed class GateTelemetryTests
     [Fact]
     public void The_age_of_the_players_is_told_once_for_each_installation()
     {
-        using var stage = new GateStage();
+        using var stage = new AgeGateFixture();
         for (int i = 0; i < 2; i++) Kestry.AgeGates.Telemetry.TelemetryEvents.LogResult("Ads", "ROOM", AgeGateChallengeType.Age, AgeGateChallengeResult.Cancelled, 1, "Map");
         Assert.Equal(2, stage.Events.Count(static line => line == "Map.AgeGate.Age.Closed Location=ROOM Age Gate Result=Closed Failed Attempts=1 Challenge Type=Age"));
         Assert.Single(stage.Events, "MixedGate.UnderAge");

@@ -12,14 +12,14 @@ public sealed class StrangerTests
     [InlineData(6)]
     public void Who_cannot_read_stays_outside_for_two_minutes(int seed)
     {
-        using var stage = new GateStage();
+        using var stage = new AgeGateFixture();
         var start = new DateTime(2026, 6, 1, 12, 0, 0, DateTimeKind.Utc);
         Clock.CalendarSource = () => start.AddDays(seed).AddSeconds(Clock.UnscaledTime);
         var whim = new Random(seed);
         int judged = 0;
         while (Clock.UnscaledTime < 120)
         {
-            if (GateStage.Screen != "AGE_GATE") stage.Ask();
+            if (AgeGateFixture.Screen != "AGE_GATE") stage.Ask();
             var key = Objects.Find("Key" + whim.Next(10));
             stage.Play.Hand.Tap(key is not null && whim.Next(2) == 0 ? Play.PointOf(key) : new(whim.Next(1280), whim.Next(720)));
             stage.Play.StepFor(0.2f);
@@ -27,10 +27,10 @@ public sealed class StrangerTests
             judged = stage.Events.Count(static line => line.StartsWith("AttemptGate", StringComparison.Ordinal));
         }
         Assert.True(judged > 5, $"the child has only answered {judged} times");
-        Assert.DoesNotContain("succeeded", stage.Told);
+        Assert.DoesNotContain("succeeded", stage.Results);
         stage.Ask();                                           // and a grown-up still gets in
         stage.Play.StepFor(1);
         stage.Do("right");
-        Assert.Equal("Success", stage.Told[^1]);
+        Assert.Equal("Success", stage.Results[^1]);
     }
 }

@@ -12,7 +12,7 @@ public sealed class LegalPopupTests : IDisposable
 {
     private const string Message = "\"Enabled\": true, \"TitleKey\": \"OK\", \"MessageKey\": \"RATE_THIS_APP_MSG\"";
 
-    private readonly GateStage _stage = new();
+    private readonly AgeGateFixture _stage = new();
     private readonly List<string> _opened = [];
     private int _ledOn;
 
@@ -65,19 +65,19 @@ public sealed class LegalPopupTests : IDisposable
         for (int i = 0; i < 2; i++)
         {
             Enter(Message + ", \"ShowCloseButton\": true");
-            if (GateStage.Screen == "LEGAL_PROMPT")
+            if (AgeGateFixture.Screen == "LEGAL_PROMPT")
             {
                 _stage.Play.StepFor(1);                     // nobody means a button that has just come
-                if (answer == "back") _stage.Play.Hand.Strike(Key.Escape);
+                if (answer == "back") _stage.Play.Hand.PressKey(Key.Escape);
                 else _stage.Play.Tap(answer);
                 Settle();
             }
-            Assert.Equal(("SHOP", i + 1), (GateStage.Screen, _ledOn));
+            Assert.Equal(("SHOP", i + 1), (AgeGateFixture.Screen, _ledOn));
         }
         Assert.Equal(shown, _stage.Events.Count(static e => e == "LegalPopup.PopupShown"));
         Assert.Equal(answer == "Yes" ? 1 : 0, _stage.Events.Count(static e => e == "LegalPopup.ConfirmPressed"));
         Enter(Message.Replace("RATE_THIS_APP_MSG", "RATE_THIS_APP_YES"));
-        Assert.Equal("LEGAL_PROMPT", GateStage.Screen);
+        Assert.Equal("LEGAL_PROMPT", AgeGateFixture.Screen);
     }
 
     [Theory]
@@ -88,7 +88,7 @@ public sealed class LegalPopupTests : IDisposable
     public void Without_a_message_nobody_is_held_up(string document)
     {
         Enter(document);
-        Assert.Equal(("SHOP", 1), (GateStage.Screen, _ledOn));
+        Assert.Equal(("SHOP", 1), (AgeGateFixture.Screen, _ledOn));
         Assert.Empty(_stage.Events);
     }
 
@@ -102,13 +102,13 @@ public sealed class LegalPopupTests : IDisposable
         Link(1);
         _stage.Do("wrong");
         _stage.Do("wrong");
-        Assert.Equal(("LEGAL_PROMPT", 0), (GateStage.Screen, _opened.Count));
+        Assert.Equal(("LEGAL_PROMPT", 0), (AgeGateFixture.Screen, _opened.Count));
         Link(1);
         _stage.Do("right");
         Link(2);
         Assert.Equal(["terms.example", "open.example"], _opened);
         Assert.Equal(["Link Link=Rate this game", "Link Link=Rate it"], _stage.Events.Where(static e => e.StartsWith("Link", StringComparison.Ordinal)));
-        Assert.Equal(("LEGAL_PROMPT", 0, true), (GateStage.Screen, _ledOn, Input.MultiTouch));
+        Assert.Equal(("LEGAL_PROMPT", 0, true), (AgeGateFixture.Screen, _ledOn, Input.MultiTouch));
 
         void Link(int number)
         {

@@ -13,7 +13,7 @@ public sealed class RatingRuleTests : IDisposable
 {
     private const string Page = """{"Url": {"GOOGLEPLAY": "https://shop.example/app?id={0}"}}""";
 
-    private readonly ContentFolder _content = new();
+    private readonly TestContent _content = new();
     private readonly Play _play = new();
     private int _asked;
 
@@ -77,7 +77,7 @@ public sealed class RatingRuleTests : IDisposable
 
 public sealed class RatingDialogTests : IDisposable
 {
-    private readonly GateStage _stage = new();
+    private readonly AgeGateFixture _stage = new();
     private readonly List<string> _opened = [];
 
     public RatingDialogTests()
@@ -101,16 +101,16 @@ public sealed class RatingDialogTests : IDisposable
         _stage.Settle();
         RateThisAppManager.Instance.TriggerRateThisApp();
         _stage.Settle();
-        Assert.Equal("DIALOG_PROMPT", GateStage.Screen);
+        Assert.Equal("DIALOG_PROMPT", AgeGateFixture.Screen);
         foreach (var step in steps.Split(' '))
             if (step is "Yes" or "Close")
             {
                 _stage.Play.Tap(step);
                 _stage.Settle();
-                Assert.Equal(step == "Yes" ? "AGE_GATE" : "SHOP", GateStage.Screen);
+                Assert.Equal(step == "Yes" ? "AGE_GATE" : "SHOP", AgeGateFixture.Screen);
             }
             else _stage.Do(step);
-        Assert.Equal(("SHOP", expected, expected.Length > 0), (GateStage.Screen, string.Join(" ", _opened), RateThisAppManager.Instance.IsAppRated));
+        Assert.Equal(("SHOP", expected, expected.Length > 0), (AgeGateFixture.Screen, string.Join(" ", _opened), RateThisAppManager.Instance.IsAppRated));
     }
 
     [Theory, InlineData("CLOSE"), InlineData("LEAVE")]

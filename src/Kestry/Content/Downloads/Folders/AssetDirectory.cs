@@ -8,7 +8,7 @@ public abstract class AssetDirectory
 
     /// <summary>The folder that this one lies in.</summary>
     public abstract string PathDirectory { get; }
-    public string Path => System.IO.Path.Combine(PathDirectory, AssetDownloaderConfiguration.Instance?.ContentDirectory ?? AssetDownloaderConfiguration.UsualDirectory);
+    public string Path => System.IO.Path.Combine(PathDirectory, AssetDownloaderConfiguration.Instance?.ContentDirectory ?? AssetDownloaderConfiguration.DefaultDirectory);
 
     // ---- What may be named ----
 

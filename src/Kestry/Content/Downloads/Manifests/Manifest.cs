@@ -100,7 +100,7 @@ public abstract class Manifest : IEnumerable<string>
         var manifest = Create<T>();
         try
         {
-            if (SafeFile.Exists(manifest.FilePath)) manifest.ParseJSON(SafeFile.Patiently(() => Encoding.UTF8.GetString(SafeFile.Read(manifest.FilePath))));
+            if (SafeFile.Exists(manifest.FilePath)) manifest.ParseJSON(SafeFile.RetryIfLocked(() => Encoding.UTF8.GetString(SafeFile.Read(manifest.FilePath))));
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
         {

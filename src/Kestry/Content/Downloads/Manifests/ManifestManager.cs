@@ -95,7 +95,7 @@ public static class ManifestManager
     {
         Tracewell.Log(LogTag, "Loading Server Manifest from File");
         ServerManifest = Manifest.CreateOrLoad<ServerManifest>();
-        Guard.Tell(s_onInitialized);
+        Guard.Raise(s_onInitialized);
         (IsInitialized, IsInitializing) = (true, false);
         if (File.Exists(ServerManifest.FilePath)) return;
         Report(ManifestErrors.ServerManifestMissing);
@@ -114,7 +114,7 @@ public static class ManifestManager
 
     // ---- Fetching ----
 
-    public static bool IsUpdating => s_bulkRequest is { IsUnderWay: true };
+    public static bool IsUpdating => s_bulkRequest is { IsInProgress: true };
     public static float UpdateProgress => s_bulkRequest is { IsDownloading: true } or { IsComplete: true } ? s_bulkRequest.Progress : 0;
 
     /// <summary>All that was to be fetched has come, or has failed.</summary>
@@ -135,21 +135,21 @@ public static class ManifestManager
     {
         if (paths.Count == 0)
         {
-            Guard.Tell(DownloadComplete);
+            Guard.Raise(DownloadComplete);
             return;
         }
         Mark(paths, isDownloading: true);
         Tracewell.LogFormat(LogTag, "Downloading {0} File{1}.", paths.Count, paths.Count > 1 ? "s" : "");
         var request = BulkRequest.CreateOrGetRequest(BulkRequestTag, paths);
         request.OnFileStartDownload += onFileStartDownload;
-        if (request.IsUnderWay) return;
+        if (request.IsInProgress) return;
         s_bulkRequest = request;
         request.AbortOnChildRequestFailed = false;
         request.OnFailed += OnFailed;
         request.OnCompleted += _ =>
         {
             Mark(paths, isDownloading: false);
-            Guard.Tell(DownloadComplete);
+            Guard.Raise(DownloadComplete);
         };
         request.StartDownload();
     }

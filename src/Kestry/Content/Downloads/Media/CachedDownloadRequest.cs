@@ -53,18 +53,18 @@ public sealed class CachedDownloadRequest
         if (File.Exists(LocalUri.LocalPath))
         {
             LoadedFromCache = true;
-            Guard.Tell(Completed, this);
+            Guard.Raise(Completed, this);
             return;
         }
         if (ContentProvider.LocalFile(RemoteUri, "") is null)
         {
             Error = "this is no address of a file";
-            Guard.Tell(Failed, this);
+            Guard.Raise(Failed, this);
             return;
         }
         _request = WebRequest.Get(RemoteUri);
         _request.Certificates = new KestryCertificateHandler();
-        _request.Handler = new DownloadBuffer { Longest = LongestFile };
+        _request.Handler = new DownloadBuffer { MaxLength = LongestFile };
         _wholeTime.BeginInMilliseconds();
         _timeToFirstByte.BeginInMilliseconds();
         _request.Completed += OnCompleted;
@@ -100,7 +100,7 @@ public sealed class CachedDownloadRequest
         else if (Error.Length == 0) Error = string.Create(CultureInfo.InvariantCulture, $"HTTP/1.1 {ResponseCode} without a body");
         _request = null;
         request.Dispose();
-        Guard.Tell(DownloadedBytes is null ? Failed : Completed, this);
+        Guard.Raise(DownloadedBytes is null ? Failed : Completed, this);
     }
 }
 

@@ -117,8 +117,8 @@ public sealed class ContentProvider
         if (request.Error.Length > 0) Log.WarnOnce($"{request.RemoteUri.OriginalString.Split('?')[0]} could not be downloaded: {request.Error}");
         var callback = _current!.Completed;
         _current = null;
-        Guard.Tell(callback);                                // a view that is gone must not hold up the others' pictures
-        Guard.Tell(listeners, request);
+        Guard.Raise(callback);                                // a view that is gone must not hold up the others' pictures
+        Guard.Raise(listeners, request);
         StartNext();
     }
 

@@ -42,7 +42,7 @@ public sealed class BulkRequest : AssetDownloadRequest, IEnumerable<string>
 
     /// <summary>The one that is under way with the same name for the same files, or a new one.</summary>
     public static BulkRequest CreateOrGetRequest(string tag, IReadOnlyCollection<string> paths) =>
-        AssetDownloader.Instance.GetBulkDownloadRequest(tag) is { IsUnderWay: true } known && known._identity == CalculateAssetHash(tag, paths) ? known : new BulkRequest(tag, paths);
+        AssetDownloader.Instance.GetBulkDownloadRequest(tag) is { IsInProgress: true } known && known._identity == CalculateAssetHash(tag, paths) ? known : new BulkRequest(tag, paths);
 
     /// <summary>The same for the same files in any order.</summary>
     public static int CalculateAssetHash(string tag, IEnumerable<string> paths) =>
@@ -91,16 +91,16 @@ public sealed class BulkRequest : AssetDownloadRequest, IEnumerable<string>
     {
         var routine = Routine;
         ActiveRequest = child;
-        Guard.Tell(OnFileStartDownload, child);
+        Guard.Raise(OnFileStartDownload, child);
         if (Routine != routine) yield break;                 // a listener has stopped it
         child.OnProgressUpdated += OnChildProgress;
         // Of several for one file the later ones join the first, and end as it does: so it need not be this one that runs.
         child.IsChild = true;
         child.StartDownload();
-        yield return Wait.While(() => child.IsUnderWay);
+        yield return Wait.While(() => child.IsInProgress);
         child.OnProgressUpdated -= OnChildProgress;
         ended(child.FailReason);
-        if (!child.Failed) Guard.Tell(OnChildRequestSucceeded, child);
+        if (!child.Failed) Guard.Raise(OnChildRequestSucceeded, child);
     }
 
     private static bool TryFind(string path, out AssetDownloadRequest child)
@@ -108,7 +108,7 @@ public sealed class BulkRequest : AssetDownloadRequest, IEnumerable<string>
         child = null!;
         try
         {
-            child = AssetDownloader.Instance.GetRequest(path) is { IsUnderWay: true } known ? known : RequestFactory.CreateRequest(path);
+            child = AssetDownloader.Instance.GetRequest(path) is { IsInProgress: true } known ? known : RequestFactory.CreateRequest(path);
             return true;
         }
         catch (Exception e) when (e is InvalidOperationException or NotSupportedException)
@@ -122,7 +122,7 @@ public sealed class BulkRequest : AssetDownloadRequest, IEnumerable<string>
 
     internal override void OnRequestAborted()
     {
-        if (ActiveRequest is { IsUnderWay: true } child) AssetDownloader.Instance.AbortRequest(child);
+        if (ActiveRequest is { IsInProgress: true } child) AssetDownloader.Instance.AbortRequest(child);
         OnChildRequestSucceeded = OnFileStartDownload = null;
         base.OnRequestAborted();
     }

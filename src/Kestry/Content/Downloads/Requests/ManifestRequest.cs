@@ -47,13 +47,13 @@ public sealed class ManifestRequest(string relativePath) : AssetDownloadRequest(
         CombineCallbacks(_child, this);
         Dispose();
         _child.StartDownload();
-        yield return Wait.While(() => _child.IsUnderWay);
+        yield return Wait.While(() => _child.IsInProgress);
         End(_child.FailReason);
     }
 
     internal override void OnRequestAborted()
     {
-        if (_child is { IsUnderWay: true }) AssetDownloader.Instance.AbortRequest(_child);
+        if (_child is { IsInProgress: true }) AssetDownloader.Instance.AbortRequest(_child);
         base.OnRequestAborted();
     }
 

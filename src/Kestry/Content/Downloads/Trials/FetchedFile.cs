@@ -59,7 +59,7 @@ public sealed class FetchedFile : Component
 
     private IEnumerator Leave()
     {
-        yield return Wait.RealSeconds(SecondsAfterEnd);
+        yield return Wait.UnscaledSeconds(SecondsAfterEnd);
         Objects.Destroy(Object);
     }
 

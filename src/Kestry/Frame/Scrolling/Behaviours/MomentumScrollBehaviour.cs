@@ -31,7 +31,7 @@ public class MomentumScrollBehaviour(ScrollItemController controller) : ScrollBe
     public override void OnScrollTouchEnd(ScrollTouchController touch)
     {
         if (IsWinthinDragAngle) StartScrollMomentum(touch);
-        if (!IsScrollingMomentum) Settle();
+        if (!IsScrollingMomentum) ComeToRest();
         IsWinthinDragAngle = false;
         ScrollItemController.NotifyObservers(touch);
     }
@@ -92,6 +92,6 @@ public class MomentumScrollBehaviour(ScrollItemController controller) : ScrollBe
         if (CurrentVelocity > 0) return;
         CurrentVelocity = 0;
         IsScrollingMomentum = IsScrolling = IsScrolling360 = false;
-        Settle();
+        ComeToRest();
     }
 }

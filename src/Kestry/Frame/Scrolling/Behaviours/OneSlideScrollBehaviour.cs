@@ -45,7 +45,7 @@ public class OneSlideScrollBehaviour(ScrollItemController controller) : ScrollBe
 
     public override void StopScroll()
     {
-        if (SnapSpeed > 0 && ScrollItemController.SnapItems) Settle();
+        if (SnapSpeed > 0 && ScrollItemController.SnapItems) ComeToRest();
         else base.StopScroll();
     }
 

@@ -45,7 +45,7 @@ public class ScrollBehaviour(ScrollItemController controller)
 
     protected ScrollAxis Axis => ScrollItemController.Axis;
     /// <summary>1 upwards, -1 downwards.</summary>
-    protected float Way { get => ScrollDirectionModifier * Axis.Sign; set => ScrollDirectionModifier = value * Axis.Sign; }
+    protected float Direction { get => ScrollDirectionModifier * Axis.Sign; set => ScrollDirectionModifier = value * Axis.Sign; }
     protected int ItemCount => ScrollItemController.ScrollData is { } data && data != null ? data.ComponentList.Count : 0;
     protected int SelectedItem => ScrollItemController.GetSelectedComponentIndex();
     protected float Middle => Axis.Along(ScrollItemController.CenterPoint!.Position);
@@ -110,11 +110,11 @@ public class ScrollBehaviour(ScrollItemController controller)
     public virtual void OnScrollTouchEnd(ScrollTouchController touch)
     {
         ScrollItemController.NotifyObservers(touch);
-        if (!IsScrolling) Settle();                          // or who was told sends the list elsewhere
+        if (!IsScrolling) ComeToRest();                          // or who was told sends the list elsewhere
     }
 
     /// <summary>Comes to rest, with the chosen item at the centre if that is wanted.</summary>
-    public void Settle()
+    public void ComeToRest()
     {
         if (SnapSpeed > 0 && ScrollItemController.SnapItems) ScrollOrFinish(SnapSpeed, SelectedItem);
         else OnScrollFinished();
@@ -155,14 +155,14 @@ public class ScrollBehaviour(ScrollItemController controller)
         ScrollToIndex = index < 0 ? isLoop ? last : 0 : index > last ? isLoop ? 0 : last : index;
         (IsScrollLooping, IsScrolling, IgnoreScrollOnIndex, CurrentVelocity) = (false, true, ignoreCurrentIndex, velocity);
         CheckScrollDirection(scrollToClosest);
-        if (IsScrolling) ScrollItemController.Tell(ScrollItemNotifyState.ScrollStarted);
+        if (IsScrolling) ScrollItemController.Notify(ScrollItemNotifyState.ScrollStarted);
     }
 
     public virtual void ScrollLoop(float velocity, bool upward)
     {
         IsScrollLooping = IsScrolling = true;
         CurrentVelocity = Math.Abs(velocity);
-        Way = upward ? 1 : -1;
+        Direction = upward ? 1 : -1;
     }
 
     public virtual void StopScroll() => OnScrollFinished();
@@ -174,16 +174,16 @@ public class ScrollBehaviour(ScrollItemController controller)
         {
             float rest = Middle - ScrollItemController.AlongOf(ScrollItemController.SelectedIndex);
             if (Math.Abs(rest) <= Dust) IsScrolling = IgnoreScrollOnIndex;
-            else Way = Math.Sign(rest);
+            else Direction = Math.Sign(rest);
         }
-        else if (!ScrollItemController.IsLoopable) Way = Math.Sign(ahead);
-        else if (!scrollToClosest) Way = 1;
+        else if (!ScrollItemController.IsLoopable) Direction = Math.Sign(ahead);
+        else if (!scrollToClosest) Direction = 1;
         else
         {
             int half = ItemCount / 2, distance = Math.Abs(ahead);
-            if (ahead > 0) Way = distance <= half ? 1 : -1;
-            else if (distance < ItemCount - half) Way = -1;
-            else if (distance > half) Way = 1;               // or it is as far either way, and goes on as it did
+            if (ahead > 0) Direction = distance <= half ? 1 : -1;
+            else if (distance < ItemCount - half) Direction = -1;
+            else if (distance > half) Direction = 1;               // or it is as far either way, and goes on as it did
         }
     }
 
@@ -198,7 +198,7 @@ public class ScrollBehaviour(ScrollItemController controller)
         {
             float goal = HasGoal && !IgnoreScrollOnIndex ? DistanceToGoal() : float.PositiveInfinity;
             float step = Math.Min(goal, stride > 0 ? Math.Min(left, stride) : left);
-            MoveBy(step * Way, upwards: Way > 0);
+            MoveBy(step * Direction, upwards: Direction > 0);
             left = step >= goal ? 0 : left - step;
         }
         CheckScrollEnd();
@@ -208,7 +208,7 @@ public class ScrollBehaviour(ScrollItemController controller)
     private float DistanceToGoal()
     {
         int container = Array.IndexOf(ScrollItemController.ScrollItemReferenceIndex, ScrollToIndex);
-        float distance = container < 0 ? -1 : (Middle - ScrollItemController.AlongOf(container)) * Way;
+        float distance = container < 0 ? -1 : (Middle - ScrollItemController.AlongOf(container)) * Direction;
         return distance < -Dust ? float.PositiveInfinity : Math.Max(0, distance);
     }
 
@@ -218,7 +218,7 @@ public class ScrollBehaviour(ScrollItemController controller)
         if (IsScrolling && !IsScrollLooping)
         {
             if (SelectedItem != ScrollToIndex) IgnoreScrollOnIndex = false;                    // it has set out: the next time it stops there
-            else if ((Middle - ScrollItemController.AlongOf(ScrollItemController.SelectedIndex)) * Way <= Dust) IsScrolling = IgnoreScrollOnIndex;
+            else if ((Middle - ScrollItemController.AlongOf(ScrollItemController.SelectedIndex)) * Direction <= Dust) IsScrolling = IgnoreScrollOnIndex;
         }
         if (!IsScrolling) OnScrollFinished();
     }
@@ -227,7 +227,7 @@ public class ScrollBehaviour(ScrollItemController controller)
     {
         ResetScrollState();
         if (ScrollItemController.SnapItems) SnapToSelectedComponent();
-        if (!IsScrolling) ScrollItemController.Tell(ScrollItemNotifyState.ScrollFinished);
+        if (!IsScrolling) ScrollItemController.Notify(ScrollItemNotifyState.ScrollFinished);
     }
 
     protected virtual void SnapToSelectedComponent()
@@ -239,7 +239,7 @@ public class ScrollBehaviour(ScrollItemController controller)
         OnSnapped();
     }
 
-    protected virtual void OnSnapped() => ScrollItemController.Tell(ScrollItemNotifyState.ItemSnapped);
+    protected virtual void OnSnapped() => ScrollItemController.Notify(ScrollItemNotifyState.ItemSnapped);
 
     // ---- Moving ----
 

@@ -94,7 +94,7 @@ public class DraggableItemContainer : ItemContainer
         float tolerance = IsVertical ? DragDeltaTolerance.X : DragDeltaTolerance.Y;
         if (ItemContainersManager == null || !(Math.Abs(axis.Across(CurrentTouchedPosition - LastTouchedPosition)) > tolerance)) return;
         (TouchState, TouchSubState) = (ItemContainerTouchStates.TouchMove, ItemContainerTouchSubStates.TouchDrag);
-        Guard.Tell(_itemDraggedOut, this);
+        Guard.Raise(_itemDraggedOut, this);
         if (IsDragging()) Clone(Object);                     // or whoever was told has taken the finger away
     }
 
@@ -112,7 +112,7 @@ public class DraggableItemContainer : ItemContainer
             if (ScrollController is { IsItemControllerMoved: false })
             {
                 CheckEndTapAction(touch);
-                if (IsDragging()) Sound(SfxTouchEnded);
+                if (IsDragging()) PlaySound(SfxTouchEnded);
             }
             if (HasBeenCloned) LetGo();
         }
@@ -151,9 +151,9 @@ public class DraggableItemContainer : ItemContainer
     protected virtual void OnContainerCloned(SceneObject copy)
     {
         HasBeenCloned = true;
-        Sound(SfxTouchBegin);
+        PlaySound(SfxTouchBegin);
         NotifyObservers(null);
-        Guard.Tell(ContainerCloned, copy);
+        Guard.Raise(ContainerCloned, copy);
     }
 
     protected virtual void DestroyDraggableContainer()

@@ -50,7 +50,7 @@ public class DraggableItemContainerManager : Component
     }
 
     protected virtual void OnClone(ItemContainer oldItemContainer, ItemContainer newItemContainer) { }
-    protected virtual void OnItemCloned(SceneObject item) => Guard.Tell(ItemCloned, item);
+    protected virtual void OnItemCloned(SceneObject item) => Guard.Raise(ItemCloned, item);
 
     /// <param name="container">None destroys all that were pulled out.</param>
     public void DestroyDraggableItemContainer(SceneObject? container)

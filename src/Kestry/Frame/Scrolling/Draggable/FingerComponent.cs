@@ -21,7 +21,7 @@ public class FingerComponent : Component
 
     public void SetCamera(Camera? camera) => _camera = camera;
     public void SetOnFingerEnded(OnFingerEndedDelegate? onFingerEnded) => _onFingerEnded = onFingerEnded;
-    public void OnFingerEnded() => Guard.TellEach(_onFingerEnded, static listener => listener());
+    public void OnFingerEnded() => Guard.CallEach(_onFingerEnded, static listener => listener());
 
     public void SetFingerId(int id)
     {

@@ -76,7 +76,7 @@ public class BoundedText : Component
         if (_cancelRefreshIfTextSizeIsZero && _sizes.Width == 0 && _sizes.Height == 0) return;
         if (Get<BoxCollider>() is { } box) Fit(_textMesh, _sizes, Vector3.Abs(box.Size * box.Transform.WorldScale));
         CurrentText = _textMesh.Value;
-        Guard.Tell(OnTextRefreshed);
+        Guard.Raise(OnTextRefreshed);
     }
 
     private void Fit(TextMesh label, TextSizeCalculator sizes, Vector3 room)

@@ -85,14 +85,14 @@ public class Credits : Component, ITouchable
         _lines ??= Read();
         _next = 0;
         while (_next < _lines.Count && (_next < MaxShown || !IsAutoScroll)) AddLine(isFirstLayout: true);      // only a roll that rises has room for more later
-        if (_shown.Count == 0) Guard.TellEach(creditsOverCallBack, static listener => listener());
+        if (_shown.Count == 0) Guard.CallEach(creditsOverCallBack, static listener => listener());
         else (OnCreditsOver, _isRolling) = (creditsOverCallBack, IsAutoScroll);
     }
 
     public void FlushCredits()
     {
         _isRolling = false;
-        _fling.Rest();
+        _fling.Stop();
         foreach (var line in _shown) Objects.DestroyNow(line);
         _shown.Clear();
     }
@@ -101,7 +101,7 @@ public class Credits : Component, ITouchable
     {
         var over = OnCreditsOver;
         (OnCreditsOver, _isRolling) = (null, false);
-        Guard.TellEach(over, static listener => listener());
+        Guard.CallEach(over, static listener => listener());
         if (IsLooping && _lines is not null && _shown.Count == 0) StartCredits(over);    // unless whoever was told has begun it anew, or ended it
     }
 

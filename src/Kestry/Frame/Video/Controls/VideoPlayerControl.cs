@@ -50,7 +50,7 @@ public sealed class VideoPlayerButton : VideoPlayerControl
         if (_button is not null) _button.Released -= OnReleased;
     }
 
-    private void OnReleased(IKUIButton button) => Guard.Tell(Released);
+    private void OnReleased(IKUIButton button) => Guard.Raise(Released);
 }
 
 /// <summary>Shows how far the film is, and winds it.</summary>
@@ -94,7 +94,7 @@ public sealed class VideoPlayerSlider : VideoPlayerControl
         _slider.DragEnded -= OnDragEnded;
     }
 
-    private void OnValueUpdated(float value) => Guard.Tell(ValueUpdated, value);
-    private void OnDragStarted(PointerEvent e) => Guard.Tell(DragStarted);
-    private void OnDragEnded(PointerEvent e) => Guard.Tell(DragEnded);
+    private void OnValueUpdated(float value) => Guard.Raise(ValueUpdated, value);
+    private void OnDragStarted(PointerEvent e) => Guard.Raise(DragStarted);
+    private void OnDragEnded(PointerEvent e) => Guard.Raise(DragEnded);
 }

@@ -117,7 +117,7 @@ public sealed class VideoPlayerControls : Component
     // ---- Taps ----
 
     /// <summary>Whatever is enabled.</summary>
-    public void SkipVideo() => Guard.Tell(SkipAction);
+    public void SkipVideo() => Guard.Raise(SkipAction);
 
     public static void RegisterButtonAction(VideoPlayerButton? button, Action callback)
     {
@@ -166,8 +166,8 @@ public sealed class VideoPlayerControls : Component
     {
         _isPaused = !_isPaused;
         SetButtonSprites(_pauseButton, _isPaused ? _playButtonIdleSprite : _pauseButtonIdleSprite, _isPaused ? _playButtonPressedSprite : _pauseButtonPressedSprite);
-        if (_isPaused) Guard.Tell(PauseAction);
-        else Guard.Tell(ResumeAction);
+        if (_isPaused) Guard.Raise(PauseAction);
+        else Guard.Raise(ResumeAction);
     }
 
     // ---- Pictures: one that is missing leaves the button as it is ----

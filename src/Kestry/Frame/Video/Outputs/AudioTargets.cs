@@ -20,7 +20,7 @@ public abstract class AudioTarget : Component
     public virtual void OnPlaybackStarted() { }
     public virtual void OnPlaybackStopped() { }
 
-    public void NotifyModified() => Guard.Tell(Modified, this);
+    public void NotifyModified() => Guard.Raise(Modified, this);
 }
 
 /// <summary>Straight to the loudspeaker.</summary>

@@ -21,5 +21,5 @@ public abstract class VideoTarget : Component
     protected abstract Vector2 GetTargetSize();
     protected abstract void SetScaledSize(Vector2 size);
 
-    public void NotifyModified() => Guard.Tell(Modified, this);
+    public void NotifyModified() => Guard.Raise(Modified, this);
 }

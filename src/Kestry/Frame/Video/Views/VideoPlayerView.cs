@@ -69,7 +69,7 @@ public class VideoPlayerView : View
             player.PlaybackSkipped -= OnPlaybackSkipped;
             player.ErrorReceived -= OnErrorReceived;
         }
-        Silence.LetGo(this);
+        AudioPause.Release(this);
         DisableScreenTimeout(Objects.FindActive<VideoPlayerView>().Any(view => view != this));          // the next film may be there already
     }
 
@@ -145,9 +145,9 @@ public class VideoPlayerView : View
     /// <summary>A film that is silent itself leaves the music alone. What somebody says is said to its end.</summary>
     private void SilenceOthers()
     {
-        if (Player is not { IsHeard: true } player) return;
+        if (Player is not { IsAudible: true } player) return;
         player.AudioSource?.Group = null;                    // its picture would wait for it
-        Silence.Take(this, Sounds.Music | Sounds.ScreenMusic | Sounds.Loops | Sounds.Others);
+        AudioPause.Request(this, Sounds.Music | Sounds.UIMusic | Sounds.Loops | Sounds.Others);
     }
 
     /// <summary>It never ends by itself: whoever has seen it may leave.</summary>
@@ -172,7 +172,7 @@ public class VideoPlayerView : View
 
     public virtual void Close()
     {
-        Silence.LetGo(this);                                 // the next screen may begin with a piece of its own
+        AudioPause.Release(this);                                 // the next screen may begin with a piece of its own
         if (FlowManager.IsInstanceNull || FlowManager.Instance.CurrentView == null) return;
         CloseView(null);
         StartTask(LeaveUnlessSomethingFollows());

@@ -21,7 +21,7 @@ public static class KUIInitializer
     public static void LaunchActions()
     {
         Configuration = Load<KestryUIConfiguration>(OverrideConfigPath);
-        Configuration.Updated += static updated => Guard.Tell(ConfigurationUpdated, (KestryUIConfiguration)updated);
+        Configuration.Updated += static updated => Guard.Raise(ConfigurationUpdated, (KestryUIConfiguration)updated);
     }
 
     /// <summary>The settings at the path, or the usual ones, with their document read.</summary>

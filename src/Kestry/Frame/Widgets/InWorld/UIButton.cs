@@ -177,7 +177,7 @@ public class UIButton : BaseTouchable, IButton
         SwitchSprite(ButtonDownSpriteName);
         if (!_isPushed) Sound(ButtonDownSFX);                // not again with each move of the finger
         PushIcon(isDown: true);
-        Guard.TellEach(ButtonDownResponse, static listener => listener());
+        Guard.CallEach(ButtonDownResponse, static listener => listener());
         NotifyObservers(null);
         return true;
     }
@@ -186,7 +186,7 @@ public class UIButton : BaseTouchable, IButton
     {
         Enter(ButtonComponentState.ButtonUp, State);
         SwitchSprite(ButtonUpSpriteName);
-        Guard.TellEach(ButtonUpResponse, static listener => listener());
+        Guard.CallEach(ButtonUpResponse, static listener => listener());
         PushIcon(isDown: false);
         NotifyObservers(null);
         if (!MayBePulled) return;
@@ -201,7 +201,7 @@ public class UIButton : BaseTouchable, IButton
         if (ButtonCtrl is not null)
         {
             Enter(ButtonComponentState.ButtonFire, BaseTouchableState.IsDeactive);
-            Guard.TellEach(ButtonFiredResponse, static listener => listener());
+            Guard.CallEach(ButtonFiredResponse, static listener => listener());
             NotifyObservers(null);
         }
         Sound(ButtonFireSFX);
@@ -212,7 +212,7 @@ public class UIButton : BaseTouchable, IButton
     {
         Enter(ButtonComponentState.ButtonCancel, BaseTouchableState.IsDeactive);
         if (IsEnabled) SwitchSprite(ButtonUpSpriteName);
-        Guard.TellEach(ButtonCancelResponse, static listener => listener());
+        Guard.CallEach(ButtonCancelResponse, static listener => listener());
         PushIcon(isDown: false);
         NotifyObservers(null);
     }

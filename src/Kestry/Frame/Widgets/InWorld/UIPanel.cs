@@ -148,6 +148,6 @@ public class UIPanel : Observer
     {
         if (CurrentAnimation != null) Place = Goal;        // it was not stopped on its way; the window may have changed meanwhile
         CurrentAnimation = null;
-        Guard.TellEach(PanelAnimationComplete, listener => listener(IsHidden));
+        Guard.CallEach(PanelAnimationComplete, listener => listener(IsHidden));
     }
 }

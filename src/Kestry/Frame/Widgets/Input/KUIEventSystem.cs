@@ -30,6 +30,6 @@ public class KUIEventSystem : EventSystem
     {
         base.OnStart();
         SetPhysicalDragThreshold(_canvas, _thresholdInches);
-        if (Current is { } current) Log.Detail(current.Name);
+        if (Current is { } current) Log.Debug(current.Name);
     }
 }

@@ -59,5 +59,5 @@ public abstract class AnimatorBehaviour : StateBehaviour, IAnimatorBehaviour
         _previousFraction = fraction;
     }
 
-    protected virtual void OnLooped(IAnimatorStateEventArgs args) => Guard.TellEach(Looped, listener => listener(this, args));
+    protected virtual void OnLooped(IAnimatorStateEventArgs args) => Guard.CallEach(Looped, listener => listener(this, args));
 }

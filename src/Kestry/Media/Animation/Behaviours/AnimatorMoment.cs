@@ -61,6 +61,6 @@ public sealed class AnimatorMoment : AnimatorBehaviour, IDisposable
         _hasFired = _hasFiredThisIteration = true;
         _args.Fill(animator, state, layer);
         if (_event != null) _event.Invoke(_args);
-        Guard.TellEach(Triggered, listener => listener(this, _args));
+        Guard.CallEach(Triggered, listener => listener(this, _args));
     }
 }

@@ -56,7 +56,7 @@ public sealed class AnimatorStateEventInvoker : AnimatorBehaviour, IDisposable
         if ((_flags & step) == 0) return;
         _state.Fill(animator, state, layer);
         if (file != null) file.Invoke(_state);
-        Guard.TellEach(listeners, listener => listener(this, _state));
+        Guard.CallEach(listeners, listener => listener(this, _state));
     }
 
     private void Raise(StateMachineBehaviourFlags step, ScriptableAnimatorStateMachineEvent? file, AnimatorStateMachineEvent? listeners, Animator animator, int pathHash)
@@ -64,6 +64,6 @@ public sealed class AnimatorStateEventInvoker : AnimatorBehaviour, IDisposable
         if ((_flags & step) == 0) return;
         _stateMachine.Fill(animator, pathHash);
         if (file != null) file.Invoke(_stateMachine);
-        Guard.TellEach(listeners, listener => listener(this, _stateMachine));
+        Guard.CallEach(listeners, listener => listener(this, _stateMachine));
     }
 }

@@ -29,7 +29,7 @@ public sealed class LoadAssetReferenceCommand<TAsset> : IAsyncCommand where TAss
     public void Revert()
     {
         Release();
-        Guard.Tell(Reverted, this);
+        Guard.Raise(Reverted, this);
     }
 
     public void Dispose()
@@ -41,7 +41,7 @@ public sealed class LoadAssetReferenceCommand<TAsset> : IAsyncCommand where TAss
     private void OnLoaded(Handle<TAsset> done)
     {
         if (done.Error is { } error) Log.Exception(error);
-        Guard.Tell(Executed, this);
+        Guard.Raise(Executed, this);
     }
 
     private void Release()

@@ -72,8 +72,8 @@ public sealed class LegacyAgeGateKeypad : SubjectObserver, IAgeGateKeypad
     public override void OnNotify(ISubject subject, object? args)
     {
         if (subject is not UIButton button || !button.IsFired(subject, args)) return;
-        if (button == OkButton) Guard.Tell(OkButtonReleased);
-        else Guard.Tell(ButtonReleased, button.UIButtonID.ToString(CultureInfo.InvariantCulture), "");
+        if (button == OkButton) Guard.Raise(OkButtonReleased);
+        else Guard.Raise(ButtonReleased, button.UIButtonID.ToString(CultureInfo.InvariantCulture), "");
     }
 }
 
@@ -157,5 +157,5 @@ public sealed class LegacyAgeGateViewUi : Observer, IAgeGateViewUi
         if (subject is UIButton button && button.IsFired(subject, args)) OnCloseButtonReleased();
     }
 
-    public void OnCloseButtonReleased() => Guard.Tell(CloseButtonAction);
+    public void OnCloseButtonReleased() => Guard.Raise(CloseButtonAction);
 }

@@ -81,7 +81,7 @@ public sealed class MixedAudienceChallenge : AgeGateChallenge
         if (!IsValidResponse(value) || !int.TryParse(value, NumberStyles.None, CultureInfo.InvariantCulture, out int age)) return;
         bool isRight = MinAge <= age && age <= MaxAge;
         if (isRight) SaveBirthYear(AgeGate.UserInfo, UserInfo.CurrentYear - age);
-        Guard.Tell(callback, isRight ? AgeGateChallengeResponse.Success : AgeGateChallengeResponse.Fail);
+        Guard.Raise(callback, isRight ? AgeGateChallengeResponse.Success : AgeGateChallengeResponse.Fail);
     }
 
     public static void SaveBirthYear(UserInfo info, int year) => BirthYearChallenge.SaveBirthYear(info, year);

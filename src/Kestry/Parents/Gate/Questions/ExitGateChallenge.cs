@@ -114,12 +114,12 @@ public class ExitGateChallenge : AgeGateChallenge
 public sealed class ExitGateImageChallenge : ExitGateChallenge
 {
     private readonly ExitGateTitleText? _title;
-    private readonly AppPicture _app;
+    private readonly AppImage _app;
 
     public ExitGateImageChallenge(AgeGateViewUi? ui, IReadOnlyList<string>? configuredImages, Dictionary<string, object?>? challengeParameters) : base("ExitShapeImage", ui, configuredImages)
     {
-        _app = AppPicture.From(challengeParameters);
-        MessageDisplayDelayDuration = _app.MessageDelay ?? UsualDelay;
+        _app = AppImage.From(challengeParameters);
+        MessageDisplayDelayDuration = _app.MessageDelay ?? DefaultDelay;
         if (ui == null) return;
         _title = ui.ExitGateTitle;
         ui.ShowShirtsBesideImage(_app);

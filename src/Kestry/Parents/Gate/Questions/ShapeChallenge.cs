@@ -89,8 +89,8 @@ public sealed class ShapeImageChallenge : ShapeChallenge
     {
         TopTitle = AgeGateUtilities.GetLocalizedText("AGEGATE_SHAPE_TITLE");
         MiddleTitle = AgeGateUtilities.GetLocalizedText("AGEGATE_SHAPE_TITLE_2");
-        var given = AppPicture.From(challengeParameters);
-        MessageDisplayDelayDuration = given.MessageDelay ?? UsualDelay;
+        var given = AppImage.From(challengeParameters);
+        MessageDisplayDelayDuration = given.MessageDelay ?? DefaultDelay;
         if (ui == null) return;
         ui.ShowShapesOverImage(given);
         SetupButtons(ui);
@@ -99,10 +99,10 @@ public sealed class ShapeImageChallenge : ShapeChallenge
 }
 
 /// <summary>What a question is told of the app that the way leads to.</summary>
-public readonly record struct AppPicture(Texture? Picture, Texture? Mask, string AppName, float? MessageDelay)
+public readonly record struct AppImage(Texture? Image, Texture? Mask, string AppName, float? MessageDelay)
 {
     /// <summary>A value of another kind does not count.</summary>
-    public static AppPicture From(Dictionary<string, object?>? parameters) => new(
+    public static AppImage From(Dictionary<string, object?>? parameters) => new(
         parameters?.GetValueOrDefault(AgeGateChallengeParameters.Image) as Texture, parameters?.GetValueOrDefault(AgeGateChallengeParameters.Mask) as Texture,
         parameters?.GetValueOrDefault(AgeGateChallengeParameters.AppName) as string ?? "", parameters?.GetValueOrDefault(AgeGateChallengeParameters.MessageDelay) as float?);
 }

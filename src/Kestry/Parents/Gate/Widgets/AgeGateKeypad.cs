@@ -69,14 +69,14 @@ public sealed class AgeGateKeypad : Component, IAgeGateKeypad
             if (_buttons.Find(button => button is AgeGateKeypadButton key && key.ButtonNumber == typed - '0') is { Object.ActiveInHierarchy: true } pressed) pressed.OnSubmit(new(EventSystem.Current));
     }
 
-    private void OnOkButtonReleased(IKUIButton button) => Guard.Tell(OkButtonReleased);
-    private void OnResetButtonReleased(IKUIButton button) => Guard.Tell(ResetInputButtonReleased);
+    private void OnOkButtonReleased(IKUIButton button) => Guard.Raise(OkButtonReleased);
+    private void OnResetButtonReleased(IKUIButton button) => Guard.Raise(ResetInputButtonReleased);
 
     private void OnButtonReleased(IKUIButton button)
     {
         var text = button is KUIButton { Text: { } label } && label != null ? label.Value : "";
-        if (button is AgeGateKeypadButton key) Guard.Tell(ButtonReleased, key.ButtonNumber.ToString(CultureInfo.InvariantCulture), text);
-        else Guard.Tell(ButtonReleased, text, "");
+        if (button is AgeGateKeypadButton key) Guard.Raise(ButtonReleased, key.ButtonNumber.ToString(CultureInfo.InvariantCulture), text);
+        else Guard.Raise(ButtonReleased, text, "");
     }
 
     /// <summary>As a tap would.</summary>

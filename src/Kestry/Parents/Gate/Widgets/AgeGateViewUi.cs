@@ -98,7 +98,7 @@ public sealed class AgeGateViewUi : Component, IAgeGateViewUi
         SetActive(_keypadShapes, true);
     }
 
-    public void ShowShapesOverImage(AppPicture app)
+    public void ShowShapesOverImage(AppImage app)
     {
         ShowShapes();
         SetShown(_titleBackground, false);
@@ -128,7 +128,7 @@ public sealed class AgeGateViewUi : Component, IAgeGateViewUi
         SetActive(_exitGateContent, true);
     }
 
-    public void ShowShirtsBesideImage(AppPicture app)
+    public void ShowShirtsBesideImage(AppImage app)
     {
         ShowShirts();
         SetShown(_titleBackground, false);
@@ -150,14 +150,14 @@ public sealed class AgeGateViewUi : Component, IAgeGateViewUi
         _background.AnchorMax = new(_background.AnchorMax.X, LowTop);
     }
 
-    private static void ShowPicture(KUIImage? image, AppPicture app)
+    private static void ShowPicture(KUIImage? image, AppImage app)
     {
-        if (image == null || app.Picture == null) return;
-        image.SetTexture(app.Picture);
+        if (image == null || app.Image == null) return;
+        image.SetTexture(app.Image);
         if (image.Material is { } material)
         {
             image.Material = material = material.Copy();         // the picture belongs to this gate alone
-            material.Set("_MainTex", app.Picture);
+            material.Set("_MainTex", app.Image);
             if (app.Mask != null) material.Set("_SrcTex", app.Mask);
         }
         image.Object.SetActive(true);
@@ -203,5 +203,5 @@ public sealed class AgeGateViewUi : Component, IAgeGateViewUi
             if (button != null) button.Released -= OnCloseButtonReleased;
     }
 
-    private void OnCloseButtonReleased(IKUIButton button) => Guard.Tell(CloseButtonAction);
+    private void OnCloseButtonReleased(IKUIButton button) => Guard.Raise(CloseButtonAction);
 }

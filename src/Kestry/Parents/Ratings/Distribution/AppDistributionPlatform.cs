@@ -50,6 +50,6 @@ public abstract class AppDistributionPlatform
 
     protected void Open(string url)
     {
-        if (App.OpenUrl(url)) Guard.Tell(PageOpened);
+        if (App.OpenUrl(url)) Guard.Raise(PageOpened);
     }
 }

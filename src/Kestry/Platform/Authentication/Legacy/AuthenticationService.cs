@@ -28,7 +28,7 @@ namespace Kestry.Authentication.Legacy.Services
         {
             if (Device.IsInternal == _isInternalDevice) return;
             _isInternalDevice = Device.IsInternal;
-            Guard.Tell(Updated, this);
+            Guard.Raise(Updated, this);
         }
     }
 }

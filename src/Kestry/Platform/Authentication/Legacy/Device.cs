@@ -46,7 +46,7 @@ internal static class Device
         if (s_request is not null) return;
         if (s_isConnectedToInternalNetwork || !Current.UseNetworkValidation)
         {
-            Guard.Tell(FileRequestComplete);
+            Guard.Raise(FileRequestComplete);
             return;
         }
         s_request = new NetworkFileRequest();
@@ -54,7 +54,7 @@ internal static class Device
         {
             LogStatus();
             (s_request, s_isConnectedToInternalNetwork) = (null, success);
-            Guard.Tell(FileRequestComplete);
+            Guard.Raise(FileRequestComplete);
         };
         s_request.Send();
     }

@@ -13,14 +13,14 @@ internal sealed class NetworkFileRequest
     {
         if (App.Reachability != Reachability.LocalNetwork || StaffSettings.Instance is not { Host: { Length: > 0 } host } staff)
         {
-            Guard.Tell(RequestComplete, false);
+            Guard.Raise(RequestComplete, false);
             return;
         }
         var request = WebRequest.Get(new UriBuilder("https", host) { Path = "internaldevice.json" }.Uri);
         request.Certificates = new CertificateHandler(staff.HostKey);
         request.Completed += _ =>
         {
-            Guard.Tell(RequestComplete, request.Status == 200);
+            Guard.Raise(RequestComplete, request.Status == 200);
             request.Dispose();
         };
         request.Send();

@@ -49,7 +49,7 @@ public abstract class BenchmarkBehaviour : Component, IBenchmark
         if (IsActive) return;
         IsActive = true;
         App.LowMemory += End;
-        Guard.Tell(Started, benchmark);
+        Guard.Raise(Started, benchmark);
     }
 
     protected virtual void OnEnded(IBenchmark benchmark)
@@ -58,8 +58,8 @@ public abstract class BenchmarkBehaviour : Component, IBenchmark
         if (!IsActive) return;
         IsActive = false;
         App.LowMemory -= End;
-        BenchmarkAsset.TidyUp();
-        Guard.Tell(Ended, benchmark);
+        BenchmarkAsset.CollectGarbage();
+        Guard.Raise(Ended, benchmark);
     }
 
     protected internal void End() => OnEnded(this);

@@ -125,7 +125,7 @@ public sealed class LetteringTests : IDisposable
     [InlineData(null, "")]
     public void The_credits_rise_and_end(string? file, string names)
     {
-        using var folder = new ContentFolder();
+        using var folder = new TestContent();
         if (file is not null) folder.Write("test/XML/Credits/EN/Makers.xml", file);
         var roll = Objects.New("Roll");
         roll.SetActive(false);
@@ -152,7 +152,7 @@ public sealed class LetteringTests : IDisposable
     [Theory, InlineData(true), InlineData(false)]
     public void Everybody_is_named_however_many_they_are(bool rises)
     {
-        using var folder = new ContentFolder();
+        using var folder = new TestContent();
         folder.Write("test/XML/Credits/EN/Makers.xml", $"<credits>{string.Concat(Enumerable.Repeat("<text>Ann</text>", 130))}<text>Zoe</text></credits>");
         var roll = Objects.New("Roll").Add<Credits>();
         (roll.FileName, roll.CreditsTextLineObj, roll.IsAutoScroll, roll.ScrollSpeed) = ("Makers", Word("Line"), rises, 1000);

@@ -1,0 +1,61 @@
+using System.ComponentModel;
+using System.Diagnostics;
+using System.Globalization;
+using System.Runtime.InteropServices;
+
+namespace Desktop;
+
+/// <summary>
+/// Tells a parent why the program cannot begin and what helps, where there is no picture yet that could. The texts are here and not in the content,
+/// which may be what is missing.
+/// </summary>
+internal static partial class StartupError
+{
+    public static readonly Dictionary<string, string> UnpackFirst = new()
+    {
+        ["en"] = "Please unpack the whole folder first, then start {0} from there.",
+        ["de"] = "Bitte zuerst den ganzen Ordner entpacken und {0} dann dort starten.",
+        ["fr"] = "Veuillez d'abord décompresser tout le dossier, puis y lancer {0}.",
+        ["es"] = "Primero descomprima toda la carpeta y luego inicie {0} desde ella.",
+        ["pt"] = "Primeiro descompacte a pasta inteira e depois inicie o {0} a partir dela.",
+        ["ja"] = "まずフォルダー全体を展開してから、その中の{0}を起動してください。"
+    };
+    public static readonly Dictionary<string, string> OldDriver = new()
+    {
+        ["en"] = "The graphics driver of this computer is too old for {0}. A newer one helps: the computer's updates may bring it.",
+        ["de"] = "Der Grafiktreiber dieses Computers ist zu alt für {0}. Ein neuerer hilft: Vielleicht bringen ihn die Updates des Computers mit.",
+        ["fr"] = "Le pilote graphique de cet ordinateur est trop ancien pour {0}. Installez-en un plus récent, par exemple avec les mises à jour de l'ordinateur.",
+        ["es"] = "El controlador gráfico de este ordenador es demasiado antiguo para {0}. Instale uno más reciente, por ejemplo con las actualizaciones del ordenador.",
+        ["pt"] = "O driver de vídeo deste computador é antigo demais para o {0}. Instale um mais novo, por exemplo pelas atualizações do computador.",
+        ["ja"] = "このコンピューターのグラフィックドライバーは、{0}には古すぎます。コンピューターの更新などで、新しいドライバーを入れてください。"
+    };
+
+    /// <summary>The program ends once it was read.</summary>
+    public static void ShowAndExit(Dictionary<string, string> texts)
+    {
+        var text = string.Format(texts.GetValueOrDefault(CultureInfo.CurrentUICulture.TwoLetterISOLanguageName, texts["en"]), App.ProductName);
+        Console.Error.WriteLine(text);
+        if (OperatingSystem.IsWindows()) _ = MessageBox(0, text, App.ProductName, 0);
+        else if (OperatingSystem.IsMacOS()) Run("osascript", "-e", "on run told", "-e", "display alert (item 1 of told)", "-e", "end run", text);
+        else if (!Run("zenity", "--info", "--no-markup", "--title", App.ProductName, "--text", text)) Run("kdialog", "--title", App.ProductName, "--msgbox", text);
+        Environment.Exit(1);
+    }
+
+    /// <summary>False where there is no such program.</summary>
+    private static bool Run(string program, params string[] words)
+    {
+        try
+        {
+            using var shown = Process.Start(program, words);
+            shown.WaitForExit();
+            return true;
+        }
+        catch (Win32Exception)
+        {
+            return false;
+        }
+    }
+
+    [LibraryImport("user32", EntryPoint = "MessageBoxW", StringMarshalling = StringMarshalling.Utf16)]
+    private static partial int MessageBox(nint owner, string text, string title, uint kind);
+}

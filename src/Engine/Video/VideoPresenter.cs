@@ -1,0 +1,98 @@
+using SkiaSharp;
+
+namespace Engine;
+
+public enum VideoRenderMode { CameraFarPlane, CameraNearPlane, RenderTexture, MaterialOverride }
+
+/// <summary>Brings the picture of a film to where it is seen: behind or before all that a camera shows, into a texture, or onto a renderer.</summary>
+internal sealed class VideoPresenter(VideoPlayer player)
+{
+    private SceneObject? plane;
+    private Mesh? mesh;
+    private Material? material;
+    private MeshRenderer? sheet;
+    private Renderer? covered;                              // the renderer that shows the film now
+    private string coveredProperty = "";
+
+    /// <summary>Each frame of the game: cameras move, and windows change their size.</summary>
+    public void Refresh()
+    {
+        bool isPlane = player.Mode is VideoRenderMode.CameraFarPlane or VideoRenderMode.CameraNearPlane && player.Camera != null;
+        if (isPlane) SpanPlane(player.Camera!);
+        else Hide();
+        if (player.Mode == VideoRenderMode.MaterialOverride && player.Renderer is { } renderer && renderer != null && (renderer != covered || coveredProperty != player.Property))
+        {
+            (covered, coveredProperty) = (renderer, player.Property);
+            var values = renderer.GetBlock();
+            values.Set(player.Property, player.Texture);
+            renderer.SetBlock(values);
+        }
+    }
+
+    /// <summary>Whenever there is a new picture.</summary>
+    public void Show()
+    {
+        if (player.Mode != VideoRenderMode.RenderTexture || player.Target is not { } target || target == null) return;
+        if ((target.Width, target.Height) == (player.Texture.Width, player.Texture.Height)) target.SetPixels(player.Texture.Pixels);
+        else Scale(player.Texture, target);
+    }
+
+    public void Hide()
+    {
+        if (plane is not null) Objects.Destroy(plane);
+        plane = null;
+    }
+
+    private void SpanPlane(Camera camera)
+    {
+        bool isNear = player.Mode == VideoRenderMode.CameraNearPlane;
+        if (plane == null || plane.Transform.Parent != camera.Transform)
+        {
+            Hide();
+            plane = Objects.New("Film", camera.Transform);
+            plane.Layer = LayerFor(camera);
+            mesh = new Mesh { Vertices = new Vector3[4], Uv = [new(0, 0), new(0, 1), new(1, 1), new(1, 0)], Triangles = [0, 1, 2, 0, 2, 3] };
+            plane.Add<MeshFilter>().Mesh = mesh;
+            material = new Material(Shader.Flat) { MainTexture = player.Texture };
+            sheet = plane.Add<MeshRenderer>();
+            sheet.SharedMaterials = [material];
+        }
+        sheet!.SortingLayer = isNear ? 127 : -128;          // over, or under, all other pictures
+        var color = new Color(1, 1, 1, player.CameraAlpha);
+        if (material!.Color != color) material.Color = color;
+
+        float away = isNear ? camera.Near * 1.01f : camera.Far * 0.99f;
+        var half = player.Aspect.Fit(new(player.Texture.Width, player.Texture.Height), camera.PixelRect.Size) / camera.PixelRect.Size / 2;
+        var middle = new Vector2(0.5f);
+        Vector3 low = Corner(middle - half), high = Corner(middle + half);
+        if (mesh!.Vertices[0] == low && mesh.Vertices[2] == high) return;
+        (mesh.Vertices[0], mesh.Vertices[1], mesh.Vertices[2], mesh.Vertices[3]) = (low, new(low.X, high.Y, away), high, new(high.X, low.Y, away));
+        mesh.Apply();
+
+        Vector3 Corner(Vector2 at) => new(camera.Transform.ToLocal(camera.ViewportToWorld(new(at, away))).XY(), away);
+    }
+
+    /// <summary>One that this camera shows; if it can be, one that the main camera doesn't.</summary>
+    private static int LayerFor(Camera camera)
+    {
+        if (camera.CullingMask.Has(camera.Object.Layer)) return camera.Object.Layer;
+        for (int layer = 31; layer > 0; layer--)
+            if (camera.CullingMask.Has(layer)) return layer;
+        return 0;
+    }
+
+    private unsafe void Scale(Texture from, Texture to)
+    {
+        var size = player.Aspect.Fit(new(from.Width, from.Height), new(to.Width, to.Height));
+        to.Pixels.Clear();
+        fixed (Color32* source = from.Pixels, target = to.Pixels)
+        {
+            using var picture = SKImage.FromPixels(Info(from), (nint)source);
+            using var surface = SKSurface.Create(Info(to), (nint)target);
+            surface.Canvas.DrawImage(picture, SKRect.Create((to.Width - size.X) / 2, (to.Height - size.Y) / 2, size.X, size.Y), new SKSamplingOptions(SKFilterMode.Linear));
+        }
+        to.Apply();
+
+        static SKImageInfo Info(Texture texture) => new(texture.Width, texture.Height, SKColorType.Rgba8888, SKAlphaType.Premul);
+    }
+}

@@ -1,0 +1,46 @@
+namespace Engine;
+
+/// <summary>The sound of a film: one of its tracks, as a part of a source or directly.</summary>
+internal sealed class VideoSound
+{
+    private readonly Voice direct = new();
+    private AudioClip? clip;
+    private Playback? playing;
+
+    public VideoSoundOutput Output { get; set; }
+    public int Track { get; set; }
+    public AudioSource? Target { get; set; }
+    public float Volume { get; set => field = direct.Left = direct.Right = value; } = 1;
+
+    /// <summary>Also while its source is paused: the picture then waits for it.</summary>
+    public bool IsPlaying => playing is { IsOver: false, MustEnd: false };
+    /// <summary>The place in the film that is heard now, in seconds.</summary>
+    public double Time => playing is null || clip is null ? 0 : playing.Position / (double)clip.Frequency;
+
+    public void Open(AudioClip? sound)
+    {
+        End();
+        clip = sound;
+    }
+
+    public void Begin(double time)
+    {
+        End();
+        if (clip is null || time >= clip.Length) return;
+        playing = new Playback(clip, time * clip.Frequency);
+        if (Output == VideoSoundOutput.Direct) direct.Begin(playing);
+        else if (Target is { IsActiveAndEnabled: true }) Target.AddSound(playing);
+        else playing = null;
+    }
+
+    public void Refresh(float speed)
+    {
+        if (playing is not null) playing.Speed = speed;
+    }
+
+    public void End()
+    {
+        if (playing is not null) playing.MustEnd = true;
+        playing = null;
+    }
+}

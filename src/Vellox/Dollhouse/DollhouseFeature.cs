@@ -1,0 +1,12 @@
+using Kestry.Serialization.MessagePack.AOT;
+using Kestry.Vellox.Dollhouse.Painting;
+
+namespace Kestry.Vellox.Dollhouse;
+
+public sealed class DollhouseFeature : Feature
+{
+    public override void AddFormatters() => AotResolverGetFormatterHelper.Register<PaintableSurfaceProxyData, PaintableSurfaceProxyDataFormatter2696098045>();
+
+    internal sealed class PaintableSurfaceProxyDataFormatter2696098045() : ProxyDataFormatter<PaintableSurfaceProxyData>(
+        new Member<AssetReference?>("PaintTextureAssetReference", r => r.PaintTextureAssetReference, (r, v) => r.PaintTextureAssetReference = v));
+}

@@ -1,9 +1,0 @@
-using Kestry.Timing;
-
-namespace Kestry.Vellox.Activities;
-
-/// <summary>Waits for something in a place, and stands still while the child does not see that.</summary>
-public class PlaceTimer(object? owner, float startTime) : AutoTimer(owner, startTime)
-{
-    protected override bool IsHeld => !Onlooker.SeesPlace;
-}

@@ -1,0 +1,187 @@
+using Kestry.Flow;
+
+namespace Kestry.Tests.Frame.Flow;
+
+/// <summary>Notes all that the flow asks of it, and may take its time for it.</summary>
+public sealed class RecordingView : View
+{
+    public int TimesLeft { get; private set; }
+    public object? Page { get; private set; }
+
+    protected override void OnWake()
+    {
+        base.OnWake();
+        if (FlowFixture.Current.LoadingFrames > 0) StartTask(LoadForAWhile());
+        FlowFixture.Current.React($"{Name} woke");
+    }
+
+    protected override void OnStart()
+    {
+        base.OnStart();
+        FlowFixture.Current.React($"{Name} started");
+    }
+
+    private IEnumerator LoadForAWhile()
+    {
+        StartLoading();
+        for (int i = 0; i < FlowFixture.Current.LoadingFrames; i++) yield return null;
+        StopLoading();
+    }
+
+    public override void OnViewLoaded(Dictionary<string, object?>? parameters)
+    {
+        Page = GetParameter("Page");
+        base.OnViewLoaded(parameters);
+        Note("loaded");
+    }
+
+    public override void OpenView(Dictionary<string, object?>? parameters)
+    {
+        Note("open");
+        base.OpenView(parameters);
+    }
+
+    public override void GainFocus(Dictionary<string, object?>? parameters)
+    {
+        Note("focus");
+        base.GainFocus(parameters);
+    }
+
+    public override void CloseView(Dictionary<string, object?>? parameters)
+    {
+        Note("close");
+        base.CloseView(parameters);
+    }
+
+    public override void LoseFocus(Dictionary<string, object?>? parameters)
+    {
+        Note("blur");
+        base.LoseFocus(parameters);
+    }
+
+    public override void HandleAction(string? action, Dictionary<string, object?>? parameters)
+    {
+        Note("handle");
+        base.HandleAction(action, parameters);
+    }
+
+    protected override void StartOpeningSequence() => InTime(base.StartOpeningSequence);
+    protected override void StartFocusGainingSequence() => InTime(base.StartFocusGainingSequence);
+    protected override void StartClosingSequence() => InTime(base.StartClosingSequence);
+    protected override void StartFocusLosingSequence() => InTime(base.StartFocusLosingSequence);
+
+    private void InTime(Action goOn)
+    {
+        int frames = FlowFixture.Current.TransitionFrames;
+        if (frames == 0) goOn();
+        else StartTask(Wait());
+
+        IEnumerator Wait()
+        {
+            for (int i = 0; i < frames; i++) yield return null;
+            goOn();
+        }
+    }
+
+    protected override void OnViewOpened()
+    {
+        base.OnViewOpened();
+        FlowFixture.Current.React($"{Name} opened");
+    }
+
+    protected override void OnRemoved() => TimesLeft++;
+
+    private void Note(string what) => FlowFixture.Current.Note($"{Name} {what}");
+}
+
+/// <summary>A flow of small screens, and a list of what each of them was asked.</summary>
+public sealed class FlowFixture : IDisposable
+{
+    private const string Graph = """
+        <flow>
+            <action key="A" view="A"/> <action key="B" view="B"/> <action key="B.loading" view="B" loading="true"/> <action key="A.reload" view="A" reload="true"/>
+            <action key="A.reloading" view="A" reload="true" loading="true"/>
+            <action key="P" view="P" popup="true"/> <action key="Q" view="Q" popup="true"/> <action key="P.anew" view="P" popup="true" reload="true"/>
+            <action key="Q.loading" view="Q" popup="true" loading="true"/>
+            <action key="Q.forP" view="Q" popup="true" unstackPreviousPopup="true"/> <action key="Q.forAll" view="Q" popup="true" unstackAllPopup="true"/>
+            <action key="B.forAll" view="B" unstackAllPopup="true"/> <action key="Gone" view="Missing"/> <action key="Gone.loading" view="Missing" loading="true"/> <action key="Nowhere" view="Missing" popup="true"/> <action key="Nowhere.loading" view="Missing" popup="true" loading="true"/>
+            <action key="CLOSE"/> <action key="CloseAll" unstackAllPopup="true"/>
+            <action key="CLOSE.later" queue="true"/> <action key="Q.later" view="Q" popup="true" queue="true"/> <action key="B.later" view="B" queue="true"/>
+            <view key="A" name="A"/> <view key="B" name="B"/> <view key="P" name="P"/> <view key="Q" name="Q"/> <view key="Missing" name="Missing"/>
+        </flow>
+        """;
+
+    private readonly TestContent _folder = new();
+    private readonly List<string> _notes = [];
+    private readonly Dictionary<string, string> _reactions = [];
+
+    public static FlowFixture Current { get; private set; } = null!;
+
+    public Play Play { get; } = new();
+    public FlowManager Flow => FlowManager.Instance;
+    public int TransitionFrames { get; set; }
+    public int LoadingFrames { get; set; }
+    /// <summary>What was displayed, by the action that asked to be told.</summary>
+    public List<string> Displayed { get; } = [];
+
+    public FlowFixture(string graph = Graph, Dictionary<string, string>? files = null)
+    {
+        Current = this;
+        _folder.Write("test/XML/Flow.xml", graph);
+        foreach (var name in (string[])["A", "B", "P", "Q"])
+            _folder.Write($"test/Scenes/{name}.scene.json", $$"""{"objects": [{"name": "{{name}}", "components": [{"type": "RecordingView"}]}]}""");
+        _folder.Write("test/Scenes/Missing.scene.json", """{"objects": []}""");
+        foreach (var (path, text) in files ?? []) _folder.Write($"test/{path}.json", text);
+    }
+
+    public FlowFixture Launch()
+    {
+        Flow.Launch("XML/Flow", "A");
+        Settle();
+        _notes.Clear();
+        return this;
+    }
+
+    public bool Trigger(string action) => Flow.TriggerAction(action, null, () => Displayed.Add(action));
+
+    /// <summary>Has an action triggered from within a hook.</summary>
+    public void On(string note, string action) => _reactions[note] = action;
+
+    public void Fail(string note) => _reactions[note] = "";
+
+    public void Note(string what)
+    {
+        _notes.Add(what);
+        React(what);
+    }
+
+    public void React(string what)
+    {
+        if (!_reactions.Remove(what, out var action)) return;
+        if (action.Length == 0) throw new InvalidOperationException("on purpose");
+        Trigger(action);
+    }
+
+    /// <summary>Until nothing has happened for some frames.</summary>
+    public void Settle()
+    {
+        int calm = 0;
+        Play.StepUntil(() => (calm = Flow.IsBusy ? 0 : calm + 1) > 5, seconds: 5);
+    }
+
+    public string TakeEvents()
+    {
+        var notes = string.Join(", ", _notes);
+        _notes.Clear();
+        return notes;
+    }
+
+    /// <summary>The scenes that are there, without the one that the program began in.</summary>
+    public string Scenes => string.Join(" ", Scene.Loaded.Where(static scene => scene.Name.Length <= 1).Select(static scene => scene.Name).Order());
+
+    public void Dispose()
+    {
+        Play.Dispose();
+        _folder.Dispose();
+    }
+}

@@ -1,0 +1,22 @@
+namespace Kestry.Tests.Frame.Widgets;
+
+public sealed class TouchMarginTests
+{
+    /// <summary>Small things are felt beside their edges, too: so who switched something off cleared the cloud.</summary>
+    [Fact]
+    public void A_finger_on_a_control_presses_no_neighbour()
+    {
+        using var content = new TestContent().IncludeGameContent();
+        using var stage = new TestCanvas();
+        var controls = Objects.Copy(Resources.Load<SceneObject>("DevTools/HomeTab")!, stage.Canvas.Transform).AllInChildren<Selectable>();
+        stage.Play.Step(2);
+        Assert.NotEmpty(controls);
+        foreach (var control in controls)
+            foreach (var edge in (Vector2[])[new(0.5f, 0.02f), new(0.5f, 0.98f), new(0.02f, 0.5f), new(0.98f, 0.5f)])
+            {
+                var rect = (LayoutRect)control.Transform;
+                var finger = rect.ToWorld(new(rect.Rect.Min + rect.Rect.Size * edge, 0)).XY();
+                Assert.Equal((edge, control.Object), (edge, Engine.Events.ControlAbove(EventSystem.FindFirst(finger))));
+            }
+    }
+}

@@ -1,0 +1,53 @@
+using Kestry.Configurations;
+using Kestry.Core;
+using Kestry.Initialization;
+using Kestry.KestryNetwork;
+using Kestry.Networking;
+using Kestry.Platforms;
+
+namespace Kestry.Tests.Network;
+
+/// <summary>A program of the maker's, three of his other toys, and where their pictures lie.</summary>
+internal sealed class CrossPromotionFixture : IDisposable
+{
+    private readonly TestContent _content = new();
+
+    public Play Play { get; } = new();
+
+    /// <param name="owned">Codes of toys that are on this device.</param>
+    public CrossPromotionFixture(params string[] owned)
+    {
+        foreach (var document in (string[])["AdvertisementHelper", "ABTest"]) Write("Configs/" + document, """{"Enabled": false}""");
+        Write("Configs/KestryNetwork", """{"BaseURI": "https://toys.example/{0}"}""");
+        Write("Initialization/FrameworkSettings.asset", """{"type": "FrameworkSettings", "_settings": ["Settings"]}""");
+        Write("Settings.asset", """{"type": "KestryNetworkSettings", "ProjectID": "TOY"}""");
+        Write("Network.asset", """{"type": "KestryNetworkInitializer"}""");
+        DataServerClient.IsOffline = true;
+        App.ReachabilitySource = static () => Reachability.LocalNetwork;
+        DataServerClient.PrewarmInstance();
+        KestryInternetReachability.PrewarmInstance();
+        Phone.Current.InstalledPackages = [App.Identifier, .. KestryAndroidPackageIds.All.Where(package => owned.Contains(package.Value)).Select(static package => package.Key)];
+        Resources.Load<KestryNetworkInitializer>("Network")!.Initialize();
+        var media = new CrossPromotionService();
+        media.Initialize();
+        CoreServices.Set<ICrossPromotionService>(media);
+        var toys = ((string[])["BBA", "CCO", "LLO", "MGA", "PPO", "TWH"]).Select(static code =>
+            $$"""  "{{code}}": {"StoreKey": "toy.{{code}}", "IconURI": [{"URI": "{{code}}_icon.png"}], "EndCardText": "The {{code}}"}  """);
+        Read<KestryNetworkCreativesConfiguration>("{\"Creatives\": {" + string.Join(',', toys) + "}}");
+    }
+
+    public void Write(string path, string text) => _content.Write($"test/{path}.json", text);
+
+    public static T Read<T>(string text) where T : DynamicConfiguration
+    {
+        var configuration = DynamicConfiguration.Create<T>();
+        configuration.LoadFromJsonString(text);
+        return configuration;
+    }
+
+    public void Dispose()
+    {
+        Play.Dispose();
+        _content.Dispose();
+    }
+}

@@ -1,0 +1,55 @@
+using Kestry.Configurations;
+using Kestry.Initialization;
+using Kestry.Networking;
+using Servers;
+
+namespace Kestry.Tests.Online;
+
+public sealed class DevelopmentServersTests : IDisposable
+{
+    private readonly Play play = new();
+    private readonly TestContent content = new();
+    private readonly string usual = DevelopmentServers.Folder;
+
+    public DevelopmentServersTests()
+    {
+        DevelopmentServers.Folder = Path.Combine(App.UserFolder, "servers");
+        content.Write("a/Online/Services.asset.json", """{"type": "OnlineServices", "ProductionURL": "https://maker.example/"}""");
+        content.Write("a/Settings.asset.json", """{"type": "ConfigurationsSettings", "_isOffline": true}""");
+        content.Write("a/Initialization/FrameworkSettings.asset.json", """{"type": "FrameworkSettings", "_settings": ["Settings"]}""");
+    }
+
+    public void Dispose()
+    {
+        DevelopmentServers.Folder = usual;
+        content.Dispose();
+        play.Dispose();
+    }
+
+    private static bool IsOffline => FrameworkSettings.Instance!.Get<ConfigurationsSettings>()!.IsOffline;
+
+    [Fact]
+    public void While_they_run_the_game_that_joined_them_is_online()
+    {
+        var servers = new PublisherServers(Path.Combine(App.UserFolder, "source"));
+        var listener = servers.Open();
+        DevelopmentServers.Connect();
+        Assert.Equal((listener.Address.AbsoluteUri, servers.Key.ToXmlString(false), false), (OnlineServices.Instance!.ProductionURL, OnlineServices.Instance.PublicKey, IsOffline));
+        KestryInternetReachability.PrewarmInstance();
+        Assert.True(KestryInternetReachability.IsInternetReachable);
+        listener.Dispose();
+        DevelopmentServers.CheckRunning(listener.Address.Port);
+        play.Step();
+        Assert.False(KestryInternetReachability.IsInternetReachable);
+    }
+
+    [Theory, InlineData(null), InlineData("https://elsewhere.example/"), InlineData("nonsense")]
+    public void Nobody_but_this_machine_can_be_joined(string? address)
+    {
+        new PublisherServers(Path.Combine(App.UserFolder, "source")).Open().Dispose();
+        if (address is null) File.Delete(DevelopmentServers.AddressFile);
+        else File.WriteAllText(DevelopmentServers.AddressFile, address);
+        DevelopmentServers.Connect();
+        Assert.Equal(("https://maker.example/", true), (OnlineServices.Instance!.ProductionURL, IsOffline));
+    }
+}

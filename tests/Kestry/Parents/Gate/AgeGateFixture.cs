@@ -1,0 +1,110 @@
+using System.Text.RegularExpressions;
+using Kestry.AgeGates;
+using Kestry.Analytics;
+using Kestry.Flow;
+using Kestry.Platforms;
+using Kestry.TouchInput;
+using Kestry.UI;
+
+namespace Kestry.Tests.Parents.Gate;
+
+/// <summary>A meadow, and the question at the door over it.</summary>
+internal sealed class AgeGateFixture : IEventHandler, IDisposable
+{
+    private readonly TestContent _content = new TestContent().IncludeGameContent();
+
+    public Play Play { get; } = new();
+    /// <summary>What whoever asked was told, in its order.</summary>
+    public List<string> Results { get; } = [];
+    public List<string> Events { get; } = [];
+
+    public AgeGateFixture(string? document = null)
+    {
+        _content.Write("test/XML/Flow.xml", """
+            <flow>
+                <view key="MEADOW" name="Meadow"/> <view key="SHOP" name="Shop" defaultAction="CLOSE"/> <view key="OLD_GATE" name="OldGate" base="AGE_GATE"/>
+                <action key="GO_TO_SHOP" view="SHOP" popup="true"/> <action key="LEAVE" view="SHOP"/> <action key="GO_TO_OLD_GATE" view="OLD_GATE" popup="true"/>
+            </flow>
+            """);
+        foreach (var name in (string[])["Meadow", "Shop"]) _content.Write($"test/Scenes/{name}.scene.json", $$"""{"objects": [{"name": "{{name}}", "components": [{"type": "View"}]}]}""");
+        AgeGateInitializer.OnApplicationLaunch();
+        AgeGateInitializer.Configuration!.LoadFromJsonString(document);
+        KestryTelemetry.AddEventHandler(this);
+        TouchManager.PrewarmInstance();
+        FlowManager.Instance.BackButton = BackButton.Create();
+        FlowManager.Instance.Launch("XML/Flow", "MEADOW");
+        Settle();
+    }
+
+    public void Dispose()
+    {
+        Play.Dispose();
+        _content.Dispose();
+    }
+
+    public void Write(string path, string text) => _content.Write("test/" + path, text);
+
+    void IEventHandler.OnEventLogged(string eventName, Dictionary<string, string>? parameters, bool isLogged) =>
+        Events.Add(eventName + string.Concat(parameters?.Select(static p => $" {p.Key}={p.Value}") ?? []));
+
+    public static AgeGate? Gate => Objects.FindActive<AgeGate>().FirstOrDefault();
+    public static string? Screen => FlowManager.Instance.CurrentViewNode?.Key;
+    public static string TextOf(string name) => Objects.Find(name)?.Get<KUIText>()?.Value ?? "";
+
+    /// <summary>Until no screen is on its way any more.</summary>
+    public void Settle()
+    {
+        Play.Step();
+        Play.StepUntil(static () => !FlowManager.Instance.IsBusy, seconds: 5);
+        Play.StepFor(0.15f);                                // no hand is faster
+    }
+
+    public AgeGateBuilder Ask(AgeGateChallengeType type = AgeGateChallengeType.Default, int attempts = 2, string place = "", Action<AgeGateBuilder>? set = null)
+    {
+        var builder = new AgeGateBuilder { ChallengeType = type, MaxAttempts = attempts };
+        builder.Opened += () => Results.Add("opened");
+        builder.Succeeded += () => Results.Add("succeeded");
+        builder.Failed += () => Results.Add("failed");
+        builder.Cancelled += () => Results.Add("cancelled");
+        builder.Closed += result => Results.Add(result.ToString());
+        if (place.Length > 0) builder.FlowParameters[AgeGateParameters.FiringLocation] = place;
+        set?.Invoke(builder);
+        Assert.True(builder.ShowAgeGate());
+        Settle();
+        return builder;
+    }
+
+    /// <summary>"right", "wrong", "close", "around", "back", "confirm", "ok", or digits to be typed.</summary>
+    public void Do(string what)
+    {
+        switch (what)
+        {
+            case "right" or "wrong": Answer(what == "right"); break;
+            case "close": Play.Tap(Objects.Find("Close") is not null ? "Close" : "Back"); break;
+            case "around": Play.Hand.Tap(new(20, 20)); break;
+            case "back": Play.Hand.PressKey(Key.Escape); break;
+            case "confirm": Play.Tap("Validate"); break;
+            case "ok": Play.Tap("OK"); break;
+            default: Type(what); break;
+        }
+        Play.StepFor(1.1f);                                  // as long as a verdict is shown
+        Settle();
+    }
+
+    public void Type(string digits)
+    {
+        foreach (char digit in digits) Play.Tap("Key" + digit);
+    }
+
+    private void Answer(bool isRight)
+    {
+        if (Gate!.Challenge is not (ShapeChallenge or ExitGateChallenge))
+        {
+            var answer = ((IAnswerableChallenge)Gate.Challenge!).Answer;
+            Type(isRight ? answer : Regex.Replace(answer, "[0-9]", static digit => digit.Value == "1" ? "2" : "1"));
+            return;
+        }
+        var picture = Gate.Challenge is ExitGateChallenge exit ? exit.Answer : ((ShapeChallenge)Gate.Challenge).Answer;
+        Play.Hand.Tap(Play.PointOf(Objects.FindActive<AgeGateViewUi>().Single().ShownButtons.First(button => button.Text!.Value == picture == isRight).Object));
+    }
+}

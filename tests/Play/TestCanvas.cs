@@ -1,0 +1,34 @@
+namespace Engine;
+
+/// <summary>A canvas over the whole screen with an event system, and a hand to use what stands on it.</summary>
+public sealed class TestCanvas : IDisposable
+{
+    public Play Play { get; } = new();
+    public Hand Hand => Play.Hand;
+    public Canvas Canvas { get; }
+    public EventSystem System { get; }
+
+    public TestCanvas()
+    {
+        Canvas = Objects.New("Screen", layoutRectangle: true).Add<Canvas>();
+        Canvas.Mode = RenderMode.ScreenOverlay;
+        Canvas.Object.Add<CanvasRaycaster>();
+        System = Objects.New("Events").Add<EventSystem>();
+    }
+
+    /// <summary>Places count from the lower left corner of the screen or of the parent.</summary>
+    public T New<T>(string name, float x, float y, float width, float height, Transform? parent = null) where T : Component, new()
+    {
+        var rect = (LayoutRect)Objects.New(name, parent ?? Canvas.Transform, layoutRectangle: true).Transform;
+        rect.Pivot = Vector2.Zero;
+        rect.Set(Vector2.Zero, Vector2.Zero, new(x, y), new(width, height));
+        if (!typeof(T).IsSubclassOf(typeof(Graphic))) rect.Object.Add<Image>();
+        var made = rect.Object.Add<T>();
+        rect.Object.Get<Image>()?.Color = Color.White;      // seen without a picture
+        return made;
+    }
+
+    public void Tap(Component widget) => Hand.Tap(Play.PointOf(widget.Object));
+
+    public void Dispose() => Play.Dispose();
+}
