@@ -48,7 +48,7 @@ public static class Picture
     {
         var load = Scene.LoadAsync("SaltmereBayScenery");
         Measurements.StepUntil(() => load.IsDone);
-        Objects.New("Light").Add<Mood>();
+        Objects.New("Light").Add<SceneLighting>();
         var camera = Objects.New("Camera").Add<Camera>();
         camera.Transform.LocalRotation = Maths.FromEuler(36, 0, 0);
         camera.Transform.LocalPosition = new Vector3(0, 0.9f, -1) - camera.Transform.Forward * 16;

@@ -169,7 +169,7 @@ def pin(make):
         made = make(name, model)
         made["components"].append({"type": "BowlingPinsCollisionAudioHandler", "_excludedCollisionLayers": ["Terrain"],
                                    "_onHitClipsSingle": [f"Audio/SFX/Skittle{i}" for i in (1, 2, 3)], "_onHitClipsGroup": ["Audio/SFX/Skittles"]})
-        made["components"].append({"type": "StandsAgain", "_landing": "Audio/SFX/PutDown"})
+        made["components"].append({"type": "BowlingPinReset", "_landing": "Audio/SFX/PutDown"})
         return made
 
     return template

@@ -132,7 +132,7 @@ def world_map(content):
 
     sea = [full("Waves", "Sprites/WorldMap/Sea", sizes["Sea"]), afloat("BoatCoral", -9.6, -3.5), afloat("BoatTeal", 9.6, 2), afloat("Whale", 9.3, -3.7), afloat("Buoy", -9.4, 2.3)]
     for part, sound in zip(sea[1:], ("Splash", "Splash", "ShipHorn", "HarbourBell")):        # what swims there answers a tap
-        part["components"] = [{"type": "KUIImage", "Sprite": part["components"][0]["Sprite"]}, {"type": "KUIButton", "MayBePulled": True, "Transition": "None"},
+        part["components"] = [{"type": "KUIImage", "Sprite": part["components"][0]["Sprite"]}, {"type": "KUIButton", "ClickOnDrag": True, "Transition": "None"},
                               {"type": "ScaleButtonEffect", "_downScale": [.85, .85, 1]}, {"type": "SoundButtonEffect", "_releasedSoundEffect": f"Audio/SFX/{sound}"}]
     sky = [afloat("CloudWest", -8.6, 4.1, "Cloud"), afloat("CloudEast", 8.8, 4.4, "Cloud")]
     clip(room / "Animation/WorldMapSea.asset.json", "Paper waves slide in their tray, and what swims there rides them.", 9, [
@@ -252,7 +252,7 @@ def landing(room, sizes):
         for part in (*top["children"], leg):
             part["name"] = part["name"].removeprefix(name)         # so that they all can laugh by one clip
         touch = {"name": "Touch", "layer": "UI", "rect": {"Pivot": [.5, 0], "AnchoredPosition": [0, 0], "SizeDelta": [170, 300]}, "components": [
-            {"type": "KUIImage", "Color": "FFFFFF00"}, {"type": "KUIButton", "MayBePulled": True, "Transition": "None", "Click": [{"target": f"#{name}:ClipPlayer", "method": "Play", "argument": "LandingLaugh"}]},
+            {"type": "KUIImage", "Color": "FFFFFF00"}, {"type": "KUIButton", "ClickOnDrag": True, "Transition": "None", "Click": [{"target": f"#{name}:ClipPlayer", "method": "Play", "argument": "LandingLaugh"}]},
             {"type": "SoundButtonEffect", "_releasedSoundEffect": f"Audio/SFX/Laugh{name}"}]}
         body = piece(name, feet)
         body["name"] = "Body"

@@ -30,7 +30,7 @@ WANTED = {"Tansy": ("skills", "Hoofprints"), "Garrow": ("critters", "Critters")}
 def scene(name, felt, height, width):
     far = 3.2 * width  # the field of view shows so much of it
     return {"objects": [
-        {"name": "Light", "components": [{"type": "Mood", "Miniature": 0, "Haze": felt, "HazeRange": [40, 80]}]},
+        {"name": "Light", "components": [{"type": "SceneLighting", "Miniature": 0, "Haze": felt, "HazeRange": [40, 80]}]},
         {"name": name, "template": f"Models/{name.lower()}", "rotation": 164},
         {
             "name": "Camera", "position": [0.09 * width, height + 0.07 * far, -far - 0.35], "rotation": [4, 0, 0],

@@ -27,7 +27,7 @@ def scene(name, low, high):
     middle = [(a + b) / 2 for a, b in zip(low, high)]
     wide = max(b - a for a, b in zip(low, high)) * NEARER.get(name, 1)
     return {"objects": [
-        {"name": "Light", "components": [{"type": "Mood", "Miniature": 0, "Haze": "FBF1DC", "HazeRange": [60, 90]}]},
+        {"name": "Light", "components": [{"type": "SceneLighting", "Miniature": 0, "Haze": "FBF1DC", "HazeRange": [60, 90]}]},
         *({"name": each, "template": f"Models/{models.name}/{each}", "rotation": 158, "position": [.1 * i, 0, -.3 * i], "scale": 1 + .5 * i} for i, each in enumerate([name, INSIDE.get(name)]) if each),
         {
             "name": "Camera", "position": [0, middle[1] + wide * 1.42, -wide * 3.02], "rotation": [25, 0, 0],

@@ -351,15 +351,15 @@ public sealed class AnotherAppTests : IDisposable
         "Camera: this camera also sees the screens, which hide the place from it. Its \"CullingMask\" says what it sees, such as [\"Default\"]")]
     [InlineData("Scenes/Home.scene.json", "{\"type\": \"ParentsDoor\", \"_showLeavingAgeGate\": false}", "{\"type\": \"UIButton\"}", "ForParents: add a collider to this object, or it receives no touches")]
     [InlineData("Scenes/Home.scene.json", ", {\"type\": \"BoxCollider\", \"Center\": [0, -0.05, 0], \"Size\": [4.6, 0.1, 4.6]}", "", "Lawn: add a collider to this object, or it receives no touches")]
-    [InlineData("Scenes/Home.scene.json", "{\"type\": \"Mood\",", "{\"type\": \"Rigidbody\"}, {\"type\": \"Mood\",", "Light: a Rigidbody without a collider on it or below it falls through the ground")]
+    [InlineData("Scenes/Home.scene.json", "{\"type\": \"SceneLighting\",", "{\"type\": \"Rigidbody\"}, {\"type\": \"SceneLighting\",", "Light: a Rigidbody without a collider on it or below it falls through the ground")]
     [InlineData("Scenes/Home.scene.json", "\"template\": \"Interface/Canvas\"",
         "\"layer\": \"UI\", \"rect\": {}, \"components\": [{\"type\": \"Canvas\", \"Mode\": \"ScreenCamera\"}, {\"type\": \"CanvasScaler\"}, {\"type\": \"KUICanvas\", \"_renderModeOnEnable\": \"ScreenCamera\"}]", "Canvas: a Canvas without a CanvasRaycaster feels no finger, nor do its controls")]
-    [InlineData("Scenes/Home.scene.json", "{\"type\": \"Mood\",", "{\"type\": \"FlowButtonEffect\", \"_action\": \"CLOSE\"}, {\"type\": \"Mood\",", "Light: a FlowButtonEffect without a button on the same object is never pressed")]
+    [InlineData("Scenes/Home.scene.json", "{\"type\": \"SceneLighting\",", "{\"type\": \"FlowButtonEffect\", \"_action\": \"CLOSE\"}, {\"type\": \"SceneLighting\",", "Light: a FlowButtonEffect without a button on the same object is never pressed")]
     [InlineData("Scenes/Home.scene.json", ", \"_action\": \"NEXT_ACTION\"", "", "Play: a FlowButtonEffect without an \"_action\" leads nowhere")]
-    [InlineData("Scenes/Home.scene.json", "{\"type\": \"Mood\",", "{\"type\": \"GameObjectTags\", \"_tags\": [\"Nowhere\"]}, {\"type\": \"Mood\",",
+    [InlineData("Scenes/Home.scene.json", "{\"type\": \"SceneLighting\",", "{\"type\": \"GameObjectTags\", \"_tags\": [\"Nowhere\"]}, {\"type\": \"SceneLighting\",",
         "pairs/Scenes/Home.scene.json: Home/Light: GameObjectTags: _tags: no class and no room's \"Tags.json\" declares a tag \"Nowhere\"")]
-    [InlineData("Scenes/Home.scene.json", "{\"type\": \"Mood\",", "{\"type\": \"PointerTrigger\"}, {\"type\": \"Mood\",", "Light: a PointerTrigger without an \"_eventMask\" tells nobody of anything")]
-    [InlineData("Scenes/Home.scene.json", "{\"type\": \"Mood\",", "{\"type\": \"IntersectionTrigger\", \"_eventMask\": [\"Entered\"]}, {\"type\": \"Mood\",",
+    [InlineData("Scenes/Home.scene.json", "{\"type\": \"SceneLighting\",", "{\"type\": \"PointerTrigger\"}, {\"type\": \"SceneLighting\",", "Light: a PointerTrigger without an \"_eventMask\" tells nobody of anything")]
+    [InlineData("Scenes/Home.scene.json", "{\"type\": \"SceneLighting\",", "{\"type\": \"IntersectionTrigger\", \"_eventMask\": [\"Entered\"]}, {\"type\": \"SceneLighting\",",
         "Light: an IntersectionTrigger tells nobody of anything until content names events in its \"_eventMask\" and layers in its \"_layerMask\"")]
     [InlineData("Configs/Pairs.json", "SecondsToLook", "SecondToLook", "document \"Pairs\": nobody reads \"SecondToLook\" (is \"SecondsToLook\" meant?)")]
     [InlineData("Configs/Localization_GooglePlay.json", null, """{"SuportedLocales": ["en", "de"]}""", "document \"Localization\": nobody reads \"SuportedLocales\" (is \"SupportedLocales\" meant?)\n"

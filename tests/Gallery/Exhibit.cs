@@ -10,7 +10,7 @@ internal sealed class Exhibit(CommandLineOptions wishes)
         if (File.Exists(what)) Place(Read(what));
         else if (Resources.Load<SceneObject>(what) is { } template) Place(template);
         else if (!Load(what)) return false;
-        if (Mood.Current is null) Objects.New("Light").Add<Mood>();
+        if (SceneLighting.Current is null) Objects.New("Light").Add<SceneLighting>();
         return true;
     }
 

@@ -25,7 +25,7 @@ internal sealed class Film(CommandLineOptions wishes)
         actor = body.Add<Animator>();
         actor.Controller = Resources.Load<Controller>(wishes.Text("controller", "Animation/Trotling"));
         if (Resources.Load<SceneObject>("Models/floor") is { } floor) Objects.Copy(floor);
-        Objects.New("Light").Add<Mood>();
+        Objects.New("Light").Add<SceneLighting>();
         var camera = Exhibit.AddCamera();
         camera.Transform.LocalEuler = new(wishes.Number("pitch", 12), 0, 0);
 

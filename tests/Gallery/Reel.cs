@@ -71,7 +71,7 @@ internal sealed class Reel(JsonElement play)
         var load = Scene.LoadAsync(place + "Scenery");
         while (!load.IsDone) FrameLoop.Step(0);
         SetOut(place, shot.TryGetProperty("without", out var names) ? [.. names.EnumerateArray().Select(static name => name.GetString()!)] : []);
-        var light = Mood.Current ?? Objects.New("Light").Add<Mood>();
+        var light = SceneLighting.Current ?? Objects.New("Light").Add<SceneLighting>();
         light.HazeRange = new(24, 85);                       // so near the ground one sees far
         if (Color.TryParse(play.GetProperty("sky").GetString()!, out var sky)) light.Haze = sky;
         var camera = Camera.Main ?? Exhibit.AddCamera();

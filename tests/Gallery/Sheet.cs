@@ -37,7 +37,7 @@ internal sealed class Sheet
     private static Texture? DrawOne(string path)
     {
         if (Resources.Load<SceneObject>(path) is not { Transform: not LayoutRect } template) return null;
-        if (Mood.Current is null) Objects.New("Light").Add<Mood>().Miniature = 0;
+        if (SceneLighting.Current is null) Objects.New("Light").Add<SceneLighting>().Miniature = 0;
         var shown = Objects.Copy(template);
         if (shown.AllInChildren<Renderer>().Length == 0)
         {

@@ -13,7 +13,7 @@ internal static class Tiles
     public static bool Draw(string[] models, string folder, CommandLineOptions wishes)
     {
         Directory.CreateDirectory(folder);
-        var mood = Objects.New("Light").Add<Mood>();
+        var mood = Objects.New("Light").Add<SceneLighting>();
         (mood.Miniature, mood.HazeRange) = (0, new(1000, 2000));
         var drawn = new List<(string Name, SKBitmap Picture)>();
         foreach (var path in models)
@@ -30,7 +30,7 @@ internal static class Tiles
         return alike.Length == 0;
     }
 
-    private static SKBitmap DrawOne(SceneObject template, Mood mood, CommandLineOptions wishes)
+    private static SKBitmap DrawOne(SceneObject template, SceneLighting mood, CommandLineOptions wishes)
     {
         var shown = Objects.Copy(template);
         shown.Transform.LocalEuler = new(0, 180 - wishes.Number("turn", 24), 0);

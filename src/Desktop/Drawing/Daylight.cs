@@ -6,9 +6,9 @@ internal readonly struct Daylight
     public readonly Vector3 SunDirection, Sun, Sky, Ground, Haze;
     public readonly Vector2 HazeRange;
 
-    public Daylight(Mood? mood)
+    public Daylight(SceneLighting? mood)
     {
-        SunDirection = (mood?.SunWay ?? new(-0.6f, 1, -0.75f)).Normalized();
+        SunDirection = (mood?.SunDirection ?? new(-0.6f, 1, -0.75f)).Normalized();
         Sun = Linear(mood?.Sun ?? new Color32(0xFF, 0xF0, 0xD2, 255)) * (mood?.SunPower ?? 0.88f);
         Sky = Linear(mood?.Sky ?? new Color32(0xC4, 0xC6, 0xEE, 255)) * (mood?.SkyPower ?? 0.76f);
         Ground = Linear(mood?.Ground ?? new Color32(0xC7, 0x9A, 0x82, 255)) * (mood?.SkyPower ?? 0.76f);

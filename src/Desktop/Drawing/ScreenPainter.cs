@@ -114,7 +114,7 @@ internal sealed unsafe class ScreenPainter : Painter
     {
         if (camera.PixelRect is not { Width: >= 1, Height: >= 1 } area) return;
         var target = camera.Target is { IsGone: false } texture ? GpuTexture.TargetOf(texture) : Screen;
-        var mood = camera.Orthographic ? null : Mood.Current;
+        var mood = camera.Orthographic ? null : SceneLighting.Current;
         var detail = QualityLevel.Of(Quality.Level);
         var (position, way) = (camera.Eye, camera.ViewDirection);
         var viewProjection = ViewProjection(camera);
@@ -185,7 +185,7 @@ internal sealed unsafe class ScreenPainter : Painter
         Rlgl.Viewport((int)area.X, (int)area.Y, (int)area.Width, (int)area.Height);
     }
 
-    private static void Clear(Camera camera, Mood? mood, Rect? within)
+    private static void Clear(Camera camera, SceneLighting? mood, Rect? within)
     {
         if (camera.Clear == ClearMode.Nothing) return;
         if (within is { } area)

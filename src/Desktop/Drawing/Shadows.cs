@@ -27,7 +27,7 @@ internal sealed class Shadows
 
     /// <param name="seen">By the camera.</param>
     /// <param name="peephole">Through what stands before somebody.</param>
-    public void Draw(BatchRenderer brush, Camera camera, in Matrix4x4 seen, Mood mood, int size, int pace, SightCutout? peephole)
+    public void Draw(BatchRenderer brush, Camera camera, in Matrix4x4 seen, SceneLighting mood, int size, int pace, SightCutout? peephole)
     {
         bool isDue = Gpu.Frame % pace == 0;
         if (still?.Width != size)
@@ -36,15 +36,15 @@ internal sealed class Shadows
             all?.Dispose();
             (still, all, drawnFor) = (new(size, size, hasColor: false), null, null);
         }
-        var way = mood.SunWay.Normalized();
+        var way = mood.SunDirection.Normalized();
         var center = Watched(camera);
         // A map that lay a little aside would have the rims of all shadows shiver whenever something begins to move.
-        if (drawnFor is { } last && Vector3.Distance(last.Center, center) <= Margin && last.Way == way && last.Reach == mood.Reach) center = last.Center;
-        var wanted = (center, way, mood.Reach, StateOfStill(peephole));
+        if (drawnFor is { } last && Vector3.Distance(last.Center, center) <= Margin && last.Way == way && last.Reach == mood.ShadowRange) center = last.Center;
+        var wanted = (center, way, mood.ShadowRange, StateOfStill(peephole));
         if (drawnFor != wanted)
         {
             drawnFor = wanted;
-            Sun = ViewProjection(center, way, mood.Reach + Margin);
+            Sun = ViewProjection(center, way, mood.ShadowRange + Margin);
             view.Gather(RenderPass.StaticShadows, Sun, center, way, camera.CullingMask, isFlat: true, fading: fading);
             stillCasters = view.Items.Length;
             still.Begin();

@@ -104,7 +104,7 @@ public sealed class BlendPoint
     /// Metres a second that its steps are made for. While the object moves, the clips made for its speed are played, and just as fast as it really
     /// moves, so that feet stay where they are put. The float only says then that it walks by itself.
     /// </summary>
-    [Authored] public float MadeFor { get; set; }
+    [Authored] public float GaitSpeed { get; set; }
 }
 
 public sealed class ControllerTransition

@@ -58,7 +58,7 @@ public abstract class Graphic : Component, ILayoutSource
     [Authored] public virtual bool ReceivesRays { get; set; } = true;
 
     /// <summary>How far beyond its edges pointers still meet it, where they meet no neighbour: small things are for small hands, too.</summary>
-    [Authored] public virtual float Reach { get; set; }
+    [Authored] public virtual float TouchMargin { get; set; }
 
     public LayoutRect Rect => Transform as LayoutRect ?? throw new InvalidOperationException($"\"{Name}\" needs a layout rectangle to be drawn in");
 
@@ -174,10 +174,10 @@ public abstract class Graphic : Component, ILayoutSource
     /// <summary>Whether a point in its own space meets it. Masks have been asked already.</summary>
     public virtual bool IsHit(Vector2 point) => Rect.Rect.Contains(point);
 
-    internal bool IsWithinReach(Vector2 point)
+    internal bool IsWithinTouchMargin(Vector2 point)
     {
-        if (Reach <= 0) return false;
+        if (TouchMargin <= 0) return false;
         var rect = Rect.Rect;
-        return Vector2.DistanceSquared(point, Vector2.Clamp(point, rect.Min, rect.Max)) <= Reach * Reach;
+        return Vector2.DistanceSquared(point, Vector2.Clamp(point, rect.Min, rect.Max)) <= TouchMargin * TouchMargin;
     }
 }

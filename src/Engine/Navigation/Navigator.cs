@@ -59,7 +59,7 @@ public sealed class Navigator : Component
     /// <summary>Others with a smaller number go first.</summary>
     [Authored] public int AvoidancePriority { get; set; } = 50;
     /// <summary>Seconds for which it stands in a knot before it walks through it.</summary>
-    [Authored] public float Patience { get; set; } = 2.5f;
+    [Authored] public float BlockedTimeout { get; set; } = 2.5f;
     [Authored] public bool UpdatePosition { get; set; } = true;
     [Authored] public bool UpdateRotation { get; set; } = true;
 
@@ -418,7 +418,7 @@ public sealed class Navigator : Component
         bold -= seconds;
         float gained = before - (RemainingDistance - StoppingDistance);
         hindered = HasPath && !IsStopped && wish.Length() > Creep && gained < 0.25f * wish.Length() * seconds ? hindered + seconds : 0;
-        if (hindered < (path.IsBlocked ? Nudge : Patience)) return;
+        if (hindered < (path.IsBlocked ? Nudge : BlockedTimeout)) return;
         (hindered, bold) = (0, Boldness);
     }
 

@@ -1,7 +1,7 @@
 namespace Engine;
 
 /// <summary>
-/// A lamp: it shines on what stands near, besides the <see cref="Mood"/> of the place, and throws no shadows. Of many only the nearest to the
+/// A lamp: it shines on what stands near, besides the <see cref="SceneLighting"/> of the place, and throws no shadows. Of many only the nearest to the
 /// viewer count, as many as <see cref="Quality.PixelLightCount"/> says.
 /// </summary>
 public sealed class Light : Component

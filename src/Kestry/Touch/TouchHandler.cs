@@ -19,7 +19,7 @@ public sealed class TouchHandler
     public const TouchPriority DefaultPriority = TouchPriority.Lowest;
     public const TouchPriority HighestPriority = TouchPriority.Critical;
 
-    /// <summary>Usual <see cref="Patience"/>: the maximum duration of a tap, in seconds. Small children tap slowly.</summary>
+    /// <summary>Usual <see cref="TapTimeout"/>: the maximum duration of a tap, in seconds. Small children tap slowly.</summary>
     public const float DefaultTapTimeout = 0.35f;
 
     /// <summary>If true, a touch that this handler has claimed is not offered to the next ones, such as those of objects behind it.</summary>
@@ -34,12 +34,12 @@ public sealed class TouchHandler
     /// Maximum duration of a tap in seconds, for objects that can only be tapped. A touch that lasts longer or moves away is cancelled, and offered to the
     /// handlers of low priority, such as the ground, as if it had begun there. If null, the object keeps each touch until it ends.
     /// </summary>
-    [Authored] public float? Patience { get; set; }
+    [Authored] public float? TapTimeout { get; set; }
     /// <summary>
     /// Whether a touch sends a character to this object. The camera follows the character, so the object may move away from the finger. A touch that stays on
     /// the object for long, or soon leaves it, therefore still counts as a tap, and a second tap at the same place as a repetition of the first.
     /// </summary>
-    [Authored] public bool IsGoal { get; set; }
+    [Authored] public bool IsWalkTarget { get; set; }
     public ITouchHandler? Delegate { get; set; }
     /// <summary>Null to use the camera whose ray hit the object.</summary>
     public Camera? AssignedCamera { get; set; }

@@ -181,7 +181,7 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         if (!IsHandlingTouches || FindFirst(position) is not { } first) return null;
         if (_sceneObjectTouchHandlerMap[first].Delegate is ButtonComponent || first.Get<Collider2D>() is not null) return first;
         foreach (var hit in _previousTouchHits[QueryId])
-            if (_sceneObjectTouchHandlerMap[hit.ColliderTransform.Object].IsGoal) return hit.ColliderTransform.Object;
+            if (_sceneObjectTouchHandlerMap[hit.ColliderTransform.Object].IsWalkTarget) return hit.ColliderTransform.Object;
         return null;
     }
 
@@ -307,10 +307,10 @@ public sealed class TouchManager : SingletonComponent<TouchManager>
         for (int i = _activeTouchHandlers.Count - 1; i >= 0; i--)
         {
             var handler = _activeTouchHandlers[i];
-            if (handler is { Patience: null, IsGoal: false } || !handler.ClaimedTouches.TryGetValue(touch.FingerId, out var start)) continue;
+            if (handler is { TapTimeout: null, IsWalkTarget: false } || !handler.ClaimedTouches.TryGetValue(touch.FingerId, out var start)) continue;
             bool hasMovedAway = Vector2.Distance(touch.Position, start.Position) >= MaxTapDrift * Display.Main.RenderingSize.Y;
             double duration = Clock.UnscaledTime - _startTimes[touch.FingerId];
-            if (handler.IsGoal ? !hasMovedAway || duration < MaxSlippedTapSeconds : !hasMovedAway && duration < handler.Patience) continue;
+            if (handler.IsWalkTarget ? !hasMovedAway || duration < MaxSlippedTapSeconds : !hasMovedAway && duration < handler.TapTimeout) continue;
             EndClaim(i, touch with { Phase = TouchPhase.Canceled });
             isReleased = true;
         }

@@ -22,7 +22,7 @@ public enum TouchPriority
     /// <summary>Other objects that can be tapped or carried, and lines to trace.</summary>
     Medium,
     /// <summary>
-    /// Camera control. From here on, handlers are also offered touches that were too long for a tap, see <see cref="TouchHandler.Patience"/>.
+    /// Camera control. From here on, handlers are also offered touches that were too long for a tap, see <see cref="TouchHandler.TapTimeout"/>.
     /// </summary>
     Low,
     Low2,

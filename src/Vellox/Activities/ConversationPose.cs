@@ -8,7 +8,7 @@ namespace Kestry.Vellox.Activities;
 internal static class ConversationPose
 {
     /// <summary>Metres to the side at which the muzzles are free; small ones have none that is in the way.</summary>
-    public const float Beside = Stroller.FaceToFace, BesideSmallOnes = 1.4f;
+    public const float Beside = WanderingNpc.FaceToFace, BesideSmallOnes = 1.4f;
     /// <summary>Metres towards the viewer, and so the speaker looks there, too. Where there is no room, as far behind.</summary>
     private const float Before = 0.55f;
     /// <summary>Metres from there at which nobody takes another step.</summary>

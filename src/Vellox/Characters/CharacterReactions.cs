@@ -26,7 +26,7 @@ public sealed class CharacterAudioReaction : Component
 }
 
 /// <summary>Sent where no way leads, a character turns there and shakes its ears.</summary>
-public sealed class NoWayReaction : Component
+public sealed class UnreachableReaction : Component
 {
     private const float Turn = 400;                         // degrees a second
     private const float Stride = 0.2f;                      // whoever went further was on the way

@@ -29,7 +29,7 @@ public sealed class KUIPanel : Component, IPanel
     /// <summary>Whether a finger there would press it once it is shown, wherever it is now.</summary>
     public bool WillCover(Vector2 screenPoint) =>
         Array.Exists(_pressed ??= [.. Object.AllInChildren<Graphic>(inactive: true).Where(static part => part.ReceivesRays && part.Object.InParents<KUICarousel>() is null)],
-            part => part.Object.ActiveInHierarchy && WillCover(screenPoint, part.Rect, new(part.Rect.Rect.Position - new Vector2(part.Reach), part.Rect.Rect.Size + new Vector2(2 * part.Reach))));
+            part => part.Object.ActiveInHierarchy && WillCover(screenPoint, part.Rect, new(part.Rect.Rect.Position - new Vector2(part.TouchMargin), part.Rect.Rect.Size + new Vector2(2 * part.TouchMargin))));
 
     /// <summary>Whether a part of it lies there then.</summary>
     public bool WillCover(Vector2 screenPoint, LayoutRect part) => WillCover(screenPoint, part, part.Rect);

@@ -76,7 +76,7 @@ public class TouchableProp : Prop
     [Authored] private TouchPriority _touchPriority = TouchPriority.Medium;
     private TouchableComponent? _touchableComponent;
 
-    public TouchableComponent TouchableComponent => _touchableComponent ??= new(this, swallowsTouches: true) { TouchHandler = { Patience = TouchHandler.DefaultTapTimeout } };
+    public TouchableComponent TouchableComponent => _touchableComponent ??= new(this, swallowsTouches: true) { TouchHandler = { TapTimeout = TouchHandler.DefaultTapTimeout } };
 
     public override bool OnTouchBegan(TouchEvent touch) => !this.IsOccludedAt(touch) && base.OnTouchBegan(touch);
 

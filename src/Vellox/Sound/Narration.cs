@@ -20,7 +20,7 @@ public class Narration : Component
     /// <summary>The object that the player should touch.</summary>
     [Authored] private Transform? _meant = null;
     /// <summary>Seconds without progress until the first reminder. The wait doubles after each of the first three reminders.</summary>
-    [Authored] private float _patience = 8;
+    [Authored] private float _reminderDelay = 8;
 
     /// <summary>
     /// If true, the welcome is not repeated after the player has heard it to the end, or has finished the task without it. It is then only used as the
@@ -95,7 +95,7 @@ public class Narration : Component
             _idleSeconds = 0;
             Say(next);
         }
-        else if (!_isFinished && _idleSeconds >= _patience * (1 << Math.Min(_reminderCount, 3)))
+        else if (!_isFinished && _idleSeconds >= _reminderDelay * (1 << Math.Min(_reminderCount, 3)))
         {
             if (Remind()) (_idleSeconds, _reminderCount) = (0, _reminderCount + 1);
             else _idleSeconds -= ReminderRetryDelay;

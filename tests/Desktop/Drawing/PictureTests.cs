@@ -178,7 +178,7 @@ public sealed class PictureTests : IDisposable
 
     private static (Camera Camera, SceneObject Tansy) Place()
     {
-        Objects.New("Light").Add<Mood>();
+        Objects.New("Light").Add<SceneLighting>();
         var camera = Objects.New("Camera").Add<Camera>();
         camera.IsMain = true;
         camera.Transform.LocalRotation = Maths.FromEuler(36, 0, 0);
@@ -265,7 +265,7 @@ public sealed class PictureTests : IDisposable
         var wood = Objects.Copy(Resources.Load<SceneObject>("Models/crate")!, post.Transform);
         (wood.Transform.LocalScale, wood.Transform.LocalPosition) = (new(1, 3.5f, 1), tansy.Transform.Position - Vector3.UnitZ);
         wood.Add<BoxCollider>();
-        var sun = Mood.Current!.SunWay;
+        var sun = SceneLighting.Current!.SunDirection;
         var shade = camera.WorldToScreen((wood.Transform.Position + new Vector3(0, 1.6f, 0) - sun * (1.6f / sun.Y)).WithY(0)).XY() - new Vector2(320, 180);
         play.Step();
         var dark = At(shade.X, shade.Y);
@@ -407,7 +407,7 @@ public sealed class PictureTests : IDisposable
     public void A_shadow_ends_where_the_sun_looks_no_farther()
     {
         Place().Tansy.SetActive(false);
-        Mood.Current!.Reach = 1;
+        SceneLighting.Current!.ShadowRange = 1;
         Objects.Copy(Resources.Load<SceneObject>("Models/floor")!);
         Objects.New("Still").IsStatic = true;
         play.Step();

@@ -235,7 +235,7 @@ public sealed class EventTests
         var panel = stage.New<Image>("Panel", 0, 0, 400, 400);
         stage.New<Ears>("Switch", 100, 0, 50, 50, stage.New<Image>("Row", 0, 205, 400, 50, panel.Transform).Transform);
         foreach (var (name, left, width) in new[] { ("Large", 160, 100), ("Small", 100, 50) })
-            stage.New<Image>(name, left, 100, width, 100, panel.Transform).Reach = 10;
+            stage.New<Image>(name, left, 100, width, 100, panel.Transform).TouchMargin = 10;
         var results = new List<RayResult>();
         stage.Canvas.Object.Get<CanvasRaycaster>()!.Raycast(new PointerEvent(stage.System) { Position = new(x, y) }, results);
         Assert.Equal(met, results[0].Object!.Name);

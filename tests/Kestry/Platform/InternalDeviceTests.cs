@@ -24,7 +24,7 @@ public sealed class InternalDeviceTests : IDisposable
     {
         using var maker = RSA.Create(2048);
         using var other = RSA.Create(2048);
-        content.Write("staff/Authentication/Staff.asset.json", new Hashtable { ["type"] = "StaffSettings", ["PublicKey"] = maker.ToXmlString(false) }.ToJson()!);
+        content.Write("staff/Authentication/Staff.asset.json", new Hashtable { ["type"] = "InternalDeviceSettings", ["PublicKey"] = maker.ToXmlString(false) }.ToJson()!);
         var request = new CertificateRequest("CN=staff", isForged ? other : maker, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1);
         using var certificate = request.CreateSelfSigned(DateTimeOffset.UnixEpoch, DateTimeOffset.UnixEpoch.AddYears(200));
         File.WriteAllBytes(Path.Combine(Directory.CreateDirectory(Path.Combine(App.PackagedFolder, "Credentials")).FullName, "kestry.p12"), certificate.Export(X509ContentType.Pkcs12, "word"));
@@ -43,7 +43,7 @@ public sealed class InternalDeviceTests : IDisposable
     [Theory, InlineData(200, Reachability.LocalNetwork, true), InlineData(404, Reachability.LocalNetwork, false), InlineData(200, Reachability.Carrier, false)]
     public void The_makers_own_net_knows_its_devices(int status, Reachability net, bool isInternal)
     {
-        content.Write("staff/Authentication/Staff.asset.json", """{"type": "StaffSettings", "Host": "inside.example"}""");
+        content.Write("staff/Authentication/Staff.asset.json", """{"type": "InternalDeviceSettings", "Host": "inside.example"}""");
         App.ReachabilitySource = () => net;
         WebHosts.Serve("inside.example", call => new HostResponse(call.Address.AbsolutePath == "/internaldevice.json" ? status : 404, []));
         using var service = new Authentication.Legacy.Services.AuthenticationService();

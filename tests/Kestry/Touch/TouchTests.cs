@@ -117,7 +117,7 @@ public sealed class TouchTests : IDisposable
     {
         var (lamp, vase, floor) = (AddBox("lamp"), AddBox("vase", 1), AddBox("floor", 3));
         floor.Get<BoxCollider>()!.Size = new(20, 20, 0.1f);
-        new TouchableComponent(lamp, swallowsTouches: true) { TouchHandler = { Patience = patience, IsGoal = isGoal } }.RegisterTouchComponent(TouchPriority.High);
+        new TouchableComponent(lamp, swallowsTouches: true) { TouchHandler = { TapTimeout = patience, IsWalkTarget = isGoal } }.RegisterTouchComponent(TouchPriority.High);
         new TouchableComponent(vase, swallowsTouches: true).RegisterTouchComponent(TouchPriority.Medium);
         new TouchableComponent(floor, swallowsTouches: true).RegisterTouchComponent();
         Clock.TimeScale = 0.5f;                              // tap durations ignore the time scale
@@ -147,7 +147,7 @@ public sealed class TouchTests : IDisposable
     {
         var (lamp, floor) = (AddBox("lamp"), AddBox("floor", 3));
         floor.Get<BoxCollider>()!.Size = new(20, 20, 0.1f);
-        new TouchableComponent(lamp, swallowsTouches: true) { TouchHandler = { Patience = TouchHandler.DefaultTapTimeout } }.RegisterTouchComponent(TouchPriority.High);
+        new TouchableComponent(lamp, swallowsTouches: true) { TouchHandler = { TapTimeout = TouchHandler.DefaultTapTimeout } }.RegisterTouchComponent(TouchPriority.High);
         new TouchableComponent(floor, swallowsTouches: true).RegisterTouchComponent();
         Objects.New("Events").Add<EventSystem>();
         var screen = Objects.New("Screen", layoutRectangle: true);

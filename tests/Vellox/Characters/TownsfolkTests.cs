@@ -24,7 +24,7 @@ public sealed class TownsfolkTests : IDisposable
         play.Tap("Tansy");
         play.StepUntil(() => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not null);
         play.StepFor(1.5f);
-        foreach (var narrator in Objects.FindActive<PlaceNarration>()) narrator.Enabled = false;       // nobody greets while she speaks
+        foreach (var narrator in Objects.FindActive<StageNarration>()) narrator.Enabled = false;       // nobody greets while she speaks
         tansy = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.SceneObject!.Transform;
         neighbour = Everybody().MinBy(one => Vector3.Distance(one.Transform.Position, tansy.Position))!;
     }

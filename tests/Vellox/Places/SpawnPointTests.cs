@@ -48,7 +48,7 @@ public sealed class SpawnPointTests : IDisposable
         Open(place);
         var guests = Objects.FindActive<NPCSpawnPoint>();
         var residents = Objects.FindActive<TrotlingProxy>().Where(static one => one.Object.InParents<ProxyCullingGroup>() is not null && !IsSeated(one)).ToArray();
-        Body[] staying = [.. guests.Select(Body.Of), .. residents.Where(static one => one.Object.InChildren<Stroller>() is null).Select(Body.Of)];
+        Body[] staying = [.. guests.Select(Body.Of), .. residents.Where(static one => one.Object.InChildren<WanderingNpc>() is null).Select(Body.Of)];
         Body[] all = [.. staying, .. residents.Select(Body.Of), .. Resources.Load<TreasureHuntData>("Quests/Hunts/" + place)!.TreasureHuntSpawnDatas!.Select(Body.Of)];
         foreach (var one in Objects.FindActive<TrotlingProxy>()) Objects.Destroy(one.Object);          // nobody stands in himself
         play.Step();

@@ -81,7 +81,7 @@ public sealed class TouchTargetTests : IDisposable
     {
         var way = part - Camera.Main!.Transform.Position;
         int count = Physics.RaycastAll(new(Camera.Main.Transform.Position, Vector3.Normalize(way)), hits, way.Length() - 0.6f);
-        return hits.Take(count).Select(static hit => hit.Collider.Object.InParents<Prop>()).FirstOrDefault(static thing => thing is not null and not Invitation)?.Name;
+        return hits.Take(count).Select(static hit => hit.Collider.Object.InParents<Prop>()).FirstOrDefault(static thing => thing is not null and not ApproachOnTouch)?.Name;
     }
 
     private static IEnumerable<(string Who, Vector3 Spot)> Waiting(string place)
@@ -129,12 +129,12 @@ public sealed class TouchTargetTests : IDisposable
             Friend.SetPosition(spot.Position);
             play.StepFor(1, 0.05f);
             if (Objects.Find("CloseArea") is not null) continue;               // somebody else can help here: the friends lie over all
-            foreach (var sign in Objects.FindActive<Invitation>().Where(static one => one.Object.Get<CircleCollider2D>() is not null))
+            foreach (var sign in Objects.FindActive<ApproachOnTouch>().Where(static one => one.Object.Get<CircleCollider2D>() is not null))
             {
                 var at = CameraManager.Instance.GUICamera!.WorldToScreen(sign.Transform.Position).XY();
                 if (!new Rect(default, Display.Main.RenderingSize).Contains(at)) continue;
                 count++;
-                if (TouchManager.Instance.FindFirst(at) is { } first && first.Get<Invitation>() is null) missed.Add($"{sign.Transform.Parent!.Name} seen from {spot.Position.X:0.0},{spot.Position.Z:0.0}: {first.Name}");
+                if (TouchManager.Instance.FindFirst(at) is { } first && first.Get<ApproachOnTouch>() is null) missed.Add($"{sign.Transform.Parent!.Name} seen from {spot.Position.X:0.0},{spot.Position.Z:0.0}: {first.Name}");
             }
         }
         Assert.True(missed.Count == 0 && count > 0, $"{count} signs\n{string.Join("\n", missed)}");
@@ -158,7 +158,7 @@ public sealed class TouchTargetTests : IDisposable
             foreach (var thing in today.AllInChildren<Prop>())
             {
                 var touched = TouchManager.Instance.FindFirst(Camera.Main!.WorldToScreen(thing.Get<Collider>()!.Bounds.Center).XY());
-                if (touched?.InParents<Prop>() is not (Invitation or Affection) and var first && first?.Transform.IsChildOf(today.Transform) is not true) missed.Add($"{thing.Transform.Parent!.Name}/{thing.Name} at {spot.X:0.0},{spot.Z:0.0}: {touched?.Name}");
+                if (touched?.InParents<Prop>() is not (ApproachOnTouch or PlayerCharacterTouch) and var first && first?.Transform.IsChildOf(today.Transform) is not true) missed.Add($"{thing.Transform.Parent!.Name}/{thing.Name} at {spot.X:0.0},{spot.Z:0.0}: {touched?.Name}");
             }
         }
         Assert.True(missed.Count == 0, string.Join("\n", missed));

@@ -196,7 +196,7 @@ public sealed class VisibilityTests : IDisposable
             if (!hole.IsCutAwayAt(shapes[hit.Collider], hit.Point - Apart)) return hit.Transform.Name;
         var met = isTapped ? TouchManager.Instance.FindFirst(Camera.Main.WorldToScreen(point).XY()) : null;
         if (met?.Get<TreasureItemController>() is not null && Vector3.Distance(met.Transform.Position.WithY(0), point.WithY(0)) < 0.3f) return null;          // that is what lies there
-        return met?.Get<Prop>() is not (null or DraggableProp or Invitation) && !met.Transform.IsChildOf(Friend.SceneObject!.Transform) ? $"{NameOf(met.Transform)}, which takes the finger" : null;
+        return met?.Get<Prop>() is not (null or DraggableProp or ApproachOnTouch) && !met.Transform.IsChildOf(Friend.SceneObject!.Transform) ? $"{NameOf(met.Transform)}, which takes the finger" : null;
     }
 
     private static string NameOf(Transform thing)

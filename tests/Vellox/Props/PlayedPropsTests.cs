@@ -150,7 +150,7 @@ public sealed class PlayedPropsTests : IDisposable
     public void Somebody_to_whom_a_ball_rolls_kicks_it_back()
     {
         var ball = Thing("SquareBall");
-        var somebody = Objects.FindActive<Trotlings.Stroller>().MinBy(one => Vector3.Distance(one.Transform.Position, Tansy.Position))!;
+        var somebody = Objects.FindActive<Trotlings.WanderingNpc>().MinBy(one => Vector3.Distance(one.Transform.Position, Tansy.Position))!;
         somebody.Get<Navigator>()!.Warp(new(1.6f, 0, -3.6f));
         ball.Position = new(0.7f, 0, -2.8f);
         play.Step();
@@ -203,7 +203,7 @@ public sealed class PlayedPropsTests : IDisposable
     {
         play.Travel("Beach");
         play.StepFor(2);
-        foreach (var somebody in Objects.FindActive<Trotlings.Stroller>()) somebody.Object.SetActive(false);          // or they play, too
+        foreach (var somebody in Objects.FindActive<Trotlings.WanderingNpc>()) somebody.Object.SetActive(false);          // or they play, too
         Transform[] pins = [.. Enumerable.Range(1, 3).SelectMany(i => new[] { Thing("Skittle" + i), Thing("SkittleTeal" + i) })];
         Assert.All(pins, pin => Assert.InRange(Maths.Angle(pin.Up, Vector3.UnitY), 0, 5));
         var before = pins.Select(static pin => pin.Position).ToArray();

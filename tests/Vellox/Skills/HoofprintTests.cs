@@ -340,7 +340,7 @@ public sealed class HoofprintTests : IDisposable
         FollowPrints();
         var half = Trail.GetCheckpointPosition(Trail.LastActiveCheckpointIndex);
         GoTo(half + new Vector3(-3, 0, 0));
-        var passer = Objects.FindActive<Trotlings.Stroller>()[0];
+        var passer = Objects.FindActive<Trotlings.WanderingNpc>()[0];
         passer.Get<Navigator>()!.Warp(half + new Vector3(0.3f, 0, -0.3f));
         play.StepUntil(() => Vector3.Distance(passer.Transform.Position, half) > 1.5f, seconds: 10);
     }

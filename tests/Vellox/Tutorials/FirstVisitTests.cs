@@ -38,7 +38,7 @@ public sealed class FirstVisitTests : IDisposable
     private static bool IsMapOffered => Objects.FindFirst<WorldMapPanel>() is { IsHidden: false };
 
     /// <summary>What is on it, of all that show.</summary>
-    private static string? FindLargestSign() => Objects.FindActive<Props.Invitation>().Where(static sign => sign.Object.Get<CircleCollider2D>() is not null).MaxBy(static sign => sign.Transform.WorldScale.X)
+    private static string? FindLargestSign() => Objects.FindActive<Props.ApproachOnTouch>().Where(static sign => sign.Object.Get<CircleCollider2D>() is not null).MaxBy(static sign => sign.Transform.WorldScale.X)
         ?.Transform.Parent!.FindBelow("Icon")?.Object.Get<SpriteRenderer>()?.Sprite?.Name;
 
     private void GoTo(Vector3 place)
@@ -220,7 +220,7 @@ public sealed class FirstVisitTests : IDisposable
         GoTo(new(-22, 0, 1));                               // past all of it
         play.StepFor(3);
         Assert.All(Shimmers, static shimmer => Assert.True(IsInPicture(shimmer.Transform.Position)));
-        Assert.All(Shimmers, static shimmer => Assert.NotNull(Trotlings.QuietPlace.At(shimmer.Transform.Position)));          // nobody strolls before it
+        Assert.All(Shimmers, static shimmer => Assert.NotNull(Trotlings.NpcExclusionZone.At(shimmer.Transform.Position)));          // nobody strolls before it
     }
 
     [Fact]

@@ -139,7 +139,7 @@ internal sealed class LayerPlan
 internal sealed class AnimatorState
 {
     /// <summary>A clip of a state: alone, or one of a blend.</summary>
-    public readonly record struct Motion(Clip Clip, float At, float MadeFor);
+    public readonly record struct Motion(Clip Clip, float At, float GaitSpeed);
 
     /// <summary>Its place among the states of its layer.</summary>
     public int Index { get; }
@@ -174,14 +174,14 @@ internal sealed class AnimatorState
         var user = $"the state \"{name}\"";
         Motions = from.Blend.Length > 0
             ? [.. from.Blend.OrderBy(static point => point.At).Select(point => (point, Clip: plan.FindClip(point.Clip, user))).Where(static p => p.Clip is not null)
-                .Select(static p => new Motion(p.Clip!, p.point.At, p.point.MadeFor))]
+                .Select(static p => new Motion(p.Clip!, p.point.At, p.point.GaitSpeed))]
             : from.Clip.Length > 0 && plan.FindClip(from.Clip, user) is { } only ? [new Motion(only, 0, 0)] : [];
         BlendBy = plan.Find(from.BlendBy, user);
         Speed = from.Speed;
         SpeedBy = plan.Find(from.SpeedBy, user);
         Loops = from.Loops;
         Behaviours = from.Behaviours;
-        FollowsGround = Array.Exists(Motions, static m => m.MadeFor > 0);
+        FollowsGround = Array.Exists(Motions, static m => m.GaitSpeed > 0);
     }
 }
 

@@ -135,13 +135,13 @@ internal sealed class PlayedState(Animator animator)
         float least = float.MaxValue;
         for (int i = 0; i < motions.Length; i++)
         {
-            if (motions[i].MadeFor <= 0) continue;
-            float away = Math.Abs(MathF.Log(speed / motions[i].MadeFor));
+            if (motions[i].GaitSpeed <= 0) continue;
+            float away = Math.Abs(MathF.Log(speed / motions[i].GaitSpeed));
             if (weights[i] > 0.5f) away -= 0.1f;            // who runs goes on running at a speed between two gaits
             if (away >= least) continue;
             (best, least) = (i, away);
         }
-        float part = best > 0 && motions[best - 1].MadeFor <= 0 ? Math.Min(1, speed / motions[best].MadeFor / SmallestStep) : 1;
+        float part = best > 0 && motions[best - 1].GaitSpeed <= 0 ? Math.Min(1, speed / motions[best].GaitSpeed / SmallestStep) : 1;
         wanted[best] = part;
         if (part < 1) wanted[best - 1] = 1 - part;
     }
@@ -154,8 +154,8 @@ internal sealed class PlayedState(Animator animator)
         float stride = 0, usual = 0, steps = 0;
         for (int i = 0; i < motions.Length; i++)
         {
-            if (motions[i].MadeFor <= 0) continue;
-            stride += weights[i] * motions[i].MadeFor * Seconds(i);
+            if (motions[i].GaitSpeed <= 0) continue;
+            stride += weights[i] * motions[i].GaitSpeed * Seconds(i);
             usual += weights[i] / Seconds(i);
             steps += weights[i];
         }
@@ -191,7 +191,7 @@ internal sealed class PlayedState(Animator animator)
         for (int i = 0; i < clips.Length && i < weights.Length; i++)
         {
             if (weights[i] <= 0) continue;
-            double time = !State!.FollowsGround || State.Motions[i].MadeFor > 0 ? Time : rest / Math.Max(1e-3f, clips[i].Length);
+            double time = !State!.FollowsGround || State.Motions[i].GaitSpeed > 0 ? Time : rest / Math.Max(1e-3f, clips[i].Length);
             double part = loops ? time - Math.Floor(time) : Math.Clamp(time, 0, 1);
             pose.Add(mix, clips[i], (float)part * clips[i].Length, weight * weights[i]);
         }

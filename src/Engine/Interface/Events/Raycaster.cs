@@ -45,7 +45,7 @@ public class CanvasRaycaster : Raycaster
     /// <summary>Beside it, where nothing else is meant.</summary>
     private static bool IsNear(Graphic graphic, Vector3 at, IReadOnlyList<Graphic> all)
     {
-        if (graphic.Reach <= 0 || !IsFelt(graphic) || !graphic.IsWithinReach(graphic.Transform.ToLocal(at).XY()) || !IsOpen(graphic, at)) return false;
+        if (graphic.TouchMargin <= 0 || !IsFelt(graphic) || !graphic.IsWithinTouchMargin(graphic.Transform.ToLocal(at).XY()) || !IsOpen(graphic, at)) return false;
         for (int i = 0; i < all.Count; i++)
             if (all[i] != graphic && IsMet(all[i], at) && IsNeighbour(all[i], graphic)) return false;
         return true;
@@ -53,7 +53,7 @@ public class CanvasRaycaster : Raycaster
 
     /// <summary>What can be pressed itself. What also lies behind the middle of the graphic is its ground.</summary>
     private static bool IsNeighbour(Graphic other, Graphic graphic) =>
-        (other.Reach > 0 || Events.ControlAbove(other.Object) is { } control && !graphic.Transform.IsChildOf(control.Transform))
+        (other.TouchMargin > 0 || Events.ControlAbove(other.Object) is { } control && !graphic.Transform.IsChildOf(control.Transform))
         && !other.IsHit(other.Transform.ToLocal(graphic.Transform.ToWorld(new(graphic.Rect.Rect.Center, 0))).XY());
 
     private static bool IsFelt(Graphic graphic) => graphic.ReceivesRays && graphic.IsActiveAndEnabled && graphic.Transform.WorldScale is not ({ X: 0 } or { Y: 0 });

@@ -12,7 +12,7 @@ public class KUIButton : Button, IKUIButton, IKUIElement
     /// Who pulls it, slips off, or lays the whole hand on it has pressed it, too: small children do all that. What ends the game, or is for grown-ups,
     /// has to be tapped; there one may think better of it.
     /// </summary>
-    [Authored] public bool MayBePulled;
+    [Authored] public bool ClickOnDrag;
     [Authored] private KUIText? _text = null;
     [Authored] private bool _isTextStyled = true;
     [Authored] private ColorBlock _textColors = ColorBlock.Default;
@@ -107,7 +107,7 @@ public class KUIButton : Button, IKUIButton, IKUIElement
         base.OnPointerExit(e);
         _isPointerInside = false;
         // In a list it belongs to the list, which scrolls; and a button that itself goes away from under a finger was not pulled.
-        if (MayBePulled && e is { EligibleForClick: true, IsMoving: true, DragObject: null } && e.PressObject == Object) TakePull(e);
+        if (ClickOnDrag && e is { EligibleForClick: true, IsMoving: true, DragObject: null } && e.PressObject == Object) TakePull(e);
         ShowColors(SelectionState.Normal);
         Tell(Deselected);
         KUIEventSystem.SetSelected(null);
@@ -177,7 +177,7 @@ public class KUIButton : Button, IKUIButton, IKUIElement
         _isPointerInside = false;
     }
 
-    private bool IsHeard => EventSystem.Current is { Enabled: true } && (MayBePulled || !Input.IsPalmTouch);
+    private bool IsHeard => EventSystem.Current is { Enabled: true } && (ClickOnDrag || !Input.IsPalmTouch);
 
     private bool IsTap => EventSystem.Current is KUIEventSystem system && Vector2.Distance(_pointerDownPosition, _pointerUpPosition) < system.DragThreshold;
 

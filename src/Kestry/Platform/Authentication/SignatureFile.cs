@@ -17,7 +17,7 @@ public static class SignatureFile
     {
         ArgumentNullException.ThrowIfNull(filePath);
         ArgumentNullException.ThrowIfNull(payload);
-        if (!File.Exists(filePath) || StaffSettings.Instance is not { PublicKey: { Length: > 0 } publicKey }) return false;
+        if (!File.Exists(filePath) || InternalDeviceSettings.Instance is not { PublicKey: { Length: > 0 } publicKey }) return false;
         try
         {
             var signature = XDocument.Load(filePath).Descendants(KeyElement).Elements(SignatureElement).FirstOrDefault()?.Value;

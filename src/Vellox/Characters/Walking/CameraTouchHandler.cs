@@ -149,7 +149,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     private void Answer(ICharacterNavigator navigator, Vector2 touched)
     {
         if (navigator is { IsControllable: true, IsOnAnchor: false, Agent.IsActiveAndEnabled: true, SceneObject: { } character } && FindWish(touched) is { } wish)
-            character.Get<NoWayReaction>()?.Watch(_stoodAt, wish);
+            character.Get<UnreachableReaction>()?.Watch(_stoodAt, wish);
     }
 
     /// <param name="isHeld">

@@ -36,7 +36,7 @@ public sealed class PosterInteractable : Component, ITouchable
     protected override void OnWake()
     {
         if (Object.Layer != Layers.Find(PosterLayer)) Log.Warning("PosterInteractable's gameobject.layer does not match PosterLayer constant.");
-        _touchable = new(this, swallowsTouches: true) { TouchHandler = { HandleMultipleTouch = true, Patience = TouchHandler.DefaultTapTimeout } };
+        _touchable = new(this, swallowsTouches: true) { TouchHandler = { HandleMultipleTouch = true, TapTimeout = TouchHandler.DefaultTapTimeout } };
     }
 
     protected override void OnEnabled() => _touchable.RegisterTouchComponent(TouchPriority.High);

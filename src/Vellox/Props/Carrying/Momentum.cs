@@ -40,7 +40,7 @@ public sealed class Momentum : Component
     private void Roll()
     {
         _isLetGo = false;
-        if (_prop!.IsOverDepths || _way.Length() < Least || Get<Rigidbody>() is not { Kinematic: false } body) return;
+        if (_prop!.IsOverFallZone || _way.Length() < Least || Get<Rigidbody>() is not { Kinematic: false } body) return;
         Transform.Position = _free;
         body.Velocity = _way.Normalized() * Math.Min(_way.Length(), Most);
     }

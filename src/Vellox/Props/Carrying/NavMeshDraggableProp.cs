@@ -30,7 +30,7 @@ public class NavMeshDraggableProp : DraggableProp
     /// <summary>What lies under it since it was taken, or last moved.</summary>
     public Hit LastMovedRayHit => _lastMovedRayHit;
     /// <summary>Or over clouds: let go there, it falls in.</summary>
-    public bool IsOverDepths => _lastMovedRayHit is { Collider: null, Distance: > 0 };
+    public bool IsOverFallZone => _lastMovedRayHit is { Collider: null, Distance: > 0 };
     public bool HasValidPlacement { get; protected set; }
 
     protected override void OnWake()
@@ -149,7 +149,7 @@ public class NavMeshDraggableProp : DraggableProp
         for (int i = 0; i < count && nearest is null; i++)
             if (CanSupport(_hits[i].Collider) && DraggableComponent.AssignedCamera?.Get<KeepInSight>()?.IsCutAwayAt(_hits[i]) != true) nearest = _hits[i];
         Array.Clear(_hits, 0, count);                        // they would keep a place that is gone
-        return Depths.Find(ray) is { } surface && surface.Distance < (nearest?.Distance ?? MaxCastDistance) ? surface : nearest;
+        return FallZone.Find(ray) is { } surface && surface.Distance < (nearest?.Distance ?? MaxCastDistance) ? surface : nearest;
     }
 
     /// <summary>Neither itself nor somebody who walks about, onto whose head it would climb.</summary>

@@ -120,7 +120,7 @@ public abstract class StageModeProp : NavMeshDraggableProp
         }
         base.UpdatePlacement();
         if (CanPlaceObjectAt(Transform.Position) || IsPlacementException()) return;
-        if (IsOverDepths) Depths.Splash(Transform.Position);
+        if (IsOverFallZone) FallZone.Splash(Transform.Position);
         HasReturnedToStartingPosition = !CheckForNearestPlacement || !FindValidPlacementInRadius(Transform.Position, _placementRadius);
         if (HasReturnedToStartingPosition) ReturnToCachedPosition();
         // Another finger may have put something there meanwhile.

@@ -23,7 +23,7 @@ public class NavigatableHotspotProp : Prop
 
     /// <summary>Whom the last touch has sent here.</summary>
     public ICharacterNavigator? CharacterNavigator { get; private set; }
-    public TouchableComponent Touchable => _touchable ??= new(this, swallowsTouches: true) { TouchHandler = { IsGoal = true } };
+    public TouchableComponent Touchable => _touchable ??= new(this, swallowsTouches: true) { TouchHandler = { IsWalkTarget = true } };
 
     /// <summary>Of the friend's way here.</summary>
     protected Vector3? Goal { get; private set; }

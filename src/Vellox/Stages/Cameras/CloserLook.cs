@@ -14,7 +14,7 @@ public sealed class CloserLook : Component
     private const float Margin = 0.06f, SignHeight = 2.2f;
     private const float SecondsBetweenLooks = 1;            // while somebody at the edge keeps the view where it is
 
-    [Authored] private float _patience = 12;
+    [Authored] private float _idleDelay = 12;
     /// <summary>How much of the distance is left.</summary>
     [Authored] private float _nearest = 0.72f;
     /// <summary>Seconds on the way there, and back.</summary>
@@ -34,7 +34,7 @@ public sealed class CloserLook : Component
     {
         _idle = Input.IsTouched ? 0 : _idle + Clock.Delta;
         // Who is being shown around needs the whole view: what to tap may lie at its edge.
-        bool isWatching = _idle >= _patience && CoreServices.Get<IStageTutorial>() is not { IsRunning: true };
+        bool isWatching = _idle >= _idleDelay && CoreServices.Get<IStageTutorial>() is not { IsRunning: true };
         if (!isWatching && _nearness == 0) return;
         if (!ReferenceEquals(_brain?.Live?.Framing, _framing))
         {

@@ -55,7 +55,7 @@ public sealed class ButtonTests : IDisposable
     [Theory, InlineData(0, 0), InlineData(19, 19), InlineData(150, 150), InlineData(300, 300), InlineData(300, 0), InlineData(-15, -15)]
     public void One_that_may_be_pulled_is_pressed_once_by_a_tap_and_by_a_pull(float way, float end)
     {
-        _button.MayBePulled = true;
+        _button.ClickOnDrag = true;
         var bell = _button.Object.Add<Bell>();
         _stage.Hand.Drag(On(0), On(way));
         _stage.Hand.Move(On(end));
@@ -67,7 +67,7 @@ public sealed class ButtonTests : IDisposable
     [Theory, InlineData(true), InlineData(false)]
     public void A_whole_hand_presses_only_one_that_may_be_pulled(bool mayBePulled)
     {
-        _button.MayBePulled = mayBePulled;
+        _button.ClickOnDrag = mayBePulled;
         var fingers = Input.Devices.Touches;
         foreach (var (finger, place) in ((int, Vector2)[])[(0, new(110, 220)), (1, On(0)), (2, On(40))])         // the first one beside it
         {
@@ -88,7 +88,7 @@ public sealed class ButtonTests : IDisposable
         var list = _stage.New<KUIScrollRect>("List", 0, 0, 600, 400);
         list.Content = (LayoutRect)_stage.New<Image>("Content", 0, 0, 600, 1000, list.Transform).Transform;
         var inner = _stage.New<KUIButton>("Inner", 100, 100, 200, 100, list.Content);
-        inner.MayBePulled = true;
+        inner.ClickOnDrag = true;
         inner.Released += _ => _told.Add("released");
         _stage.Play.Step();
         _stage.Hand.Drag(On(0), On(0) + new Vector2(0, 120));
@@ -101,7 +101,7 @@ public sealed class ButtonTests : IDisposable
     [Fact]
     public void A_screen_that_takes_over_under_the_finger_is_not_tapped_by_it()
     {
-        _button.MayBePulled = true;
+        _button.ClickOnDrag = true;
         _stage.Hand.Press(On(0));
         _stage.Hand.Move(On(5));
         Objects.New("Next").Add<KUIEventSystem>();

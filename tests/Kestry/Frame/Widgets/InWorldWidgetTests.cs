@@ -75,7 +75,7 @@ public sealed class WidgetTests : IDisposable, IObserver
     [Theory, InlineData("hidden"), InlineData("off"), InlineData("off by its press")]
     public void A_button_that_goes_under_the_finger_is_not_pressed(string how)
     {
-        var button = New<UIButton>(static b => b.MayBePulled = true);
+        var button = New<UIButton>(static b => b.ClickOnDrag = true);
         if (how == "off by its press") button.ButtonDownResponse += () => button.IsEnabled = false;
         _play.Hand.Press(Middle);
         if (how == "hidden") button.Object.SetActive(false);
@@ -112,7 +112,7 @@ public sealed class WidgetTests : IDisposable, IObserver
     public void One_that_may_be_pulled_is_pressed_once_by_a_tap_and_by_a_pull()
     {
         int pressed = 0;
-        New<UIButton>(static button => button.MayBePulled = true).ButtonFiredResponse += () => pressed++;
+        New<UIButton>(static button => button.ClickOnDrag = true).ButtonFiredResponse += () => pressed++;
         _play.Hand.Tap(Middle);
         Assert.Equal(1, pressed);
         _play.Hand.Drag(Middle, Beside);

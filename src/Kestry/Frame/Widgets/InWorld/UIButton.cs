@@ -43,7 +43,7 @@ public class UIButton : BaseTouchable, IButton
     [Authored] public bool UseMultiTouches = true;
     [Authored] public bool CancelPreviousTouches;
     /// <summary>Who pulls it, or slips off, has pressed it, too.</summary>
-    [Authored] public bool MayBePulled;
+    [Authored] public bool ClickOnDrag;
     [Authored] private TouchPriority _touchPriority = TouchPriority.Lowest;
     [Authored] private float _cancelThreshold = 0;
 
@@ -189,7 +189,7 @@ public class UIButton : BaseTouchable, IButton
         Guard.CallEach(ButtonUpResponse, static listener => listener());
         PushIcon(isDown: false);
         NotifyObservers(null);
-        if (!MayBePulled) return;
+        if (!ClickOnDrag) return;
         CancelButton();
         OnButtonFire();
     }

@@ -11,7 +11,7 @@ internal sealed class NetworkFileRequest
 
     public void Send()
     {
-        if (App.Reachability != Reachability.LocalNetwork || StaffSettings.Instance is not { Host: { Length: > 0 } host } staff)
+        if (App.Reachability != Reachability.LocalNetwork || InternalDeviceSettings.Instance is not { Host: { Length: > 0 } host } staff)
         {
             Guard.Raise(RequestComplete, false);
             return;

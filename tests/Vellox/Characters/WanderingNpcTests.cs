@@ -5,20 +5,20 @@ using Kestry.Vellox.Trotlings;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>Those who are out for a walk in the town, and the child among them.</summary>
-public sealed class StrollerTests : IDisposable
+public sealed class WanderingNpcTests : IDisposable
 {
     private readonly Play play = new();
     private readonly Navigator tansy;
-    private readonly Stroller[] people;
+    private readonly WanderingNpc[] people;
 
-    public StrollerTests()
+    public WanderingNpcTests()
     {
         play.StartIn("SaltmereBay");
         play.Tap("Tansy");
         play.StepUntil(() => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not null);
         play.StepFor(1.5f);
         tansy = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!.Agent!;
-        people = [.. Objects.FindActive<Stroller>()];
+        people = [.. Objects.FindActive<WanderingNpc>()];
     }
 
     public void Dispose() => play.Dispose();
@@ -47,7 +47,7 @@ public sealed class StrollerTests : IDisposable
     public void Nobody_stands_with_the_head_in_somebody_or_in_a_wall()
     {
         const float Long = 4;                               // seconds: whoever makes room for another may brush past
-        var since = new Dictionary<Stroller, float>();
+        var since = new Dictionary<WanderingNpc, float>();
         for (int i = 0; i < 3000; i++)
         {
             play.Step(1, 0.1f);
@@ -127,7 +127,7 @@ public sealed class StrollerTests : IDisposable
             foreach (var one in people)
             {
                 looks++;
-                if (QuietPlace.At(one.Transform.Position) is not null) near++;
+                if (NpcExclusionZone.At(one.Transform.Position) is not null) near++;
             }
         }
         Assert.InRange(near, 0, looks / 50);
@@ -145,7 +145,7 @@ public sealed class StrollerTests : IDisposable
         walker.Destination = new(3, 0, -3);
         play.StepFor(0.5f);
         speaker.Transform.Position = new(0.5f, 0, -3);
-        speaker.Add<QuietPlace>().Radius = 1.5f;
+        speaker.Add<NpcExclusionZone>().Radius = 1.5f;
         float nearest = 10;
         for (int i = 0; i < 60; i++)
         {

@@ -11,7 +11,7 @@ namespace Kestry.Vellox.Props;
 /// What the friend whom the child plays shows the child: touched she turns round, laughs and hops, or looks round from where she sits. Wherever she
 /// has come to she soon turns round, and waves after a while. A finger that stays on her, or moves away, leads her.
 /// </summary>
-public sealed class Affection : Prop
+public sealed class PlayerCharacterTouch : Prop
 {
     private const float LongestTouch = 0.6f;                 // seconds; who strokes her does not want her to go
     private const float Glance = 1.5f, Longing = 4;          // seconds until she turns and until she waves, before the view comes nearer
@@ -28,7 +28,7 @@ public sealed class Affection : Prop
     private float _alone, _lookRound;
     private bool _isTurning, _isAboutToWave;
 
-    private TouchableComponent Touchable => _touchable ??= new(this, swallowsTouches: true) { TouchHandler = { Patience = LongestTouch } };
+    private TouchableComponent Touchable => _touchable ??= new(this, swallowsTouches: true) { TouchHandler = { TapTimeout = LongestTouch } };
 
     /// <summary>In the child's hands, and not in the middle of a story; who sits can laugh in any.</summary>
     private ICharacterNavigator? Navigator =>
@@ -53,7 +53,7 @@ public sealed class Affection : Prop
     /// <summary>Who taps again on what she runs to means that, also when she has come before it: she would stop there and laugh.</summary>
     private static bool IsOnHerWayTo(TouchEvent touch, ICharacterNavigator navigator) =>
         navigator.Agent is { HasPath: true, Destination: var goal } && !TouchManager.IsInstanceNull && TouchManager.Instance.TryGetHits(touch.FingerId, out var hits)
-        && hits.Exists(hit => (hit.ColliderTransform.Position - goal).WithY(0).Length() < Beside && (hit.ColliderTransform.Get<Invitation>() is not null || hit.ColliderTransform.Get<NavigatableHotspotProp>() is not null));
+        && hits.Exists(hit => (hit.ColliderTransform.Position - goal).WithY(0).Length() < Beside && (hit.ColliderTransform.Get<ApproachOnTouch>() is not null || hit.ColliderTransform.Get<NavigatableHotspotProp>() is not null));
 
     public override void OnTouchEnded(TouchEvent touch)
     {

@@ -1,13 +1,13 @@
 namespace Engine;
 
 /// <summary>The light of a place. The one enabled last counts; shadows, haze and softness are for perspective cameras.</summary>
-public sealed class Mood : Component
+public sealed class SceneLighting : Component
 {
-    private static readonly List<Mood> all = [];
+    private static readonly List<SceneLighting> all = [];
 
-    static Mood() => Statics.Resetting += all.Clear;
+    static SceneLighting() => Statics.Resetting += all.Clear;
 
-    public static Mood? Current => all.Count > 0 ? all[^1] : null;
+    public static SceneLighting? Current => all.Count > 0 ? all[^1] : null;
 
     [Authored] public Color Sun { get; set; } = new Color32(0xFF, 0xF0, 0xD2, 255);
     /// <summary>Light from above, cool.</summary>
@@ -19,11 +19,11 @@ public sealed class Mood : Component
     [Authored] public float SunPower { get; set; } = 0.88f;
     [Authored] public float SkyPower { get; set; } = 0.76f;
     /// <summary>From the ground towards the sun.</summary>
-    [Authored] public Vector3 SunWay { get; set; } = new(-0.6f, 1, -0.75f);
+    [Authored] public Vector3 SunDirection { get; set; } = new(-0.6f, 1, -0.75f);
     /// <summary>Metres from the camera at which the haze begins and is full.</summary>
     [Authored] public Vector2 HazeRange { get; set; } = new(20, 52);
     /// <summary>Half the width of what shadows cover, in metres.</summary>
-    [Authored] public float Reach { get; set; } = 13;
+    [Authored] public float ShadowRange { get; set; } = 13;
     /// <summary>Softness in front and behind, as of a photographed toy.</summary>
     [Authored] public float Miniature { get; set; } = 1;
 

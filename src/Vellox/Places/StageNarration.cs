@@ -18,7 +18,7 @@ namespace Kestry.Vellox.Audio;
 /// The narrator out in a place: names it, asks whom the child wants to play, and names the friend who was chosen. Who does nothing for a while hears
 /// what one could do there. Whoever has something to do is left in peace.
 /// </summary>
-public sealed class PlaceNarration : Narration
+public sealed class StageNarration : Narration
 {
     private const string FlightShow = "FLIGHT_SHOW";
     private const double Peace = 20;                        // seconds after a mission

@@ -1,7 +1,7 @@
 namespace Kestry.Vellox.Markers;
 
 /// <summary>What is plain to see needs no mark where it is, unless something stands before it.</summary>
-public sealed class MarkedWhenCovered : Component
+public sealed class MarkWhenOccluded : Component
 {
     private const float SecondsBetweenLooks = 0.5f;
 

@@ -4,16 +4,16 @@ using Kestry.Vellox.Audio;
 namespace Kestry.Vellox.Props;
 
 /// <summary>Where the ground of a place ends, in the sea or in clouds. What sinks below its height is soon back with the child.</summary>
-public sealed class Depths : Component
+public sealed class FallZone : Component
 {
     private const float Dive = 0.2f, Waves = 0.17f;          // below and above its height
 
-    private static Depths? _here;
+    private static FallZone? _here;
 
     [Authored] private ParticleSystem? _splash = null;
     [Authored] private AudioClip? _sound = null;
 
-    static Depths() => Statics.Resetting += static () => _here = null;
+    static FallZone() => Statics.Resetting += static () => _here = null;
 
     protected override void OnEnabled() => _here = this;
 
@@ -27,7 +27,7 @@ public sealed class Depths : Component
         _here is { _splash: not null } here && ray.Intersects(new Plane(Vector3.UnitY, -here.Transform.Position.Y - Waves), out float distance) ? default(Hit) with { Point = ray.At(distance), Normal = Vector3.UnitY, Distance = distance } : null;
 
     /// <param name="foot">Of the thing that may have fallen in.</param>
-    public static bool Swallow(Vector3 foot)
+    public static bool SplashIfBelow(Vector3 foot)
     {
         if (_here is not { } here || foot.Y > here.Transform.Position.Y - Dive) return false;
         Splash(foot);

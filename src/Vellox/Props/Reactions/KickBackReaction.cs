@@ -8,7 +8,7 @@ using Kestry.Vellox.Trotlings;
 namespace Kestry.Vellox.Props;
 
 /// <summary>A ball that rolls up to somebody is kicked back to the child.</summary>
-public sealed class ComesBack : Component
+public sealed class KickBackReaction : Component
 {
     private const float Pause = 1.5f;                       // seconds until somebody kicks it again
     private const float Farthest = 12;                      // metres

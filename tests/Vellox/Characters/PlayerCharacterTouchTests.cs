@@ -6,11 +6,11 @@ using Kestry.Vellox.Props;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>The child touches the friend whom it plays, or only looks at her.</summary>
-public sealed class AffectionTests : IDisposable
+public sealed class PlayerCharacterTouchTests : IDisposable
 {
     private readonly Play play = new();
 
-    public AffectionTests()
+    public PlayerCharacterTouchTests()
     {
         play.StartIn("SaltmereBay");
         play.Tap("Tansy");

@@ -3,7 +3,7 @@ using Kestry.Vellox.Locations;
 namespace Kestry.Vellox.Markers;
 
 /// <summary>On the picture of a marker that leads to a place: until the child has been there once it is larger than all others, and moves.</summary>
-public sealed class FirstWay : Component
+public sealed class FirstVisitHighlight : Component
 {
     private const float Size = 1.5f, Swelling = 1.12f, SecondsToSwell = 0.6f;
 

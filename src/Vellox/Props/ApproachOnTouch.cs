@@ -9,18 +9,18 @@ namespace Kestry.Vellox.Props;
 /// A touch on a sign means what the sign stands for, and a touch on somebody who asks for something sends the friend there. Belongs to the
 /// <see cref="IApproachTarget"/> above it.
 /// </summary>
-public sealed class Invitation : Prop
+public sealed class ApproachOnTouch : Prop
 {
     [Authored] private TouchPriority _touchPriority = TouchPriority.High;
     /// <summary>Off, whoever pulls means it, too.</summary>
-    [Authored] private bool _isGoal = true;
+    [Authored] private bool _isWalkTarget = true;
     /// <summary>Seconds; a finger that stays longer, or moves away, leads her on, as everywhere on the ground.</summary>
-    [Authored] private float? _patience = null;
+    [Authored] private float? _tapTimeout = null;
 
     private TouchableComponent? _touchable;
     private IApproachTarget? _inviter;
 
-    private TouchableComponent Touchable => _touchable ??= new(this, swallowsTouches: true) { TouchHandler = { IsGoal = _isGoal, Patience = _patience } };
+    private TouchableComponent Touchable => _touchable ??= new(this, swallowsTouches: true) { TouchHandler = { IsWalkTarget = _isWalkTarget, TapTimeout = _tapTimeout } };
 
     protected override void OnEnabled()
     {
@@ -47,7 +47,7 @@ public sealed class Invitation : Prop
 
     /// <summary>What floats over the friend whom the child plays means her.</summary>
     private static Prop? FindThing(Transform goal) =>
-        CharacterUtilities.ActiveCharacter?.SceneObject is { } friend && goal.IsChildOf(friend.Transform) ? friend.InChildren<Affection>() : goal.Object.InParents<Prop>();
+        CharacterUtilities.ActiveCharacter?.SceneObject is { } friend && goal.IsChildOf(friend.Transform) ? friend.InChildren<PlayerCharacterTouch>() : goal.Object.InParents<Prop>();
 
     /// <summary>Signs lie flat on the screen, before everything.</summary>
     private bool IsInTheWorld => Colliders.Length > 0;

@@ -11,11 +11,11 @@ using Kestry.Vellox.Trotlings;
 namespace Kestry.Vellox.Tests;
 
 /// <summary>What looks like a button is one, and whoever asks for help hears the child.</summary>
-public sealed class InvitationTests : IDisposable
+public sealed class ApproachOnTouchTests : IDisposable
 {
     private readonly Play play = new();
 
-    public InvitationTests()
+    public ApproachOnTouchTests()
     {
         play.StartIn("SaltmereBay");
         play.Tap("Tansy");
@@ -41,7 +41,7 @@ public sealed class InvitationTests : IDisposable
 
     private void TapSign(SceneObject picture, bool pulls = false)
     {
-        var sign = picture.InChildren<Invitation>()!;
+        var sign = picture.InChildren<ApproachOnTouch>()!;
         var at = CameraManager.Instance.GUICamera!.WorldToScreen(sign.Transform.Position).XY();
         Assert.Same(sign.Object, TouchManager.Instance.FindFirst(at));
         play.Hand.Drag(at, pulls ? at + new Vector2(250, -200) : at);

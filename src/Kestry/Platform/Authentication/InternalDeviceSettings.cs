@@ -5,7 +5,7 @@ namespace Kestry.Authentication;
 
 /// <summary>By what the older ways know a device of the staff. Without this file they know none.</summary>
 [ResourcePath("Authentication/Staff")]
-public sealed class StaffSettings : ScriptableSingleton<StaffSettings>
+public sealed class InternalDeviceSettings : ScriptableSingleton<InternalDeviceSettings>
 {
     /// <summary>The half of the key that signs for the staff's devices which everybody may know, as XML.</summary>
     [Authored] public string PublicKey { get; init; } = "";

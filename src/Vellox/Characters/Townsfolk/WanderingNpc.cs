@@ -5,9 +5,9 @@ namespace Kestry.Vellox.Trotlings;
 
 /// <summary>
 /// Spends the day between the spots of a <see cref="Promenade"/>: walks there, looks at what is to be seen, joins somebody for a chat. Stops for the
-/// child who comes to say hello, and steps out of the way of the child who wants to pass. Keeps off every <see cref="QuietPlace"/>.
+/// child who comes to say hello, and steps out of the way of the child who wants to pass. Keeps off every <see cref="NpcExclusionZone"/>.
 /// </summary>
-public sealed class Stroller : Component
+public sealed class WanderingNpc : Component
 {
     /// <summary>Metres from the middle of one to that of the other who turn to each other; and the least at which both muzzles are free.</summary>
     internal const float FaceToFace = 1.7f;
@@ -21,7 +21,7 @@ public sealed class Stroller : Component
     private const float TurnsPerSecond = 160;               // degrees
 
     private static readonly float[] sides = [-90, 90];      // degrees
-    private static readonly List<Stroller> everybody = [];
+    private static readonly List<WanderingNpc> everybody = [];
     private static readonly List<Vector3> choices = [];
     private static readonly NavigationPath way = new();
 
@@ -32,11 +32,11 @@ public sealed class Stroller : Component
     private TrotlingAnimator? animator;
     private Promenade? promenade;
     private Vector3 home;
-    private Stroller? company;
+    private WanderingNpc? company;
     private float rest, talk, attended, hindered, sinceAside;
     private bool isTalking, isGivingWay;
 
-    static Stroller() => Statics.Resetting += everybody.Clear;
+    static WanderingNpc() => Statics.Resetting += everybody.Clear;
 
     // ---- Life ----
 
@@ -63,7 +63,7 @@ public sealed class Stroller : Component
         var child = CharacterUtilities.ActiveNavigator?.Agent;
         sinceAside += Clock.Delta;
         if (child != null && !isGivingWay && (IsInTheWayOf(child, out var aside) || IsBefore(child, out aside) || IsHoldingUp(child, out aside))) GiveWay(aside);
-        else if (!isGivingWay && QuietPlace.At(_agent.Destination) is { } quiet) Leave(quiet);
+        else if (!isGivingWay && NpcExclusionZone.At(_agent.Destination) is { } quiet) Leave(quiet);
         else if (_agent.HasPath) Walk(child);
         else if (IsCramped(child, out aside)) GiveWay(aside);
         else Stand(child);
@@ -83,7 +83,7 @@ public sealed class Stroller : Component
 
     /// <summary>Nobody had anything to say there when the walk began.</summary>
     private bool IsEnteringQuietPlace() =>
-        QuietPlace.At(Transform.Position) is null && QuietPlace.At(Transform.Position + _agent!.Velocity.Normalized() * PersonalSpace) is not null;
+        NpcExclusionZone.At(Transform.Position) is null && NpcExclusionZone.At(Transform.Position + _agent!.Velocity.Normalized() * PersonalSpace) is not null;
 
     /// <summary>Who has looked at the child begins every walk in that direction; what counts is where it leads.</summary>
     private bool IsWalkingInto(Navigator child)
@@ -104,11 +104,11 @@ public sealed class Stroller : Component
     {
         Part();
         Gather();
-        choices.RemoveAll(spot => Disturbs(spot, child) || QuietPlace.At(spot) is not null);
+        choices.RemoveAll(spot => Disturbs(spot, child) || NpcExclusionZone.At(spot) is not null);
         for (int tries = 0; tries < 4 && choices.Count > 0; tries++)
         {
             int choice = Dice.Range(0, choices.Count);
-            if (_agent!.ComputePath(choices[choice], way) && way.Status == PathStatus.Complete && Length(way) < LongestWalk && !QuietPlace.IsCrossedBy(way))
+            if (_agent!.ComputePath(choices[choice], way) && way.Status == PathStatus.Complete && Length(way) < LongestWalk && !NpcExclusionZone.IsCrossedBy(way))
             {
                 hindered = 0;
                 _agent.Speed = _strollSpeed;
@@ -152,7 +152,7 @@ public sealed class Stroller : Component
     }
 
     /// <summary>By the shortest way, or by another one if that leads nowhere.</summary>
-    private void Leave(QuietPlace quiet)
+    private void Leave(NpcExclusionZone quiet)
     {
         if (sinceAside < Hesitation) return;
         var middle = quiet.Transform.Position;
@@ -238,7 +238,7 @@ public sealed class Stroller : Component
     }
 
     /// <summary>They take turns. Nobody goes on chatting over the head of a child.</summary>
-    private void Chat(Stroller other)
+    private void Chat(WanderingNpc other)
     {
         if (_attention is { SeesPlayerCharacter: true })
         {

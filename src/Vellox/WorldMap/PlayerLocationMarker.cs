@@ -5,7 +5,7 @@ using Kestry.Theatre;
 namespace Kestry.Vellox.WorldMap;
 
 /// <summary>Shows where the child is: the face of whom they play hops there.</summary>
-public sealed class WorldMapWhereabouts : Component
+public sealed class PlayerLocationMarker : Component
 {
     private const float HopHeight = 20, HopDuration = 0.8f, Rest = 1.4f;
 

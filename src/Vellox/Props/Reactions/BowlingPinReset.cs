@@ -6,13 +6,13 @@ using Kestry.Vellox.Activities;
 namespace Kestry.Vellox.Props;
 
 /// <summary>One of several skittles. Once all have lain still for a while, those that were bowled over or pushed aside hop back to where they first stood, for the next game.</summary>
-public sealed class StandsAgain : Component
+public sealed class BowlingPinReset : Component
 {
     private const float Pause = 12, Duration = 0.6f, Later = 0.12f;      // seconds; they hop one after the other
     private const float Upright = 0.9f;
     private const float Height = 0.5f, Room = 1.2f, Aside = 0.05f, Away = 0.6f;        // metres; one that was carried away may stand there
 
-    private static readonly List<StandsAgain> _all = [];
+    private static readonly List<BowlingPinReset> _all = [];
     private static float _waited;
 
     [Authored] private AudioClip? _landing = null;
@@ -20,7 +20,7 @@ public sealed class StandsAgain : Component
     private AdventureModeProp _pin = null!;
     private Tween? _hop;
 
-    static StandsAgain() => Statics.Resetting += static () =>
+    static BowlingPinReset() => Statics.Resetting += static () =>
     {
         _all.Clear();
         _waited = 0;

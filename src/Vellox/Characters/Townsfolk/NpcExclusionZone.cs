@@ -1,20 +1,20 @@
 namespace Kestry.Vellox.Trotlings;
 
 /// <summary>Who only strolls keeps away from here: somebody has something to say, or a trail leads by.</summary>
-public sealed class QuietPlace : Component
+public sealed class NpcExclusionZone : Component
 {
-    private static readonly List<QuietPlace> all = [];
+    private static readonly List<NpcExclusionZone> all = [];
 
     /// <summary>Metres: from whoever speaks to beyond the friend who listens.</summary>
     [Authored] public float Radius { get; set; } = 3.6f;
 
-    static QuietPlace() => Statics.Resetting += all.Clear;
+    static NpcExclusionZone() => Statics.Resetting += all.Clear;
 
     protected override void OnEnabled() => all.Add(this);
     protected override void OnDisabled() => all.Remove(this);
 
     /// <summary>The first one that reaches as far as that.</summary>
-    public static QuietPlace? At(Vector3 spot)
+    public static NpcExclusionZone? At(Vector3 spot)
     {
         foreach (var place in all)
             if (place.Covers(spot)) return place;

@@ -1,7 +1,7 @@
 namespace Kestry.Vellox.Minigames.FlightShow;
 
 /// <summary>On a camera before a stage: where the screen is too narrow for the stage it sees more, above and below, too.</summary>
-public sealed class WholeStage : Component
+public sealed class FitStageToScreen : Component
 {
     /// <summary>What must be seen of the stage, and how far away it is. In metres.</summary>
     [Authored] private float _width = 1, _distance = 1;

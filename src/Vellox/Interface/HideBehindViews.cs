@@ -3,7 +3,7 @@ using Kestry.Vellox.Activities;
 namespace Kestry.Vellox.UI;
 
 /// <summary>For what the child is shown before all controls of a place: a question, the map or the way out comes before it all the same.</summary>
-public sealed class BeforeScreens : Component
+public sealed class HideBehindViews : Component
 {
     private const float FarBack = 600;                      // behind them
 
