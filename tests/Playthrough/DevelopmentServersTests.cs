@@ -171,8 +171,16 @@ public sealed class DevelopmentServersTests : IDisposable
         calls.Clear();
         using var play = new PlayedProgram(data, "servers=yes", "player=" + player);
         play.Await("language: " + language);
+        if (awaited.Any(IsEvent))
+        {
+            play.AwaitScreen("LEGAL_PROMPT");
+            Assert.DoesNotContain(calls, IsEvent);           // events stay on the device until a parent has confirmed the notice
+            play.Tap("Yes");
+        }
         foreach (var call in awaited) Await(() => calls.Contains(call), play);
         PlayedProgram.Pause(0.5);                            // the last answer arrives
         play.End();
     }
+
+    private static bool IsEvent(string call) => call.StartsWith("event ", StringComparison.Ordinal);
 }

@@ -1,4 +1,6 @@
+using Kestry.Analytics.Amplitude;
 using Kestry.Debugging.Dashboard;
+using Kestry.Legal;
 using Kestry.Vellox.Activities;
 using Kestry.Vellox.Characters;
 using Kestry.Vellox.DevTools;
@@ -26,5 +28,7 @@ public static class Features
         foreach (var room in Feature.All) room.AddFormatters();
         Dashboard.GameTabs = [static () => new ActivitiesTab(), static () => new BenchmarkingTab(), static () => new MarketingTab(), static () => new ShimmerTab(), static () => new SpawningTab()];
         App.Starting += DebugHotkeys.OnInitialize;
+        // The game shows the legal notice at its start. Apps without one send their events immediately.
+        App.Starting += static () => EventSender.MustWait = static () => LegalRequirementsManager.IsPopupPending;
     }
 }

@@ -29,7 +29,7 @@ public sealed class EventSender : IAmplitudeSdk
 
     static EventSender() => Statics.Resetting += static () => MustWait = static () => false;
 
-    /// <summary>As long as a parent has yet to confirm something, nothing leaves this device.</summary>
+    /// <summary>While this returns true, events are kept on the device. The game holds them until a parent has confirmed the legal notice.</summary>
     public static Func<bool> MustWait { get; set; } = static () => false;
 
     private static string File => Path.Combine(App.PersistentFolder, "Events.json");

@@ -14,11 +14,10 @@ public static class LegalRequirementsManager
 
     public static LegalPopupConfiguration? Configuration { get; private set; }
 
-    public static void Initialize()
-    {
-        Configuration = KUIInitializer.Load<LegalPopupConfiguration>("DynamicConfigs/LegalPopup");
-        Analytics.Amplitude.EventSender.MustWait = ShouldShowPopup;
-    }
+    /// <summary>True until it is certain that the player has nothing to confirm: the configuration is not loaded yet, or its message was not confirmed.</summary>
+    public static bool IsPopupPending => Configuration is null || ShouldShowPopup();
+
+    public static void Initialize() => Configuration = KUIInitializer.Load<LegalPopupConfiguration>("DynamicConfigs/LegalPopup");
 
     public static bool ShouldShowPopup() => Configuration is { Enabled: true } popup && HasLocalizedString(popup.MessageKey) && ShouldShowCurrentPopup();
 
