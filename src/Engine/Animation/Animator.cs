@@ -1,8 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// Moves the object and what hangs below it by the clips of a <see cref="Engine.Controller"/>. Code says what happens by setting parameters; the
-/// controller knows which movement follows from it. What is asked for begins with the next evaluation, after the updates of a frame.
+/// Animates the object and its children with the clips of a <see cref="Engine.Controller"/>. Code sets parameters, and the controller decides which
+/// state they lead to. Changes take effect at the next evaluation, which follows the updates of each frame.
 /// </summary>
 public sealed class Animator : Component
 {
@@ -12,17 +12,17 @@ public sealed class Animator : Component
 
     private readonly List<ClipInfo> clips = [];
     private readonly Dictionary<Clip, BoundClip> bound = [];
-    private readonly List<int> taken = [];                  // triggers that a transition has taken in this evaluation
+    private readonly List<int> consumedTriggers = [];       // reset at the end of this evaluation
     private ControllerPlan? plan;
     private LayerPlayer[] layers = [];
     private Pose? pose;
     private int controllerVersion;
-    private bool isStopped, isStepping, mustFollow, mustRestart, mustPose;
-    private Vector3? lastPlace;
+    private bool isStopped, isEvaluating, mustApplyController, mustRestart, mustWritePose;
+    private Vector3? lastPosition;
 
     static Animator() => Statics.Resetting += all.Clear;
 
-    /// <summary>The number by which a name goes. Content stores it: it is the same for ever.</summary>
+    /// <summary>Returns the hash of a state or parameter name. Content stores hashes, so the algorithm must never change.</summary>
     public static int Hash(string? name)
     {
         uint hash = 2166136261;
@@ -38,16 +38,16 @@ public sealed class Animator : Component
         set
         {
             field = value;
-            mustFollow = true;
+            mustApplyController = true;
         }
     }
 
-    /// <summary>Otherwise it begins anew each time that its object is activated.</summary>
+    /// <summary>Keeps the current state while the object is inactive. Otherwise the controller restarts each time the object is activated.</summary>
     [Authored] public bool KeepStateOnDisable { get; set; }
 
-    // ---- Parameters; names that the controller does not know are passed over ----
+    // ---- Parameters; unknown names are ignored ----
 
-    public Parameter[] Parameters => Prepared?.Parameters ?? [];
+    public Parameter[] Parameters => CurrentPlan?.Parameters ?? [];
 
     public void SetFloat(int hash, float value) => Set(hash, value);
     public void SetFloat(string name, float value) => Set(Find(name), value);
@@ -55,10 +55,10 @@ public sealed class Animator : Component
     public void SetInt(string name, int value) => Set(Find(name), value);
     public void SetBool(int hash, bool value) => Set(hash, value ? 1 : 0);
     public void SetBool(string name, bool value) => Set(Find(name), value ? 1 : 0);
-    public float GetFloat(int hash) => Prepared?.Find(hash) is >= 0 and var place ? Values[place] : 0;
+    public float GetFloat(int hash) => CurrentPlan?.Find(hash) is >= 0 and var index ? Values[index] : 0;
     public float GetFloat(string name) => GetFloat(Find(name));
 
-    /// <summary>Stays set until a transition takes it.</summary>
+    /// <summary>Sets a trigger, which stays set until a transition consumes it. Also resumes the animator after <see cref="Stop"/>.</summary>
     public void SetTrigger(int hash)
     {
         if (Set(hash, 1)) isStopped = false;
@@ -67,33 +67,33 @@ public sealed class Animator : Component
     public void ResetTrigger(int hash) => Set(hash, 0);
     public void ResetTrigger(string name) => Set(Find(name), 0);
 
-    /// <summary>Who writes a name out means one that is there.</summary>
+    /// <summary>Returns the hash of a parameter name, and logs an unknown name once. Unknown hashes are ignored silently.</summary>
     private int Find(string name)
     {
         int hash = Hash(name);
-        if (name.Length > 0 && Prepared?.IsNewlyMissed(hash) == true) Log.WarnOnce($"\"{Name}\" has no parameter \"{name}\"{Spelling.Hint(name, Parameters.Select(static known => known.Name))}; it goes on as it is");
+        if (name.Length > 0 && CurrentPlan?.IsNewlyMissed(hash) == true) Log.WarnOnce($"Animator \"{Name}\" has no parameter \"{name}\"{Spelling.Hint(name, Parameters.Select(static parameter => parameter.Name))}; the call has no effect");
         return hash;
     }
 
     private bool Set(int hash, float value)
     {
-        if (Prepared?.Find(hash) is not (>= 0 and var place)) return false;
-        Values[place] = value;
-        taken.Remove(place);
+        if (CurrentPlan?.Find(hash) is not (>= 0 and var index)) return false;
+        Values[index] = value;
+        consumedTriggers.Remove(index);
         return true;
     }
 
     // ---- States ----
 
-    public int LayerCount => Prepared?.Layers.Length ?? 0;
+    public int LayerCount => CurrentPlan?.Layers.Length ?? 0;
     public void SetWeight(int layer, float weight)
     {
         if (Layer(layer) is not { } found) return;
         found.Weight = Math.Clamp(weight, 0, 1);
-        mustPose = true;
+        mustWritePose = true;
     }
 
-    /// <summary>While one state leads to the next, the old one.</summary>
+    /// <summary>During a transition, this is the state that is being left.</summary>
     public StateInfo Current(int layer) => Layer(layer)?.Current ?? default;
     public StateInfo Next(int layer) => Layer(layer)?.Next ?? default;
     public bool InTransition(int layer) => Layer(layer) is { IsInTransition: true };
@@ -107,64 +107,64 @@ public sealed class Animator : Component
 
     public bool HasState(int layer, string name) => Layer(layer)?.Plan.Find(Hash(name)) is not null;
 
-    /// <summary>At once and without a blend, by the state's name or path.</summary>
-    /// <param name="layer">-1 for the first one that has the state.</param>
-    public void Play(string name, int layer = -1, float normalizedTime = 0) => Ask(name, Hash(name), layer, normalizedTime, 0);
-    public void Play(int pathHash, int layer = -1, float normalizedTime = 0) => Ask(null, pathHash, layer, normalizedTime, 0);
+    /// <summary>Starts a state without a blend, given its name or its path ("Base/Open").</summary>
+    /// <param name="layer">-1 for the first layer that has the state.</param>
+    public void Play(string name, int layer = -1, float normalizedTime = 0) => RequestState(name, Hash(name), layer, normalizedTime, 0);
+    public void Play(int pathHash, int layer = -1, float normalizedTime = 0) => RequestState(null, pathHash, layer, normalizedTime, 0);
 
-    public void CrossFade(string name, float seconds, int layer = -1) => Ask(name, Hash(name), layer, 0, seconds);
+    public void CrossFade(string name, float seconds, int layer = -1) => RequestState(name, Hash(name), layer, 0, seconds);
 
-    private void Ask(string? name, int hash, int layer, float at, float over)
+    private void RequestState(string? name, int hash, int layer, float normalizedTime, float blendSeconds)
     {
         int count = LayerCount;
         for (int i = Math.Max(0, layer); i < count && (layer < 0 || i == layer); i++)
             if (layers[i].Plan.Find(hash) is { } state)
             {
-                layers[i].Ask(new(state, at, over));
+                layers[i].Ask(new(state, normalizedTime, blendSeconds));
                 isStopped = false;
                 return;
             }
-        if (name is null or { Length: > 0 }) Log.WarnOnce($"\"{Name}\" has no state \"{name ?? hash.ToString(System.Globalization.CultureInfo.InvariantCulture)}\" to play; it goes on as it is");
+        if (name is null or { Length: > 0 }) Log.WarnOnce($"Animator \"{Name}\" has no state \"{name ?? hash.ToString(System.Globalization.CultureInfo.InvariantCulture)}\" to play; the call has no effect");
     }
 
-    /// <summary>It stays as it stands, until the next trigger or <see cref="Play(string, int, float)"/>.</summary>
+    /// <summary>Freezes the pose until a trigger is set or a state is played.</summary>
     public void Stop() => isStopped = true;
 
-    /// <summary>Begins anew with the first state, and looks for what its clips move. Parameters keep their values.</summary>
+    /// <summary>Restarts with the initial state, and looks up again which objects the clips move. Parameters keep their values.</summary>
     public void Rebind()
     {
-        BeginAnew();
+        ScheduleRestart();
         bound.Clear();
         ClipsVersion = ++lastVersion;
         pose?.Refresh();
     }
 
-    /// <summary>With the next evaluation; what is asked for meanwhile counts from then on.</summary>
-    private void BeginAnew()
+    /// <summary>Schedules a restart and drops the states requested so far. States requested from now on are played after the restart.</summary>
+    private void ScheduleRestart()
     {
         mustRestart = true;
         foreach (var layer in layers) layer.Ask(null);
     }
 
-    /// <summary>Those of all states, in the order of the controller.</summary>
+    /// <summary>Returns the behaviours of this type in all states, in the order of the controller.</summary>
     public T[] Behaviours<T>()
     {
         var found = new List<T>();
-        if (Prepared is not null)
+        if (CurrentPlan is not null)
             foreach (var layer in layers) layer.Collect(found);
         return [.. found];
     }
 
-    // ---- What its layers need ----
+    // ---- For the layers ----
 
     internal float[] Values { get; private set; } = [];
-    /// <summary>Changes when other clips take the place of those that it has looked up.</summary>
+    /// <summary>Changes when clips may have been replaced, so that the layers look up theirs again.</summary>
     internal int ClipsVersion { get; private set; }
-    /// <summary>Metres a second over the ground, as seen by a body of its size.</summary>
+    /// <summary>Horizontal speed in metres per second, divided by the object's scale: the steps of a small body are shorter.</summary>
     internal float GroundSpeed { get; private set; }
 
-    /// <summary>It counts for all layers of this evaluation, and is gone then.</summary>
-    internal void ConsumeTrigger(int trigger) => taken.Add(trigger);
+    /// <summary>Resets a trigger at the end of this evaluation. Until then the other layers still see it.</summary>
+    internal void ConsumeTrigger(int trigger) => consumedTriggers.Add(trigger);
 
     internal BoundClip Bound(Clip planned)
     {
@@ -174,46 +174,46 @@ public sealed class Animator : Component
         return bound[planned] = (pose ??= new(Transform)).Bind(played, own?.Tracks);
     }
 
-    /// <summary>Those of the body that it moves, whose bones may be longer than others'.</summary>
+    /// <summary>Clips of the animated body's own model, whose bones may have other lengths than those of the controller's model.</summary>
     private Clip[] OwnClips => Object.AllInChildren<Model>(inactive: true).FirstOrDefault(static model => model.Clips.Length > 0)?.Clips ?? [];
 
     private LayerPlayer? Layer(int index) => index >= 0 && index < LayerCount ? layers[index] : null;
 
-    private ControllerPlan? Prepared
+    private ControllerPlan? CurrentPlan
     {
         get
         {
-            if (mustFollow) Follow();
-            if (mustRestart && !isStepping) Restart();
+            if (mustApplyController) ApplyController();
+            if (mustRestart && !isEvaluating) Restart();
             return plan;
         }
     }
 
-    /// <summary>Takes over another plan. With the same one in another dress it goes on where it is.</summary>
-    private void Follow()
+    /// <summary>Takes over the plan of the current controller. If the plan is still the same, as after replacing clips, playback continues.</summary>
+    private void ApplyController()
     {
-        mustFollow = false;
+        mustApplyController = false;
         var wanted = IsMissing(Controller) ? null : Controller.Plan;
         bound.Clear();
         ClipsVersion = ++lastVersion;
         controllerVersion = wanted is null ? 0 : Controller!.Version;
         if (ReferenceEquals(wanted, plan)) return;
-        taken.Clear();
+        consumedTriggers.Clear();
         var (before, values) = (plan, Values);
         plan = wanted;
-        Values = [.. Parameters.Select(parameter => before?.Find(Hash(parameter.Name)) is >= 0 and var place ? values[place] : parameter.Default)];
+        Values = [.. Parameters.Select(parameter => before?.Find(Hash(parameter.Name)) is >= 0 and var index ? values[index] : parameter.Default)];
         foreach (var layer in layers) layer.EndBehaviours();
         layers = [.. (plan?.Layers ?? []).Select((layer, index) => new LayerPlayer(this, layer, index))];
         mustRestart = true;
     }
 
-    // ---- Life ----
+    // ---- Lifecycle ----
 
     internal static void EvaluateAll() => all.Run();
 
     protected internal override void OnEnabled()
     {
-        lastPlace = null;
+        lastPosition = null;
         all.Add(this);
     }
 
@@ -221,7 +221,7 @@ public sealed class Animator : Component
     {
         all.Remove(this);
         if (Object.ActiveInHierarchy || KeepStateOnDisable) return;
-        BeginAnew();
+        ScheduleRestart();
         for (int i = 0; i < Values.Length; i++)
             if (Parameters[i].Kind == ParameterKind.Trigger) Values[i] = 0;
     }
@@ -234,43 +234,43 @@ public sealed class Animator : Component
     private void Restart()
     {
         mustRestart = false;
-        mustPose = true;
+        mustWritePose = true;
         foreach (var layer in layers) layer.Restart();
     }
 
     private void Evaluate()
     {
-        if (Prepared is null || isStopped) return;
-        if (Controller!.Version != controllerVersion) Follow();
+        if (CurrentPlan is null || isStopped) return;
+        if (Controller!.Version != controllerVersion) ApplyController();
         var root = Transform;
-        Measure();
+        MeasureGroundSpeed();
 
-        // State behaviours may end this animator or give it another controller: then the rest of this evaluation is nobody's any more.
-        var stepped = layers;
-        bool moves = mustPose;
-        isStepping = true;
-        bool IsStillMine() => !IsGone && !mustFollow && ReferenceEquals(stepped, layers);
-        for (int i = 0; i < stepped.Length && IsStillMine(); i++) moves |= stepped[i].Step(Clock.Delta, due);
-        isStepping = false;
-        foreach (int trigger in taken) Values[trigger] = 0;
-        taken.Clear();
-        if (!IsStillMine()) due.Clear();
+        // State behaviours may destroy this animator or change its controller. The rest of this evaluation is skipped then.
+        var evaluated = layers;
+        bool moves = mustWritePose;
+        isEvaluating = true;
+        bool IsStillValid() => !IsGone && !mustApplyController && ReferenceEquals(evaluated, layers);
+        for (int i = 0; i < evaluated.Length && IsStillValid(); i++) moves |= evaluated[i].Step(Clock.Delta, due);
+        isEvaluating = false;
+        foreach (int trigger in consumedTriggers) Values[trigger] = 0;
+        consumedTriggers.Clear();
+        if (!IsStillValid()) due.Clear();
         else if (moves) WritePose();
-        for (int i = 0; i < stepped.Length && IsStillMine(); i++) stepped[i].EndStep();
+        for (int i = 0; i < evaluated.Length && IsStillValid(); i++) evaluated[i].EndStep();
         NamedCall.RunAll(root, due);
     }
 
-    private void Measure()
+    private void MeasureGroundSpeed()
     {
-        var place = Transform.Position;
-        if (lastPlace is { } before && Clock.Delta > 0)
-            GroundSpeed = ((place - before) with { Y = 0 }).Length() / Clock.Delta / Math.Max(1e-3f, Math.Abs(Transform.WorldScale.Y));
-        lastPlace = place;
+        var position = Transform.Position;
+        if (lastPosition is { } previous && Clock.Delta > 0)
+            GroundSpeed = ((position - previous) with { Y = 0 }).Length() / Clock.Delta / Math.Max(1e-3f, Math.Abs(Transform.WorldScale.Y));
+        lastPosition = position;
     }
 
     private void WritePose()
     {
-        mustPose = false;
+        mustWritePose = false;
         if (pose is null) return;
         pose.Begin();
         foreach (var layer in layers)

@@ -1,8 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// Plays one clip at a time, without a controller. Looping ones go on until they are stopped; others leave their last pose. Switched off it stands
-/// still, and goes on from there.
+/// Plays one clip at a time, without a controller. Looping clips play until they are stopped, others end in their last pose. Playback is paused while
+/// the component is disabled.
 /// </summary>
 public sealed class ClipPlayer : Component
 {
@@ -16,44 +16,44 @@ public sealed class ClipPlayer : Component
 
     static ClipPlayer() => Statics.Resetting += all.Clear;
 
-    /// <summary>Otherwise those of the model on this object or below.</summary>
+    /// <summary>The clips to play. If empty, those of the model on this object or below it.</summary>
     [Authored] private Clip[] clips { get; set; } = [];
 
-    /// <summary>Begins by itself when the object is activated.</summary>
+    /// <summary>Name of the clip that starts when the component is enabled, unless another one is still playing. Empty for none.</summary>
     [Authored] public string Automatic { get; set; } = "";
 
-    /// <summary>Seconds into the automatic clip, so that equal things side by side are out of step.</summary>
+    /// <summary>Seconds into the automatic clip at which it starts. Different values keep identical objects side by side out of step.</summary>
     [Authored] public float AutomaticTime { get; set; }
 
     public Clip? this[string name] => State(name)?.Clip;
 
     public bool IsPlaying => playing is not null;
 
-    /// <summary>From its start.</summary>
+    /// <summary>Plays a clip from its start, even if it is already playing.</summary>
     public void Play(string name)
     {
         if (State(name) is not { } state)
         {
-            if (name.Length > 0) Log.WarnOnce($"\"{Name}\" has no clip \"{name}\" to play{Spelling.Hint(name, Known.Select(static clip => clip.Name))}; it goes on as it is");
+            if (name.Length > 0) Log.WarnOnce($"ClipPlayer \"{Name}\" has no clip \"{name}\" to play{Spelling.Hint(name, AvailableClips.Select(static clip => clip.Name))}; the call has no effect");
             return;
         }
         playing = state;
         state.Begin();
     }
 
-    /// <summary>What it plays while nobody asks for anything else.</summary>
+    /// <summary>Plays the <see cref="Automatic"/> clip, for example after another one has ended.</summary>
     public void PlayAutomatic() => Play(Automatic);
 
     public void Stop() => playing = null;
 
-    /// <summary>How a clip is played, or will be. Null if there is none of that name.</summary>
+    /// <summary>Returns the playback state of a clip, even if the clip has not been played yet. Null if there is no clip of that name.</summary>
     public PlayState? State(string name)
     {
-        if (states.TryGetValue(name, out var known)) return known;
-        return Array.Find(Known, clip => clip.Name == name) is { } clip ? states[name] = new(clip) : null;
+        if (states.TryGetValue(name, out var state)) return state;
+        return Array.Find(AvailableClips, clip => clip.Name == name) is { } clip ? states[name] = new(clip) : null;
     }
 
-    private Clip[] Known => clips.Length > 0 ? clips : Object.AllInChildren<Model>(inactive: true).FirstOrDefault(static model => model.Clips.Length > 0)?.Clips ?? [];
+    private Clip[] AvailableClips => clips.Length > 0 ? clips : Object.AllInChildren<Model>(inactive: true).FirstOrDefault(static model => model.Clips.Length > 0)?.Clips ?? [];
 
     protected internal override void OnEnabled()
     {
@@ -71,13 +71,13 @@ public sealed class ClipPlayer : Component
     {
         if (playing is not { } state) return;
         state.Bound ??= Bind(state.Clip);
-        bool goesOn = state.Advance(Clock.Delta, due);
+        bool isStillPlaying = state.Advance(Clock.Delta, due);
         mix.Clear(pose!.Count);
         pose.Begin();
         pose.Add(mix, state.Bound, state.ClipTime, 1);
         pose.Lay(mix, 1);
         pose.Write();
-        if (!goesOn) playing = null;
+        if (!isStillPlaying) playing = null;
         NamedCall.RunAll(Transform, due);
     }
 
@@ -85,22 +85,22 @@ public sealed class ClipPlayer : Component
     {
         foreach (var track in clip.Tracks)
             if (Channel.Find(Transform, track.Path) is null)
-                Log.WarnOnce($"the clip \"{clip.Name}\" moves \"{track.Path}\", which is not below \"{Name}\"{Spelling.Hint(track.Path, Transform.PathsBelow())}; nothing moves there");
+                Log.WarnOnce($"Clip \"{clip.Name}\" moves \"{track.Path}\", which is not below \"{Name}\"{Spelling.Hint(track.Path, Transform.PathsBelow())}; the track is ignored");
         return (pose ??= new(Transform)).Bind(clip);
     }
 }
 
-/// <summary>One clip of a <see cref="ClipPlayer"/>.</summary>
+/// <summary>Playback state of one clip of a <see cref="ClipPlayer"/>.</summary>
 public sealed class PlayState(Clip clip)
 {
     private bool hasBegun;
 
     public Clip Clip => clip;
-    /// <summary>Below zero it plays backwards.</summary>
+    /// <summary>A negative speed plays the clip backwards.</summary>
     public float Speed { get; set; } = 1;
-    /// <summary>Seconds, at the speed of 1.</summary>
+    /// <summary>Seconds, at a speed of 1.</summary>
     public float Length => clip.Length;
-    /// <summary>Seconds since its start, over all loops.</summary>
+    /// <summary>Seconds since the start of the clip, finished loops included.</summary>
     public float Time { get; set; }
 
     internal BoundClip? Bound { get; set; }
@@ -112,18 +112,18 @@ public sealed class PlayState(Clip clip)
         hasBegun = false;
     }
 
-    /// <summary>False when it has come to its end.</summary>
+    /// <summary>Returns false once the clip has ended.</summary>
     internal bool Advance(float delta, List<ClipEvent> due)
     {
-        float before = Time;
+        float previousTime = Time;
         Time += delta * Speed;
         if (!clip.Loops) Time = Math.Clamp(Time, 0, Length);
         float length = Math.Max(1e-3f, Length);
-        clip.CallsBetween(before / length, Time / length, clip.Loops, !hasBegun, Speed < 0, due);
+        clip.CallsBetween(previousTime / length, Time / length, clip.Loops, !hasBegun, Speed < 0, due);
         hasBegun = true;
         return clip.Loops || (Speed < 0 ? Time > 0 : Time < Length);
     }
 }
 
-/// <summary>What happens at the end of a clip, for those who play clips in their own way.</summary>
+/// <summary>What happens at the end of a clip. Not used by the engine itself, but by players that are built on top of it.</summary>
 public enum WrapMode { Default = 0, Once = 1, Loop = 2, PingPong = 4, ClampForever = 8 }

@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>Whatever gives an object its colour: a group, a graphic, a sprite, a text or its material.</summary>
+/// <summary>Reads and writes the colour of an object, whichever component holds it: a canvas group, a graphic, a sprite, a text or a renderer.</summary>
 internal sealed class Colored(Component carrier)
 {
     public Component Carrier => carrier;
@@ -8,7 +8,7 @@ internal sealed class Colored(Component carrier)
     public static Colored? Of(SceneObject o) =>
         (o.Get<CanvasGroup>() ?? (Component?)o.Get<Graphic>() ?? o.Get<Renderer>()) is { } carrier ? new(carrier) : null;
 
-    /// <summary>A group has only an alpha.</summary>
+    /// <summary>A canvas group has only an alpha: its colour is always white.</summary>
     public Color Color
     {
         get => carrier switch

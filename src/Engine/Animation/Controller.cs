@@ -1,7 +1,7 @@
 namespace Engine;
 
 /// <summary>
-/// Which clips an <see cref="Animator"/> plays, and what leads from one to the next. Written as a settings file:
+/// Defines which clips an <see cref="Animator"/> plays, and the transitions between them. Written as a settings file:
 /// <code>
 /// {"type": "Controller", "Model": "Models/Windmill", "Floats": {"Wind": 0}, "Triggers": ["Stop"],
 ///  "Layers": [{"States": {"Turning": {"Clip": "Turn", "SpeedBy": "Wind"}, "Stopping": {"Clip": "Stop"}},
@@ -10,7 +10,7 @@ namespace Engine;
 /// </summary>
 public class Controller : SettingsAsset
 {
-    /// <summary>Whose clips it plays. A body with clips of the same names plays its own ones, which fit its size.</summary>
+    /// <summary>The model whose clips are played. If the animated body has clips of the same names, it plays its own, which fit its size.</summary>
     [Authored] public Model? Model { get; set; }
     [Authored] private Clip[] clips { get; set; } = [];
 
@@ -20,20 +20,20 @@ public class Controller : SettingsAsset
     [Authored] public string[] Triggers { get; set; } = [];
     [Authored] public ControllerLayer[] Layers { get; set; } = [];
 
-    /// <summary>Calls within clips that a model file could not note down, by the name of the clip.</summary>
+    /// <summary>Additional clip events, by the name of the clip. Model files cannot contain events.</summary>
     [Authored] public Dictionary<string, ClipEvent[]> Events { get; set; } = [];
 
     /// <summary>
-    /// Each clip gets a trigger and a state of its name, which can be reached from everywhere, tells when it begins and ends
-    /// ("OnAnimationClipStart", "OnAnimationClipEnd"), and plays at the speed "__Speed__". Until then everything rests. A file without layers
-    /// means this, also where it does not say so.
+    /// Adds a trigger and a state for each clip, both named like the clip. Each of these states can be reached from every other one, reports its start and
+    /// end ("OnAnimationClipStart", "OnAnimationClipEnd"), and plays at the speed "__Speed__". Until a trigger is set, nothing moves. Always true for a
+    /// file without layers.
     /// </summary>
     [Authored] public bool PlaysByName { get; set; }
 
-    /// <summary>So many empty clips, "Custom000" and so on, in whose place others can be put while the game runs.</summary>
+    /// <summary>Number of empty clips to add, called "Custom000" and so on. They can be replaced with other clips while the game runs.</summary>
     [Authored] public int Placeholders { get; set; }
 
-    /// <summary>All that it plays.</summary>
+    /// <summary>All clips that the controller can play.</summary>
     public virtual Clip[] Clips
     {
         get => Plan.Clips;
@@ -48,12 +48,12 @@ public class Controller : SettingsAsset
 
     internal virtual ControllerPlan Plan => plan ??= new(this, clips);
 
-    /// <summary>What is played where the plan says this clip.</summary>
+    /// <summary>Returns the clip to play in place of a clip of the plan.</summary>
     internal virtual Clip Resolve(Clip planned) => planned;
-    /// <summary>Changes when <see cref="Resolve"/> may answer differently.</summary>
+    /// <summary>Changes when <see cref="Resolve"/> may return other clips than before.</summary>
     internal virtual int Version => 0;
 
-    /// <summary>Faults are reported now, not when somebody first moves.</summary>
+    /// <summary>Builds the plan, so that errors in the file are logged when it is loaded, not when an object is first animated.</summary>
     protected internal override void OnFieldsRestored()
     {
         PlaysByName |= Layers.Length == 0;
@@ -61,36 +61,36 @@ public class Controller : SettingsAsset
     }
 }
 
-/// <summary>States of which one is played at a time. Each layer lies over the ones before it.</summary>
+/// <summary>A set of states, of which one is played at a time. Each layer is applied on top of those before it.</summary>
 public sealed class ControllerLayer
 {
     [Authored] public string Name { get; set; } = "Base";
     [Authored] public float Weight { get; set; } = 1;
-    /// <summary>Adds its movement to what lies below, in place of covering it.</summary>
+    /// <summary>Adds the movement to that of the layers below, instead of replacing it.</summary>
     [Authored] public bool IsAdditive { get; set; }
-    /// <summary>The objects, with all below them, that it moves: paths as in its clips. None for everything.</summary>
+    /// <summary>Paths of the objects that this layer moves, children included, written as in its clips. Empty for all objects.</summary>
     [Authored] public string[] Mask { get; set; } = [];
-    /// <summary>The state it begins with; otherwise the first one.</summary>
+    /// <summary>Name of the initial state. By default the first one.</summary>
     [Authored] public string Start { get; set; } = "";
-    /// <summary>By their names. "Sitting/Down" belongs to the group "Sitting".</summary>
+    /// <summary>States by name. "Sitting/Down" is the state "Down" of the group "Sitting".</summary>
     [Authored] public Dictionary<string, ControllerState> States { get; set; } = [];
-    /// <summary>Behaviours of whole groups.</summary>
+    /// <summary>Behaviours for all states of a group, by the name of the group.</summary>
     [Authored] public Dictionary<string, StateBehaviour[]> Groups { get; set; } = [];
-    /// <summary>The first one whose conditions hold is taken.</summary>
+    /// <summary>The first transition whose conditions are met is taken.</summary>
     [Authored] public ControllerTransition[] Transitions { get; set; } = [];
 }
 
 public sealed class ControllerState
 {
-    /// <summary>None for a rest.</summary>
+    /// <summary>Name of the clip. Empty for a state in which nothing moves.</summary>
     [Authored] public string Clip { get; set; } = "";
-    /// <summary>Clips between which a float chooses.</summary>
+    /// <summary>Clips to blend between, depending on the value of the float <see cref="BlendBy"/>.</summary>
     [Authored] public BlendPoint[] Blend { get; set; } = [];
     [Authored] public string BlendBy { get; set; } = "";
     [Authored] public float Speed { get; set; } = 1;
-    /// <summary>A float that multiplies the speed. Below zero it plays backwards.</summary>
+    /// <summary>Name of a float that the speed is multiplied by. A negative speed plays the clip backwards.</summary>
     [Authored] public string SpeedBy { get; set; } = "";
-    /// <summary>Otherwise as its clip does.</summary>
+    /// <summary>By default a state loops if its clip does, and a blend always loops.</summary>
     [Authored] public bool? Loops { get; set; }
     [Authored] public StateBehaviour[] Behaviours { get; set; } = [];
 }
@@ -98,24 +98,24 @@ public sealed class ControllerState
 public sealed class BlendPoint
 {
     [Authored] public string Clip { get; set; } = "";
-    /// <summary>At this value of the float it plays alone.</summary>
+    /// <summary>The value of the float at which this clip plays alone.</summary>
     [Authored] public float At { get; set; }
     /// <summary>
-    /// Metres a second that its steps are made for. While the object moves, the clips made for its speed are played, and just as fast as it really
-    /// moves, so that feet stay where they are put. The float only says then that it walks by itself.
+    /// The speed that the steps of the clip were made for, in metres per second. While the object moves, the clip whose speed is closest is played, at a
+    /// rate that matches the actual movement, so that the feet do not slide. This requires a float above 0, which means that the object walks by itself.
     /// </summary>
     [Authored] public float GaitSpeed { get; set; }
 }
 
 public sealed class ControllerTransition
 {
-    /// <summary>A state or a group; empty for any.</summary>
+    /// <summary>Name of a state or a group. Empty for any state.</summary>
     [Authored] public string From { get; set; } = "";
     [Authored] public string To { get; set; } = "";
-    /// <summary>All must hold: "Happy" (a trigger or a truth), "!Tired", "Wind > 0.5".</summary>
+    /// <summary>Conditions, which must all be met: "Happy" (a trigger or a bool), "!Tired", "Wind > 0.5".</summary>
     [Authored] public string[] When { get; set; } = [];
-    /// <summary>The part of the clip that must have been played; all of it, if there is no other condition.</summary>
+    /// <summary>Fraction of the clip that must have been played. By default 1 if there are no other conditions, or else 0.</summary>
     [Authored] public float? After { get; set; }
-    /// <summary>Seconds for the way from one pose to the other.</summary>
+    /// <summary>Duration of the blend between the two poses, in seconds.</summary>
     [Authored] public float Over { get; set; } = 0.15f;
 }

@@ -1,12 +1,12 @@
 namespace Engine;
 
-/// <summary>Plays a <see cref="SequenceAsset"/> with the things of a scene. What it sets counts over what animators do.</summary>
+/// <summary>Plays a <see cref="SequenceAsset"/> on objects of a scene. Runs after the animators, so its values override theirs.</summary>
 public sealed class Director : Component
 {
     private static readonly CallList<Director> all = new(static director => director.Evaluate());
 
     private readonly Dictionary<SequenceTrack, object?> bound = [];
-    private readonly List<Part> parts = [];
+    private readonly List<TrackPlayer> players = [];
     private readonly List<(ClipEvent Call, SequenceTrack Track)> calls = [];
     private SequenceAsset? played;
     private float time;
@@ -15,24 +15,24 @@ public sealed class Director : Component
     static Director() => Statics.Resetting += all.Clear;
 
     [Authored] public SequenceAsset? Asset { get; set; }
-    /// <summary>Who plays each stream.</summary>
+    /// <summary>The object that each stream of the sequence controls, by the name of the stream.</summary>
     [Authored] private Dictionary<string, EngineObject> bindings { get; set; } = [];
 
     public bool IsPlaying { get; private set; }
 
-    /// <summary>Once for each play: at its end, when it is stopped, and when its object is deactivated.</summary>
+    /// <summary>Raised once for each playback: at its end, when it is stopped, or when the object is deactivated.</summary>
     public event Action<Director>? Stopped;
 
-    /// <summary>The streams, each with what <see cref="Bind"/> wants to know it by.</summary>
+    /// <summary>The streams of the sequence, each with the key that <see cref="Bind"/> expects.</summary>
     public IEnumerable<(string Stream, object Source)> Outputs => (Asset?.Tracks ?? []).Select(static track => (track.Stream, (object)track));
 
-    /// <param name="target">An object or a component of it; null for nobody.</param>
+    /// <param name="target">An object or one of its components. Null leaves the stream unbound.</param>
     public void Bind(object source, object? target)
     {
         if (source is SequenceTrack track) bound[track] = target;
     }
 
-    /// <summary>From the start, at the next evaluation.</summary>
+    /// <summary>Starts at the beginning, with the next evaluation.</summary>
     public void Play()
     {
         IsPlaying = true;
@@ -69,16 +69,16 @@ public sealed class Director : Component
         if (ReferenceEquals(played, Asset)) time += Clock.Delta;
         else Prepare(Asset);
         float length = Asset.Length;
-        foreach (var part in parts) part.Show(Math.Min(time, length));
+        foreach (var player in players) player.Apply(Math.Min(time, length));
 
-        // Any call may end, stop or begin it anew.
-        for (var now = played; IsPlaying && ReferenceEquals(now, played) && nextCall < calls.Count && calls[nextCall].Call.Time <= time;)
+        // Each call may stop or restart the sequence, or destroy this component.
+        for (var sequence = played; IsPlaying && ReferenceEquals(sequence, played) && nextCall < calls.Count && calls[nextCall].Call.Time <= time;)
         {
             var (call, track) = calls[nextCall++];
             if (Target(track) is not { } target || EngineObject.IsMissing(target)) continue;
             if (target is Component component && NamedCall.Run(component, call.Method, call.Argument)) continue;
             if (ObjectOf(target) is { } called && !NamedCall.Run(called, call.Method, call.Argument))
-                Log.WarnOnce($"the sequence \"{now?.Name}\" calls \"{call.Method}\", which \"{called.Name}\" does not have, or not with such an argument");
+                Log.WarnOnce($"Sequence \"{sequence?.Name}\" calls \"{call.Method}\", but \"{called.Name}\" has no such method, or it takes another argument; the call is skipped");
         }
         if (IsPlaying && played is not null && time >= length) Stop();
     }
@@ -90,40 +90,40 @@ public sealed class Director : Component
     private void Prepare(SequenceAsset asset)
     {
         played = asset;
-        parts.Clear();
+        players.Clear();
         calls.Clear();
         foreach (var track in asset.Tracks)
         {
             foreach (var call in track.Calls) calls.Add((call, track));
             var target = Target(track);
-            if (!bound.ContainsKey(track) && !bindings.ContainsKey(track.Stream)) Log.WarnOnce($"\"{Name}\" names nobody who plays \"{track.Stream}\" in \"{asset.Name}\"{Spelling.Hint(track.Stream, bindings.Keys)}");
-            if (!IsMissing(target) && ObjectOf(target) is { } moved) parts.Add(new(moved, track, asset.Length));
+            if (!bound.ContainsKey(track) && !bindings.ContainsKey(track.Stream)) Log.WarnOnce($"Director \"{Name}\" has no object for the stream \"{track.Stream}\" of \"{asset.Name}\"{Spelling.Hint(track.Stream, bindings.Keys)}; the stream is skipped");
+            if (!IsMissing(target) && ObjectOf(target) is { } controlled) players.Add(new(controlled, track, asset.Length));
         }
         var ordered = calls.OrderBy(static entry => entry.Call.Time).ToArray();
         calls.Clear();
         calls.AddRange(ordered);
     }
 
-    /// <summary>One track with the object that it moves.</summary>
-    private sealed class Part
+    /// <summary>Plays one track on the object that it controls.</summary>
+    private sealed class TrackPlayer
     {
-        private readonly SceneObject moved;
+        private readonly SceneObject target;
         private readonly Pose pose;
         private readonly Mix mix = new();
-        private readonly BoundClip values;
+        private readonly BoundClip keys;
         private readonly (float At, BoundClip? Clip)[] clips;
 
-        public Part(SceneObject moved, SequenceTrack track, float length)
+        public TrackPlayer(SceneObject target, SequenceTrack track, float length)
         {
-            this.moved = moved;
-            pose = new(moved.Transform);
-            values = pose.Bind(track.AsClip(length));
+            this.target = target;
+            pose = new(target.Transform);
+            keys = pose.Bind(track.AsClip(length));
             clips = [.. track.Clips.OrderBy(static clip => clip.At).Select(clip => (clip.At, clip.Clip is null ? null : pose.Bind(clip.Clip)))];
         }
 
-        public void Show(float time)
+        public void Apply(float time)
         {
-            if (moved.IsGone) return;
+            if (target.IsGone) return;
             mix.Clear(pose.Count);
             pose.Begin();
             int last = clips.Length - 1;
@@ -131,7 +131,7 @@ public sealed class Director : Component
             if (last >= 0 && clips[last].Clip is { } clip) pose.Add(mix, clip, clip.Clip.Loops ? Maths.Repeat(time - clips[last].At, Math.Max(1e-3f, clip.Length)) : time - clips[last].At, 1);
             pose.Lay(mix, 1);
             mix.Clear(pose.Count);
-            pose.Add(mix, values, time, 1);
+            pose.Add(mix, keys, time, 1);
             pose.Lay(mix, 1);
             pose.Write();
         }

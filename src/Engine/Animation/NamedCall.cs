@@ -3,15 +3,15 @@ using System.Reflection;
 
 namespace Engine;
 
-/// <summary>Calls that clips and sequences make: a method by its name, with a number, a text or nothing.</summary>
+/// <summary>Calls methods by name, for clips and sequences: with a number, a string or no argument.</summary>
 internal static class NamedCall
 {
     private readonly record struct Key(Type Type, string Method, Type? Argument);
-    private readonly record struct Found(MethodInvoker Invoker, Type? Parameter);
+    private readonly record struct Match(MethodInvoker Invoker, Type? Parameter);
 
-    private static readonly ConcurrentDictionary<Key, Found?> known = new();
+    private static readonly ConcurrentDictionary<Key, Match?> cache = new();
 
-    /// <summary>What clips call: on the animated object or the nearest parent that has the method. Who is called may also end that object.</summary>
+    /// <summary>Runs the events of clips, each on the animated object or the nearest parent that has the method. The method may destroy that object.</summary>
     public static void RunAll(Transform animated, List<ClipEvent> due)
     {
         for (int i = 0; i < due.Count && !animated.IsGone && animated.Object.ActiveInHierarchy; i++)
@@ -19,7 +19,7 @@ internal static class NamedCall
         due.Clear();
     }
 
-    /// <summary>On the first component that has the method; false if none has.</summary>
+    /// <summary>Calls the first component that has the method. Returns false if none has it.</summary>
     public static bool Run(SceneObject on, string method, object? argument)
     {
         for (int i = 0; i < on.Components.Count; i++)
@@ -33,7 +33,7 @@ internal static class NamedCall
         try
         {
             if (found.Parameter is null) found.Invoker.Invoke(component);
-            else found.Invoker.Invoke(component, Fit(argument, found.Parameter));
+            else found.Invoker.Invoke(component, Convert(argument, found.Parameter));
         }
         catch (Exception e)
         {
@@ -42,7 +42,7 @@ internal static class NamedCall
         return true;
     }
 
-    private static Found? Find(Type type, string method, object? argument) => known.GetOrAdd(new(type, method, argument?.GetType()), static key =>
+    private static Match? Find(Type type, string method, object? argument) => cache.GetOrAdd(new(type, method, argument?.GetType()), static key =>
     {
         for (var t = key.Type; t is not null && t != typeof(Component); t = t.BaseType)
             foreach (var candidate in t.GetMethods(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly))
@@ -50,17 +50,17 @@ internal static class NamedCall
                 {
                     var parameters = candidate.GetParameters();
                     if (parameters.Length == 0) return new(MethodInvoker.Create(candidate), null);
-                    if (parameters.Length == 1 && Fits(key.Argument, parameters[0].ParameterType)) return new(MethodInvoker.Create(candidate), parameters[0].ParameterType);
+                    if (parameters.Length == 1 && CanConvert(key.Argument, parameters[0].ParameterType)) return new(MethodInvoker.Create(candidate), parameters[0].ParameterType);
                 }
         return null;
     });
 
-    private static bool Fits(Type? given, Type wanted) =>
+    private static bool CanConvert(Type? given, Type wanted) =>
         given is null ? !wanted.IsValueType : wanted.IsAssignableFrom(given) || (given == typeof(int) || given == typeof(float)) && (wanted == typeof(int) || wanted == typeof(float));
 
-    private static object? Fit(object? argument, Type wanted) => argument switch
+    private static object? Convert(object? argument, Type wanted) => argument switch
     {
-        int whole when wanted == typeof(float) => (float)whole,
+        int integer when wanted == typeof(float) => (float)integer,
         float number when wanted == typeof(int) => (int)number,
         _ => argument
     };

@@ -1,9 +1,9 @@
 namespace Engine;
 
-/// <summary>Plays other clips in place of some of another controller's. Each clip is bound by the one whose place it takes, or by its name.</summary>
+/// <summary>Plays another controller with some of its clips replaced. A replacement is assigned to the original clip or to its name.</summary>
 public sealed class OverrideController : Controller
 {
-    private readonly Dictionary<Clip, Clip> bound = [];
+    private readonly Dictionary<Clip, Clip> replacements = [];
     private int version;
 
     [Authored] public Controller? Base
@@ -11,10 +11,10 @@ public sealed class OverrideController : Controller
         get;
         set
         {
-            if (value is OverrideController other && other.IsAbove(this)) throw new ArgumentException($"\"{Name}\" cannot stand for itself");
+            if (value is OverrideController other && other.IsBasedOn(this)) throw new ArgumentException($"The override controller \"{Name}\" cannot be its own base.");
             field = value;
-            bound.Clear();
-            foreach (var (clip, own) in overrides) this[clip] = own;
+            replacements.Clear();
+            foreach (var (clip, replacement) in overrides) this[clip] = replacement;
             version++;
         }
     }
@@ -25,33 +25,33 @@ public sealed class OverrideController : Controller
         set
         {
             field = value;
-            foreach (var (clip, own) in value) this[clip] = own;
+            foreach (var (clip, replacement) in value) this[clip] = replacement;
         }
     } = [];
 
-    /// <summary>The clips of its base: so many can be replaced.</summary>
+    /// <summary>Number of clips in the base controller. Each of them can be replaced.</summary>
     public int Count => Base?.Clips.Length ?? 0;
 
-    /// <summary>The base's clips and those that take their place, so that each can be found by both names.</summary>
+    /// <summary>The clips of the base and their replacements, so that both can be found by name.</summary>
     public override Clip[] Clips
     {
-        get => bound.Count == 0 ? Base?.Clips ?? [] : [.. Base?.Clips ?? [], .. bound.Values.Distinct()];
-        set => throw new NotSupportedException("the clips are those of its base");
+        get => replacements.Count == 0 ? Base?.Clips ?? [] : [.. Base?.Clips ?? [], .. replacements.Values.Distinct()];
+        set => throw new NotSupportedException("An override controller has the clips of its base. Replace them one by one instead.");
     }
 
-    /// <summary>Null for a clip that nothing replaces; setting null gives the base's own one its place back.</summary>
+    /// <summary>The replacement of a clip, or null if it has none. Setting null restores the clip of the base.</summary>
     public Clip? this[Clip clip]
     {
-        get => bound.GetValueOrDefault(clip);
+        get => replacements.GetValueOrDefault(clip);
         set
         {
-            if (IsMissing(value)) bound.Remove(clip);
-            else bound[clip] = value;
+            if (IsMissing(value)) replacements.Remove(clip);
+            else replacements[clip] = value;
             version++;
         }
     }
 
-    /// <summary>A name that the base does not have is passed over.</summary>
+    /// <summary>The replacement of a clip, by the name of that clip in the base. Unknown names are ignored.</summary>
     public Clip? this[string baseClip]
     {
         get => Find(baseClip) is { } clip ? this[clip] : null;
@@ -61,12 +61,12 @@ public sealed class OverrideController : Controller
         }
     }
 
-    /// <summary>Every clip of the base with what takes its place.</summary>
+    /// <summary>Returns all clips of the base, each with its replacement or null.</summary>
     public List<(Clip Base, Clip? Override)> GetAll() => [.. (Base?.Clips ?? []).Select(clip => (clip, this[clip]))];
 
     public void Apply(List<(Clip Base, Clip? Override)> pairs)
     {
-        foreach (var (clip, own) in pairs) this[clip] = own;
+        foreach (var (clip, replacement) in pairs) this[clip] = replacement;
     }
 
     public OverrideController Copy() => (OverrideController)MakeCopy();
@@ -78,13 +78,13 @@ public sealed class OverrideController : Controller
         return copy;
     }
 
-    internal override ControllerPlan Plan => Base?.Plan ?? nothing;
+    internal override ControllerPlan Plan => Base?.Plan ?? emptyPlan;
     internal override int Version => version + (Base?.Version ?? 0);
     internal override Clip Resolve(Clip planned) =>
-        bound.TryGetValue(planned, out var own) ? own : Base?.Resolve(planned) is { } below && !ReferenceEquals(below, planned) ? bound.GetValueOrDefault(below, below) : planned;
+        replacements.TryGetValue(planned, out var replacement) ? replacement : Base?.Resolve(planned) is { } below && !ReferenceEquals(below, planned) ? replacements.GetValueOrDefault(below, below) : planned;
 
-    private static readonly ControllerPlan nothing = new(new Controller(), []);
+    private static readonly ControllerPlan emptyPlan = new(new Controller(), []);
 
     private Clip? Find(string name) => Array.Find(Base?.Clips ?? [], clip => clip.Name == name);
-    private bool IsAbove(Controller other) => ReferenceEquals(this, other) || Base is OverrideController below && below.IsAbove(other);
+    private bool IsBasedOn(Controller other) => ReferenceEquals(this, other) || Base is OverrideController below && below.IsBasedOn(other);
 }

@@ -1,7 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// What happens when, on things that a <see cref="Director"/> names by the tracks' streams. A settings file:
+/// A timeline of animations and method calls. A <see cref="Director"/> binds the stream of each track to an object of its scene. Written as a settings
+/// file:
 /// <code>
 /// {"type": "SequenceAsset", "Length": 4, "Tracks": [
 ///     {"Stream": "Gull", "Active": [[0.5, 4]], "Clips": [{"Clip": "Models/Gull:Fly"}], "Keys": [{"IsSmooth": true, "keys": [[0, 0, 5, 0], [2, 3, 4, 8], [4, 9, 6, 12]]}]},
@@ -10,7 +11,7 @@ namespace Engine;
 /// </summary>
 public sealed class SequenceAsset : Asset
 {
-    /// <summary>Seconds; unless it is given, until all is done.</summary>
+    /// <summary>Seconds. By default the end of the last track.</summary>
     [Authored] public float Length { get => field > 0 ? field : field = Tracks.Select(static track => track.End).DefaultIfEmpty().Max(); set; }
     [Authored] public SequenceTrack[] Tracks { get; set; } = [];
 }
@@ -18,13 +19,13 @@ public sealed class SequenceAsset : Asset
 public sealed class SequenceTrack
 {
     [Authored] public string Stream { get; private set; } = "";
-    /// <summary>On the bound component, or the first one of the bound object that has the method.</summary>
+    /// <summary>Calls to the bound component, or to the first component of the bound object that has the method.</summary>
     [Authored] public ClipEvent[] Calls { get; private set; } = [];
-    /// <summary>From when to when the object is there. At other times it is not.</summary>
+    /// <summary>Start and end of the periods in which the object is active, in seconds. At other times it is inactive. Empty: not changed.</summary>
     [Authored] public Vector2[] Active { get; private set; } = [];
-    /// <summary>Values of the object or of those below it, in the time of the sequence.</summary>
+    /// <summary>Keyframes for the object or its children, in the time of the sequence.</summary>
     [Authored] public ClipTrack[] Keys { get; private set; } = [];
-    /// <summary>Whole clips. Each plays, and holds its last pose, until the next one.</summary>
+    /// <summary>Clips that are played as a whole. Each holds its last pose until the next one starts.</summary>
     [Authored] public SequenceClip[] Clips { get; private set; } = [];
 
     internal float End => new[]
@@ -33,7 +34,7 @@ public sealed class SequenceTrack
         Keys.Select(static key => key.Times[^1]).DefaultIfEmpty().Max(), Clips.Select(static clip => clip.At + (clip.Clip?.Length ?? 0)).DefaultIfEmpty().Max()
     }.Max();
 
-    /// <summary>All values that it sets, as one clip.</summary>
+    /// <summary>Returns the keyframes and the active periods as one clip.</summary>
     internal Clip AsClip(float length)
     {
         var tracks = Keys.ToList();
@@ -50,6 +51,6 @@ public sealed class SequenceTrack
 public sealed class SequenceClip
 {
     [Authored] public float At { get; private set; }
-    /// <summary>None gives the object back to its animator.</summary>
+    /// <summary>Null leaves the object to its animator from this time on.</summary>
     [Authored] public Clip? Clip { get; private set; }
 }

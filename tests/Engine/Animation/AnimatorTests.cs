@@ -2,21 +2,21 @@ namespace Engine.Tests;
 
 public sealed class AnimatorTests : IDisposable
 {
-    /// <summary>Notes what it hears, and does then what a test wants.</summary>
-    public sealed class Diary : Component
+    /// <summary>Records clip events and state callbacks, and lets a test react to them.</summary>
+    public sealed class EventRecorder : Component
     {
-        public readonly List<string> Lines = [];
-        public Action<string>? Heard { get; set; }
+        public readonly List<string> Events = [];
+        public Action<string>? OnEvent { get; set; }
 
-        public void Note(string what)
+        public void Record(string name)
         {
-            Lines.Add(what);
-            Heard?.Invoke(what);
+            Events.Add(name);
+            OnEvent?.Invoke(name);
         }
 
-        private void OnAnimationClipStart() => Note("start");
-        private void OnAnimationClipEnd() => Note("end");
-        private void Count(int number) => Note("count " + number);
+        private void OnAnimationClipStart() => Record("start");
+        private void OnAnimationClipEnd() => Record("end");
+        private void Count(int number) => Record("count " + number);
     }
 
     public sealed class Reporter : StateBehaviour
@@ -24,20 +24,20 @@ public sealed class AnimatorTests : IDisposable
         [Authored] public string Id = "";
         private bool isUpdated;
 
-        protected override void Enter(Animator animator, StateInfo state, int layer) => Tell(animator, "enter");
-        protected override void Exit(Animator animator, StateInfo state, int layer) => Tell(animator, "exit");
-        protected override void MachineEnter(Animator animator, int pathHash) => Tell(animator, "group in");
-        protected override void MachineExit(Animator animator, int pathHash) => Tell(animator, "group out");
+        protected override void Enter(Animator animator, StateInfo state, int layer) => Report(animator, "enter");
+        protected override void Exit(Animator animator, StateInfo state, int layer) => Report(animator, "exit");
+        protected override void MachineEnter(Animator animator, int pathHash) => Report(animator, "group in");
+        protected override void MachineExit(Animator animator, int pathHash) => Report(animator, "group out");
         protected override void Update(Animator animator, StateInfo state, int layer)
         {
-            if (!isUpdated) Tell(animator, "update");
+            if (!isUpdated) Report(animator, "update");
             isUpdated = true;
         }
 
-        private void Tell(Animator animator, string what)
+        private void Report(Animator animator, string callback)
         {
-            if (what != "update") isUpdated = false;
-            animator.Get<Diary>()?.Note($"{Id} {what}");
+            if (callback != "update") isUpdated = false;
+            animator.Get<EventRecorder>()?.Record($"{Id} {callback}");
         }
     }
 
@@ -79,18 +79,18 @@ public sealed class AnimatorTests : IDisposable
         content.Dispose();
     }
 
-    private static (Animator Animator, Diary Diary, Transform Lid) MakeChest(string controller = "Chest")
+    private static (Animator Animator, EventRecorder EventRecorder, Transform Lid) MakeChest(string controller = "Chest")
     {
         var chest = Objects.New("Chest");
         var lid = Objects.New("Lid", chest.Transform).Transform;
-        var diary = chest.Add<Diary>();
+        var recorder = chest.Add<EventRecorder>();
         var animator = chest.Add<Animator>();
         animator.Controller = Resources.Load<Controller>(controller);
-        return (animator, diary, lid);
+        return (animator, recorder, lid);
     }
 
     [Fact]
-    public void A_trigger_leads_to_its_state_once_the_other_conditions_hold()
+    public void Trigger_starts_its_transition_once_all_other_conditions_are_met()
     {
         var (chest, _, lid) = MakeChest();
         chest.SetBool("Locked", true);
@@ -111,40 +111,40 @@ public sealed class AnimatorTests : IDisposable
     }
 
     [Theory, InlineData(1 / 60f), InlineData(0.3f), InlineData(5f)]
-    public void Calls_in_a_clip_come_once_and_in_order_however_long_a_frame_is(float delta)
+    public void Clip_events_are_raised_once_and_in_order_at_any_frame_rate(float delta)
     {
-        var (chest, diary, _) = MakeChest();
+        var (chest, recorder, _) = MakeChest();
         chest.SetTrigger("Open");
         play.StepFor(12, delta);
-        Assert.Equal(["shut enter", "open enter", "start", "count 5", "end", "shut exit"], diary.Lines.Where(line => !line.Contains("update")).OrderBy(line => line == "shut exit"));
+        Assert.Equal(["shut enter", "open enter", "start", "count 5", "end", "shut exit"], recorder.Events.Where(line => !line.Contains("update")).OrderBy(line => line == "shut exit"));
 
-        diary.Lines.Clear();
+        recorder.Events.Clear();
         chest.SetTrigger("Shake");
         play.Step();
-        diary.Lines.Clear();
+        recorder.Events.Clear();
         play.StepFor(10, delta);
-        Assert.InRange(diary.Lines.Count(line => line == "end"), 39, 60);
+        Assert.InRange(recorder.Events.Count(line => line == "end"), 39, 60);
     }
 
     [Fact]
-    public void Backwards_the_clip_falls_from_its_last_picture_to_its_start_and_says_so()
+    public void Clip_played_backwards_returns_to_its_start_and_raises_its_events_in_reverse()
     {
-        var (chest, diary, lid) = MakeChest();
+        var (chest, recorder, lid) = MakeChest();
         chest.Play("Open");
         play.StepFor(3);
-        diary.Lines.Clear();
+        recorder.Events.Clear();
         chest.SetFloat("Speed", -2);
         play.StepFor(0.25f);
         Assert.InRange(lid.LocalPosition.Y, 4, 6);
         play.StepFor(1);
-        Assert.Equal(["count 5", "start"], diary.Lines);
+        Assert.Equal(["count 5", "start"], recorder.Events);
         Assert.Equal(0, lid.LocalPosition.Y);
     }
 
     [Fact]
-    public void State_behaviours_hear_each_step_once_and_nothing_after_the_exit()
+    public void State_behaviours_receive_each_callback_once_and_none_after_Exit()
     {
-        var (chest, diary, _) = MakeChest();
+        var (chest, recorder, _) = MakeChest();
         play.Step(2);
         chest.SetTrigger("Open");
         play.StepFor(0.5f);
@@ -154,55 +154,55 @@ public sealed class AnimatorTests : IDisposable
         play.StepFor(1);
         Assert.Equal(["shut enter", "shut update", "open enter", "start", "open update", "shut exit",
             "busy group in", "busy enter", "open exit", "busy update", "busy enter", "busy exit", "busy update", "shut enter", "shut update", "busy exit", "busy group out"],
-            diary.Lines.Where(line => line is not ("end" or "count 5")));
+            recorder.Events.Where(line => line is not ("end" or "count 5")));
     }
 
     [Fact]
-    public void Who_is_called_may_play_destroy_and_switch_off()
+    public void Clip_event_handlers_may_restart_or_destroy_the_animator()
     {
-        var (again, diary, lid) = MakeChest();
-        diary.Heard = what =>
+        var (restarted, recorder, lid) = MakeChest();
+        recorder.OnEvent = name =>
         {
-            if (what == "end") again.Play("Open");
+            if (name == "end") restarted.Play("Open");
         };
-        var (ended, other, _) = MakeChest();
-        other.Heard = what =>
+        var (destroyed, destroyedRecorder, _) = MakeChest();
+        destroyedRecorder.OnEvent = name =>
         {
-            if (what == "count 5") Objects.DestroyNow(ended.Object);
+            if (name == "count 5") Objects.DestroyNow(destroyed.Object);
         };
-        again.Play("Open");
-        ended.Play("Open");
+        restarted.Play("Open");
+        destroyed.Play("Open");
         play.StepFor(1.05f);
         Assert.InRange(lid.LocalPosition.Y, 0, 1.5f);
-        Assert.Equal("count 5", other.Lines[^1]);
+        Assert.Equal("count 5", destroyedRecorder.Events[^1]);
         play.StepFor(2);
-        Assert.InRange(diary.Lines.Count(line => line == "start"), 3, 4);
+        Assert.InRange(recorder.Events.Count(line => line == "start"), 3, 4);
     }
 
     [Fact]
-    public void A_state_behaviour_may_end_its_animator_or_give_it_another_controller()
+    public void State_behaviours_may_destroy_the_animator_or_change_its_controller()
     {
         content.Write("room/Other.asset.json", """{"type": "Controller", "clips": ["Close"], "Layers": [{"States": {"Close": {"Clip": "Close"}}}]}""");
-        var (ended, first, _) = MakeChest();
-        first.Heard = what =>
+        var (destroyed, first, _) = MakeChest();
+        first.OnEvent = name =>
         {
-            if (what == "open enter") Objects.DestroyNow(ended.Object);
+            if (name == "open enter") Objects.DestroyNow(destroyed.Object);
         };
         var (changed, second, lid) = MakeChest();
-        second.Heard = what =>
+        second.OnEvent = name =>
         {
-            if (what == "open enter") changed.Controller = Resources.Load<Controller>("Other");
+            if (name == "open enter") changed.Controller = Resources.Load<Controller>("Other");
         };
-        ended.SetTrigger("Open");
+        destroyed.SetTrigger("Open");
         changed.SetTrigger("Open");
         play.StepFor(1);
         Assert.True(changed.Current(0).Is("Close"));
         Assert.Equal(0, lid.LocalPosition.Y);
-        Assert.DoesNotContain("start", first.Lines.Concat(second.Lines));
+        Assert.DoesNotContain("start", first.Events.Concat(second.Events));
     }
 
     [Fact]
-    public void Switched_off_it_freezes_and_an_inactive_object_begins_anew()
+    public void Disabled_animator_is_paused_and_one_on_a_reactivated_object_restarts()
     {
         var (chest, _, lid) = MakeChest();
         chest.Play("Open");
@@ -232,7 +232,7 @@ public sealed class AnimatorTests : IDisposable
     }
 
     [Fact]
-    public void Stopped_it_stays_until_the_next_wish()
+    public void Stopped_animator_keeps_its_pose_until_the_next_trigger()
     {
         var (chest, _, lid) = MakeChest();
         chest.Play("Open");
@@ -247,23 +247,23 @@ public sealed class AnimatorTests : IDisposable
     }
 
     [Fact]
-    public void A_state_can_be_noted_down_and_taken_up_again()
+    public void Progress_of_a_state_can_be_saved_and_restored()
     {
         var (chest, _, lid) = MakeChest();
         chest.Play("Open", normalizedTime: 0.25f);
         play.Step();
         Assert.Equal(2.5f, lid.LocalPosition.Y, 3);
-        var noted = chest.Current(0);
+        var saved = chest.Current(0);
         chest.Play("Close");
         play.StepFor(0.2f);
-        chest.Play(noted.PathHash, 0, noted.NormalizedTime);
+        chest.Play(saved.PathHash, 0, saved.NormalizedTime);
         play.Step();
-        Assert.Equal((noted.PathHash, noted.NormalizedTime), (chest.Current(0).PathHash, chest.Current(0).NormalizedTime));
+        Assert.Equal((saved.PathHash, saved.NormalizedTime), (chest.Current(0).PathHash, chest.Current(0).NormalizedTime));
         Assert.Equal(2.5f, lid.LocalPosition.Y, 3);
     }
 
     [Fact]
-    public void A_cut_short_fade_goes_on_from_the_pose_on_the_way()
+    public void Interrupted_transition_continues_from_the_current_pose()
     {
         var (chest, _, lid) = MakeChest();
         chest.Play("Open", normalizedTime: 1);
@@ -278,51 +278,51 @@ public sealed class AnimatorTests : IDisposable
     }
 
     [Theory, InlineData(""), InlineData(", \"PlaysByName\": true, \"Layers\": [{\"States\": {\"Rest\": {}}}]")]
-    public void A_controller_that_plays_by_name_takes_clips_into_its_empty_slots(string more)
+    public void Controller_that_plays_by_name_accepts_clips_for_its_placeholders(string more)
     {
         content.Write("room/Prop.asset.json", $$"""{"type": "Controller", "clips": ["Close"], "Placeholders": 2{{more}}}""");
-        var (prop, diary, lid) = MakeChest("Prop");
-        var over = new OverrideController { Base = prop.Controller };
-        prop.Controller = over;
+        var (prop, recorder, lid) = MakeChest("Prop");
+        var overrideController = new OverrideController { Base = prop.Controller };
+        prop.Controller = overrideController;
         var open = new Clip { Name = "Tap", Length = 0.5f, Tracks = [new("Lid", "position", [0, 0.5f], [default, new(0, 3, 0, 0)])] };
         open.AddStartAndEndEvents();
         play.StepFor(0.2f);
         Assert.True(prop.Current(0).Is("Rest"));
 
-        over["Custom000"] = open;
+        overrideController["Custom000"] = open;
         prop.Rebind();
-        Assert.Equal(2, over.Clips.Count(clip => clip.Name.Contains("Custom")));
-        Assert.Contains(open, over.Clips);
+        Assert.Equal(2, overrideController.Clips.Count(clip => clip.Name.Contains("Custom")));
+        Assert.Contains(open, overrideController.Clips);
         prop.SetTrigger("Custom000");
         play.StepFor(0.7f);
-        Assert.Equal(["start", "end"], diary.Lines);
+        Assert.Equal(["start", "end"], recorder.Events);
         Assert.Equal((3, 0.5f), (lid.LocalPosition.Y, prop.Current(0).Length));
 
-        // Bound and played within one frame, by a blend.
-        over["Custom001"] = open;
+        // Replaced and played within the same frame, with a blend.
+        overrideController["Custom001"] = open;
         prop.Rebind();
         prop.CrossFade("Custom001", 0.1f);
         play.Step();
         Assert.True(prop.Next(0).Is("Custom001"));
         play.StepFor(1);
 
-        // The same one again, as a loop by its end would.
+        // A clip that is triggered again at its end restarts without a blend, like a loop.
         prop.Play("Custom000", normalizedTime: 1);
         play.Step();
         prop.SetTrigger("Custom000");
         play.StepFor(0.25f);
         Assert.InRange(lid.LocalPosition.Y, 1, 2);
 
-        var pushed = over.GetAll();
-        over["Custom000"] = null;
+        var overrides = overrideController.GetAll();
+        overrideController["Custom000"] = null;
         play.Step();
         Assert.Equal(0, lid.LocalPosition.Y);
-        over.Apply(pushed);
-        Assert.Same(open, over["Custom000"]);
+        overrideController.Apply(overrides);
+        Assert.Same(open, overrideController["Custom000"]);
     }
 
     [Fact]
-    public void Upper_layers_cover_only_what_their_mask_holds()
+    public void Upper_layers_affect_only_the_objects_in_their_mask()
     {
         content.Write("room/Two.asset.json", """
             {"type": "Controller", "clips": ["Open", "Shake", "Wave"],
@@ -341,7 +341,7 @@ public sealed class AnimatorTests : IDisposable
     }
 
     [Fact]
-    public void Clips_change_sprites_numbers_colours_and_what_is_there()
+    public void Clips_animate_sprites_numbers_colours_and_whether_objects_are_active()
     {
         content.Write("room/Show.asset.json", """
             {"type": "Clip", "Length": 1, "Tracks": [
@@ -356,34 +356,34 @@ public sealed class AnimatorTests : IDisposable
              "Layers": [{"States": {"Rest": {}, "Show": {"Clip": "Show"}}, "Transitions": [{"To": "Show", "When": ["Go"], "Over": 0}, {"To": "Rest", "When": ["Rest"], "Over": 0}]}]}
             """);
         var (chest, _, lid) = MakeChest("Shown");
-        var picture = chest.Object.Add<SpriteRenderer>();
+        var renderer = chest.Object.Add<SpriteRenderer>();
         chest.SetTrigger("Go");
         play.StepFor(0.25f);
-        Assert.Equal(("A", true, 2), (picture.Sprite!.Name, lid.Object.ActiveSelf, picture.SortingOrder));
+        Assert.Equal(("A", true, 2), (renderer.Sprite!.Name, lid.Object.ActiveSelf, renderer.SortingOrder));
         play.StepFor(0.5f);
-        Assert.Equal(("B", false, 6), (picture.Sprite.Name, lid.Object.ActiveSelf, picture.SortingOrder));
-        Assert.Equal(0.25f, picture.Color.A, 1);
+        Assert.Equal(("B", false, 6), (renderer.Sprite.Name, lid.Object.ActiveSelf, renderer.SortingOrder));
+        Assert.Equal(0.25f, renderer.Color.A, 1);
         chest.SetTrigger("Rest");
         play.Step();
-        Assert.Equal((true, 0, 1f), (lid.Object.ActiveSelf, picture.SortingOrder, picture.Color.A));
-        Assert.Null(picture.Sprite);
+        Assert.Equal((true, 0, 1f), (lid.Object.ActiveSelf, renderer.SortingOrder, renderer.Color.A));
+        Assert.Null(renderer.Sprite);
     }
 
     [Fact]
-    public void A_missing_clip_or_state_is_said_once_and_nobody_hangs()
+    public void Missing_clips_and_states_are_logged_once_and_do_not_block_transitions()
     {
         play.ExpectErrors();
         content.Write("room/Poor.asset.json", """{"type": "Controller", "Layers": [{"States": {"A": {"Clip": "Nothing"}, "B": {}}, "Transitions": [{"From": "A", "To": "B"}, {"To": "C"}]}]}""");
-        var (poor, _, _) = MakeChest("Poor");
+        var (animator, _, _) = MakeChest("Poor");
         play.StepFor(0.5f);
-        Assert.True(poor.Current(0).Is("B"));
-        poor.Play("C");
-        poor.Play("C");
-        poor.CrossFade("", 1);
+        Assert.True(animator.Current(0).Is("B"));
+        animator.Play("C");
+        animator.Play("C");
+        animator.CrossFade("", 1);
         Assert.Equal(2, play.LogErrors.Count);
         Assert.Single(play.LogLines, line => line.Contains("\"C\" to play"));
         for (int i = 0; i < 2; i++) MakeChest().Animator.SetTrigger("Opne");
-        Assert.Single(play.LogLines, "\"Chest\" has no parameter \"Opne\" (is \"Open\" meant?); it goes on as it is");
+        Assert.Single(play.LogLines, "Animator \"Chest\" has no parameter \"Opne\" (is \"Open\" meant?); the call has no effect");
         Assert.Empty(Objects.New("Bare").Add<Animator>().Parameters);
     }
 }

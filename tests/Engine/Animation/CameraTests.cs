@@ -19,14 +19,14 @@ public sealed class CameraTests : IDisposable
 
     private static VirtualCamera Make(int priority, Vector3 at)
     {
-        var made = Objects.New("View").Add<VirtualCamera>();
-        made.Priority = priority;
-        made.Transform.Position = at;
-        return made;
+        var camera = Objects.New("View").Add<VirtualCamera>();
+        camera.Priority = priority;
+        camera.Transform.Position = at;
+        return camera;
     }
 
     [Fact]
-    public void The_highest_one_is_shown_and_on_a_tie_the_latest()
+    public void Camera_with_the_highest_priority_is_live_and_among_equals_the_latest()
     {
         var first = Make(5, new(1, 0, 0));
         var second = Make(5, new(2, 0, 0));
@@ -42,7 +42,7 @@ public sealed class CameraTests : IDisposable
     }
 
     [Fact]
-    public void A_change_leads_from_the_present_picture_also_in_the_middle_of_another()
+    public void Blend_starts_from_the_current_view_even_during_another_blend()
     {
         var a = Make(1, default);
         a.FieldOfView = 20;
@@ -74,7 +74,7 @@ public sealed class CameraTests : IDisposable
     }
 
     [Fact]
-    public void It_keeps_its_target_in_the_frame_and_cuts_when_told_to()
+    public void Camera_keeps_its_target_in_the_frame_and_cuts_after_InvalidatePrevious()
     {
         var view = Make(1, new(50, 0, 0));
         view.Transform.Euler = new(90, 0, 0);
@@ -84,7 +84,7 @@ public sealed class CameraTests : IDisposable
         view.Framing = new() { Offset = new(0, 0, 10), DampingX = 2, DampingY = 0 };
         view.InvalidatePrevious();
         play.Step();
-        Near(new(0, 10, 0), view.Transform.Position);
+        AssertNear(new(0, 10, 0), view.Transform.Position);
 
         hero.Position = new(4, 0, 3);
         play.Step();
@@ -95,7 +95,7 @@ public sealed class CameraTests : IDisposable
         hero.Position = default;
         view.InvalidatePrevious();
         play.Step();
-        Near(new(0, 10, 0), view.Transform.Position);
+        AssertNear(new(0, 10, 0), view.Transform.Position);
         view.Follow = null;
         view.Transform.Position = new(1, 2, 3);
         play.Step();
@@ -103,9 +103,9 @@ public sealed class CameraTests : IDisposable
     }
 
     [Fact]
-    public void A_damped_way_is_the_same_at_every_frame_rate()
+    public void Damped_camera_path_is_the_same_at_every_frame_rate()
     {
-        float[] ends = [.. ((float[])[1 / 60f, 1 / 30f, 1 / 10f]).Select(delta =>
+        float[] endPositions = [.. ((float[])[1 / 60f, 1 / 30f, 1 / 10f]).Select(delta =>
         {
             var view = Make(1, default);
             view.Follow = hero;
@@ -119,12 +119,12 @@ public sealed class CameraTests : IDisposable
             }
             return view.Transform.Position.X;
         })];
-        Assert.InRange(ends[0], 2, 2.9f);
-        Assert.All(ends, end => Assert.Equal(ends[0], end, 2));
+        Assert.InRange(endPositions[0], 2, 2.9f);
+        Assert.All(endPositions, position => Assert.Equal(endPositions[0], position, 2));
     }
 
     [Fact]
-    public void Walls_hold_it_and_groups_are_followed_by_their_middle()
+    public void Confiner_limits_the_camera_and_target_groups_are_followed_at_their_centre()
     {
         var box = Objects.New("Box").Add<BoxCollider>();
         box.Transform.Euler = new(0, 90, 0);
@@ -134,7 +134,7 @@ public sealed class CameraTests : IDisposable
         view.Confiner.Volume = box;
         view.Transform.Position = new(9, 5, 9);
         play.Step();
-        Near(new(4, 5, 1), output.Transform.Position);
+        AssertNear(new(4, 5, 1), output.Transform.Position);
 
         view.Confiner.Volume = null;
         var group = Objects.New("Group").Add<TargetGroup>();
@@ -148,11 +148,11 @@ public sealed class CameraTests : IDisposable
         view.Framing = new() { Offset = new(0, 0, 5) };
         view.InvalidatePrevious();
         play.Step();
-        Near(new(3, 0, -5), output.Transform.Position);
+        AssertNear(new(3, 0, -5), output.Transform.Position);
         play.Step(20);
-        Near(new(3, 0, -5), output.Transform.Position);
-        Near(new Vector3(-3, 0, 5).Normalized(), output.Transform.Forward);
+        AssertNear(new(3, 0, -5), output.Transform.Position);
+        AssertNear(new Vector3(-3, 0, 5).Normalized(), output.Transform.Forward);
     }
 
-    private static void Near(Vector3 expected, Vector3 actual) => Assert.True(Vector3.Distance(expected, actual) < 0.02f, $"{actual} instead of {expected}");
+    private static void AssertNear(Vector3 expected, Vector3 actual) => Assert.True(Vector3.Distance(expected, actual) < 0.02f, $"{actual} instead of {expected}");
 }

@@ -19,7 +19,7 @@ public sealed class ClipPlayerTests : IDisposable
     public void Dispose() => play.Dispose();
 
     [Fact]
-    public void A_clip_ends_in_its_last_pose_and_a_looping_one_goes_on()
+    public void Clip_ends_in_its_last_pose_and_a_looping_clip_continues()
     {
         player.Play("Nothing");
         Assert.False(player.IsPlaying);
@@ -37,7 +37,7 @@ public sealed class ClipPlayerTests : IDisposable
     }
 
     [Fact]
-    public void A_clip_that_is_not_there_is_told_once_and_so_is_what_one_cannot_find()
+    public void Missing_clips_and_missing_animated_objects_are_logged_once()
     {
         var lid = Objects.New("Lid");
         lid.Transform.SetParent(player.Transform, keepWorld: false);
@@ -49,7 +49,7 @@ public sealed class ClipPlayerTests : IDisposable
             play.Step(3);
         }
         Assert.Equal(
-            ["\"Sign\" has no clip \"Cicle\" to play (is \"Cycle\" meant?); it goes on as it is", "the clip \"Cycle\" moves \"Lidd\", which is not below \"Sign\" (is \"Lid\" meant?); nothing moves there"], play.LogLines);
+            ["ClipPlayer \"Sign\" has no clip \"Cicle\" to play (is \"Cycle\" meant?); the call has no effect", "Clip \"Cycle\" moves \"Lidd\", which is not below \"Sign\" (is \"Lid\" meant?); the track is ignored"], play.LogLines);
     }
 
     [Fact]
@@ -62,7 +62,7 @@ public sealed class ClipPlayerTests : IDisposable
     }
 
     [Fact]
-    public void Switched_off_it_stands_still_and_goes_on_from_there()
+    public void Disabled_player_is_paused_and_resumes_when_enabled()
     {
         player.Play("In");
         play.StepFor(0.5f);
@@ -74,7 +74,7 @@ public sealed class ClipPlayerTests : IDisposable
     }
 
     [Fact]
-    public void What_moves_by_itself_may_begin_in_the_middle()
+    public void Automatic_clip_can_start_in_the_middle()
     {
         player.Object.SetActive(false);
         player.Automatic = "Cycle";

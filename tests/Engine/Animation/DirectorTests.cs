@@ -4,16 +4,16 @@ public sealed class DirectorTests : IDisposable
 {
     public sealed class Speaker : Component
     {
-        public readonly List<string> Said = [];
-        public Action? Then { get; set; }
+        public readonly List<string> Events = [];
+        public Action? OnSay { get; set; }
 
-        private void Begin() => Said.Add("begin");
-        private void Say(string what)
+        private void Begin() => Events.Add("begin");
+        private void Say(string text)
         {
-            Said.Add(what);
-            Then?.Invoke();
+            Events.Add(text);
+            OnSay?.Invoke();
         }
-        private void Count(float number) => Said.Add($"{number}");
+        private void Count(float number) => Events.Add($"{number}");
     }
 
     private readonly TestContent content = new();
@@ -46,7 +46,7 @@ public sealed class DirectorTests : IDisposable
     }
 
     [Theory, InlineData(1 / 60f), InlineData(0.25f), InlineData(6f)]
-    public void Everything_comes_in_its_time_and_the_end_is_told_once(float delta)
+    public void Sequence_runs_on_time_at_any_frame_rate_and_reports_its_end_once(float delta)
     {
         director.Play();
         play.Step(2, delta);
@@ -59,13 +59,13 @@ public sealed class DirectorTests : IDisposable
             Assert.InRange(gull.Transform.Child(0).LocalPosition.Y, 0.5f, 1);
         }
         play.StepFor(4, delta);
-        Assert.Equal(["begin", "1,2,3", "5", "end"], speaker.Said);
+        Assert.Equal(["begin", "1,2,3", "5", "end"], speaker.Events);
         Assert.Equal((1, false, false), (stops, gull.ActiveSelf, director.IsPlaying));
         Assert.Equal(4, gull.Transform.Position.X, 3);
     }
 
     [Fact]
-    public void Stopped_deactivated_or_without_a_sequence_it_says_that_it_is_over()
+    public void Stopped_is_raised_after_stopping_deactivating_and_without_a_sequence()
     {
         director.Play();
         play.StepFor(0.5f);
@@ -84,7 +84,7 @@ public sealed class DirectorTests : IDisposable
     }
 
     [Fact]
-    public void What_it_cannot_call_and_whom_nobody_plays_is_told()
+    public void Missing_methods_and_unbound_streams_are_logged()
     {
         content.Write("room/Outro.asset.json", """{"type": "SequenceAsset", "Tracks": [{"Stream": "Narrator", "Calls": [{"Method": "Sya", "Argument": "bye"}]}, {"Stream": "Whale"}]}""");
         director.Asset = Resources.Load<SequenceAsset>("Outro");
@@ -95,14 +95,14 @@ public sealed class DirectorTests : IDisposable
     }
 
     [Fact]
-    public void Who_hears_it_may_destroy_it_and_who_is_gone_is_passed_over()
+    public void Stopped_handler_may_destroy_the_director_and_destroyed_targets_are_skipped()
     {
         director.Play();
         Objects.DestroyNow(gull);
         director.Stopped += d => Objects.DestroyNow(d.Object);
-        speaker.Then = () => director.Stop();
+        speaker.OnSay = () => director.Stop();
         play.StepFor(5);
-        Assert.Equal(["begin", "1,2,3"], speaker.Said);
+        Assert.Equal(["begin", "1,2,3"], speaker.Events);
         Assert.Equal(1, stops);
     }
 }

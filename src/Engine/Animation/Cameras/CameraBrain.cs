@@ -1,27 +1,27 @@
 namespace Engine;
 
-/// <summary>Shows what the live <see cref="VirtualCamera"/> sees, and leads from one to the next.</summary>
+/// <summary>Moves a camera to the live <see cref="VirtualCamera"/>, and blends when another one becomes live.</summary>
 public sealed class CameraBrain : Component
 {
     private static readonly List<CameraBrain> all = [];
 
-    private VirtualCamera? left;                            // where the blend comes from; it goes on following
-    private View shown, away;                               // what is on the screen, and how far that was from the left one when the blend began
+    private VirtualCamera? outgoing;                        // the camera that the blend starts from; it keeps following its target
+    private View shown, blendOffset;                        // what is shown now, and how far that was from the outgoing camera's view when the blend began
     private bool hasShown;
-    private View origin;                                    // where the left one was last
+    private View blendStart;                                // where the blend started in the last frame; stays there if the outgoing camera is destroyed
 
     private readonly record struct View(Vector3 Position, Quaternion Rotation, float FieldOfView);
 
     static CameraBrain() => Statics.Resetting += all.Clear;
 
-    /// <summary>Otherwise the camera beside it.</summary>
+    /// <summary>The camera to move. By default the one on the same object.</summary>
     [Authored] public Camera? Output { get; set; }
     [Authored] public CameraBlend DefaultBlend { get; set; } = new();
 
     public VirtualCamera? Live { get; private set; }
     public bool IsLive(VirtualCamera camera) => ReferenceEquals(Live, camera);
 
-    /// <summary>The one under way; it begins within the frame in which the live camera changes.</summary>
+    /// <summary>The blend in progress, or null. It begins in the same frame in which the live camera changes.</summary>
     public CameraBlend? ActiveBlend { get; private set; }
 
     protected internal override void OnEnabled()
@@ -30,11 +30,11 @@ public sealed class CameraBrain : Component
         all.Add(this);
     }
 
-    /// <summary>Switched on again it cuts to the live camera.</summary>
+    /// <summary>Forgets the current view, so that enabling this component again cuts to the live camera without a blend.</summary>
     protected internal override void OnDisabled()
     {
         all.Remove(this);
-        Live = left = null;
+        Live = outgoing = null;
         hasShown = false;
         ActiveBlend = null;
     }
@@ -50,18 +50,18 @@ public sealed class CameraBrain : Component
         var wanted = VirtualCamera.Highest();
         if (wanted is null)
         {
-            // The picture stays, and the next camera takes over from it.
+            // The last view stays on the screen, and the next camera blends from it.
             Live = null;
             ActiveBlend = null;
             return;
         }
-        if (!ReferenceEquals(wanted, Live)) Change(wanted);
-        var view = Look(wanted);
+        if (!ReferenceEquals(wanted, Live)) SwitchTo(wanted);
+        var view = ViewOf(wanted);
         if (ActiveBlend is { } blend)
         {
             blend.Elapsed += Clock.Delta;
             if (blend.Elapsed >= blend.Duration) ActiveBlend = null;
-            else view = Between(From(), view, blend.Ease.At(blend.Elapsed / blend.Duration));
+            else view = Interpolate(GetBlendStart(), view, blend.Ease.At(blend.Elapsed / blend.Duration));
         }
         shown = view;
         hasShown = true;
@@ -69,9 +69,9 @@ public sealed class CameraBrain : Component
         Output.FieldOfView = view.FieldOfView;
     }
 
-    private void Change(VirtualCamera to)
+    private void SwitchTo(VirtualCamera to)
     {
-        left = Live;
+        outgoing = Live;
         Live = to;
         if (!hasShown || DefaultBlend.Duration <= 0)
         {
@@ -79,34 +79,35 @@ public sealed class CameraBrain : Component
             return;
         }
         ActiveBlend = new() { Duration = DefaultBlend.Duration, Ease = DefaultBlend.Ease };
-        origin = shown;
-        if (IsMissing(left)) return;
-        var old = Look(left);
-        away = new(shown.Position - old.Position, Quaternion.Normalize(shown.Rotation * Quaternion.Conjugate(old.Rotation)), shown.FieldOfView - old.FieldOfView);
+        blendStart = shown;
+        if (IsMissing(outgoing)) return;
+        var old = ViewOf(outgoing);
+        blendOffset = new(shown.Position - old.Position, Quaternion.Normalize(shown.Rotation * Quaternion.Conjugate(old.Rotation)), shown.FieldOfView - old.FieldOfView);
     }
 
     /// <summary>
-    /// The picture that is left moves on with its camera, even if that was switched off with the change: otherwise everything would halt for a moment.
+    /// Returns the view that the blend starts from. It moves on with the outgoing camera, even if that was disabled by the change: otherwise the movement
+    /// would stop for a moment.
     /// </summary>
-    private View From()
+    private View GetBlendStart()
     {
-        if (IsMissing(left)) return origin;
-        if (!left.IsActiveAndEnabled) left.Step();
-        var now = Look(left);
-        return origin = new(now.Position + away.Position, Quaternion.Normalize(away.Rotation * now.Rotation), now.FieldOfView + away.FieldOfView);
+        if (IsMissing(outgoing)) return blendStart;
+        if (!outgoing.IsActiveAndEnabled) outgoing.Step();
+        var now = ViewOf(outgoing);
+        return blendStart = new(now.Position + blendOffset.Position, Quaternion.Normalize(blendOffset.Rotation * now.Rotation), now.FieldOfView + blendOffset.FieldOfView);
     }
 
-    private static View Look(VirtualCamera camera) => new(camera.Transform.VisualPosition, camera.Transform.VisualRotation, camera.FieldOfView);
+    private static View ViewOf(VirtualCamera camera) => new(camera.Transform.VisualPosition, camera.Transform.VisualRotation, camera.FieldOfView);
 
-    private static View Between(View a, View b, float part) =>
-        new(Vector3.Lerp(a.Position, b.Position, part), Quaternion.Slerp(a.Rotation, b.Rotation, part), a.FieldOfView + (b.FieldOfView - a.FieldOfView) * part);
+    private static View Interpolate(View a, View b, float fraction) =>
+        new(Vector3.Lerp(a.Position, b.Position, fraction), Quaternion.Slerp(a.Rotation, b.Rotation, fraction), a.FieldOfView + (b.FieldOfView - a.FieldOfView) * fraction);
 }
 
-/// <summary>How long the way from one camera to the next takes, and its shape.</summary>
+/// <summary>Duration in seconds and easing of the blend from one camera to the next.</summary>
 public sealed class CameraBlend
 {
     [Authored] public float Duration { get; set; } = 1;
     [Authored] public Ease Ease { get; set; } = Ease.InOutSine;
-    /// <summary>Seconds since it began.</summary>
+    /// <summary>Seconds since the blend began.</summary>
     public float Elapsed { get; internal set; }
 }

@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>Stands in the weighted middle of its members, so that a camera can follow several.</summary>
+/// <summary>Moves to the weighted centre of its members, so that a camera can follow several objects.</summary>
 public sealed class TargetGroup : Component
 {
     private static readonly List<TargetGroup> all = [];

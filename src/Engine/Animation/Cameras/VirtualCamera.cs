@@ -1,8 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// A place from which the world could be seen. Of those that are on, the <see cref="CameraBrain"/> shows the one with the highest priority; on a tie
-/// the one that was activated last.
+/// A possible view of the scene. Of all that are enabled, the <see cref="CameraBrain"/> shows the one with the highest priority, and among equals the
+/// one that was activated last.
 /// </summary>
 public sealed class VirtualCamera : Component
 {
@@ -10,32 +10,32 @@ public sealed class VirtualCamera : Component
     private static int lastActivation;
 
     private int activation;
-    private bool cuts = true;
+    private bool mustCut = true;
     private Vector3 lastGoal;
-    private Quaternion ownRotation, lookedRotation;
-    private bool hasLooked;
+    private Quaternion ownRotation, lookAtRotation;
+    private bool wasLookingAt;
 
     static VirtualCamera() => Statics.Resetting += all.Clear;
 
     [Authored] public int Priority { get; set; }
 
-    /// <summary>Kept in the frame, as <see cref="Framing"/> says. Without one the camera stays where it is put.</summary>
+    /// <summary>The target to keep in the frame, as defined by <see cref="Framing"/>. Null leaves the camera where it is.</summary>
     [Authored] public Transform? Follow { get; set; }
 
-    /// <summary>Looked at. Without one the camera keeps its turn.</summary>
+    /// <summary>The target to look at. Null leaves the rotation as it is.</summary>
     [Authored] public Transform? LookAt { get; set; }
 
-    /// <summary>Degrees, from bottom to top.</summary>
+    /// <summary>Vertical, in degrees.</summary>
     [Authored] public float FieldOfView { get; set; } = 30;
 
-    /// <summary>Keeps it within a volume.</summary>
+    /// <summary>Keeps the camera within a volume.</summary>
     [Authored] public Confiner? Confiner { get; set; }
 
-    /// <summary>How it follows. Without it the camera does not move by itself.</summary>
+    /// <summary>How the camera follows its target. If null, it does not move by itself.</summary>
     [Authored] public Framing? Framing { get; set; }
 
-    /// <summary>Next time it is at its goal at once, with no way between.</summary>
-    public void InvalidatePrevious() => cuts = true;
+    /// <summary>Makes the camera jump to its goal in the next frame, without damping.</summary>
+    public void InvalidatePrevious() => mustCut = true;
 
     protected internal override void OnEnabled()
     {
@@ -62,61 +62,61 @@ public sealed class VirtualCamera : Component
 
     internal void Step()
     {
-        if (Clock.Delta > 1) cuts = true;                   // nobody was there to see the way
+        if (Clock.Delta > 1) mustCut = true;                // nothing was shown for over a second, so there is no movement to continue
         var rotation = Transform.Rotation;
-        // Who turns the camera itself means the turn from which it follows, not the look that it has taken meanwhile.
-        if (!hasLooked || rotation != lookedRotation) ownRotation = rotation;
-        hasLooked = false;
+        // If the rotation was changed from outside, the camera follows its target from that direction. The rotation that LookAt gave it does not count.
+        if (!wasLookingAt || rotation != lookAtRotation) ownRotation = rotation;
+        wasLookingAt = false;
 
-        var place = Transform.Position;
+        var position = Transform.Position;
         if (!IsMissing(Follow) && Framing is { } framing)
         {
             var goal = Follow.Position - Vector3.Transform(framing.Offset * framing.Part, ownRotation);
-            place = cuts ? goal : framing.Approach(place, lastGoal, goal, ownRotation, Clock.Delta);
+            position = mustCut ? goal : framing.Approach(position, lastGoal, goal, ownRotation, Clock.Delta);
             lastGoal = goal;
-            cuts = false;
+            mustCut = false;
         }
-        if (!IsMissing(Confiner)) place = Confiner.Confine(place);
-        if (place != Transform.Position) Transform.Position = place;
+        if (!IsMissing(Confiner)) position = Confiner.Confine(position);
+        if (position != Transform.Position) Transform.Position = position;
         if (IsMissing(LookAt)) return;
         Transform.LookAt(LookAt.Position);
-        lookedRotation = Transform.Rotation;
-        hasLooked = true;
+        lookAtRotation = Transform.Rotation;
+        wasLookingAt = true;
     }
 }
 
-/// <summary>Where the target stands in the camera's view, and how eagerly the camera keeps it there.</summary>
+/// <summary>Where the target appears in the camera's view, and how quickly the camera follows it.</summary>
 public sealed class Framing
 {
-    /// <summary>Of the target as the camera sees it: to the right, up, and into the distance.</summary>
+    /// <summary>Position of the target as seen by the camera: to the right, up, and forwards.</summary>
     [Authored] public Vector3 Offset { get; set; } = new(0, 0, 10);
 
-    /// <summary>How much of that way it keeps: less than 1 is nearer.</summary>
+    /// <summary>Factor for the offset: below 1 the camera is nearer to the target.</summary>
     public float Part { get; set; } = 1;
 
-    /// <summary>Seconds until it has made up for nearly all of a move, along each axis of the view.</summary>
+    /// <summary>Seconds until the camera has caught up with 99 % of a movement, along each axis of its view.</summary>
     [Authored] public float DampingX { get; set; } = 1;
     [Authored] public float DampingY { get; set; } = 1;
     [Authored] public float DampingZ { get; set; } = 1;
 
-    /// <summary>The same way at any frame rate: the goal is taken to move evenly through the frame.</summary>
+    /// <summary>Returns the next position. The path is the same at any frame rate, assuming that the goal moves evenly during the frame.</summary>
     internal Vector3 Approach(Vector3 from, Vector3 lastGoal, Vector3 goal, Quaternion view, float delta)
     {
         if (delta <= 0) return from;
-        var back = Quaternion.Conjugate(view);
-        var behind = Vector3.Transform(from - lastGoal, back);
-        var speed = Vector3.Transform(goal - lastGoal, back) / delta;
+        var toView = Quaternion.Conjugate(view);
+        var offset = Vector3.Transform(from - lastGoal, toView);
+        var speed = Vector3.Transform(goal - lastGoal, toView) / delta;
         for (int axis = 0; axis < 3; axis++)
         {
             float damping = axis switch { 0 => DampingX, 1 => DampingY, _ => DampingZ };
-            if (damping <= 1e-3f) behind[axis] = 0;
+            if (damping <= 1e-3f) offset[axis] = 0;
             else
             {
                 float rate = 4.6f / damping, lag = -speed[axis] / rate;
-                behind[axis] = lag + (behind[axis] - lag) * MathF.Exp(-rate * delta);
+                offset[axis] = lag + (offset[axis] - lag) * MathF.Exp(-rate * delta);
             }
         }
-        return goal + Vector3.Transform(behind, view);
+        return goal + Vector3.Transform(offset, view);
     }
 }
 
@@ -125,25 +125,25 @@ public sealed class Confiner : Component
 {
     [Authored] public Collider? Volume { get; set; }
 
-    internal Vector3 Confine(Vector3 place)
+    internal Vector3 Confine(Vector3 position)
     {
         switch (IsMissing(Volume) ? null : Volume)
         {
-            case null: return place;
+            case null: return position;
             case BoxCollider box:
             {
-                // In the box's own turn and the world's size.
+                // Clamps along the axes of the box, but in world units.
                 var center = box.Transform.ToWorld(box.Center);
                 var half = Vector3.Abs(box.Size * box.Transform.WorldScale) / 2;
-                return center + box.Transform.DirectionToWorld(Vector3.Clamp(box.Transform.DirectionToLocal(place - center), -half, half));
+                return center + box.Transform.DirectionToWorld(Vector3.Clamp(box.Transform.DirectionToLocal(position - center), -half, half));
             }
             case SphereCollider sphere:
             {
                 var center = sphere.Transform.ToWorld(sphere.Center);
                 float radius = sphere.Bounds.Size.X / 2;
-                return Vector3.Distance(center, place) <= radius || radius == 0 ? place : center + (place - center).Normalized() * radius;
+                return Vector3.Distance(center, position) <= radius || radius == 0 ? position : center + (position - center).Normalized() * radius;
             }
-            case var other: return other.IsActiveAndEnabled ? other.Bounds.ClosestPoint(place) : place;
+            case var other: return other.IsActiveAndEnabled ? other.Bounds.ClosestPoint(position) : position;
         }
     }
 }

@@ -3,40 +3,40 @@ namespace Engine;
 internal enum ChannelKind
 {
     Plain,
-    /// <summary>Mixed as turns are.</summary>
+    /// <summary>Blended as a rotation.</summary>
     Rotation,
-    /// <summary>Cannot be mixed: the clip with the most weight says what it is.</summary>
+    /// <summary>Cannot be blended: the clip with the highest weight sets the value.</summary>
     Switch
 }
 
-/// <summary>One value that clips write: the place of a bone, the colour of a picture, a component's number.</summary>
-internal abstract class Channel(EngineObject moved, ChannelKind kind = ChannelKind.Plain)
+/// <summary>One value that clips animate, such as the position of a bone, the colour of an image or a number of a component.</summary>
+internal abstract class Channel(EngineObject target, ChannelKind kind = ChannelKind.Plain)
 {
     public readonly ChannelKind Kind = kind;
-    public bool IsGone => moved.IsGone;
+    public bool IsGone => target.IsGone;
     public abstract Vector4 Value { get; set; }
 
-    /// <summary>Null if there is no such thing to move.</summary>
+    /// <summary>Returns null if the object or the property does not exist.</summary>
     public static Channel? Find(Transform root, ClipTrack track)
     {
-        if (Find(root, track.Path) is not { } moved) return null;
+        if (Find(root, track.Path) is not { } target) return null;
         switch (track.Property)
         {
-            case "position": return new Place(moved);
-            case "rotation": return new Turn(moved);
-            case "scale": return new Size(moved);
-            case "active": return new Activity(moved.Object);
-            case "sprite": return new SpriteChannel(moved.Object);
-            case "alpha" or "color": return Colored.Of(moved.Object) is { } colored ? new Tint(colored, track.Property == "alpha") : null;
+            case "position": return new PositionChannel(target);
+            case "rotation": return new RotationChannel(target);
+            case "scale": return new ScaleChannel(target);
+            case "active": return new ActiveChannel(target.Object);
+            case "sprite": return new SpriteChannel(target.Object);
+            case "alpha" or "color": return Colored.Of(target.Object) is { } colored ? new ColorChannel(colored, track.Property == "alpha") : null;
         }
         int dot = track.Property.IndexOf('.');
-        if (dot > 0 && KnownTypes.Find(track.Property[..dot], typeof(Component)) is { } type && moved.Object.Get(type) is { } component
-            && FieldAccess.Of(component.GetType(), track.Property[(dot + 1)..]) is { } access) return new Field(component, access);
-        Log.WarnOnce($"\"{moved.Name}\" has no \"{track.Property}\" for a clip to move; it stays as it is");
+        if (dot > 0 && KnownTypes.Find(track.Property[..dot], typeof(Component)) is { } type && target.Object.Get(type) is { } component
+            && FieldAccess.Of(component.GetType(), track.Property[(dot + 1)..]) is { } access) return new FieldChannel(component, access);
+        Log.WarnOnce($"\"{target.Name}\" has no property \"{track.Property}\" that clips can animate; the track is ignored");
         return null;
     }
 
-    /// <summary>A clip's paths begin at its model's root, which may stand somewhat below the object that is animated.</summary>
+    /// <summary>Finds an object by its path in a clip. Paths begin at the root of the model, which may be some levels below the animated object.</summary>
     internal static Transform? Find(Transform root, string path)
     {
         if (path.Length == 0) return root;
@@ -46,42 +46,42 @@ internal abstract class Channel(EngineObject moved, ChannelKind kind = ChannelKi
         return slash < 0 ? first : first?.Find(path[(slash + 1)..]);
     }
 
-    private sealed class Place(Transform moved) : Channel(moved)
+    private sealed class PositionChannel(Transform target) : Channel(target)
     {
-        public override Vector4 Value { get => moved.LocalPosition.AsVector4(); set => moved.LocalPosition = value.AsVector3(); }
+        public override Vector4 Value { get => target.LocalPosition.AsVector4(); set => target.LocalPosition = value.AsVector3(); }
     }
 
-    private sealed class Turn(Transform moved) : Channel(moved, ChannelKind.Rotation)
+    private sealed class RotationChannel(Transform target) : Channel(target, ChannelKind.Rotation)
     {
         public override Vector4 Value
         {
-            get => moved.LocalRotation.AsVector4();
+            get => target.LocalRotation.AsVector4();
             set
             {
-                // Many bones rest in many clips, and to turn one concerns all below it.
-                if (moved.LocalRotation.AsVector4() != value) moved.LocalRotation = value.AsQuaternion();
+                // Many bones do not move in most clips, and setting a rotation affects all children.
+                if (target.LocalRotation.AsVector4() != value) target.LocalRotation = value.AsQuaternion();
             }
         }
     }
 
-    private sealed class Size(Transform moved) : Channel(moved)
+    private sealed class ScaleChannel(Transform target) : Channel(target)
     {
         public override Vector4 Value
         {
-            get => moved.LocalScale.AsVector4();
+            get => target.LocalScale.AsVector4();
             set
             {
-                if (moved.LocalScale != value.AsVector3()) moved.LocalScale = value.AsVector3();
+                if (target.LocalScale != value.AsVector3()) target.LocalScale = value.AsVector3();
             }
         }
     }
 
-    private sealed class Activity(SceneObject moved) : Channel(moved, ChannelKind.Switch)
+    private sealed class ActiveChannel(SceneObject target) : Channel(target, ChannelKind.Switch)
     {
-        public override Vector4 Value { get => new(moved.ActiveSelf ? 1 : 0); set => moved.SetActive(value.X >= 0.5f); }
+        public override Vector4 Value { get => new(target.ActiveSelf ? 1 : 0); set => target.SetActive(value.X >= 0.5f); }
     }
 
-    private sealed class Tint(Colored colored, bool onlyAlpha) : Channel(colored.Carrier)
+    private sealed class ColorChannel(Colored colored, bool onlyAlpha) : Channel(colored.Carrier)
     {
         public override Vector4 Value
         {
@@ -94,17 +94,17 @@ internal abstract class Channel(EngineObject moved, ChannelKind kind = ChannelKi
         }
     }
 
-    private sealed class Field(Component component, FieldAccess access) : Channel(component, access.IsSwitch ? ChannelKind.Switch : ChannelKind.Plain)
+    private sealed class FieldChannel(Component component, FieldAccess access) : Channel(component, access.IsSwitch ? ChannelKind.Switch : ChannelKind.Plain)
     {
         public override Vector4 Value { get => access.Get(component); set => access.Set(component, value); }
     }
 
-    /// <summary>Clips number their own sprites; here all of them stand in one list.</summary>
-    internal sealed class SpriteChannel(SceneObject moved) : Channel(moved, ChannelKind.Switch)
+    /// <summary>Switches between the sprites of all clips. Each clip has its own indices, so the sprites are collected in one list.</summary>
+    internal sealed class SpriteChannel(SceneObject target) : Channel(target, ChannelKind.Switch)
     {
-        private readonly SpriteRenderer? renderer = moved.Get<SpriteRenderer>();
-        private readonly Image? image = moved.Get<Image>();
-        private readonly List<Sprite?> sprites = [moved.Get<SpriteRenderer>()?.Sprite ?? moved.Get<Image>()?.Sprite];
+        private readonly SpriteRenderer? renderer = target.Get<SpriteRenderer>();
+        private readonly Image? image = target.Get<Image>();
+        private readonly List<Sprite?> sprites = [target.Get<SpriteRenderer>()?.Sprite ?? target.Get<Image>()?.Sprite];
 
         public override Vector4 Value
         {
@@ -117,6 +117,7 @@ internal abstract class Channel(EngineObject moved, ChannelKind kind = ChannelKi
             }
         }
 
+        /// <summary>Adds the sprites of a track to the list, and returns the track with the new indices.</summary>
         public ClipTrack Take(ClipTrack track)
         {
             int first = sprites.Count;

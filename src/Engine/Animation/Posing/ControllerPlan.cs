@@ -2,17 +2,17 @@ using System.Globalization;
 
 namespace Engine;
 
-/// <summary>A controller with its names looked up. Shared by all animators that use it.</summary>
+/// <summary>A controller with all names looked up. Shared by all animators that use it.</summary>
 internal sealed class ControllerPlan
 {
-    private const float FadeByName = 0.1f;
+    private const float PlayByNameFade = 0.1f;              // seconds
 
     private readonly Controller controller;
-    private readonly Dictionary<int, int> places = [];
-    private readonly HashSet<int> missed = [];
+    private readonly Dictionary<int, int> parameterIndices = [];
+    private readonly HashSet<int> reportedHashes = [];
 
     public Clip[] Clips { get; }
-    /// <summary>Those of the controller's model, in whose place a body plays its own.</summary>
+    /// <summary>Clips of the controller's model. If the animated body has clips of the same names, it plays its own.</summary>
     public HashSet<Clip> OfModel { get; } = [];
     public Parameter[] Parameters { get; }
     public LayerPlan[] Layers { get; }
@@ -23,12 +23,12 @@ internal sealed class ControllerPlan
         var clips = new List<Clip>();
         foreach (var clip in from.Model?.Clips ?? [])
         {
-            var ours = Prepared(clip);
-            clips.Add(ours);
-            OfModel.Add(ours);
+            var prepared = WithEvents(clip);
+            clips.Add(prepared);
+            OfModel.Add(prepared);
         }
-        clips.AddRange(own.Select(Prepared));
-        for (int i = 0; i < from.Placeholders; i++) clips.Add(Prepared(new Clip { Name = $"Custom{i:D3}", Length = 1 }));
+        clips.AddRange(own.Select(WithEvents));
+        for (int i = 0; i < from.Placeholders; i++) clips.Add(WithEvents(new Clip { Name = $"Custom{i:D3}", Length = 1 }));
         Clips = [.. clips];
 
         var parameters = new List<Parameter>();
@@ -40,36 +40,36 @@ internal sealed class ControllerPlan
         if (from.PlaysByName) AddStatesByName(parameters, layers);
         Parameters = [.. parameters];
         for (int i = 0; i < Parameters.Length; i++)
-            if (!places.TryAdd(Animator.Hash(Parameters[i].Name), i)) Report($"two parameters are called \"{Parameters[i].Name}\"");
+            if (!parameterIndices.TryAdd(Animator.Hash(Parameters[i].Name), i)) Report($"two parameters are called \"{Parameters[i].Name}\"");
 
         Layers = [.. layers.Select((layer, index) => new LayerPlan(this, layer, index))];
     }
 
-    /// <summary>-1 if there is none.</summary>
-    public int Find(int hash) => places.GetValueOrDefault(hash, -1);
+    /// <summary>Returns the index of a parameter, or -1 if there is none with this hash.</summary>
+    public int Find(int hash) => parameterIndices.GetValueOrDefault(hash, -1);
 
-    /// <summary>Asked for in vain for the first time: some ask in each frame.</summary>
-    public bool IsNewlyMissed(int hash) => !places.ContainsKey(hash) && missed.Add(hash);
+    /// <summary>Returns true once for each missing parameter, because some callers ask for it in every frame.</summary>
+    public bool IsNewlyMissed(int hash) => !parameterIndices.ContainsKey(hash) && reportedHashes.Add(hash);
 
     public int Find(string name, string user)
     {
         if (name.Length == 0) return -1;
-        int place = Find(Animator.Hash(name));
-        if (place < 0) Report($"{user} asks for a parameter \"{name}\" that it does not have");
-        return place;
+        int index = Find(Animator.Hash(name));
+        if (index < 0) Report($"{user} uses a parameter \"{name}\", which does not exist");
+        return index;
     }
 
     public Clip? FindClip(string name, string user)
     {
         var found = Array.Find(Clips, clip => clip.Name == name);
-        if (found is null) Report($"{user} has no clip \"{name}\", so nothing moves there");
+        if (found is null) Report($"{user} has no clip \"{name}\", so it moves nothing");
         return found;
     }
 
-    public void Report(string fault) => Log.Error($"controller \"{controller.Name}\": {fault}");
+    public void Report(string problem) => Log.Error($"Controller \"{controller.Name}\": {problem}");
 
-    /// <summary>Clips belong to everybody: what only this controller wants of them goes into a copy.</summary>
-    private Clip Prepared(Clip clip)
+    /// <summary>Adds the events that this controller defines. They go into a copy, because clips are shared with other controllers.</summary>
+    private Clip WithEvents(Clip clip)
     {
         var events = controller.Events.GetValueOrDefault(clip.Name);
         if (events is null && !controller.PlaysByName) return clip;
@@ -91,7 +91,7 @@ internal sealed class ControllerPlan
         {
             if (!parameters.Exists(p => p.Name == clip.Name)) parameters.Add(new(clip.Name, ParameterKind.Trigger, 0));
             states.TryAdd(clip.Name, new() { Clip = clip.Name, SpeedBy = speed });
-            transitions.Add(new() { To = clip.Name, When = [clip.Name], Over = FadeByName });
+            transitions.Add(new() { To = clip.Name, When = [clip.Name], Over = PlayByNameFade });
         }
         var full = new ControllerLayer { Name = given.Name, Start = given.Start, States = states, Groups = given.Groups, Transitions = [.. transitions] };
         if (layers.Count > 0) layers[0] = full;
@@ -109,7 +109,7 @@ internal sealed class LayerPlan
     public LayerPlan(ControllerPlan plan, ControllerLayer from, int index)
     {
         Source = from;
-        States = [.. from.States.Select((entry, place) => new AnimatorState(plan, from, entry.Key, entry.Value, place))];
+        States = [.. from.States.Select((entry, stateIndex) => new AnimatorState(plan, from, entry.Key, entry.Value, stateIndex))];
         Start = from.Start.Length > 0 ? Find(plan, from.Start, "the start of a layer") : States.FirstOrDefault();
         var transitions = new List<PlannedTransition>();
         foreach (var t in from.Transitions)
@@ -119,7 +119,7 @@ internal sealed class LayerPlan
         if (States.Length == 0) plan.Report($"layer {index} has no states");
     }
 
-    /// <summary>A state by its name or path.</summary>
+    /// <summary>Finds a state by the hash of its name or path.</summary>
     public AnimatorState? Find(int hash)
     {
         foreach (var state in States)
@@ -127,11 +127,11 @@ internal sealed class LayerPlan
         return null;
     }
 
-    /// <summary>A group stands for its first state.</summary>
+    /// <summary>Finds a state by its name or path. The name of a group stands for its first state.</summary>
     private AnimatorState? Find(ControllerPlan plan, string name, string user)
     {
         var found = Array.Find(States, s => s.Name == name || s.Path == $"{Source.Name}/{name}") ?? Array.Find(States, s => s.Group == name);
-        if (found is null) plan.Report($"{user} leads to \"{name}\", which is no state");
+        if (found is null) plan.Report($"{user} refers to the state \"{name}\", which does not exist");
         return found;
     }
 }
@@ -141,11 +141,11 @@ internal sealed class AnimatorState
     /// <summary>A clip of a state: alone, or one of a blend.</summary>
     public readonly record struct Motion(Clip Clip, float At, float GaitSpeed);
 
-    /// <summary>Its place among the states of its layer.</summary>
+    /// <summary>Index among the states of the layer.</summary>
     public int Index { get; }
     public string Name { get; }
     public string Group { get; }
-    /// <summary>Group and name, as the controller writes them.</summary>
+    /// <summary>Group and name, as written in the controller's file.</summary>
     public string PathInLayer { get; }
     public string Path { get; }
     public int NameHash { get; }
@@ -157,7 +157,7 @@ internal sealed class AnimatorState
     public int SpeedBy { get; }
     public bool? Loops { get; }
     public StateBehaviour[] Behaviours { get; }
-    /// <summary>It is played as fast as the object moves.</summary>
+    /// <summary>The playback speed follows the speed of the object over the ground.</summary>
     public bool FollowsGround { get; }
 
     public AnimatorState(ControllerPlan plan, ControllerLayer layer, string name, ControllerState from, int index)
@@ -201,8 +201,8 @@ internal sealed class PlannedTransition
     {
         from = source.From;
         To = to;
-        conditions = [.. source.When.Select(text => Read(plan, text)).OfType<Condition>()];
-        // A condition that cannot hold keeps the whole transition from being taken.
+        conditions = [.. source.When.Select(text => ParseCondition(plan, text)).OfType<Condition>()];
+        // If one condition is invalid, the transition is never taken.
         if (conditions.Length < source.When.Length) conditions = [new(-1, 't', 0, false)];
         HasTrigger = Array.Exists(conditions, static c => c.IsTrigger);
         After = source.After ?? (source.When.Length == 0 ? 1 : null);
@@ -229,19 +229,19 @@ internal sealed class PlannedTransition
             if (c.IsTrigger) from.ConsumeTrigger(c.Parameter);
     }
 
-    private static Condition? Read(ControllerPlan plan, string text)
+    private static Condition? ParseCondition(ControllerPlan plan, string text)
     {
         var words = text.Split(' ', StringSplitOptions.RemoveEmptyEntries);
         bool compares = words.Length == 3 && words[1] is ">" or "<" or "=";
         float value = 0;
         if (words.Length != 1 && !(compares && float.TryParse(words[2], NumberStyles.Float, CultureInfo.InvariantCulture, out value)))
         {
-            plan.Report($"\"{text}\" is no condition such as \"Happy\", \"!Tired\" or \"Wind > 0.5\"");
+            plan.Report($"\"{text}\" is not a valid condition; examples are \"Happy\", \"!Tired\" and \"Wind > 0.5\"");
             return null;
         }
         bool isNot = !compares && words[0][0] == '!';
-        int place = plan.Find(isNot ? words[0][1..] : words[0], $"the condition \"{text}\"");
-        if (place < 0) return null;
-        return new(place, compares ? words[1][0] : isNot ? '!' : 't', value, !compares && !isNot && plan.Parameters[place].Kind == ParameterKind.Trigger);
+        int index = plan.Find(isNot ? words[0][1..] : words[0], $"the condition \"{text}\"");
+        if (index < 0) return null;
+        return new(index, compares ? words[1][0] : isNot ? '!' : 't', value, !compares && !isNot && plan.Parameters[index].Kind == ParameterKind.Trigger);
     }
 }

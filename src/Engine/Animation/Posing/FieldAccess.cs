@@ -4,16 +4,16 @@ using System.Reflection.Emit;
 
 namespace Engine;
 
-/// <summary>Reads and writes a number, vector or colour of a component without leaving garbage.</summary>
+/// <summary>Reads and writes a number, vector or colour of a component without allocating memory.</summary>
 internal sealed class FieldAccess
 {
-    private static readonly ConcurrentDictionary<(Type, string), FieldAccess?> known = new();
+    private static readonly ConcurrentDictionary<(Type, string), FieldAccess?> cache = new();
 
     private static readonly Dictionary<Type, (MethodInfo From, MethodInfo To)> conversions = new()
     {
-        [typeof(float)] = (((Func<float, Vector4>)FromNumber).Method, ((Func<Vector4, float>)ToNumber).Method),
-        [typeof(int)] = (((Func<int, Vector4>)FromWhole).Method, ((Func<Vector4, int>)ToWhole).Method),
-        [typeof(bool)] = (((Func<bool, Vector4>)FromTruth).Method, ((Func<Vector4, bool>)ToTruth).Method),
+        [typeof(float)] = (((Func<float, Vector4>)FromFloat).Method, ((Func<Vector4, float>)ToFloat).Method),
+        [typeof(int)] = (((Func<int, Vector4>)FromInt).Method, ((Func<Vector4, int>)ToInt).Method),
+        [typeof(bool)] = (((Func<bool, Vector4>)FromBool).Method, ((Func<Vector4, bool>)ToBool).Method),
         [typeof(Vector2)] = (((Func<Vector2, Vector4>)FromVector2).Method, ((Func<Vector4, Vector2>)ToVector2).Method),
         [typeof(Vector3)] = (((Func<Vector3, Vector4>)FromVector3).Method, ((Func<Vector4, Vector3>)ToVector3).Method),
         [typeof(Color)] = (((Func<Color, Vector4>)FromColor).Method, ((Func<Vector4, Color>)Color.From).Method)
@@ -23,8 +23,8 @@ internal sealed class FieldAccess
     public required Action<object, Vector4> Set { get; init; }
     public required bool IsSwitch { get; init; }
 
-    /// <summary>What content may author, also private; and public properties. Null if there is none of that name that can be moved.</summary>
-    public static FieldAccess? Of(Type type, string name) => known.GetOrAdd((type, name), static key =>
+    /// <summary>Finds an authored member, even a private one, or a public property. Null if there is none, or its type cannot be animated.</summary>
+    public static FieldAccess? Of(Type type, string name) => cache.GetOrAdd((type, name), static key =>
     {
         for (var t = key.Item1; t is not null && t != typeof(object); t = t.BaseType)
             foreach (var member in t.GetMember(key.Item2, MemberTypes.Field | MemberTypes.Property, BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly))
@@ -60,12 +60,12 @@ internal sealed class FieldAccess
         return new() { Get = get.CreateDelegate<Func<object, Vector4>>(), Set = set.CreateDelegate<Action<object, Vector4>>(), IsSwitch = type == typeof(bool) };
     }
 
-    private static Vector4 FromNumber(float v) => new(v, 0, 0, 0);
-    private static float ToNumber(Vector4 v) => v.X;
-    private static Vector4 FromWhole(int v) => new(v, 0, 0, 0);
-    private static int ToWhole(Vector4 v) => (int)MathF.Round(v.X);
-    private static Vector4 FromTruth(bool v) => new(v ? 1 : 0, 0, 0, 0);
-    private static bool ToTruth(Vector4 v) => v.X >= 0.5f;
+    private static Vector4 FromFloat(float v) => new(v, 0, 0, 0);
+    private static float ToFloat(Vector4 v) => v.X;
+    private static Vector4 FromInt(int v) => new(v, 0, 0, 0);
+    private static int ToInt(Vector4 v) => (int)MathF.Round(v.X);
+    private static Vector4 FromBool(bool v) => new(v ? 1 : 0, 0, 0, 0);
+    private static bool ToBool(Vector4 v) => v.X >= 0.5f;
     private static Vector4 FromVector2(Vector2 v) => new(v, 0, 0);
     private static Vector2 ToVector2(Vector4 v) => new(v.X, v.Y);
     private static Vector4 FromVector3(Vector3 v) => new(v, 0);

@@ -1,18 +1,18 @@
 namespace Engine;
 
-/// <summary>One layer of one animator: the state it is in, and the way to the next one.</summary>
+/// <summary>Plays one layer of an animator: its current state, and the transition to the next one.</summary>
 internal sealed class LayerPlayer(Animator animator, LayerPlan plan, int index)
 {
     private PlayedState current = new(animator), next = new(animator);
-    private float over, passed;
-    private bool fadesFromPose;                             // a transition was cut short: its pose stands in for the state that is left
+    private float transitionLength, transitionTime;
+    private bool fadesFromPose;                             // a transition was interrupted, and the next one blends from the pose reached so far
     private Request? request;
-    private Mix earlier = new();
-    private Mix? reference;
+    private Mix interruptedPose = new();
+    private Mix? referencePose;
     private bool[]? mask;
     private StateBehaviour[][]? behaviours;
 
-    /// <summary>What <see cref="Animator.Play(string, int, float)"/> and its kin ask for. It begins with the next evaluation.</summary>
+    /// <summary>A state requested by <see cref="Animator.Play(string, int, float)"/> or a similar method. It starts at the next evaluation.</summary>
     public readonly record struct Request(AnimatorState State, float At, float Over);
 
     public LayerPlan Plan => plan;
@@ -28,23 +28,23 @@ internal sealed class LayerPlayer(Animator animator, LayerPlan plan, int index)
 
     public void Collect<T>(List<T> into)
     {
-        behaviours ??= Make();
-        foreach (var ofState in behaviours)
-            foreach (var behaviour in ofState)
-                if (behaviour is T wanted && !into.Contains(wanted)) into.Add(wanted);
+        behaviours ??= CreateBehaviours();
+        foreach (var stateBehaviours in behaviours)
+            foreach (var behaviour in stateBehaviours)
+                if (behaviour is T match && !into.Contains(match)) into.Add(match);
     }
 
     public void EndBehaviours()
     {
-        foreach (var ofState in behaviours ?? [])
-            foreach (var behaviour in ofState) (behaviour as IDisposable)?.Dispose();
+        foreach (var stateBehaviours in behaviours ?? [])
+            foreach (var behaviour in stateBehaviours) (behaviour as IDisposable)?.Dispose();
         behaviours = null;
     }
 
-    private StateBehaviour[][] Make()
+    private StateBehaviour[][] CreateBehaviours()
     {
-        var ofGroups = plan.Source.Groups.ToDictionary(static g => g.Key, static g => g.Value.Select(Copy).ToArray());
-        return [.. plan.States.Select(state => (StateBehaviour[])[.. state.Behaviours.Select(Copy), .. ofGroups.GetValueOrDefault(state.Group, [])])];
+        var groupBehaviours = plan.Source.Groups.ToDictionary(static g => g.Key, static g => g.Value.Select(Copy).ToArray());
+        return [.. plan.States.Select(state => (StateBehaviour[])[.. state.Behaviours.Select(Copy), .. groupBehaviours.GetValueOrDefault(state.Group, [])])];
 
         static StateBehaviour Copy(StateBehaviour authored)
         {
@@ -54,24 +54,24 @@ internal sealed class LayerPlayer(Animator animator, LayerPlan plan, int index)
         }
     }
 
-    private enum Moment { Enter, Update, Exit, Move, Ik, MachineEnter, MachineExit }
+    private enum Callback { Enter, Update, Exit, Move, Ik, MachineEnter, MachineExit }
 
-    private void Tell(PlayedState playing, Moment moment)
+    private void Notify(PlayedState playing, Callback callback)
     {
         if (playing.State is not { } state) return;
-        behaviours ??= Make();
+        behaviours ??= CreateBehaviours();
         foreach (var behaviour in behaviours[state.Index])
             try
             {
-                switch (moment)
+                switch (callback)
                 {
-                    case Moment.Enter: behaviour.Enter(animator, playing.Info, index); break;
-                    case Moment.Update: behaviour.Update(animator, playing.Info, index); break;
-                    case Moment.Exit: behaviour.Exit(animator, playing.Info, index); break;
-                    case Moment.Move: behaviour.Move(animator, playing.Info, index); break;
-                    case Moment.Ik: behaviour.Ik(animator, playing.Info, index); break;
-                    case Moment.MachineEnter: behaviour.MachineEnter(animator, state.GroupHash); break;
-                    case Moment.MachineExit: behaviour.MachineExit(animator, state.GroupHash); break;
+                    case Callback.Enter: behaviour.Enter(animator, playing.Info, index); break;
+                    case Callback.Update: behaviour.Update(animator, playing.Info, index); break;
+                    case Callback.Exit: behaviour.Exit(animator, playing.Info, index); break;
+                    case Callback.Move: behaviour.Move(animator, playing.Info, index); break;
+                    case Callback.Ik: behaviour.Ik(animator, playing.Info, index); break;
+                    case Callback.MachineEnter: behaviour.MachineEnter(animator, state.GroupHash); break;
+                    case Callback.MachineExit: behaviour.MachineExit(animator, state.GroupHash); break;
                 }
             }
             catch (Exception e)
@@ -80,30 +80,30 @@ internal sealed class LayerPlayer(Animator animator, LayerPlan plan, int index)
             }
     }
 
-    // ---- Steer ----
+    // ---- Control ----
 
     public void Ask(Request? wanted) => request = wanted;
 
-    /// <summary>As if it had never played. Nobody hears of the state that is left.</summary>
+    /// <summary>Returns to the initial state. The behaviours of the state that is left are not notified.</summary>
     public void Restart()
     {
         current.Begin(plan.Start, 0, isEntered: false);
         next.State = null;
     }
 
-    private void Go(AnimatorState to, float at, float seconds)
+    private void StartTransition(AnimatorState to, float time, float seconds)
     {
         if (IsInTransition)
         {
-            // The pose on the way is where the new one begins.
-            (earlier, Mix) = (Mix, earlier);
+            // The new transition blends from the pose that was reached so far.
+            (interruptedPose, Mix) = (Mix, interruptedPose);
             EndTransition();
             fadesFromPose = true;
         }
-        next.Begin(to, at, isEntered: true);
-        (over, passed) = (seconds, 0);
-        if (current.State?.Group != to.Group && to.Group.Length > 0) Tell(next, Moment.MachineEnter);
-        Tell(next, Moment.Enter);
+        next.Begin(to, time, isEntered: true);
+        (transitionLength, transitionTime) = (seconds, 0);
+        if (current.State?.Group != to.Group && to.Group.Length > 0) Notify(next, Callback.MachineEnter);
+        Notify(next, Callback.Enter);
         if (seconds <= 0) EndTransition();
     }
 
@@ -112,8 +112,8 @@ internal sealed class LayerPlayer(Animator animator, LayerPlan plan, int index)
         var (left, entered) = (current, next);
         (current, next) = (next, current);
         fadesFromPose = false;
-        Tell(left, Moment.Exit);
-        if (left.State is { Group.Length: > 0 } state && state.Group != entered.State?.Group) Tell(left, Moment.MachineExit);
+        Notify(left, Callback.Exit);
+        if (left.State is { Group.Length: > 0 } state && state.Group != entered.State?.Group) Notify(left, Callback.MachineExit);
         next.State = null;
     }
 
@@ -121,19 +121,19 @@ internal sealed class LayerPlayer(Animator animator, LayerPlan plan, int index)
     {
         foreach (var transition in plan.Transitions)
         {
-            bool isAgain = ReferenceEquals(transition.To, current.State);
-            if (!transition.Leaves(current.State!) || isAgain && transition.IsFromAny && !transition.HasTrigger) continue;
-            if (!transition.Holds(animator.Values) || transition.After is { } part && !current.HasPassed(part)) continue;
+            bool isRestart = ReferenceEquals(transition.To, current.State);
+            if (!transition.Leaves(current.State!) || isRestart && transition.IsFromAny && !transition.HasTrigger) continue;
+            if (!transition.Holds(animator.Values) || transition.After is { } fraction && !current.HasPassed(fraction)) continue;
             transition.TakeTriggers(animator);
-            // A clip that begins anew from its end goes round without a halt.
-            Go(transition.To, 0, isAgain && current.Time >= 1 ? 0 : transition.Over);
+            // A clip that restarts after its end continues without a blend, like a loop.
+            StartTransition(transition.To, 0, isRestart && current.Time >= 1 ? 0 : transition.Over);
             return;
         }
     }
 
-    // ---- Step ----
+    // ---- Evaluation ----
 
-    /// <summary>False if the pose is still the same.</summary>
+    /// <summary>Returns false if the pose has not changed.</summary>
     public bool Step(float delta, List<ClipEvent> due)
     {
         if (current.State is null) return false;
@@ -141,49 +141,49 @@ internal sealed class LayerPlayer(Animator animator, LayerPlan plan, int index)
         if (!current.IsEntered)
         {
             current.IsEntered = true;
-            if (current.State.Group.Length > 0) Tell(current, Moment.MachineEnter);
-            Tell(current, Moment.Enter);
+            if (current.State.Group.Length > 0) Notify(current, Callback.MachineEnter);
+            Notify(current, Callback.Enter);
         }
         if (request is { } wanted)
         {
             request = null;
-            Go(wanted.State, wanted.At, wanted.Over);
+            StartTransition(wanted.State, wanted.At, wanted.Over);
             (IsInTransition ? next : current).IsHeld = true;
         }
         else if (!IsInTransition) TakeTransition();
 
-        var heard = index == 0 || Weight > 0 ? due : null;
+        var events = index == 0 || Weight > 0 ? due : null;
         if (IsInTransition)
         {
-            // The old state has a say up to the moment in which its weight is gone, and not after.
-            current.Advance(Math.Min(delta, over - passed), heard);
-            next.Advance(delta, heard);
-            passed += delta;
+            // The old state raises events only until its weight reaches 0.
+            current.Advance(Math.Min(delta, transitionLength - transitionTime), events);
+            next.Advance(delta, events);
+            transitionTime += delta;
             Update(current);
             Update(next);
-            if (passed >= over) EndTransition();
+            if (transitionTime >= transitionLength) EndTransition();
         }
         else
         {
-            current.Advance(delta, heard);
+            current.Advance(delta, events);
             Update(current);
         }
         return !(wasAtRest && current.IsAtEnd && !IsInTransition);
     }
 
-    /// <summary>Tells the behaviours that the pose stands.</summary>
+    /// <summary>Notifies the behaviours after the pose was written.</summary>
     public void EndStep()
     {
-        Tell(current, Moment.Move);
-        Tell(next, Moment.Move);
-        Tell(current, Moment.Ik);
-        Tell(next, Moment.Ik);
+        Notify(current, Callback.Move);
+        Notify(next, Callback.Move);
+        Notify(current, Callback.Ik);
+        Notify(next, Callback.Ik);
     }
 
     private void Update(PlayedState playing)
     {
         if (playing.IsNew) playing.IsNew = false;
-        else Tell(playing, Moment.Update);
+        else Notify(playing, Callback.Update);
     }
 
     public void MixPose(Pose pose)
@@ -194,34 +194,34 @@ internal sealed class LayerPlayer(Animator animator, LayerPlan plan, int index)
             current.AddTo(Mix, pose, 1);
             return;
         }
-        float part = Math.Clamp(passed / over, 0, 1);
-        part = part * part * (3 - 2 * part);
-        if (fadesFromPose) pose.Add(Mix, earlier, 1 - part);
-        else current.AddTo(Mix, pose, 1 - part);
-        next.AddTo(Mix, pose, part);
+        float fraction = Math.Clamp(transitionTime / transitionLength, 0, 1);
+        fraction = fraction * fraction * (3 - 2 * fraction);
+        if (fadesFromPose) pose.Add(Mix, interruptedPose, 1 - fraction);
+        else current.AddTo(Mix, pose, 1 - fraction);
+        next.AddTo(Mix, pose, fraction);
     }
 
-    /// <summary>What it may move; null for everything.</summary>
+    /// <summary>Returns which channels the layer may move, or null for all of them.</summary>
     public bool[]? Mask(Pose pose)
     {
         if (plan.Source.Mask.Length == 0) return null;
         return mask is null || mask.Length != pose.Count ? mask = pose.Mask(plan.Source.Mask) : mask;
     }
 
-    /// <summary>For a layer that adds to those below: the first moment of its clip, which stands for no change.</summary>
+    /// <summary>For an additive layer, returns the first frame of its clips: only the difference from it is added. Null for other layers.</summary>
     public Mix? AddsTo(Pose pose)
     {
         if (!plan.Source.IsAdditive) return null;
-        (reference ??= new()).Clear(pose.Count);
-        current.AddFirst(reference, pose);
-        if (IsInTransition) next.AddFirst(reference, pose);
-        return reference;
+        (referencePose ??= new()).Clear(pose.Count);
+        current.AddFirst(referencePose, pose);
+        if (IsInTransition) next.AddFirst(referencePose, pose);
+        return referencePose;
     }
 
     public void Clips(List<ClipInfo> into)
     {
-        float part = IsInTransition ? Math.Clamp(passed / over, 0, 1) : 0;
-        current.Clips(into, 1 - part);
-        if (IsInTransition) next.Clips(into, part);
+        float fraction = IsInTransition ? Math.Clamp(transitionTime / transitionLength, 0, 1) : 0;
+        current.Clips(into, 1 - fraction);
+        if (IsInTransition) next.Clips(into, fraction);
     }
 }

@@ -1,26 +1,26 @@
 namespace Engine;
 
-/// <summary>A state being played.</summary>
+/// <summary>A state that is being played, with its progress and the weights of its clips.</summary>
 internal sealed class PlayedState(Animator animator)
 {
-    private const float Standing = 0.02f, SmallestStep = 0.6f, GaitChange = 0.2f;
+    private const float StandingSpeed = 0.02f, MinStepScale = 0.6f, GaitBlendTime = 0.2f;   // metres per second; fraction of the clip's step; seconds
 
-    private double before;
-    private float rest;                                     // seconds, for clips that do not follow the steps
+    private double previousTime;
+    private float idleTime;                                 // seconds; for clips in a blend that do not follow the ground speed
     private bool hasBegun;
-    private float[] weights = [], wanted = [];
+    private float[] weights = [], targetWeights = [];
     private BoundClip[] clips = [];
     private AnimatorState? clipsOf;
     private int clipsVersion;
     private bool loops;
 
     public AnimatorState? State { get; set; }
-    /// <summary>Loops done, and the part of the one under way.</summary>
+    /// <summary>Number of finished loops plus the fraction of the current one.</summary>
     public double Time { get; private set; }
     public bool IsEntered { get; set; }
-    /// <summary>Entered in this evaluation.</summary>
+    /// <summary>True if the state was entered in this evaluation.</summary>
     public bool IsNew { get; set; }
-    /// <summary>Shows first the very moment that somebody asked for.</summary>
+    /// <summary>Makes the next evaluation show exactly the requested time, without advancing.</summary>
     public bool IsHeld { get; set; }
 
     public StateInfo Info
@@ -32,25 +32,25 @@ internal sealed class PlayedState(Animator animator)
         }
     }
 
-    /// <summary>Nothing moves any more, until somebody leads on.</summary>
-    public bool IsAtEnd => !loops && clips.Length <= 1 && before >= 1 && Time >= 1 && clipsVersion == animator.ClipsVersion;
+    /// <summary>The clip has ended, so the pose stays the same until another state is played.</summary>
+    public bool IsAtEnd => !loops && clips.Length <= 1 && previousTime >= 1 && Time >= 1 && clipsVersion == animator.ClipsVersion;
 
     public void Begin(AnimatorState? state, float at, bool isEntered)
     {
         State = state;
         Bind();
-        Time = before = at;
-        rest = at * (clips.Length > 0 ? clips[0].Length : 0);
+        Time = previousTime = at;
+        idleTime = at * (clips.Length > 0 ? clips[0].Length : 0);
         IsEntered = isEntered;
         IsNew = true;
         IsHeld = hasBegun = false;
     }
 
-    /// <summary>In this step, for one that loops: it may lead on once in each round.</summary>
-    public bool HasPassed(float part)
+    /// <summary>Returns whether this fraction of the clip has been played. For a loop, true only in the evaluation that passes it, once per loop.</summary>
+    public bool HasPassed(float fraction)
     {
-        if (!loops || part > 1) return Time >= part;
-        return Math.Floor(Time - part) > Math.Floor(before - part);
+        if (!loops || fraction > 1) return Time >= fraction;
+        return Math.Floor(Time - fraction) > Math.Floor(previousTime - fraction);
     }
 
     // ---- Time ----
@@ -66,106 +66,107 @@ internal sealed class PlayedState(Animator animator)
         }
         if (clips.Length == 0)
         {
-            // A rest is over at once: whoever waits for its end must not wait for ever.
-            before = Time;
+            // A state without a clip ends immediately. Otherwise a transition that waits for its end would never be taken.
+            previousTime = Time;
             Time = Math.Max(1, Time + delta);
             return;
         }
-        Weigh(delta);
+        UpdateWeights(delta);
         int main = 0;
         for (int i = 1; i < weights.Length; i++)
             if (weights[i] > weights[main]) main = i;
         float speed = state.Speed * (state.SpeedBy < 0 ? 1 : animator.Values[state.SpeedBy]);
-        rest += delta * speed;
+        idleTime += delta * speed;
         double from = Time, to;
         if (loops) to = from + delta * speed * Rate(animator.GroundSpeed, main);
         else
         {
-            if (speed < 0) from = Math.Min(from, 1);        // back from its last picture, however long it has stood there
+            if (speed < 0) from = Math.Min(from, 1);        // plays backwards from the last frame, no matter how long the clip has been at its end
             to = Math.Max(Math.Min(from, 0), from + delta * speed * Rate(animator.GroundSpeed, main));
         }
-        before = from;
+        previousTime = from;
         Time = to;
         if (delta == 0) return;
         if (due is not null) clips[main].Clip.CallsBetween(from, to, loops, !hasBegun, speed < 0, due);
         hasBegun = true;
     }
 
-    /// <summary>How much of each clip there is.</summary>
-    private void Weigh(float delta)
+    /// <summary>Updates how much each clip contributes to the pose.</summary>
+    private void UpdateWeights(float delta)
     {
         var motions = State!.Motions;
         float value = State.BlendBy < 0 ? 0 : animator.Values[State.BlendBy];
         bool isFirst = weights.Length != motions.Length || !hasBegun;
-        if (weights.Length != motions.Length) (weights, wanted) = (new float[motions.Length], new float[motions.Length]);
-        Array.Clear(wanted);
-        if (State.FollowsGround && value > 0.01f && animator.GroundSpeed > Standing) ChooseGait(motions, animator.GroundSpeed);
-        else Divide(motions, value);
+        if (weights.Length != motions.Length) (weights, targetWeights) = (new float[motions.Length], new float[motions.Length]);
+        Array.Clear(targetWeights);
+        if (State.FollowsGround && value > 0.01f && animator.GroundSpeed > StandingSpeed) ChooseGait(motions, animator.GroundSpeed);
+        else BlendByValue(motions, value);
 
         if (!State.FollowsGround || isFirst)
         {
-            wanted.CopyTo(weights, 0);
+            targetWeights.CopyTo(weights, 0);
             return;
         }
-        // Legs need a moment to fall into another step.
+        // The legs need a moment to change their gait.
         float sum = 0;
-        for (int i = 0; i < weights.Length; i++) sum += weights[i] = Maths.MoveTowards(weights[i], wanted[i], delta / GaitChange);
+        for (int i = 0; i < weights.Length; i++) sum += weights[i] = Maths.MoveTowards(weights[i], targetWeights[i], delta / GaitBlendTime);
         for (int i = 0; i < weights.Length; i++) weights[i] /= sum;
     }
 
-    private void Divide(AnimatorState.Motion[] motions, float value)
+    private void BlendByValue(AnimatorState.Motion[] motions, float value)
     {
         int above = 0;
         while (above < motions.Length && motions[above].At < value) above++;
-        if (above == 0 || motions.Length == 1) wanted[0] = 1;
-        else if (above == motions.Length) wanted[^1] = 1;
+        if (above == 0 || motions.Length == 1) targetWeights[0] = 1;
+        else if (above == motions.Length) targetWeights[^1] = 1;
         else
         {
-            wanted[above] = (value - motions[above - 1].At) / (motions[above].At - motions[above - 1].At);
-            wanted[above - 1] = 1 - wanted[above];
+            targetWeights[above] = (value - motions[above - 1].At) / (motions[above].At - motions[above - 1].At);
+            targetWeights[above - 1] = 1 - targetWeights[above];
         }
     }
 
     /// <summary>
-    /// The one that is made for nearly this speed, alone: half a walk and half a gallop is neither. Only towards standing still steps become smaller.
+    /// Selects a single clip, made for the closest speed: a mix of walk and gallop would look like neither. Only when the object is almost standing,
+    /// the clip is blended with the idle clip, which makes the steps smaller.
     /// </summary>
     private void ChooseGait(AnimatorState.Motion[] motions, float speed)
     {
         int best = -1;
-        float least = float.MaxValue;
+        float smallest = float.MaxValue;
         for (int i = 0; i < motions.Length; i++)
         {
             if (motions[i].GaitSpeed <= 0) continue;
-            float away = Math.Abs(MathF.Log(speed / motions[i].GaitSpeed));
-            if (weights[i] > 0.5f) away -= 0.1f;            // who runs goes on running at a speed between two gaits
-            if (away >= least) continue;
-            (best, least) = (i, away);
+            float difference = Math.Abs(MathF.Log(speed / motions[i].GaitSpeed));
+            if (weights[i] > 0.5f) difference -= 0.1f;      // keep the current gait at a speed between two gaits
+            if (difference >= smallest) continue;
+            (best, smallest) = (i, difference);
         }
-        float part = best > 0 && motions[best - 1].GaitSpeed <= 0 ? Math.Min(1, speed / motions[best].GaitSpeed / SmallestStep) : 1;
-        wanted[best] = part;
-        if (part < 1) wanted[best - 1] = 1 - part;
+        float weight = best > 0 && motions[best - 1].GaitSpeed <= 0 ? Math.Min(1, speed / motions[best].GaitSpeed / MinStepScale) : 1;
+        targetWeights[best] = weight;
+        if (weight < 1) targetWeights[best - 1] = 1 - weight;
     }
 
-    /// <summary>Loops a second.</summary>
+    /// <summary>Returns the playback speed in loops per second.</summary>
     private double Rate(float groundSpeed, int main)
     {
         var motions = State!.Motions;
-        if (!State.FollowsGround) return motions.Length == 1 ? 1 / Seconds(0) : 1 / Mixed();
-        float stride = 0, usual = 0, steps = 0;
+        if (!State.FollowsGround) return motions.Length == 1 ? 1 / Seconds(0) : 1 / BlendedSeconds();
+        float stride = 0, defaultRate = 0, gaitWeight = 0;
         for (int i = 0; i < motions.Length; i++)
         {
             if (motions[i].GaitSpeed <= 0) continue;
             stride += weights[i] * motions[i].GaitSpeed * Seconds(i);
-            usual += weights[i] / Seconds(i);
-            steps += weights[i];
+            defaultRate += weights[i] / Seconds(i);
+            gaitWeight += weights[i];
         }
-        if (steps < 0.01f) return 1 / Seconds(main);
-        usual /= steps;
-        // One that runs on the spot, in a picture or on a wheel, runs as the clip was made. Short tugs must not make legs whirl.
-        return groundSpeed < Standing ? usual : Math.Clamp(groundSpeed / stride, usual * 0.4f, usual * 2.5f);
+        if (gaitWeight < 0.01f) return 1 / Seconds(main);
+        defaultRate /= gaitWeight;
+        // A character that runs on the spot, as on a wheel or in an image, has the clip's own speed. The limits keep the legs from whirling after a quick tug.
+        return groundSpeed < StandingSpeed ? defaultRate : Math.Clamp(groundSpeed / stride, defaultRate * 0.4f, defaultRate * 2.5f);
 
         float Seconds(int motion) => Math.Max(1e-3f, clips[motion].Length);
-        float Mixed()
+        float BlendedSeconds()
         {
             float seconds = 0;
             for (int i = 0; i < motions.Length; i++) seconds += weights[i] * Seconds(i);
@@ -175,7 +176,7 @@ internal sealed class PlayedState(Animator animator)
 
     // ---- Pose ----
 
-    /// <summary>Looks up its clips, when they were not played before or others took their place.</summary>
+    /// <summary>Looks up the clips if they have not been played before or were replaced.</summary>
     private void Bind()
     {
         if (State is null || ReferenceEquals(State, clipsOf) && clipsVersion == animator.ClipsVersion) return;
@@ -191,9 +192,9 @@ internal sealed class PlayedState(Animator animator)
         for (int i = 0; i < clips.Length && i < weights.Length; i++)
         {
             if (weights[i] <= 0) continue;
-            double time = !State!.FollowsGround || State.Motions[i].GaitSpeed > 0 ? Time : rest / Math.Max(1e-3f, clips[i].Length);
-            double part = loops ? time - Math.Floor(time) : Math.Clamp(time, 0, 1);
-            pose.Add(mix, clips[i], (float)part * clips[i].Length, weight * weights[i]);
+            double time = !State!.FollowsGround || State.Motions[i].GaitSpeed > 0 ? Time : idleTime / Math.Max(1e-3f, clips[i].Length);
+            double fraction = loops ? time - Math.Floor(time) : Math.Clamp(time, 0, 1);
+            pose.Add(mix, clips[i], (float)fraction * clips[i].Length, weight * weights[i]);
         }
     }
 

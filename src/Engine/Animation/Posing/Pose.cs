@@ -1,45 +1,45 @@
 namespace Engine;
 
 /// <summary>
-/// All that one animated object moves. Clips are mixed, layer over layer, and written once. What no clip moves any more goes back to where it
-/// was at first, and is then left alone.
+/// All values that clips change on one animated object. Clips are blended, layer by layer, and the result is written once. A value that no clip moves
+/// any more returns to its initial value, and is left alone from then on.
 /// </summary>
 internal sealed class Pose(Transform root)
 {
-    private readonly Dictionary<(string Path, string Property), int> places = [];
+    private readonly Dictionary<(string Path, string Property), int> channelIndices = [];
     private readonly List<Channel?> channels = [];
-    private readonly List<Vector4> atRest = [];
+    private readonly List<Vector4> initialValues = [];
     private readonly Mix result = new();
-    private bool[] isMoved = [];
+    private bool[] wasMoved = [];
 
     public int Count => channels.Count;
 
-    /// <summary>Looks again for what is gone or was not there: a body may have been exchanged.</summary>
+    /// <summary>Forgets missing and destroyed objects, so that binding a clip looks them up again: the body may have been replaced.</summary>
     public void Refresh()
     {
-        foreach (var (key, place) in places.ToArray())
-            if (channels[place] is null or { IsGone: true }) places.Remove(key);
+        foreach (var (key, index) in channelIndices.ToArray())
+            if (channels[index] is null or { IsGone: true }) channelIndices.Remove(key);
     }
 
-    /// <param name="tracks">Another clip's movement, told in this one's time.</param>
+    /// <param name="tracks">Tracks to play instead of those of the clip. Length and events remain those of the clip.</param>
     public BoundClip Bind(Clip clip, ClipTrack[]? tracks = null)
     {
         tracks ??= clip.Tracks;
         var bound = (ClipTrack[])tracks.Clone();
-        var at = new int[tracks.Length];
+        var indices = new int[tracks.Length];
         for (int i = 0; i < tracks.Length; i++)
         {
             var key = (tracks[i].Path, tracks[i].Property);
-            if (!places.TryGetValue(key, out at[i]))
+            if (!channelIndices.TryGetValue(key, out indices[i]))
             {
                 var channel = Channel.Find(root, tracks[i]);
-                places[key] = at[i] = channels.Count;
+                channelIndices[key] = indices[i] = channels.Count;
                 channels.Add(channel);
-                atRest.Add(channel?.Value ?? default);
+                initialValues.Add(channel?.Value ?? default);
             }
-            if (channels[at[i]] is Channel.SpriteChannel picture) bound[i] = picture.Take(tracks[i]);
+            if (channels[indices[i]] is Channel.SpriteChannel sprites) bound[i] = sprites.Take(tracks[i]);
         }
-        return new(clip, bound, at);
+        return new(clip, bound, indices);
     }
 
     // ---- Mix ----
@@ -51,37 +51,37 @@ internal sealed class Pose(Transform root)
         if (weight <= 0) return;
         for (int i = 0; i < clip.Tracks.Length; i++)
         {
-            int place = clip.Places[i];
-            if (channels[place] is { } channel) to.Add(place, clip.Tracks[i].At(time), weight, channel.Kind);
+            int index = clip.Places[i];
+            if (channels[index] is { } channel) to.Add(index, clip.Tracks[i].At(time), weight, channel.Kind);
         }
     }
 
-    /// <summary>What was mixed before, as one more clip.</summary>
-    public void Add(Mix to, Mix earlier, float weight)
+    /// <summary>Adds an earlier mix as if it were another clip.</summary>
+    public void Add(Mix to, Mix other, float weight)
     {
         if (weight <= 0) return;
-        for (int i = 0; i < earlier.Count; i++)
-            if (earlier.Weights[i] > 0 && channels[i] is { } channel) to.Add(i, earlier.Value(i, channel.Kind), weight * Math.Min(1, earlier.Weights[i]), channel.Kind);
+        for (int i = 0; i < other.Count; i++)
+            if (other.Weights[i] > 0 && channels[i] is { } channel) to.Add(i, other.Value(i, channel.Kind), weight * Math.Min(1, other.Weights[i]), channel.Kind);
     }
 
-    /// <summary>Lays a mix over what lies there so far.</summary>
-    /// <param name="mask">Which places it may move; null for all.</param>
-    /// <param name="additiveTo">For a layer that adds to those below: the pose that stands for no change.</param>
+    /// <summary>Applies a mix on top of what has been applied so far.</summary>
+    /// <param name="mask">Which channels the layer may change; null for all.</param>
+    /// <param name="additiveTo">For an additive layer, the pose that means no change: only what differs from it is added. Null for other layers.</param>
     public void Lay(Mix layer, float weight, bool[]? mask = null, Mix? additiveTo = null)
     {
         if (weight <= 0) return;
         for (int i = 0; i < layer.Count; i++)
         {
             if (layer.Weights[i] <= 0 || channels[i] is not { } channel || mask is not null && !mask[i]) continue;
-            float share = Math.Min(1, layer.Weights[i]) * weight;
+            float effectiveWeight = Math.Min(1, layer.Weights[i]) * weight;
             var value = layer.Value(i, channel.Kind);
-            var below = result.Weights[i] > 0 ? result.Sums[i] : atRest[i];
-            if (channel.Kind == ChannelKind.Switch) value = share >= 0.5f ? value : below;
+            var below = result.Weights[i] > 0 ? result.Sums[i] : initialValues[i];
+            if (channel.Kind == ChannelKind.Switch) value = effectiveWeight >= 0.5f ? value : below;
             else if (additiveTo is { } reference)
                 value = channel.Kind == ChannelKind.Rotation
-                    ? (below.AsQuaternion() * Quaternion.Slerp(Quaternion.Identity, Quaternion.Conjugate(reference.Value(i, channel.Kind).AsQuaternion()) * value.AsQuaternion(), share)).AsVector4()
-                    : below + (value - reference.Value(i, channel.Kind)) * share;
-            else if (share < 0.9999f) value = Between(below, value, share, channel.Kind);
+                    ? (below.AsQuaternion() * Quaternion.Slerp(Quaternion.Identity, Quaternion.Conjugate(reference.Value(i, channel.Kind).AsQuaternion()) * value.AsQuaternion(), effectiveWeight)).AsVector4()
+                    : below + (value - reference.Value(i, channel.Kind)) * effectiveWeight;
+            else if (effectiveWeight < 0.9999f) value = Between(below, value, effectiveWeight, channel.Kind);
             result.Sums[i] = value;
             result.Weights[i] = 1;
         }
@@ -89,36 +89,36 @@ internal sealed class Pose(Transform root)
 
     public void Write()
     {
-        if (isMoved.Length < channels.Count) Array.Resize(ref isMoved, channels.Count);
+        if (wasMoved.Length < channels.Count) Array.Resize(ref wasMoved, channels.Count);
         for (int i = 0; i < channels.Count; i++)
         {
-            bool moves = result.Weights[i] > 0;
-            if (!moves && !isMoved[i] || channels[i] is not { IsGone: false } channel) continue;
-            isMoved[i] = moves;
-            channel.Value = moves ? result.Sums[i] : atRest[i];
+            bool isMoved = result.Weights[i] > 0;
+            if (!isMoved && !wasMoved[i] || channels[i] is not { IsGone: false } channel) continue;
+            wasMoved[i] = isMoved;
+            channel.Value = isMoved ? result.Sums[i] : initialValues[i];
         }
     }
 
-    /// <summary>The places that lie in one of the paths.</summary>
+    /// <summary>Returns which channels belong to one of the paths or to an object below it.</summary>
     public bool[] Mask(string[] paths)
     {
         var mask = new bool[channels.Count];
-        foreach (var ((path, _), place) in places)
-            mask[place] = paths.Any(part => path == part || path.StartsWith(part + "/", StringComparison.Ordinal));
+        foreach (var ((path, _), index) in channelIndices)
+            mask[index] = paths.Any(maskPath => path == maskPath || path.StartsWith(maskPath + "/", StringComparison.Ordinal));
         return mask;
     }
 
-    private static Vector4 Between(Vector4 a, Vector4 b, float part, ChannelKind kind) =>
-        kind == ChannelKind.Rotation ? Quaternion.Slerp(a.AsQuaternion(), b.AsQuaternion(), part).AsVector4() : a + (b - a) * part;
+    private static Vector4 Between(Vector4 a, Vector4 b, float fraction, ChannelKind kind) =>
+        kind == ChannelKind.Rotation ? Quaternion.Slerp(a.AsQuaternion(), b.AsQuaternion(), fraction).AsVector4() : a + (b - a) * fraction;
 }
 
-/// <summary>A clip with the places of what it moves.</summary>
+/// <summary>A clip with the channel index of each of its tracks.</summary>
 internal sealed record BoundClip(Clip Clip, ClipTrack[] Tracks, int[] Places)
 {
     public float Length { get; } = Clip.Length;
 }
 
-/// <summary>Values of a pose that are being mixed, each with the weight that went into it.</summary>
+/// <summary>Values of a pose while they are being blended: weighted sums, and the sums of the weights.</summary>
 internal sealed class Mix
 {
     public int Count { get; private set; }
@@ -138,25 +138,25 @@ internal sealed class Mix
         Array.Clear(Weights, 0, count);
     }
 
-    public void Add(int place, Vector4 value, float weight, ChannelKind kind)
+    public void Add(int index, Vector4 value, float weight, ChannelKind kind)
     {
         if (kind == ChannelKind.Switch)
         {
-            if (weight < Weights[place]) return;
-            Sums[place] = value;
-            Weights[place] = weight;
+            if (weight < Weights[index]) return;
+            Sums[index] = value;
+            Weights[index] = weight;
             return;
         }
-        Weights[place] += weight;
-        // Each turn has two names; the sum of both would be none.
-        if (kind == ChannelKind.Rotation && Vector4.Dot(Sums[place], value) < 0) weight = -weight;
-        Sums[place] += value * weight;
+        Weights[index] += weight;
+        // The quaternions q and -q are the same rotation, but would cancel each other out in the sum.
+        if (kind == ChannelKind.Rotation && Vector4.Dot(Sums[index], value) < 0) weight = -weight;
+        Sums[index] += value * weight;
     }
 
-    public Vector4 Value(int place, ChannelKind kind) => kind switch
+    public Vector4 Value(int index, ChannelKind kind) => kind switch
     {
-        ChannelKind.Switch => Sums[place],
-        ChannelKind.Rotation => Vector4.Normalize(Sums[place]),
-        _ => Sums[place] / Weights[place]
+        ChannelKind.Switch => Sums[index],
+        ChannelKind.Rotation => Vector4.Normalize(Sums[index]),
+        _ => Sums[index] / Weights[index]
     };
 }
