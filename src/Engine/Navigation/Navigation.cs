@@ -1,25 +1,25 @@
 namespace Engine;
 
-/// <summary>A place on the walkable ground, or on its edge, and how far it is from the point asked for.</summary>
+/// <summary>A point on the walkable ground or on its edge, and its distance from the point that was searched for.</summary>
 public readonly record struct NavigationHit(Vector3 Point, Vector3 Normal, float Distance);
 
 /// <summary>
-/// Where one can walk in all loaded places. There is ground wherever nothing stands for good; what obstacles take away for a time counts for
-/// paths only, so that a thing can always be put back where it was.
+/// The walkable ground of all loaded scenes. Only permanent obstacles reduce it: a <see cref="NavigationObstacle"/> affects paths alone, so that an
+/// object can always be put back where it was.
 /// </summary>
 public static class Navigation
 {
     public const int AllAreas = -1;
 
-    private const float Sky = 250;
-    private const float JointDepth = 0.1f;
-    /// <summary>Further than a joint is wide, whichever way it runs.</summary>
-    private static readonly Vector2 beside = new(0.07f);
+    private const float RaycastHeight = 250;                // metres above and below the mesh
+    private const float GapDepth = 0.1f;                    // metres
+    /// <summary>Longer than a gap between two planks is wide, in whichever direction the gap runs.</summary>
+    private static readonly Vector2 besideGap = new(0.07f);
 
     private static readonly List<NavigationMesh> meshes = [];
     private static readonly List<NavigationObstacle> obstacles = [];
     private static readonly List<string> areas = [];
-    private static int? terrain;                            // the layer's bit
+    private static int? terrain;                            // mask of the layer "Terrain"
 
     static Navigation()
     {
@@ -27,10 +27,10 @@ public static class Navigation
         Reset();
     }
 
-    /// <summary>The bit of an area is 1 shifted left by this; -1 for a name that no place has used.</summary>
+    /// <summary>Returns the index of an area; its bit in an area mask is 1 shifted left by this. Returns -1 if no mesh has used the name yet.</summary>
     public static int AreaIndex(string name) => areas.IndexOf(name);
 
-    /// <summary>The ground nearest to a point, its height included.</summary>
+    /// <summary>Finds the ground nearest to a point. The distance includes the height.</summary>
     public static bool Nearest(Vector3 point, float maxDistance, int areas, out NavigationHit hit)
     {
         hit = default;
@@ -47,10 +47,10 @@ public static class Navigation
         return isFound;
     }
 
-    /// <summary>Somebody stands so near to a point, if only with the tail.</summary>
+    /// <summary>Returns whether any part of a character is within this distance of a point.</summary>
     public static bool IsOccupied(Vector3 point, float radius) => !Crowd.IsFree(new BodyShape(point.ToGround(), Vector2.Zero, radius), null);
 
-    /// <summary>The nearest end of the ground, or of the areas asked for.</summary>
+    /// <summary>Finds the nearest edge of the ground, or of the given areas.</summary>
     public static bool ClosestEdge(Vector3 point, int areas, out NavigationHit hit)
     {
         hit = default;
@@ -66,10 +66,10 @@ public static class Navigation
         return float.IsFinite(nearest);
     }
 
-    // ---- For the room ----
+    // ---- Registration ----
 
     internal static IReadOnlyList<NavigationObstacle> Obstacles => obstacles;
-    /// <summary>Grows with each change of an obstacle.</summary>
+    /// <summary>Increases with each change of an obstacle.</summary>
     internal static int ObstacleVersion { get; private set; }
 
     internal static int AddArea(string name)
@@ -100,7 +100,7 @@ public static class Navigation
 
     internal static void Change() => ObstacleVersion++;
 
-    /// <summary>The place whose ground is nearest.</summary>
+    /// <summary>Returns the mesh whose ground is nearest to a point, or null if there is none within the distance.</summary>
     internal static NavigationMesh? MeshAt(Vector3 point, float within)
     {
         NavigationMesh? found = null;
@@ -115,25 +115,25 @@ public static class Navigation
         return found;
     }
 
-    /// <summary>What lies over the joint of two planks lies on them, not on the sand below.</summary>
+    /// <summary>Raises a point to the terrain, but not into a narrow gap: between two planks the point is on the planks, not on the sand below.</summary>
     internal static Vector3 LiftOverJoints(Vector2 at, NavigationMesh mesh, out Vector3 normal)
     {
         var on = Lift(at, mesh, out normal);
-        var near = Lift(at + beside, mesh, out var normalNear);
-        if (near.Y - on.Y < JointDepth) return on;
-        normal = normalNear;
-        return on.WithY(near.Y);
+        var beside = Lift(at + besideGap, mesh, out var normalBeside);
+        if (beside.Y - on.Y < GapDepth) return on;
+        normal = normalBeside;
+        return on.WithY(beside.Y);
     }
 
-    /// <summary>No bit in an app without such a layer.</summary>
+    /// <summary>Mask of the layer "Terrain", or 0 in an app without that layer.</summary>
     private static int Terrain => terrain ??= Layers.Find("Terrain") is >= 0 and var layer ? 1 << layer : 0;
 
-    /// <summary>Puts a point of the plan onto the terrain, or to the height of its mesh where there is none.</summary>
+    /// <summary>Raises a 2D point to the terrain, or to the height of its mesh where there is no terrain.</summary>
     internal static Vector3 Lift(Vector2 at, NavigationMesh mesh, out Vector3 normal)
     {
         normal = Vector3.UnitY;
         float height = mesh.Transform.Position.Y;
-        if (!Physics.Raycast(new Ray(new Vector3(at.X, height + Sky, at.Y), -Vector3.UnitY), out var hit, Sky * 2, Terrain, TriggerMode.Ignore)) return new Vector3(at.X, height, at.Y);
+        if (!Physics.Raycast(new Ray(new Vector3(at.X, height + RaycastHeight, at.Y), -Vector3.UnitY), out var hit, RaycastHeight * 2, Terrain, TriggerMode.Ignore)) return new Vector3(at.X, height, at.Y);
         normal = hit.Normal;
         return new Vector3(at.X, hit.Point.Y, at.Y);
     }

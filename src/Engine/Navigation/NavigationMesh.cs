@@ -2,7 +2,7 @@ using System.Threading.Tasks;
 
 namespace Engine;
 
-/// <summary>Ground for some walkers only, or at another price: a named part of a place.</summary>
+/// <summary>A named part of the ground. The area mask of a walker decides whether the walker may enter it.</summary>
 [Known]
 public sealed class NavigationArea
 {
@@ -11,26 +11,26 @@ public sealed class NavigationArea
 }
 
 /// <summary>
-/// The walkable ground of a place, drawn as seen from above: x and z of its own object, in metres. It is there before any component of its
-/// scene wakes. Heights are those of the colliders on the layer "Terrain".
+/// The walkable ground of a stage. Its outlines are seen from above: x and z in the space of its own object, in metres. The ground is available before
+/// any component of its scene wakes. Heights are taken from the colliders on the layer "Terrain".
 /// </summary>
 public sealed class NavigationMesh : Component
 {
-    private Task<Ground>? ground;                           // under way while the rest of the scene wakes; the first to ask waits
-    private OpenGround? open, firm;                         // what all obstacles leave, and what those leave that hold everybody
+    private Task<Ground>? ground;                           // built while the rest of the scene wakes; the first caller waits for it
+    private OpenGround? openGround, pushThroughGround;      // the ground minus all obstacles, and minus only those that never give way
     private int builtAt;
-    private readonly List<Vector2> turns = [], boldTurns = [];
+    private readonly List<Vector2> corners2D = [], pushThroughCorners = [];
 
-    /// <summary>The edge of all that can be walked on.</summary>
+    /// <summary>The outer edge of the walkable ground.</summary>
     [Authored] public Vector2[] Outline { get; set { field = value; ground = null; } } = [];
-    /// <summary>The outlines of all that stands there for good.</summary>
+    /// <summary>The outlines of all permanent obstacles.</summary>
     [Authored] public Vector2[][] Obstacles { get; set { field = value; ground = null; } } = [];
-    /// <summary>Where they overlap, the last one counts. All other ground is "Walkable".</summary>
+    /// <summary>Where areas overlap, the last one applies. All other ground belongs to "Walkable".</summary>
     [Authored] public NavigationArea[] Areas { get; set { field = value; ground = null; } } = [];
-    /// <summary>How far a walker's middle keeps from edges and obstacles.</summary>
+    /// <summary>The distance that the centre of a walker keeps from edges and obstacles.</summary>
     [Authored] public float WalkerRadius { get; set { field = Math.Max(0, value); ground = null; } } = 0.3f;
 
-    /// <summary>Enabled, and active as soon as its scene is.</summary>
+    /// <summary>True if the component is enabled and its object active, even while the scene itself is still inactive.</summary>
     internal bool IsAvailable
     {
         get
@@ -46,7 +46,7 @@ public sealed class NavigationMesh : Component
     {
         get
         {
-            if (ground is null || builtAt != Transform.Version) BeginToBuild();
+            if (ground is null || builtAt != Transform.Version) StartBuild();
             return ground!.GetAwaiter().GetResult();
         }
     }
@@ -54,49 +54,49 @@ public sealed class NavigationMesh : Component
     protected internal override void OnFieldsRestored()
     {
         Navigation.Add(this);
-        if (Outline.Length > 0) BeginToBuild();
+        if (Outline.Length > 0) StartBuild();
     }
 
     protected internal override void OnEnabled() => Navigation.Add(this);
     protected internal override void OnDestroyed() => Navigation.Remove(this);
 
-    private void BeginToBuild()
+    private void StartBuild()
     {
         builtAt = Transform.Version;
-        open = firm = null;
+        openGround = pushThroughGround = null;
         var (outline, obstacles, radius, name) = (InWorld(Outline), Obstacles.Select(InWorld).ToArray(), WalkerRadius, Name);
         var areas = Areas.Select(area => (InWorld(area.Outline), Navigation.AddArea(area.Name))).ToArray();
         ground = Task.Run(() =>
         {
             var built = GroundBuilder.Build(outline, obstacles, areas, radius);
-            if (outline.Length > 0 && built.Count == 0) Log.Warning($"{nameof(NavigationMesh)} \"{name}\": nobody can walk there, its outline leaves no ground");
+            if (outline.Length > 0 && built.Count == 0) Log.Warning($"{nameof(NavigationMesh)} \"{name}\": its outline leaves no walkable ground");
             return built;
         });
 
         Vector2[] InWorld(Vector2[] drawn) => [.. drawn.Select(point => Transform.ToWorld(new Vector3(point.X, 0, point.Y)).ToGround())];
     }
 
-    /// <summary>Finds the way around all obstacles that are there now.</summary>
-    /// <param name="corners">Is cleared and gets the points where the way turns, from start to end.</param>
-    /// <param name="isBlocked">There is no way around them: it leads through what gives way, and counts as partial.</param>
+    /// <summary>Finds a path around all obstacles that exist now.</summary>
+    /// <param name="corners">Receives the corners of the path, from start to end. The list is cleared first.</param>
+    /// <param name="isBlocked">True if no path leads around the obstacles. The path then leads through those that give way, and counts as partial.</param>
     internal PathStatus FindPath(Vector3 from, Vector3 to, int areas, float reach, List<Vector3> corners, out bool isBlocked)
     {
         corners.Clear();
-        var all = Ground;
-        var status = (open ??= new(all, WalkerRadius, isBold: false)).FindPath(from.ToGround(), to.ToGround(), areas, reach, turns, out var beyond);
-        isBlocked = beyond is { } place && (firm ??= new(all, WalkerRadius, isBold: true)).FindPath(from.ToGround(), place, areas, reach, boldTurns, out _) == PathStatus.Complete;
-        foreach (var turn in isBlocked ? boldTurns : turns) corners.Add(Navigation.LiftOverJoints(turn, this, out _));
+        var currentGround = Ground;
+        var status = (openGround ??= new(currentGround, WalkerRadius, isPushing: false)).FindPath(from.ToGround(), to.ToGround(), areas, reach, corners2D, out var unreachableGoal);
+        isBlocked = unreachableGoal is { } goal && (pushThroughGround ??= new(currentGround, WalkerRadius, isPushing: true)).FindPath(from.ToGround(), goal, areas, reach, pushThroughCorners, out _) == PathStatus.Complete;
+        foreach (var corner in isBlocked ? pushThroughCorners : corners2D) corners.Add(Navigation.LiftOverJoints(corner, this, out _));
         return isBlocked ? PathStatus.Partial : status;
     }
 
-    /// <summary>The place nearest to a point where a walker's middle may be, obstacles included.</summary>
-    internal Vector2 NearestFreePoint(Vector2 at, int areas, bool isBold)
+    /// <summary>Returns the point nearest to a given one where the centre of a walker may be, with all obstacles taken into account.</summary>
+    internal Vector2 NearestFreePoint(Vector2 at, int areas, bool isPushing)
     {
         for (int tries = 0; tries < 3; tries++)
         {
             bool isFree = true;
             for (int i = 0; i < Navigation.Obstacles.Count; i++)
-                if (Navigation.Obstacles[i] is var obstacle && obstacle.Blocks(isBold)) isFree &= !obstacle.FootprintFor(WalkerRadius).PushOut(ref at);
+                if (Navigation.Obstacles[i] is var obstacle && obstacle.Blocks(isPushing)) isFree &= !obstacle.FootprintFor(WalkerRadius).PushOut(ref at);
             if (isFree) break;
         }
         Ground.Nearest(at, float.PositiveInfinity, areas, out at);

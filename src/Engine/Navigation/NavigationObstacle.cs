@@ -2,29 +2,32 @@ namespace Engine;
 
 public enum ObstacleShape { Box, Capsule }
 
-/// <summary>Something that walkers go around while it is enabled: a prop, or a character that stands still. It may come, go and move at any time.</summary>
+/// <summary>An obstacle that walkers avoid while it is enabled: a prop, or a character that stands still. It may move at any time.</summary>
 public sealed class NavigationObstacle : Component
 {
-    private const float Slim = 0.4f;                        // metres
+    private const float MaxSlimRadius = 0.4f;               // metres
 
     private Footprint? footprint;
     private float footprintFor;
 
     [Authored] public ObstacleShape Shape { get; set { field = value; Change(); } }
     [Authored] public Vector3 Center { get; set { field = value; Change(); } }
-    /// <summary>Of a box.</summary>
+    /// <summary>Size of a box.</summary>
     [Authored] public Vector3 Size { get; set { field = value; Change(); } } = Vector3.One;
-    /// <summary>Of a capsule, which always stands upright.</summary>
+    /// <summary>Radius of a capsule, which is always upright.</summary>
     [Authored] public float Radius { get; set { field = value; Change(); } } = 0.5f;
-    /// <summary>Of a capsule that is somebody: from nose to tail.</summary>
+    /// <summary>For a capsule that stands for a character: its length from nose to tail.</summary>
     [Authored] public float Length { get; set { field = value; Change(); } }
 
     internal bool IsCharacter => Shape == ObstacleShape.Capsule && Length > 0;
-    /// <summary>People, a duck, a pole, and whatever can be pushed give way to the bold. A fence holds everybody.</summary>
-    internal bool Blocks(bool isBold) => !isBold || (Shape == ObstacleShape.Box || Radius > Slim) && Get<Rigidbody>() is null;
+    /// <summary>
+    /// Returns whether a walker has to go around this obstacle. A blocked walker that pushes its way through ignores characters, ducks, poles and everything
+    /// with a <see cref="Rigidbody"/>, but never a fence.
+    /// </summary>
+    internal bool Blocks(bool isPushing) => !isPushing || (Shape == ObstacleShape.Box || Radius > MaxSlimRadius) && Get<Rigidbody>() is null;
     internal BodyShape BodyShape => BodyShape.At(Transform.ToWorld(Center).ToGround(), Transform.Forward, Length, Radius);
 
-    /// <summary>What it takes from walkers of that radius.</summary>
+    /// <summary>Returns the area that the centre of a walker with this radius cannot enter.</summary>
     internal Footprint FootprintFor(float walkerRadius)
     {
         if (footprint is not null && footprintFor == walkerRadius) return footprint;
@@ -51,24 +54,24 @@ public sealed class NavigationObstacle : Component
         if (IsOn) Navigation.Change();
     }
 
-    /// <summary>A ring, whose halves lie around head and tail if it is somebody.</summary>
+    /// <summary>An octagon around the capsule. For a character, one half of it surrounds the head and the other half the tail.</summary>
     private Footprint AroundCapsule(float walkerRadius)
     {
         const int corners = 8;
         var scale = Vector3.Abs(Transform.WorldScale);
-        float reach = (Math.Abs(Radius) * Math.Max(scale.X, scale.Z) + walkerRadius) / MathF.Cos(MathF.PI / corners);
-        var (middle, spine, _) = BodyShape;
+        float distance = (Math.Abs(Radius) * Math.Max(scale.X, scale.Z) + walkerRadius) / MathF.Cos(MathF.PI / corners);
+        var (center, spine, _) = BodyShape;
         float first = spine == Vector2.Zero ? 0 : MathF.Atan2(spine.Y, spine.X) + MathF.PI / corners;
         var outline = new Vector2[corners];
         for (int i = 0; i < corners; i++)
         {
             var direction = Direction(first + i * MathF.Tau / corners);
-            outline[i] = middle + direction * reach + spine * Math.Sign(Vector2.Dot(direction, spine));
+            outline[i] = center + direction * distance + spine * Math.Sign(Vector2.Dot(direction, spine));
         }
         return new Footprint(outline);
     }
 
-    /// <summary>The box, drawn out by the radius, with its corners rounded off in two cuts.</summary>
+    /// <summary>The box, grown by the radius. Each corner is rounded with two edges.</summary>
     private Footprint AroundBox(float walkerRadius)
     {
         var half = Vector3.Abs(Size) / 2;

@@ -2,16 +2,16 @@ namespace Engine;
 
 public enum PathStatus { Complete, Partial, Invalid }
 
-/// <summary>A way over the ground. Its owner keeps it and has it filled again and again.</summary>
+/// <summary>A path over the ground. Callers keep an instance and reuse it for each search.</summary>
 public sealed class NavigationPath
 {
     internal readonly List<Vector3> CornerList = [];
 
     public PathStatus Status { get; internal set; } = PathStatus.Invalid;
-    /// <summary>Where it turns, from the start to the end; none when it is invalid. A partial one ends as near to the goal as one can get.</summary>
+    /// <summary>The corners from start to end; none if the path is invalid. A partial path ends as close to the goal as possible.</summary>
     public IReadOnlyList<Vector3> Corners => CornerList;
-    /// <summary>It leads through something that gives way.</summary>
+    /// <summary>True if the path leads through obstacles that give way.</summary>
     internal bool IsBlocked { get; set; }
-    /// <summary>Where it was to lead.</summary>
+    /// <summary>The requested goal, even if the path does not reach it.</summary>
     internal Vector3 Goal { get; set; }
 }

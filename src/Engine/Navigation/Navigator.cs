@@ -1,264 +1,267 @@
 namespace Engine;
 
-/// <summary>How carefully a walker gives way to others. All but the first do it alike.</summary>
+/// <summary>How carefully a walker avoids others. All values but <see cref="None"/> have the same effect.</summary>
 public enum AvoidanceType { None, Low, Medium, Good, High }
 
 /// <summary>
-/// Walks its object over the <see cref="NavigationMesh"/>: along a path, in the direction that it looks to, around whoever comes its way. While
-/// it is disabled the object belongs to others; enabled again it goes on from where the object then is.
+/// Moves its object over the <see cref="NavigationMesh"/>: along a path, in the direction that the object faces, and around others. While the component
+/// is disabled, the object belongs to other code; once enabled, it starts from wherever the object is then.
 /// </summary>
 public sealed class Navigator : Component
 {
-    private const float LongestStep = 1 / 60f + 1e-4f;      // a slow frame is walked in several, so the way does not depend on the frame rate
-    private const float Arrived = 0.01f, Creep = 0.12f;     // metres; metres a second at which the last ones are walked
-    private const float OnGround = 0.2f;                    // so near to the mesh counts as on it
-    private const float Meeting = 2.5f;                     // metres of way before its goal it looks whether somebody stands there
-    private const float PathReach = 1;                      // start and goal may lie so far from it
-    private const float LookAgain = 0.5f;                   // seconds after which a way is searched anew
-    private const float Hoof = 0.15f, StepLength = 0.1f;    // from its middle to where it treads; metres of way over which it climbs a step
-    private const float DeepStep = 0.05f;
-    private const float Boldness = 1.5f;                    // seconds for which it walks through a knot
-    private const float Nudge = 0.3f;                       // seconds of patience where it knows that no way leads around
-    private const float Wool = 0.1f;                        // metres by which two may touch
-    private const float Close = 0.1f, Facing = 2;           // metres at which nobody turns to a point any more; degrees
-    private const float Shuffle = 0.8f;                     // metres a second at which it is pushed out of somebody or something
+    private const float MaxStep = 1 / 60f + 1e-4f;          // seconds; longer frames are divided, so that the path does not depend on the frame rate
+    private const float ArrivalTolerance = 0.01f, MinSpeed = 0.12f;     // metres; metres per second, the slowest speed on the way to the goal
+    private const float MaxMeshDistance = 0.2f;             // metres from the mesh within which an object still counts as on it
+    private const float OccupantCheckDistance = 2.5f;       // metres before the goal; from there it checks whether a character stands at the goal
+    private const float MaxSnapDistance = 1;                // metres that start and goal of a path may be away from the mesh
+    private const float RepathInterval = 0.5f;              // seconds; also the metres before the goal at which the search for a better path ends
+    private const float HoofDistance = 0.15f, ClimbDistance = 0.1f;     // metres from the centre to the hooves; metres over which the object climbs a step
+    private const float GapDepth = 0.05f;                   // metres; a deeper drop may only be a gap between two stones
+    private const float PushThroughDuration = 1.5f;         // seconds for which a blocked walker pushes its way through
+    private const float PushThroughDelay = 0.3f;            // seconds that it waits before that if no path leads around the obstacles
+    private const float AllowedOverlap = 0.1f;              // metres; the wool of two characters may touch
+    private const float MinTurnDistance = 0.1f, FacingTolerance = 2;    // metres within which a point is too close to turn to; degrees
+    private const float PushOutSpeed = 0.8f;                // metres per second at which it is moved out of characters and obstacles
 
-    private static readonly float[] strides = [0.5f, 0.8f, 1.1f, 1.5f];     // metres to where there may be room
+    private static readonly float[] searchDistances = [0.5f, 0.8f, 1.1f, 1.5f];     // metres
 
-    private readonly NavigationPath path = new(), sought = new();
-    private readonly List<float> rest = [];                 // from each corner to the end
-    private int next;                                       // corner
+    private readonly NavigationPath path = new(), searchedPath = new();
+    private readonly List<float> remainingLengths = [];     // from each corner to the end
+    private int nextCorner;
     private Vector3 position;
-    private Vector2 moved;                                  // metres a second, those by which others push it included
-    private float speed, sinceLook, hindered, bold;
-    private bool isPaced;                                   // code has set the speed since the last step
-    private int seen = -1;
-    private bool isStranded;                                // and has told so
+    private Vector2 actualVelocity;                         // metres per second, pushes by others included
+    private float speed, timeSinceRepath, blockedTime, pushThroughTime;
+    private bool isSpeedSet;                                // code has set Velocity since the last update
+    private int transformVersion = -1;
+    private bool hasWarned;                                 // about a missing mesh
 
-    // ---- How it walks ----
+    // ---- Settings ----
 
-    /// <summary>Metres a second, and metres a second more in each second.</summary>
+    /// <summary>Metres per second; the acceleration is in metres per second squared.</summary>
     [Authored] public float Speed { get; set; } = 2;
     [Authored] public float Acceleration { get; set; } = 8;
-    /// <summary>Degrees a second.</summary>
+    /// <summary>Degrees per second.</summary>
     [Authored] public float AngularSpeed { get; set; } = 400;
     [Authored] public float StoppingDistance { get; set; }
-    /// <summary>Slows down in time to stand still at the end; otherwise it stops at once.</summary>
+    /// <summary>Slows down in time to stop at the end of the path. Otherwise the object stops abruptly.</summary>
     [Authored] public bool AutoBraking { get; set; } = true;
-    /// <summary>Looks for a better way while it walks, since obstacles come and go.</summary>
+    /// <summary>Searches for a better path while walking, because obstacles may appear and disappear.</summary>
     [Authored] public bool AutoRepath { get; set; } = true;
     [Authored] public float Radius { get; set; } = 0.3f;
-    /// <summary>From nose to tail. Zero stands for as long as wide.</summary>
+    /// <summary>From nose to tail. Zero for a body that is as long as wide.</summary>
     [Authored] public float Length { get; set; }
     [Authored] public float Height { get; set; } = 1.2f;
-    /// <summary>How high the object floats over the ground.</summary>
+    /// <summary>Height of the object above the ground.</summary>
     [Authored] public float BaseOffset { get; set; }
-    /// <summary>Where it may go: a bit for each <see cref="Navigation.AreaIndex"/>.</summary>
+    /// <summary>The areas that the object may enter, with a bit for each <see cref="Navigation.AreaIndex"/>.</summary>
     [Authored] public int AreaMask { get; set; } = Navigation.AllAreas;
     [Authored] public AvoidanceType ObstacleAvoidanceType { get; set; } = AvoidanceType.High;
-    /// <summary>Others with a smaller number go first.</summary>
+    /// <summary>Walkers with a lower number have right of way.</summary>
     [Authored] public int AvoidancePriority { get; set; } = 50;
-    /// <summary>Seconds for which it stands in a knot before it walks through it.</summary>
+    /// <summary>Seconds that a blocked walker waits before it pushes its way through.</summary>
     [Authored] public float BlockedTimeout { get; set; } = 2.5f;
     [Authored] public bool UpdatePosition { get; set; } = true;
     [Authored] public bool UpdateRotation { get; set; } = true;
 
-    // There is one kind of walker, no link between grounds, and everybody stands upright: these are kept for whoever sets them.
+    // These values are only stored and have no effect: there is one type of walker, meshes are not linked, and all walkers are upright.
     [Authored] public int AgentTypeID { get; set; }
     [Authored] public bool AutoTraverseOffMeshLink { get; set; } = true;
     [Authored] public bool UpdateUpAxis { get; set; } = true;
 
-    // ---- Where it goes ----
+    // ---- Path ----
 
     public bool HasPath { get; private set; }
     public bool IsOnMesh { get; private set; }
-    /// <summary>Set when it is sent or put anywhere; whoever watches it clears it.</summary>
+    /// <summary>Becomes true when a path or a position is set. Code that watches it has to reset it.</summary>
     public bool WasSent { get; set; }
-    /// <summary>Keeps its path, but stands.</summary>
+    /// <summary>While true, the object stands still but keeps its path.</summary>
     public bool IsStopped { get; set; }
 
-    /// <summary>Along the path; infinite for one that sits or stands off the mesh.</summary>
-    public float RemainingDistance => HasPath ? Vector2.Distance(GroundPosition, path.CornerList[next].ToGround()) + rest[next] : IsOnMesh ? 0 : float.PositiveInfinity;
+    /// <summary>Metres left along the path. Without a path this is 0, or infinite if the object is off the mesh, for example on a seat.</summary>
+    public float RemainingDistance => HasPath ? Vector2.Distance(GroundPosition, path.CornerList[nextCorner].ToGround()) + remainingLengths[nextCorner] : IsOnMesh ? 0 : float.PositiveInfinity;
 
-    /// <summary>Setting it finds the way. Places that do not exist are ignored: who walks walks on.</summary>
+    /// <summary>Setting this finds a path and follows it. If there is none, the new destination is ignored and the object continues on its old path.</summary>
     public Vector3 Destination
     {
         get => HasPath ? path.Goal : position;
         set
         {
-            if (!IsActiveAndEnabled) Log.WarnOnce($"{Name}: it was sent on its way while it is switched off, and stays");
-            else if (ComputePath(value, sought)) SetPath(sought);
+            if (!IsActiveAndEnabled) Log.WarnOnce($"{Name}: the Navigator is disabled and ignores its new destination");
+            else if (ComputePath(value, searchedPath)) SetPath(searchedPath);
         }
     }
 
     /// <summary>
-    /// Setting it gives the pace from which it goes on by itself; set before each step it holds. The direction stays that of the path: straight
-    /// to the goal there may be a fence.
+    /// Setting this changes the speed, from which the object accelerates or slows down by itself. Set it before each update to hold a speed. The direction
+    /// remains that of the path, because there may be a fence on the straight line to the goal.
     /// </summary>
     public Vector3 Velocity
     {
-        get => new(moved.X, 0, moved.Y);
+        get => new(actualVelocity.X, 0, actualVelocity.Y);
         set
         {
             if (!float.IsFinite(value.LengthSquared())) return;
             speed = value.ToGround().Length();
-            isPaced = true;
+            isSpeedSet = true;
             GroundVelocity = (GroundVelocity == Vector2.Zero ? value.ToGround() : GroundVelocity).Normalized() * speed;
         }
     }
 
-    /// <summary>Where it stands, also when it does not carry its object along.</summary>
+    /// <summary>The position of the walker, even if <see cref="UpdatePosition"/> is off and the object stays behind.</summary>
     public Vector3 NextPosition
     {
         get => position;
         set
         {
             position = value;
-            Bind();
+            UpdateIsOnMesh();
             if (UpdatePosition) MoveObject();
         }
     }
 
-    /// <summary>Fills the path with the way from here. False if there is none, not even a part.</summary>
+    /// <summary>Finds a path from the current position. Returns false if there is none, not even a partial one.</summary>
     public bool ComputePath(Vector3 to, NavigationPath into)
     {
         into.CornerList.Clear();
         into.Status = PathStatus.Invalid;
         if (!IsActiveAndEnabled || !float.IsFinite(to.LengthSquared())) return false;
-        Notice();
-        if (Navigation.MeshAt(position, PathReach) is not { } mesh)
+        DetectMove();
+        if (Navigation.MeshAt(position, MaxSnapDistance) is not { } mesh)
         {
-            if (!isStranded) Log.Warning($"{Name}: it cannot walk anywhere, there is no {nameof(NavigationMesh)} where it stands", this);
-            isStranded = true;
+            if (!hasWarned) Log.Warning($"{Name}: cannot walk, there is no {nameof(NavigationMesh)} at its position", this);
+            hasWarned = true;
             return false;
         }
-        isStranded = false;
-        into.Status = mesh.FindPath(position, to, AreaMask, PathReach, into.CornerList, out bool isBlocked);
+        hasWarned = false;
+        into.Status = mesh.FindPath(position, to, AreaMask, MaxSnapDistance, into.CornerList, out bool isBlocked);
         (into.Goal, into.IsBlocked) = (to, isBlocked);
-        if (into.Status == PathStatus.Invalid && Navigation.MeshAt(to, PathReach) is { } other && other != mesh)
-            Log.WarnOnce($"{Name}: there is no way from one {nameof(NavigationMesh)} to another, as from \"{mesh.Name}\" to \"{other.Name}\"");
+        if (into.Status == PathStatus.Invalid && Navigation.MeshAt(to, MaxSnapDistance) is { } other && other != mesh)
+            Log.WarnOnce($"{Name}: there is no path from one {nameof(NavigationMesh)} to another, here from \"{mesh.Name}\" to \"{other.Name}\"");
         return into.Status != PathStatus.Invalid;
     }
 
-    /// <summary>Walks it, whole or not. An invalid one leaves it standing.</summary>
-    public void SetPath(NavigationPath walked)
+    /// <summary>Follows a path, even if it is partial. An invalid path makes the object stop.</summary>
+    public void SetPath(NavigationPath newPath)
     {
-        if (!ReferenceEquals(walked, path))
+        if (!ReferenceEquals(newPath, path))
         {
             path.CornerList.Clear();
-            path.CornerList.AddRange(walked.CornerList);
-            (path.Status, path.Goal, path.IsBlocked) = (walked.Status, walked.Goal, walked.IsBlocked);
+            path.CornerList.AddRange(newPath.CornerList);
+            (path.Status, path.Goal, path.IsBlocked) = (newPath.Status, newPath.Goal, newPath.IsBlocked);
         }
         if (path.CornerList.Count == 0)
         {
             ClearPath();
             return;
         }
-        Begin();
-        WasSent |= RemainingDistance > Arrived;
+        StartPath();
+        WasSent |= RemainingDistance > ArrivalTolerance;
     }
 
     public void ClearPath()
     {
         HasPath = false;
-        hindered = bold = 0;
+        blockedTime = pushThroughTime = 0;
     }
 
-    /// <summary>Puts it on the mesh at once, as near to the point as there is ground; it forgets its path.</summary>
+    /// <summary>Moves the object immediately to the ground nearest to a point, and clears its path.</summary>
     public void Warp(Vector3 to)
     {
         ClearPath();
-        Stand();
+        StopMoving();
         WasSent = true;
         position = Navigation.Nearest(to, float.PositiveInfinity, AreaMask, out var hit) ? hit.Point : to;
         IsOnMesh = hit != default;
         MoveObject();
     }
 
-    // ---- Room for it ----
+    // ---- Free space ----
 
-    /// <summary>Whether it could stand at a place and look that way: from head to tail on free ground, and in nobody.</summary>
-    public bool HasSpaceAt(Vector3 place, Vector3 towards)
+    /// <summary>Returns whether the object could stand at a position and face a point: on free ground from head to tail, and clear of characters.</summary>
+    public bool HasSpaceAt(Vector3 position, Vector3 towards)
     {
-        var there = FigureAt(place, towards - place);
-        return IsGround(there.Middle) && IsGround(there.Head) && IsGround(there.Tail) && Crowd.IsFree(there, this);
+        var shape = ShapeAt(position, towards - position);
+        return IsGround(shape.Middle) && IsGround(shape.Head) && IsGround(shape.Tail) && Crowd.IsFree(shape, this);
     }
 
-    /// <summary>It was stopped or turned where its head is in somebody who stays there.</summary>
-    public bool OverlapsCharacter => IsOnMesh && !Crowd.IsFree(FigureAt(position, Transform.Forward), this);
+    /// <summary>True if the object stopped or turned with its head in a character that stays there.</summary>
+    public bool OverlapsCharacter => IsOnMesh && !Crowd.IsFree(ShapeAt(position, Transform.Forward), this);
 
-    /// <summary>The ground at a place, if it has room there, may turn about, and comes to it: between flower pots there may be room, and no way.</summary>
-    public bool FindSpaceAt(Vector3 wish, Vector3 towards, out Vector3 place)
+    /// <summary>
+    /// Finds the ground near a position if the object has space there, can turn around and has a path to it: between flower pots there may be space, but no
+    /// path.
+    /// </summary>
+    public bool FindSpaceAt(Vector3 position, Vector3 towards, out Vector3 found)
     {
-        bool isGround = Navigation.Nearest(wish, OnGround, AreaMask, out var ground);
-        place = ground.Point;
-        return isGround && HasSpaceAt(place, towards) && Crowd.IsFree(BodyShape.WhileTurning(place.ToGround(), Length, Radius), this) && ComputePath(place, sought) && sought.Status == PathStatus.Complete;
+        bool isGround = Navigation.Nearest(position, MaxMeshDistance, AreaMask, out var ground);
+        found = ground.Point;
+        return isGround && HasSpaceAt(found, towards) && Crowd.IsFree(BodyShape.WhileTurning(found.ToGround(), Length, Radius), this) && ComputePath(found, searchedPath) && searchedPath.Status == PathStatus.Complete;
     }
 
-    /// <summary>On a circle around somebody or something: where it would like to stand, or else further and further around.</summary>
-    /// <param name="apart">From the middle to the wish.</param>
-    public bool FindSpaceAround(Vector3 middle, Vector3 apart, out Vector3 place)
+    /// <summary>Finds space on a circle around a point: at the preferred position, or else further and further around the circle.</summary>
+    /// <param name="apart">From the centre of the circle to the preferred position.</param>
+    public bool FindSpaceAround(Vector3 center, Vector3 apart, out Vector3 found)
     {
-        foreach (float turn in Maths.AllAround)
-            if (FindSpaceAt(middle + Vector3.Transform(apart, Maths.Rotation(turn, Vector3.UnitY)), middle, out place)) return true;
-        place = position;
+        foreach (float angle in Maths.AllAround)
+            if (FindSpaceAt(center + Vector3.Transform(apart, Maths.Rotation(angle, Vector3.UnitY)), center, out found)) return true;
+        found = position;
         return false;
     }
 
-    /// <summary>A few steps from where it stands, first of all straight on. Nobody walks around a fence for that.</summary>
-    public bool FindSpaceNearby(out Vector3 place)
+    /// <summary>Finds space a few steps away, preferably straight ahead. The path to it has to be straight, so that it never leads around a fence.</summary>
+    public bool FindSpaceNearby(out Vector3 found)
     {
-        foreach (float far in strides)
-            foreach (float turn in Maths.AllAround)
+        foreach (float distance in searchDistances)
+            foreach (float angle in Maths.AllAround)
             {
-                var step = Vector3.Transform(Transform.Forward.WithY(0).Normalized() * far, Maths.Rotation(turn, Vector3.UnitY));
-                if (FindSpaceAt(position + step, position + step * 2, out place) && sought.CornerList.Count == 2) return true;
+                var step = Vector3.Transform(Transform.Forward.WithY(0).Normalized() * distance, Maths.Rotation(angle, Vector3.UnitY));
+                if (FindSpaceAt(position + step, position + step * 2, out found) && searchedPath.CornerList.Count == 2) return true;
             }
-        place = position;
+        found = position;
         return false;
     }
 
-    /// <summary>Turns to a point where it stands, but not its head into somebody. False once it looks there, or can turn no further.</summary>
+    /// <summary>Turns towards a point, but not with the head into a character. Returns false once the object faces the point or can turn no further.</summary>
     public bool TurnTo(Vector3 point, float degrees)
     {
         var direction = (point - Transform.Position).WithY(0);
-        if (direction.Length() < Close) return false;
+        if (direction.Length() < MinTurnDistance) return false;
         var (before, isFree) = (Transform.Rotation, !OverlapsCharacter);
         Transform.Rotation = Maths.TurnTowards(before, Maths.Look(direction), degrees);
-        if (isFree && OverlapsCharacter && !Crowd.IsFree(FigureAt(position, direction), this)) Transform.Rotation = before;
-        return Transform.Rotation != before && Maths.Angle(Transform.Forward, direction) > Facing;
+        if (isFree && OverlapsCharacter && !Crowd.IsFree(ShapeAt(position, direction), this)) Transform.Rotation = before;
+        return Transform.Rotation != before && Maths.Angle(Transform.Forward, direction) > FacingTolerance;
     }
 
-    /// <summary>Where it comes to a halt that is led to a goal close to somebody who stays there: its head would be in them.</summary>
+    /// <summary>Returns where to stop before a goal that is close to a standing character, so that the heads do not overlap.</summary>
     public Vector3 StopBefore(Vector3 goal)
     {
-        Notice();
-        var way = (goal - position).WithY(0);
-        float far = way.Length();
-        for (float back = 0; back < Math.Min(far, Length); back += Wool)
-            if (Maths.MoveTowards(goal, position, back) is var place && Crowd.IsFree(FigureAt(place, way), this)) return place;
-        return far < Length ? position : goal;
+        DetectMove();
+        var toGoal = (goal - position).WithY(0);
+        float distance = toGoal.Length();
+        for (float back = 0; back < Math.Min(distance, Length); back += AllowedOverlap)
+            if (Maths.MoveTowards(goal, position, back) is var stop && Crowd.IsFree(ShapeAt(stop, toGoal), this)) return stop;
+        return distance < Length ? position : goal;
     }
 
-    /// <summary>As others feel it: they may touch its wool.</summary>
-    private BodyShape FigureAt(Vector3 place, Vector3 forward) => BodyShape.At(place.ToGround(), forward, Length, Radius) with { Radius = Radius - Wool };
+    /// <summary>Returns the shape that must not overlap other characters. It is a little slimmer than the body, because wool may touch.</summary>
+    private BodyShape ShapeAt(Vector3 position, Vector3 forward) => BodyShape.At(position.ToGround(), forward, Length, Radius) with { Radius = Radius - AllowedOverlap };
 
-    // ---- For the crowd ----
+    // ---- For Crowd ----
 
     internal BodyShape BodyShape => BodyShape.At(GroundPosition, Transform.Forward, Length, Radius);
-    /// <summary>The very point: who is sent to what lies beside somebody does not mean them.</summary>
+    /// <summary>The goal as a point without size: a character beside it does not count as standing at the goal.</summary>
     internal BodyShape Goal => new(path.Goal.ToGround(), Vector2.Zero, 0);
     internal Vector2 GroundPosition => position.ToGround();
-    /// <summary>Metres a second that it walks by itself.</summary>
-    internal Vector2 GroundVelocity { get; private set => field = moved = value; }
-    internal bool IsGround(Vector2 place) => Navigation.MeshAt(position, PathReach) is { } mesh && Vector2.Distance(mesh.NearestFreePoint(place, AreaMask, bold > 0), place) < Arrived;
+    /// <summary>Metres per second that the object walks by itself, without pushes by others.</summary>
+    internal Vector2 GroundVelocity { get; private set => field = actualVelocity = value; }
+    internal bool IsGround(Vector2 point) => Navigation.MeshAt(position, MaxSnapDistance) is { } mesh && Vector2.Distance(mesh.NearestFreePoint(point, AreaMask, pushThroughTime > 0), point) < ArrivalTolerance;
 
-    // ---- Steps ----
+    // ---- Lifecycle and movement ----
 
     protected internal override void OnEnabled()
     {
-        seen = -1;
-        Notice();
+        transformVersion = -1;
+        DetectMove();
         Crowd.Add(this);
     }
 
@@ -266,30 +269,30 @@ public sealed class Navigator : Component
     {
         Crowd.Remove(this);
         ClearPath();
-        Stand();
+        StopMoving();
     }
 
     protected internal override void Update()
     {
         if (Clock.Delta <= 0) return;
-        Notice();
-        int steps = Math.Clamp((int)MathF.Ceiling(Clock.Delta / LongestStep), 1, 10);
+        DetectMove();
+        int steps = Math.Clamp((int)MathF.Ceiling(Clock.Delta / MaxStep), 1, 10);
         for (int i = 0; i < steps; i++) Walk(Clock.Delta / steps);
-        isPaced = false;
+        isSpeedSet = false;
     }
 
-    private void Begin()
+    private void StartPath()
     {
         HasPath = true;
-        rest.Clear();
+        remainingLengths.Clear();
         var corners = path.CornerList;
-        for (int i = 0; i < corners.Count; i++) rest.Add(0);
-        for (int i = corners.Count - 2; i >= 0; i--) rest[i] = rest[i + 1] + Vector2.Distance(corners[i].ToGround(), corners[i + 1].ToGround());
-        next = Math.Min(IsOnMesh ? 1 : 0, corners.Count - 1);
-        sinceLook = 0;
+        for (int i = 0; i < corners.Count; i++) remainingLengths.Add(0);
+        for (int i = corners.Count - 2; i >= 0; i--) remainingLengths[i] = remainingLengths[i + 1] + Vector2.Distance(corners[i].ToGround(), corners[i + 1].ToGround());
+        nextCorner = Math.Min(IsOnMesh ? 1 : 0, corners.Count - 1);
+        timeSinceRepath = 0;
     }
 
-    private void Stand()
+    private void StopMoving()
     {
         speed = 0;
         GroundVelocity = Vector2.Zero;
@@ -299,65 +302,65 @@ public sealed class Navigator : Component
     {
         if (!HasPath && speed == 0)
         {
-            moved = Vector2.Zero;                           // a push may have been the last that moved it
+            actualVelocity = Vector2.Zero;                  // it may still contain a push by others
             return;
         }
-        if (HasPath && !IsStopped) LookForTheWay(seconds);
+        if (HasPath && !IsStopped) FollowPath(seconds);
 
-        float left = HasPath ? RemainingDistance - StoppingDistance : 0;
-        float free = HasPath && left < Meeting ? Math.Min(left, Crowd.DistanceToOccupant(this)) : left;
-        if (HasPath && free <= Arrived)
+        float distanceLeft = HasPath ? RemainingDistance - StoppingDistance : 0;
+        float freeDistance = HasPath && distanceLeft < OccupantCheckDistance ? Math.Min(distanceLeft, Crowd.DistanceToOccupant(this)) : distanceLeft;
+        if (HasPath && freeDistance <= ArrivalTolerance)
         {
             ClearPath();
-            Stand();
+            StopMoving();
             return;
         }
         var heading = Heading();
-        var wish = Wish(free, heading);
-        var way = bold > 0 || ObstacleAvoidanceType == AvoidanceType.None ? wish : Crowd.Steer(this, wish);
+        var desired = DesiredVelocity(freeDistance, heading);
+        var velocity = pushThroughTime > 0 || ObstacleAvoidanceType == AvoidanceType.None ? desired : Crowd.Steer(this, desired);
 
-        heading = Turn(heading, way, seconds);
-        float pace = way.Length() * Ease(heading, way);
-        if (!isPaced || speed > pace) speed = Maths.MoveTowards(speed, pace, Math.Max(0.01f, Acceleration) * seconds * (speed > pace ? 2 : 1));
-        if (HasPath && !IsStopped && isPaced) speed = Math.Max(speed, Math.Min(pace, Creep));
+        heading = Turn(heading, velocity, seconds);
+        float targetSpeed = velocity.Length() * FacingFactor(heading, velocity);
+        if (!isSpeedSet || speed > targetSpeed) speed = Maths.MoveTowards(speed, targetSpeed, Math.Max(0.01f, Acceleration) * seconds * (speed > targetSpeed ? 2 : 1));
+        if (HasPath && !IsStopped && isSpeedSet) speed = Math.Max(speed, Math.Min(targetSpeed, MinSpeed));
         GroundVelocity = heading * speed;
-        Move(seconds, Math.Max(0, free));
-        FreeKnots(seconds, wish, left);
+        Move(seconds, Math.Max(0, freeDistance));
+        PushThroughIfBlocked(seconds, desired, distanceLeft);
     }
 
-    /// <summary>Goes on to the next corner, and now and then finds out whether there is a better way.</summary>
-    private void LookForTheWay(float seconds)
+    /// <summary>Advances to the next corner, and regularly searches for a better path.</summary>
+    private void FollowPath(float seconds)
     {
         var corners = path.CornerList;
-        while (next < corners.Count - 1)
+        while (nextCorner < corners.Count - 1)
         {
-            Vector2 corner = corners[next].ToGround(), after = corners[next + 1].ToGround();
+            Vector2 corner = corners[nextCorner].ToGround(), after = corners[nextCorner + 1].ToGround();
             if (Vector2.Distance(GroundPosition, corner) > 0.08f + speed * seconds && Vector2.Dot(GroundPosition - corner, after - corner) <= 0) break;
-            next++;
+            nextCorner++;
         }
-        sinceLook += seconds;
-        if (!AutoRepath || sinceLook < LookAgain || RemainingDistance < LookAgain) return;
-        if (ComputePath(path.Goal, path)) Begin();
+        timeSinceRepath += seconds;
+        if (!AutoRepath || timeSinceRepath < RepathInterval || RemainingDistance < RepathInterval) return;
+        if (ComputePath(path.Goal, path)) StartPath();
         else ClearPath();
     }
 
-    /// <summary>The velocity that would lead along the path if nobody else were there.</summary>
-    private Vector2 Wish(float left, Vector2 heading)
+    /// <summary>Returns the velocity that would follow the path if there were no other walkers.</summary>
+    private Vector2 DesiredVelocity(float distanceLeft, Vector2 heading)
     {
         if (!HasPath || IsStopped || Speed <= 0) return Vector2.Zero;
-        var towards = path.CornerList[next].ToGround() - GroundPosition;
-        float distance = towards.Length();
-        if (distance < 1e-5f) return heading * Creep;
-        towards /= distance;
-        float wish = Speed;
-        if (AutoBraking) wish = Math.Min(wish, MathF.Sqrt(2 * Math.Max(0.01f, Acceleration) * left));
-        if (UpdateRotation && Vector2.Dot(heading, towards) < 0.999f)
+        var direction = path.CornerList[nextCorner].ToGround() - GroundPosition;
+        float distance = direction.Length();
+        if (distance < 1e-5f) return heading * MinSpeed;
+        direction /= distance;
+        float targetSpeed = Speed;
+        if (AutoBraking) targetSpeed = Math.Min(targetSpeed, MathF.Sqrt(2 * Math.Max(0.01f, Acceleration) * distanceLeft));
+        if (UpdateRotation && Vector2.Dot(heading, direction) < 0.999f)
         {
-            // Too fast for its turning circle it would walk around the corner for ever.
-            float aside = Math.Abs(Geometry2D.Cross(heading, towards));
-            wish = Math.Min(wish, AngularSpeed * Maths.ToRadians * distance / Math.Max(0.01f, 2 * aside));
+            // A walker that is too fast for its turning circle would circle around the corner forever.
+            float sine = Math.Abs(Geometry2D.Cross(heading, direction));
+            targetSpeed = Math.Min(targetSpeed, AngularSpeed * Maths.ToRadians * distance / Math.Max(0.01f, 2 * sine));
         }
-        return towards * Math.Max(wish, Creep);
+        return direction * Math.Max(targetSpeed, MinSpeed);
     }
 
     private Vector2 Heading()
@@ -367,79 +370,82 @@ public sealed class Navigator : Component
         return forward == Vector2.Zero ? Vector2.UnitY : forward;
     }
 
-    /// <summary>Turns the object towards where it wants to go, the more gently the less is missing.</summary>
-    private Vector2 Turn(Vector2 heading, Vector2 way, float seconds)
+    /// <summary>Turns the object towards its new velocity, more slowly when the difference is small. Returns the new heading.</summary>
+    private Vector2 Turn(Vector2 heading, Vector2 velocity, float seconds)
     {
-        if (!UpdateRotation) return way == Vector2.Zero ? heading : way.Normalized();
-        if (way == Vector2.Zero) return heading;
-        float missing = MathF.Atan2(Geometry2D.Cross(way, heading), Vector2.Dot(way, heading)) * Maths.ToDegrees;     // clockwise, as headings count
-        float turn = Math.Min(Math.Abs(missing), Math.Min(AngularSpeed, 40 + Math.Abs(missing) * 12) * seconds);
-        Transform.LocalRotation = Quaternion.Normalize(Transform.LocalRotation * Maths.Rotation(MathF.CopySign(turn, missing), Vector3.UnitY));
-        seen = Transform.Version;
+        if (!UpdateRotation) return velocity == Vector2.Zero ? heading : velocity.Normalized();
+        if (velocity == Vector2.Zero) return heading;
+        float difference = MathF.Atan2(Geometry2D.Cross(velocity, heading), Vector2.Dot(velocity, heading)) * Maths.ToDegrees;  // positive clockwise, like all headings
+        float angle = Math.Min(Math.Abs(difference), Math.Min(AngularSpeed, 40 + Math.Abs(difference) * 12) * seconds);
+        Transform.LocalRotation = Quaternion.Normalize(Transform.LocalRotation * Maths.Rotation(MathF.CopySign(angle, difference), Vector3.UnitY));
+        transformVersion = Transform.Version;
         return Heading();
     }
 
-    /// <summary>It walks the way it looks: whoever must turn around turns first.</summary>
-    private float Ease(Vector2 heading, Vector2 way) =>
-        way == Vector2.Zero ? 0 : UpdateRotation ? Math.Clamp((Vector2.Dot(heading, way.Normalized()) + 0.2f) / 1.1f, 0, 1) : 1;
+    /// <summary>Returns a factor for the speed, from 0 to 1. The object walks in the direction that it faces, so it has to turn before it speeds up.</summary>
+    private float FacingFactor(Vector2 heading, Vector2 velocity) =>
+        velocity == Vector2.Zero ? 0 : UpdateRotation ? Math.Clamp((Vector2.Dot(heading, velocity.Normalized()) + 0.2f) / 1.1f, 0, 1) : 1;
 
-    private void Move(float seconds, float left)
+    private void Move(float seconds, float maxDistance)
     {
         var step = GroundVelocity * seconds;
-        if (HasPath && step.Length() > left) step *= left / step.Length();
+        if (HasPath && step.Length() > maxDistance) step *= maxDistance / step.Length();
         var to = GroundPosition + step;
-        if (bold <= 0) to += Crowd.PushApart(this, to, Shuffle * seconds);
-        if (Navigation.MeshAt(position, PathReach) is not { } mesh) return;
-        var kept = mesh.NearestFreePoint(to, AreaMask, bold > 0);
-        float most = (GroundVelocity.Length() + Shuffle) * seconds;
-        if (!IsOnMesh) IsOnMesh = Vector2.Distance(kept, to) < Arrived;
-        else if (Vector2.Distance(kept, GroundPosition) > most) to = GroundPosition + (kept - GroundPosition).Normalized() * most;     // something was put where it stands
-        else to = kept;
-        // Feet would slide under whoever is pushed while it stands or turns.
-        if (Vector2.Distance(to, GroundPosition) > (GroundVelocity.Length() + Creep) * seconds) moved = (to - GroundPosition) / seconds;
-        position = Tread(to, mesh);
+        if (pushThroughTime <= 0) to += Crowd.PushApart(this, to, PushOutSpeed * seconds);
+        if (Navigation.MeshAt(position, MaxSnapDistance) is not { } mesh) return;
+        var allowed = mesh.NearestFreePoint(to, AreaMask, pushThroughTime > 0);
+        float maxMove = (GroundVelocity.Length() + PushOutSpeed) * seconds;
+        if (!IsOnMesh) IsOnMesh = Vector2.Distance(allowed, to) < ArrivalTolerance;
+        else if (Vector2.Distance(allowed, GroundPosition) > maxMove) to = GroundPosition + (allowed - GroundPosition).Normalized() * maxMove;  // an obstacle was put where the object stands
+        else to = allowed;
+        // Pushes count as velocity. Otherwise the feet of a character that is pushed while it stands or turns would slide.
+        if (Vector2.Distance(to, GroundPosition) > (GroundVelocity.Length() + MinSpeed) * seconds) actualVelocity = (to - GroundPosition) / seconds;
+        position = FindFooting(to, mesh);
         if (UpdatePosition) MoveObject();
     }
 
-    /// <summary>On two spots, of which the higher one bears it: nobody falls into the joints of a pavement, or hops up a kerb.</summary>
-    private Vector3 Tread(Vector2 to, NavigationMesh mesh)
+    /// <summary>
+    /// Moves to a position at the height of the ground. The ground is probed at two points, and the higher one counts: the object neither drops into the
+    /// gaps of a pavement nor hops up a kerb.
+    /// </summary>
+    private Vector3 FindFooting(Vector2 to, NavigationMesh mesh)
     {
-        var ahead = GroundVelocity.Normalized() * Hoof;
+        var ahead = GroundVelocity.Normalized() * HoofDistance;
         var hoof = ahead + new Vector2(ahead.Y, -ahead.X);
         float ground = Math.Max(Navigation.Lift(to + hoof, mesh, out _).Y, Navigation.Lift(to - hoof, mesh, out _).Y);
-        if (ground < position.Y - DeepStep) ground = Math.Max(ground, Navigation.Lift(to, mesh, out _).Y);       // both may have met a joint
-        return new(to.X, Maths.Lerp(ground, position.Y, MathF.Exp(-Vector2.Distance(to, GroundPosition) / StepLength)), to.Y);
+        if (ground < position.Y - GapDepth) ground = Math.Max(ground, Navigation.Lift(to, mesh, out _).Y);  // both points may be above a gap
+        return new(to.X, Maths.Lerp(ground, position.Y, MathF.Exp(-Vector2.Distance(to, GroundPosition) / ClimbDistance)), to.Y);
     }
 
-    /// <summary>Those who are held up for long walk through each other, and whatever else gives way: better than a crowd that stands for ever.</summary>
-    /// <param name="before">What was left of the way. Who walks in circles comes no nearer, either.</param>
-    private void FreeKnots(float seconds, Vector2 wish, float before)
+    /// <summary>A walker that is blocked for long walks through others and all obstacles that give way. Otherwise a crowd could get stuck forever.</summary>
+    /// <param name="distanceBefore">Remaining distance before this step. A walker that moves in circles comes no closer, so it counts as blocked, too.</param>
+    private void PushThroughIfBlocked(float seconds, Vector2 desired, float distanceBefore)
     {
-        bold -= seconds;
-        float gained = before - (RemainingDistance - StoppingDistance);
-        hindered = HasPath && !IsStopped && wish.Length() > Creep && gained < 0.25f * wish.Length() * seconds ? hindered + seconds : 0;
-        if (hindered < (path.IsBlocked ? Nudge : BlockedTimeout)) return;
-        (hindered, bold) = (0, Boldness);
+        pushThroughTime -= seconds;
+        float progress = distanceBefore - (RemainingDistance - StoppingDistance);
+        blockedTime = HasPath && !IsStopped && desired.Length() > MinSpeed && progress < 0.25f * desired.Length() * seconds ? blockedTime + seconds : 0;
+        if (blockedTime < (path.IsBlocked ? PushThroughDelay : BlockedTimeout)) return;
+        (blockedTime, pushThroughTime) = (0, PushThroughDuration);
     }
 
     // ---- Object and mesh ----
 
-    /// <summary>Somebody else may have moved the object.</summary>
-    private void Notice()
+    /// <summary>Takes over the position of the object if other code has moved it.</summary>
+    private void DetectMove()
     {
-        if (seen == Transform.Version) return;
-        seen = Transform.Version;
-        var at = Transform.Position - new Vector3(0, BaseOffset, 0);
-        if (!UpdatePosition && IsOnMesh || Vector3.Distance(at, position) < Arrived / 2 && IsOnMesh) return;
-        position = at;
-        Bind();
+        if (transformVersion == Transform.Version) return;
+        transformVersion = Transform.Version;
+        var newPosition = Transform.Position - new Vector3(0, BaseOffset, 0);
+        if (!UpdatePosition && IsOnMesh || Vector3.Distance(newPosition, position) < ArrivalTolerance / 2 && IsOnMesh) return;
+        position = newPosition;
+        UpdateIsOnMesh();
     }
 
-    private void Bind() => IsOnMesh = Navigation.Nearest(position, Height / 2, AreaMask, out var hit) && Vector2.Distance(hit.Point.ToGround(), GroundPosition) <= OnGround;
+    private void UpdateIsOnMesh() => IsOnMesh = Navigation.Nearest(position, Height / 2, AreaMask, out var hit) && Vector2.Distance(hit.Point.ToGround(), GroundPosition) <= MaxMeshDistance;
 
     private void MoveObject()
     {
         Transform.Position = position + new Vector3(0, BaseOffset, 0);
-        seen = Transform.Version;
+        transformVersion = Transform.Version;
     }
 }

@@ -5,7 +5,7 @@ public sealed class NavigationMeshTests
     internal static Vector2[] Square(float x, float z, float width, float depth) =>
         [new(x - width / 2, z - depth / 2), new(x + width / 2, z - depth / 2), new(x + width / 2, z + depth / 2), new(x - width / 2, z + depth / 2)];
 
-    internal static NavigationMesh Place(float size, params Vector2[][] obstacles)
+    internal static NavigationMesh CreateGround(float size, params Vector2[][] obstacles)
     {
         var mesh = Objects.New("Ground").Add<NavigationMesh>();
         mesh.Outline = Square(0, 0, size, size);
@@ -13,13 +13,13 @@ public sealed class NavigationMeshTests
         return mesh;
     }
 
-    private static int Bit(string area) => 1 << Navigation.AreaIndex(area);
+    private static int MaskOf(string area) => 1 << Navigation.AreaIndex(area);
 
     [Fact]
-    public void The_nearest_ground_is_found_exactly_and_only_in_the_areas_asked_for()
+    public void Nearest_ground_is_found_exactly_and_only_in_the_given_areas()
     {
         using var play = new Play();
-        var mesh = Place(20, Square(0, 0, 4, 4));
+        var mesh = CreateGround(20, Square(0, 0, 4, 4));
         mesh.Areas = [new NavigationArea { Name = "CharacterOnly", Outline = Square(6, 0, 2, 20) }];
 
         Assert.True(Navigation.Nearest(new(4, 0, 0), 0.05f, -1, out var hit));
@@ -30,9 +30,9 @@ public sealed class NavigationMeshTests
         Assert.Equal(0.04f, hit.Distance, 2e-3f);
         Assert.False(Navigation.Nearest(new(4, 0.1f, 0), 0.05f, -1, out _));
 
-        Assert.True(Navigation.Nearest(new(5.9f, 0, 1), 5, Bit("Walkable"), out hit));
+        Assert.True(Navigation.Nearest(new(5.9f, 0, 1), 5, MaskOf("Walkable"), out hit));
         Assert.Equal(5, hit.Point.X, 2e-3f);
-        Assert.True(Navigation.Nearest(new(0, 0, 5), 50, Bit("CharacterOnly"), out hit));
+        Assert.True(Navigation.Nearest(new(0, 0, 5), 50, MaskOf("CharacterOnly"), out hit));
         Assert.Equal(5, hit.Point.X, 2e-3f);
         Assert.True(Navigation.Nearest(new(1e6f, 3, -1e6f), float.PositiveInfinity, -1, out hit));
         Assert.True(new Vector3(9.7f, 0, -9.7f).IsAbout(hit.Point) || Vector3.Distance(new(9.7f, 0, -9.7f), hit.Point) < 0.01f);
@@ -40,7 +40,7 @@ public sealed class NavigationMeshTests
 
         Assert.True(Navigation.ClosestEdge(new(3, 0, 0), -1, out hit));
         Assert.Equal(2.3f, hit.Point.X, 2e-3f);
-        Assert.True(Navigation.ClosestEdge(new(4.5f, 0, 0), Bit("Walkable"), out hit));
+        Assert.True(Navigation.ClosestEdge(new(4.5f, 0, 0), MaskOf("Walkable"), out hit));
         Assert.Equal(5, hit.Point.X, 2e-3f);
     }
 
@@ -48,10 +48,10 @@ public sealed class NavigationMeshTests
     [InlineData(0, 0)]
     [InlineData(2, 0)]
     [InlineData(20, 30)]
-    public void A_place_without_ground_answers_no(float size, float obstacle)
+    public void Queries_and_paths_fail_without_walkable_ground(float size, float obstacle)
     {
         using var play = new Play();
-        if (size > 0) Place(size, Square(0, 0, obstacle, obstacle)).Outline = size == 2 ? [new(0, 0), new(5, 0), new(9, 0)] : Square(0, 0, size, size);
+        if (size > 0) CreateGround(size, Square(0, 0, obstacle, obstacle)).Outline = size == 2 ? [new(0, 0), new(5, 0), new(9, 0)] : Square(0, 0, size, size);
         var walker = Objects.New("Walker").Add<Navigator>();
         Assert.False(Navigation.Nearest(Vector3.Zero, float.PositiveInfinity, -1, out _));
         Assert.False(Navigation.ClosestEdge(Vector3.Zero, -1, out _));
@@ -67,7 +67,7 @@ public sealed class NavigationMeshTests
     public void Ground_follows_the_terrain()
     {
         using var play = new Play();
-        Place(20);
+        CreateGround(20);
         var hill = Objects.New("Hill");
         hill.Layer = Layers.Find("Terrain");
         hill.Add<BoxCollider>().Size = new(4, 1, 4);
@@ -77,14 +77,14 @@ public sealed class NavigationMeshTests
     }
 
     [Fact]
-    public void A_scene_has_its_ground_before_anything_in_it_wakes()
+    public void Ground_is_available_before_any_component_of_its_scene_wakes()
     {
         using var play = new Play();
         var found = false;
         var template = Objects.New("Town");
         template.SetActive(false);
-        var early = template.Add<Early>();
-        early.Found = () => found = Navigation.Nearest(new(1, 0, 1), 0.05f, -1, out _);
+        var wakeCallback = template.Add<WakeCallback>();
+        wakeCallback.OnWoken = () => found = Navigation.Nearest(new(1, 0, 1), 0.05f, -1, out _);
         var mesh = template.Add<NavigationMesh>();
         mesh.Outline = Square(0, 0, 10, 10);
         Assert.False(Navigation.Nearest(new(1, 0, 1), 0.05f, -1, out _));
@@ -95,7 +95,7 @@ public sealed class NavigationMeshTests
     }
 
     [Fact]
-    public void A_place_is_written_as_text()
+    public void Navigation_mesh_can_be_defined_in_a_scene_file()
     {
         using var play = new Play();
         using var content = new TestContent();
@@ -107,17 +107,17 @@ public sealed class NavigationMeshTests
                     "Areas": [{"Name": "CharacterOnly", "Outline": [[2, -5], [5, -5], [5, 5], [2, 5]]}]}]}]}
             """);
         play.Load("Yard");
-        Assert.True(Navigation.Nearest(new(3, 0.5f, 3), 0.05f, Bit("CharacterOnly"), out _));
+        Assert.True(Navigation.Nearest(new(3, 0.5f, 3), 0.05f, MaskOf("CharacterOnly"), out _));
         Assert.False(Navigation.Nearest(new(3, 0, 3), 0.05f, -1, out _));
-        Assert.False(Navigation.Nearest(new(3, 0.5f, 3), 0.05f, Bit("Walkable"), out _));
+        Assert.False(Navigation.Nearest(new(3, 0.5f, 3), 0.05f, MaskOf("Walkable"), out _));
         Assert.False(Navigation.Nearest(new(0, 0, 1), 0.05f, -1, out _));
-        Assert.True(Navigation.Nearest(new(0, 0, -3), 0.05f, Bit("Walkable"), out _));
+        Assert.True(Navigation.Nearest(new(0, 0, -3), 0.05f, MaskOf("Walkable"), out _));
     }
 
-    private sealed class Early : Component
+    private sealed class WakeCallback : Component
     {
-        public Action? Found;
-        protected override void OnWake() => Found?.Invoke();
+        public Action? OnWoken;
+        protected override void OnWake() => OnWoken?.Invoke();
     }
 
     private static float Length(NavigationPath path)
@@ -128,10 +128,10 @@ public sealed class NavigationMeshTests
     }
 
     [Fact]
-    public void Paths_lead_around_what_stands_there_now()
+    public void Paths_lead_around_the_current_obstacles()
     {
         using var play = new Play();
-        Place(20, Square(0, 0, 10, 1));
+        CreateGround(20, Square(0, 0, 10, 1));
         var walker = Objects.New("Walker").Add<Navigator>();
         walker.Transform.Position = new(0, 0, -3);
         var path = new NavigationPath();
@@ -141,7 +141,7 @@ public sealed class NavigationMeshTests
         Assert.Equal(new(0, 0, 3), path.Corners[^1]);
         Assert.InRange(Length(path), 12.7f, 13);        // around one end of the wall
 
-        // A crate closes one side, a second one leaves no way at all.
+        // The first crate blocks the way around one end of the wall, the second one the other.
         var crates = ((float[])[-7.5f, 7.5f]).Select(x =>
         {
             var crate = Objects.New("Crate").Add<NavigationObstacle>();
@@ -162,7 +162,7 @@ public sealed class NavigationMeshTests
         walker.ComputePath(new(-1, 0, 3), path);
         Assert.DoesNotContain(path.Corners, corner => corner.X > 5);
 
-        // The ground itself has not changed.
+        // Obstacles do not change the ground itself.
         Assert.True(Navigation.Nearest(new(0, 0, 9), 0.05f, -1, out _));
         walker.ComputePath(new(0, 0, 9), path);
         Assert.Equal(PathStatus.Partial, path.Status);
@@ -171,58 +171,58 @@ public sealed class NavigationMeshTests
         Assert.Empty(path.Corners);
     }
 
-    /// <summary>Many random places: no path may pass through an obstacle, and each must be about as short as the shortest there is.</summary>
+    /// <summary>Tries many random arrangements of obstacles. No path may leave the ground or come too close to an obstacle.</summary>
     [Fact]
-    public void No_path_cuts_a_corner()
+    public void Paths_stay_on_the_ground_and_clear_of_random_obstacles()
     {
         using var play = new Play();
         Dice.Seed(7);
         var walker = Objects.New("Walker").Add<Navigator>();
         var path = new NavigationPath();
-        int walked = 0;
+        int pathCount = 0;
         for (int round = 0; round < 12; round++)
         {
-            var mesh = Place(20, [.. Enumerable.Range(0, 6).Select(_ => Square(Dice.Range(-9f, 9f), Dice.Range(-9f, 9f), Dice.Range(0.5f, 4f), Dice.Range(0.5f, 4f)))]);
-            var things = Enumerable.Range(0, 12).Select(i =>
+            var mesh = CreateGround(20, [.. Enumerable.Range(0, 6).Select(_ => Square(Dice.Range(-9f, 9f), Dice.Range(-9f, 9f), Dice.Range(0.5f, 4f), Dice.Range(0.5f, 4f)))]);
+            var obstacles = Enumerable.Range(0, 12).Select(i =>
             {
-                var thing = Objects.New("Thing").Add<NavigationObstacle>();
-                thing.Shape = i % 2 == 0 ? ObstacleShape.Box : ObstacleShape.Capsule;
-                thing.Size = new(Dice.Range(0.3f, 3f), 1, Dice.Range(0.3f, 3f));
-                thing.Transform.Place(new(Dice.Range(-9f, 9f), 0, Dice.Range(-9f, 9f)), Maths.Rotation(Dice.Range(0f, 360f), Vector3.UnitY));
-                return thing;
+                var obstacle = Objects.New("Thing").Add<NavigationObstacle>();
+                obstacle.Shape = i % 2 == 0 ? ObstacleShape.Box : ObstacleShape.Capsule;
+                obstacle.Size = new(Dice.Range(0.3f, 3f), 1, Dice.Range(0.3f, 3f));
+                obstacle.Transform.Place(new(Dice.Range(-9f, 9f), 0, Dice.Range(-9f, 9f)), Maths.Rotation(Dice.Range(0f, 360f), Vector3.UnitY));
+                return obstacle;
             }).ToArray();
-            var prints = things.Select(thing => (thing, thing.Transform.WorldToLocal)).ToArray();
+            var obstaclesWithMatrices = obstacles.Select(obstacle => (obstacle, obstacle.Transform.WorldToLocal)).ToArray();
             for (int i = 0; i < 60; i++)
             {
                 walker.Transform.Position = new(Dice.Range(-9f, 9f), 0, Dice.Range(-9f, 9f));
                 if (!walker.ComputePath(new(Dice.Range(-9f, 9f), 0, Dice.Range(-9f, 9f)), path) || path.Corners.Count < 2) continue;
-                walked++;
+                pathCount++;
                 for (int leg = 1; leg < path.Corners.Count; leg++)
                     for (float t = 0; t <= 1; t += 0.02f)
                     {
                         var at = Vector3.Lerp(path.Corners[leg - 1], path.Corners[leg], t);
                         Assert.True(Navigation.Nearest(at, 0.01f, -1, out _), $"round {round}: off the ground at {at}");
-                        foreach (var (thing, toLocal) in prints)
+                        foreach (var (obstacle, toLocal) in obstaclesWithMatrices)
                         {
-                            var own = Vector3.Transform(at, toLocal);
-                            float gap = thing.Shape == ObstacleShape.Capsule ? own.OnPlan().Length() - 0.5f
-                                : (Vector2.Max(Vector2.Abs(own.OnPlan()) - new Vector2(thing.Size.X, thing.Size.Z) / 2, Vector2.Zero)).Length();
-                            Assert.True(gap > 0.25f, $"round {round}: {gap} from {thing.Shape} at {at}");
+                            var local = Vector3.Transform(at, toLocal);
+                            float gap = obstacle.Shape == ObstacleShape.Capsule ? local.WithoutHeight().Length() - 0.5f
+                                : (Vector2.Max(Vector2.Abs(local.WithoutHeight()) - new Vector2(obstacle.Size.X, obstacle.Size.Z) / 2, Vector2.Zero)).Length();
+                            Assert.True(gap > 0.25f, $"round {round}: {gap} from {obstacle.Shape} at {at}");
                         }
                     }
             }
             Objects.DestroyNow(mesh.Object);
-            foreach (var thing in things) Objects.DestroyNow(thing.Object);
+            foreach (var obstacle in obstacles) Objects.DestroyNow(obstacle.Object);
         }
-        Assert.True(walked > 400);
+        Assert.True(pathCount > 400);
     }
 
-    /// <summary>Where the sides of three crates' rooms meet, down to the last digit: a friend who came to stand there did not walk any more.</summary>
+    /// <summary>The walker stands exactly where the footprints of three crates meet. A character that got there in the game could not walk any more.</summary>
     [Fact]
-    public void Who_stands_in_a_corner_between_things_finds_a_way_to_all_sides()
+    public void Paths_lead_in_all_directions_from_a_corner_between_obstacles()
     {
         using var play = new Play();
-        Place(12);
+        CreateGround(12);
         foreach (var (x, z, turn) in (ReadOnlySpan<(float, float, float)>)[(-1.9852351f, 2.2777724f, 201.65187f), (-1.2651296f, 1.6279477f, 0), (-0.7934873f, 2.7889297f, 131.62914f)])
         {
             var crate = Objects.New("Crate").Add<NavigationObstacle>();
@@ -235,50 +235,50 @@ public sealed class NavigationMeshTests
         for (int side = 0; side < 360; side += 10)
         {
             Assert.True(walker.ComputePath(Vector3.Transform(Vector3.UnitZ * 5, Maths.Rotation(side, Vector3.UnitY)), path));
-            Assert.True(path.Corners.Count > 1, $"there is no way towards {side}°");
+            Assert.True(path.Corners.Count > 1, $"there is no path towards {side}°");
         }
     }
 
-    /// <summary>Their sides all but lie on the same lines. The ways must be those around a single row.</summary>
+    /// <summary>The sides of the obstacles are almost on the same lines. Paths must be as long as around a single row of obstacles.</summary>
     [Theory, InlineData(1e-7f), InlineData(1e-5f), InlineData(5e-4f)]
-    public void Piles_and_rows_of_things_are_passed_like_single_ones(float slip)
+    public void Overlapping_obstacles_in_a_row_are_avoided_like_single_ones(float maxOffset)
     {
         using var play = new Play();
         Dice.Seed(5);
-        Place(12);
+        CreateGround(12);
         var walker = Objects.New("Walker").Add<Navigator>();
         var path = new NavigationPath();
         for (int round = 0; round < 150; round++)
         {
             float turn = Dice.Range(0f, 360f);
             var row = Maths.Rotation(turn, Vector3.UnitY);
-            var piles = Enumerable.Range(0, 12).Select(i =>
+            var obstacles = Enumerable.Range(0, 12).Select(i =>
             {
-                var thing = Objects.New("Crate").Add<NavigationObstacle>();
-                thing.Transform.Place(Vector3.Transform(new(i / 3 * 1.9f - 2.85f, 0, 0), row) + new Vector3(Slip(), 0, Slip()), Maths.Rotation(turn + Slip() * 50, Vector3.UnitY));
-                return thing;
+                var obstacle = Objects.New("Crate").Add<NavigationObstacle>();
+                obstacle.Transform.Place(Vector3.Transform(new(i / 3 * 1.9f - 2.85f, 0, 0), row) + new Vector3(Offset(), 0, Offset()), Maths.Rotation(turn + Offset() * 50, Vector3.UnitY));
+                return obstacle;
             }).ToArray();
-            var ways = Enumerable.Range(0, 15).Select(_ => (From: Place(-1), To: Place(1))).ToArray();
-            var lengths = ways.Select(Walk).ToArray();
-            for (int i = 0; i < piles.Length; i++) piles[i].Enabled = i % 3 == 0;
-            for (int i = 0; i < ways.Length; i++) Assert.Equal(Walk(ways[i]), lengths[i], 0.02f);
-            foreach (var thing in piles) Objects.DestroyNow(thing.Object);
+            var routes = Enumerable.Range(0, 15).Select(_ => (From: RandomPoint(-1), To: RandomPoint(1))).ToArray();
+            var lengths = routes.Select(PathLength).ToArray();
+            for (int i = 0; i < obstacles.Length; i++) obstacles[i].Enabled = i % 3 == 0;
+            for (int i = 0; i < routes.Length; i++) Assert.Equal(PathLength(routes[i]), lengths[i], 0.02f);
+            foreach (var obstacle in obstacles) Objects.DestroyNow(obstacle.Object);
 
-            float Slip() => Dice.Range(-slip, slip);
-            Vector3 Place(int side) => Vector3.Transform(new(Dice.Range(-3.5f, 3.5f), 0, side * Dice.Range(1f, 3f)), row);
+            float Offset() => Dice.Range(-maxOffset, maxOffset);
+            Vector3 RandomPoint(int side) => Vector3.Transform(new(Dice.Range(-3.5f, 3.5f), 0, side * Dice.Range(1f, 3f)), row);
         }
 
-        float Walk((Vector3 From, Vector3 To) way)
+        float PathLength((Vector3 From, Vector3 To) route)
         {
-            walker.Transform.Position = way.From;
-            Assert.True(walker.ComputePath(way.To, path));
+            walker.Transform.Position = route.From;
+            Assert.True(walker.ComputePath(route.To, path));
             Assert.Equal(PathStatus.Complete, path.Status);
             return Length(path);
         }
     }
 }
 
-internal static class Plan
+internal static class Vector3Extensions
 {
-    public static Vector2 OnPlan(this Vector3 v) => new(v.X, v.Z);
+    public static Vector2 WithoutHeight(this Vector3 v) => new(v.X, v.Z);
 }

@@ -17,13 +17,13 @@ public sealed class NavigatorTests
     [InlineData(90, 8, 1 / 30f)]
     [InlineData(90, 8, 1 / 144f)]
     [InlineData(-170, 0.4f, 1 / 60f)]
-    public void It_turns_runs_brakes_and_stands_at_its_goal(float heading, float far, float delta)
+    public void Walker_turns_runs_brakes_and_stops_at_its_goal(float heading, float distance, float delta)
     {
         using var play = new Play();
-        NavigationMeshTests.Place(30);
+        NavigationMeshTests.CreateGround(30);
         var walker = Walker(Vector3.Zero, heading);
-        walker.Destination = new(0, 0, far);
-        Assert.Equal(far, walker.RemainingDistance, 3);
+        walker.Destination = new(0, 0, distance);
+        Assert.Equal(distance, walker.RemainingDistance, 3);
         float fastest = 0, seconds = 0;
         while (walker.HasPath)
         {
@@ -31,25 +31,25 @@ public sealed class NavigatorTests
             play.Step(1, delta);
             seconds += delta;
             fastest = Math.Max(fastest, walker.Velocity.Length());
-            Assert.True(walker.RemainingDistance <= before + 0.06f, $"it overshoots at {seconds} s");
-            Assert.True(seconds < far / 3.5f + 1.6f, $"still walking after {seconds} s, at {walker.Transform.Position}");
+            Assert.True(walker.RemainingDistance <= before + 0.06f, $"overshoots after {seconds} s");
+            Assert.True(seconds < distance / 3.5f + 1.6f, $"still walking after {seconds} s, at {walker.Transform.Position}");
         }
-        if (far > 1) Assert.Equal(3.5f, fastest, 1e-5f);
+        if (distance > 1) Assert.Equal(3.5f, fastest, 1e-5f);
         Assert.Equal(Vector3.Zero, walker.Velocity);
         Assert.Equal(0, walker.RemainingDistance);
-        Assert.InRange(Vector3.Distance(walker.Transform.Position, new(0, 0, far)), 0, 0.12f);
+        Assert.InRange(Vector3.Distance(walker.Transform.Position, new(0, 0, distance)), 0, 0.12f);
     }
 
-    /// <summary>Some lie so that both hooves meet one at the same time.</summary>
+    /// <summary>With stones of 0.3 metres, both hooves are above a gap at the same time.</summary>
     [Theory, InlineData(1, 0.08f), InlineData(0.3f, 0.04f)]
-    public void It_does_not_stumble_over_the_joints_of_a_pavement_or_a_pier(float length, float joint)
+    public void Walker_keeps_its_height_over_the_gaps_of_a_pavement_or_pier(float length, float gap)
     {
         using var play = new Play();
-        NavigationMeshTests.Place(30);
+        NavigationMeshTests.CreateGround(30);
         for (float z = 0; z < 8; z += length)
         {
             var stone = Objects.New("Stone").Add<BoxCollider>();
-            (stone.Object.Layer, stone.Center, stone.Size) = (Layers.Find("Terrain"), new(0, 0, z), new(4, 0.3f, length - joint));
+            (stone.Object.Layer, stone.Center, stone.Size) = (Layers.Find("Terrain"), new(0, 0, z), new(4, 0.3f, length - gap));
         }
         var walker = Walker(new(0, 0.15f, 0), heading: 0);
         walker.Destination = new(0, 0, 6.9f);
@@ -58,14 +58,14 @@ public sealed class NavigatorTests
             play.Step();
             Assert.Equal(0.15f, walker.Transform.Position.Y, 0.005f);
         }
-        Assert.True(Navigation.Nearest(new(0, 0.15f, length / 2), 0.1f, Navigation.AllAreas, out _), "nobody can be sent to where a joint is");
+        Assert.True(Navigation.Nearest(new(0, 0.15f, length / 2), 0.1f, Navigation.AllAreas, out _), "a point above a gap does not count as ground");
     }
 
     [Fact]
-    public void Sent_to_where_no_ground_is_it_walks_on_to_its_goal()
+    public void Unreachable_destination_is_ignored_while_walking()
     {
         using var play = new Play();
-        NavigationMeshTests.Place(30);
+        NavigationMeshTests.CreateGround(30);
         var walker = Walker(Vector3.Zero);
         walker.Destination = new(0, 0, 6);
         play.Step(30);
@@ -76,10 +76,10 @@ public sealed class NavigatorTests
     }
 
     [Fact]
-    public void Slowed_down_each_frame_it_rolls_to_a_halt_without_a_jerk()
+    public void Walker_that_code_slows_down_each_frame_stops_smoothly()
     {
         using var play = new Play();
-        NavigationMeshTests.Place(30, NavigationMeshTests.Square(0, 5, 6, 1));
+        NavigationMeshTests.CreateGround(30, NavigationMeshTests.Square(0, 5, 6, 1));
         var walker = Walker(Vector3.Zero);
         var goal = new Vector3(0, 0, 6.5f);
         walker.Destination = goal;
@@ -89,9 +89,9 @@ public sealed class NavigatorTests
             float remaining = walker.RemainingDistance;
             if (remaining is <= 2 and > 0.1f)
             {
-                var wish = (goal - walker.Transform.Position).Normalized() * 3.5f * remaining / 2;
-                if (wish.LengthSquared() < walker.Velocity.LengthSquared()) walker.Velocity = wish;
-                Assert.True(walker.Velocity.Length() <= last + 0.02f || last < 0.5f, $"it speeds up again {remaining} before the goal");
+                var velocity = (goal - walker.Transform.Position).Normalized() * 3.5f * remaining / 2;
+                if (velocity.LengthSquared() < walker.Velocity.LengthSquared()) walker.Velocity = velocity;
+                Assert.True(walker.Velocity.Length() <= last + 0.02f || last < 0.5f, $"speeds up again {remaining} m before the goal");
             }
             last = walker.Velocity.Length();
             play.Step();
@@ -101,10 +101,10 @@ public sealed class NavigatorTests
     }
 
     [Fact]
-    public void Others_may_move_the_object_while_it_is_disabled()
+    public void Other_code_may_move_the_object_while_the_navigator_is_disabled()
     {
         using var play = new Play();
-        NavigationMeshTests.Place(20);
+        NavigationMeshTests.CreateGround(20);
         var walker = Walker(Vector3.Zero);
         walker.Destination = new(5, 0, 0);
         play.Step(30);
@@ -115,7 +115,7 @@ public sealed class NavigatorTests
         play.Step(5);
         Assert.Equal(seat, walker.Transform.Position);
 
-        walker.Enabled = true;                              // only to ask for a path
+        walker.Enabled = true;                              // only to compute a path
         Assert.False(walker.IsOnMesh);
         Assert.Equal(float.PositiveInfinity, walker.RemainingDistance);
         Assert.False(walker.ComputePath(new(1, 0, 0), new NavigationPath()));
@@ -134,10 +134,10 @@ public sealed class NavigatorTests
     }
 
     [Fact]
-    public void Stopped_or_without_speed_it_keeps_its_path_and_alone_it_leaves_its_object_behind()
+    public void Stopped_walker_keeps_its_path_and_need_not_move_its_object()
     {
         using var play = new Play();
-        NavigationMeshTests.Place(20);
+        NavigationMeshTests.CreateGround(20);
         var walker = Walker(new(0, 0, -8));
         walker.Destination = new(0, 0, 8);
         play.StepFor(1);
@@ -158,10 +158,10 @@ public sealed class NavigatorTests
     }
 
     [Fact]
-    public void A_thing_put_down_in_its_way_is_walked_around()
+    public void Obstacle_that_appears_on_the_path_is_avoided()
     {
         using var play = new Play();
-        NavigationMeshTests.Place(20);
+        NavigationMeshTests.CreateGround(20);
         var walker = Walker(new(0, 0, -8));
         walker.Destination = new(0, 0, 8);
         play.StepFor(1);
@@ -171,47 +171,47 @@ public sealed class NavigatorTests
         {
             play.Step();
             var at = walker.Transform.Position;
-            Assert.False(Math.Abs(at.X) < 2.2f && Math.Abs(at.Z) < 0.7f, $"it walks through the crate at {at}");
+            Assert.False(Math.Abs(at.X) < 2.2f && Math.Abs(at.Z) < 0.7f, $"walks through the crate at {at}");
         }
         Assert.InRange(walker.Transform.Position.Z, 7.85f, 8.05f);
     }
 
-    /// <summary>Children pull things around a friend, and others come to look. Where the ground has a corner one of them is enough.</summary>
+    /// <summary>Players drop props around a character, and others gather there. In a corner of the ground, a single one blocks the only way out.</summary>
     [Theory]
     [InlineData("crates", 0, 1.1f, 0, 45, 90, 135, 180, 225, 270, 315)]
     [InlineData("ducks", 0, 1.1f, 0, 45, 90, 135, 180, 225, 270, 315)]
     [InlineData("people", 0, 1.1f, 0, 45, 90, 135, 180, 225, 270, 315)]
     [InlineData("people", 9.65f, 0.8f, 315)]
     [InlineData("a fence", 0, 1.1f, 0, 45, 90, 135, 180, 225, 270, 315)]
-    public void Shut_in_it_pushes_through_things_and_people_but_through_no_fence(string what, float corner, float apart, params int[] sides)
+    public void Enclosed_walker_pushes_through_props_and_characters_but_not_through_a_fence(string kind, float corner, float distance, params int[] sides)
     {
         using var play = new Play();
-        NavigationMeshTests.Place(20);
+        NavigationMeshTests.CreateGround(20);
         Vector3 start = new(corner, 0, -corner), goal = new(-6, 0, 0);
         foreach (int side in sides)
         {
-            var place = start + Vector3.Transform(Vector3.UnitZ * apart, Maths.Rotation(side, Vector3.UnitY));
-            if (what == "people")
+            var position = start + Vector3.Transform(Vector3.UnitZ * distance, Maths.Rotation(side, Vector3.UnitY));
+            if (kind == "people")
             {
-                Stand(place, side + 90, hasLegs: false);
+                AddStandingCharacter(position, side + 90, isNavigator: false);
                 continue;
             }
-            var thing = Objects.New(what).Add<NavigationObstacle>();
-            thing.Transform.Position = place;
-            if (what == "crates") thing.Object.Add<Rigidbody>().Kinematic = true;
-            if (what == "ducks") (thing.Shape, thing.Radius) = (ObstacleShape.Capsule, 0.4f);
+            var obstacle = Objects.New(kind).Add<NavigationObstacle>();
+            obstacle.Transform.Position = position;
+            if (kind == "crates") obstacle.Object.Add<Rigidbody>().Kinematic = true;
+            if (kind == "ducks") (obstacle.Shape, obstacle.Radius) = (ObstacleShape.Capsule, 0.4f);
         }
         var walker = Walker(start);
         walker.Destination = goal;
         play.StepFor(8);
-        Assert.Equal(what != "a fence", Vector3.Distance(walker.Transform.Position, goal) < 0.2f);
+        Assert.Equal(kind != "a fence", Vector3.Distance(walker.Transform.Position, goal) < 0.2f);
     }
 
     [Fact]
-    public void On_its_way_to_a_row_of_crates_that_it_has_to_push_through_it_walks_around_people()
+    public void Walker_avoids_characters_on_its_way_to_crates_that_it_must_push_through()
     {
         using var play = new Play();
-        NavigationMeshTests.Place(20);
+        NavigationMeshTests.CreateGround(20);
         for (float x = -10; x <= 10; x++)
         {
             var crate = Objects.New("Crate").Add<NavigationObstacle>();
@@ -227,20 +227,20 @@ public sealed class NavigatorTests
             return !walker.HasPath;
         });
         Assert.InRange(walker.Transform.Position.Z, 7.8f, 8);
-        Assert.True(nearest > 0.5f, $"it walks through somebody: {nearest}");
+        Assert.True(nearest > 0.5f, $"walks through the other character, distance {nearest} m");
     }
 
     [Fact]
-    public void Whoever_is_sent_where_there_is_no_ground_tells_it_once()
+    public void Missing_navigation_mesh_is_logged_once()
     {
         using var play = new Play();
         var walker = Walker(Vector3.Zero);
         for (int i = 0; i < 2; i++) walker.Destination = new(0, 0, 3);
-        Assert.Equal(["Trotling: it cannot walk anywhere, there is no NavigationMesh where it stands"], play.LogLines);
+        Assert.Equal(["Trotling: cannot walk, there is no NavigationMesh at its position"], play.LogLines);
     }
 
     [Fact]
-    public void Whoever_is_sent_to_another_ground_or_while_it_is_switched_off_tells_it_once()
+    public void Destination_on_another_mesh_or_for_a_disabled_navigator_is_logged_once()
     {
         using var play = new Play();
         foreach (float x in (float[])[0, 10])
@@ -253,34 +253,37 @@ public sealed class NavigatorTests
         for (int i = 0; i < 2; i++) walker.Destination = new(10, 0, 0);
         walker.Object.SetActive(false);
         for (int i = 0; i < 2; i++) walker.Destination = new(3, 0, 0);
-        Assert.Equal(["Trotling: there is no way from one NavigationMesh to another, as from \"Room0\" to \"Room10\"", "Trotling: it was sent on its way while it is switched off, and stays"], play.LogLines);
+        Assert.Equal(["Trotling: there is no path from one NavigationMesh to another, here from \"Room0\" to \"Room10\"", "Trotling: the Navigator is disabled and ignores its new destination"], play.LogLines);
     }
 
-    /// <summary>A friend who lingers there seems not to have heard the child who sent her.</summary>
+    /// <summary>A character that hesitates here seems to ignore the tap of the player.</summary>
     [Theory, InlineData(0.7f, 30), InlineData(1, 0)]
-    public void Sent_past_somebody_who_stands_there_it_sets_off_at_once(float behind, float heading)
+    public void Walker_passes_a_standing_character_without_hesitating(float behind, float heading)
     {
-        foreach (float wall in (float[])[9, 1.8f, -1.8f])   // far away, then so near that there is room on one side only
+        foreach (float wall in (float[])[9, 1.8f, -1.8f])   // far away, and then so close that there is space on one side only
         {
             using var play = new Play();
-            NavigationMeshTests.Place(30, NavigationMeshTests.Square(wall, 0, 2, 20));
+            NavigationMeshTests.CreateGround(30, NavigationMeshTests.Square(wall, 0, 2, 20));
             Walker(Vector3.Zero);
             var walker = Walker(new(0, 0, -behind), heading);
             walker.Destination = new(0.1f, 0, 3);
             play.StepFor(0.75f);
-            Assert.True(walker.Transform.Position.Z > 0, $"with a wall at {wall} it is still at {walker.Transform.Position}");
+            Assert.True(walker.Transform.Position.Z > 0, $"with a wall at {wall} the walker is still at {walker.Transform.Position}");
         }
     }
 
-    private const float Long = 1.3f;
+    private const float BodyLength = 1.3f;
 
-    /// <summary>Something that walks is passed as well as somebody who only stands. Those who come first brush past: a child waits for them.</summary>
+    /// <summary>
+    /// Characters are avoided whether they have a navigator or are obstacles. A walker with right of way may brush past them, because the player is waiting
+    /// for it.
+    /// </summary>
     [Theory, InlineData(true, 50, 0.5f, 1), InlineData(false, 50, 0.5f, 1), InlineData(true, 10, 0, 0.45f)]
-    public void It_keeps_clear_of_heads_and_tails(bool hasLegs, int priority, float nearest, float farthest)
+    public void Walker_avoids_the_heads_and_tails_of_standing_characters(bool isNavigator, int priority, float nearest, float farthest)
     {
         using var play = new Play();
-        NavigationMeshTests.Place(30);
-        Stand(Vector3.Zero, heading: 90, hasLegs);          // across the way
+        NavigationMeshTests.CreateGround(30);
+        AddStandingCharacter(Vector3.Zero, heading: 90, isNavigator);   // across the path
         var walker = Walker(new(0.65f, 0, -4));
         walker.AvoidancePriority = priority;
         walker.Destination = new(0.65f, 0, 4);
@@ -293,43 +296,43 @@ public sealed class NavigatorTests
         Assert.InRange(apart, nearest, farthest);
     }
 
-    private static void Stand(Vector3 at, float heading, bool hasLegs)
+    private static void AddStandingCharacter(Vector3 at, float heading, bool isNavigator)
     {
-        if (hasLegs) Walker(at, heading).Length = Long;
+        if (isNavigator) Walker(at, heading).Length = BodyLength;
         else
         {
             var standing = Objects.New("Townsman").Add<NavigationObstacle>();
             standing.Transform.Place(at, Maths.Rotation(heading, Vector3.UnitY));
-            (standing.Shape, standing.Radius, standing.Length) = (ObstacleShape.Capsule, 0.3f, Long);
+            (standing.Shape, standing.Radius, standing.Length) = (ObstacleShape.Capsule, 0.3f, BodyLength);
         }
     }
 
     [Theory, InlineData(true, 0, 1.4f), InlineData(true, 90, 1), InlineData(false, 180, 1.3f), InlineData(false, -90, 1)]
-    public void Sent_to_somebody_it_comes_to_a_halt_before_them(bool hasLegs, float heading, float apart)
+    public void Walker_sent_to_a_character_stops_in_front_of_it(bool isNavigator, float heading, float apart)
     {
         using var play = new Play();
-        NavigationMeshTests.Place(30);
-        Stand(Vector3.Zero, heading, hasLegs);
+        NavigationMeshTests.CreateGround(30);
+        AddStandingCharacter(Vector3.Zero, heading, isNavigator);
         var walker = Walker(new(0, 0, -4));
-        walker.Length = Long;
+        walker.Length = BodyLength;
         walker.Destination = Vector3.Zero;
         for (float before = 0; walker.HasPath; before = walker.Velocity.Length())
         {
             play.Step();
-            Assert.True(walker.Velocity.Length() > before - 0.7f, $"it stops with a jerk from {before} m/s");
+            Assert.True(walker.Velocity.Length() > before - 0.7f, $"stops abruptly from {before} m/s");
         }
         Assert.InRange(walker.Transform.Position.Length(), apart, apart + 0.2f);
-        Assert.InRange(walker.Transform.Position.Z, -2, -0.8f);                 // on its own side
+        Assert.InRange(walker.Transform.Position.Z, -2, -0.8f);     // on the side that it came from
     }
 
     [Fact]
-    public void Nose_to_nose_with_somebody_over_a_fence_it_walks_around_that()
+    public void Walker_goes_around_a_fence_to_reach_a_character_behind_it()
     {
         using var play = new Play();
-        NavigationMeshTests.Place(30, NavigationMeshTests.Square(0, 0, 8, 0.2f));
-        Stand(new(0, 0, 0.5f), heading: 180, hasLegs: false);
+        NavigationMeshTests.CreateGround(30, NavigationMeshTests.Square(0, 0, 8, 0.2f));
+        AddStandingCharacter(new(0, 0, 0.5f), heading: 180, isNavigator: false);
         var walker = Walker(new(0, 0, -0.8f));
-        walker.Length = Long;
+        walker.Length = BodyLength;
         walker.Destination = new(0, 0, 0.5f);
         play.StepUntil(() => !walker.HasPath);
         Assert.InRange(walker.Transform.Position.Z, 0.2f, 2);
@@ -340,43 +343,46 @@ public sealed class NavigatorTests
     [InlineData(0, 1.6f, 180, true)]                        // face to face
     [InlineData(0, 1.2f, 180, false)]
     [InlineData(0, 1.2f, 90, true)]
-    [InlineData(1.2f, 0, -90, true)]                        // beside somebody
+    [InlineData(1.2f, 0, -90, true)]                        // beside the character
     [InlineData(0.7f, 0, -90, false)]
     [InlineData(0.7f, 0, 0, true)]
-    [InlineData(5, -4, 0, true)]                            // before a crate
+    [InlineData(5, -4, 0, true)]                            // in front of a crate
     [InlineData(5, -4, 90, false)]
-    [InlineData(14.5f, 0, 0, true)]                         // where the ground ends
+    [InlineData(14.5f, 0, 0, true)]                         // at the edge of the ground
     [InlineData(14.5f, 0, 90, false)]
-    public void It_has_room_where_its_head_is_in_nothing_and_nobody(float x, float z, float heading, bool hasRoom)
+    public void HasSpaceAt_requires_free_ground_for_the_head(float x, float z, float heading, bool hasSpace)
     {
-        foreach (bool hasLegs in (bool[])[true, false])
+        foreach (bool isNavigator in (bool[])[true, false])
         {
             using var play = new Play();
-            NavigationMeshTests.Place(30);
-            Stand(Vector3.Zero, 0, hasLegs);
+            NavigationMeshTests.CreateGround(30);
+            AddStandingCharacter(Vector3.Zero, 0, isNavigator);
             Objects.New("Crate").Add<NavigationObstacle>().Transform.Position = new(6, 0, -4);
-            var (walker, place) = (Walker(new(-9, 0, -9)), new Vector3(x, 0, z));
-            walker.Length = Long;
-            Assert.Equal(hasRoom, walker.HasSpaceAt(place, place + Vector3.Transform(Vector3.UnitZ, Maths.Rotation(heading, Vector3.UnitY))));
+            var (walker, position) = (Walker(new(-9, 0, -9)), new Vector3(x, 0, z));
+            walker.Length = BodyLength;
+            Assert.Equal(hasSpace, walker.HasSpaceAt(position, position + Vector3.Transform(Vector3.UnitZ, Maths.Rotation(heading, Vector3.UnitY))));
         }
     }
 
-    /// <summary>Between somebody and a fence. It has to be free to turn there, and nobody climbs over the fence or walks around it for a step aside.</summary>
+    /// <summary>
+    /// The walker stands between a character and a fence. The new position has to leave space to turn, and must not be behind the fence: no path leads over
+    /// it, and the way around is too long for a step aside.
+    /// </summary>
     [Theory, InlineData(true), InlineData(false)]
-    public void Stopped_with_its_head_in_somebody_it_finds_room_a_few_steps_away(bool hasLegs)
+    public void FindSpaceNearby_finds_space_for_a_walker_that_overlaps_a_character(bool isNavigator)
     {
         using var play = new Play();
-        NavigationMeshTests.Place(30, NavigationMeshTests.Square(1.5f, 0, 0.2f, 9));
-        Stand(Vector3.Zero, 0, hasLegs);
+        NavigationMeshTests.CreateGround(30, NavigationMeshTests.Square(1.5f, 0, 0.2f, 9));
+        AddStandingCharacter(Vector3.Zero, 0, isNavigator);
         var walker = Walker(new(0.7f, 0, 0), heading: 0);
-        walker.Length = Long;
+        walker.Length = BodyLength;
         Assert.False(walker.OverlapsCharacter);
         walker.Transform.Rotation = Maths.Rotation(-60, Vector3.UnitY);
         Assert.True(walker.OverlapsCharacter);
-        Assert.True(walker.FindSpaceNearby(out var place));
-        Assert.InRange(place.X, -2, 1.4f);
-        Assert.InRange(Vector3.Distance(place, walker.Transform.Position), 0, 1.5f);
-        walker.Warp(place);
+        Assert.True(walker.FindSpaceNearby(out var position));
+        Assert.InRange(position.X, -2, 1.4f);
+        Assert.InRange(Vector3.Distance(position, walker.Transform.Position), 0, 1.5f);
+        walker.Warp(position);
         for (int heading = 0; heading < 360; heading += 30)
         {
             walker.Transform.Rotation = Maths.Rotation(heading, Vector3.UnitY);
@@ -385,33 +391,33 @@ public sealed class NavigatorTests
     }
 
     [Theory, InlineData(-90, -60, -10), InlineData(-170, -170, -170), InlineData(90, 90, 90)]
-    public void Beside_somebody_it_turns_past_them_but_leaves_its_head_in_nobody(float wish, float least, float most)
+    public void TurnTo_never_turns_the_head_into_another_character(float goal, float min, float max)
     {
         using var play = new Play();
-        NavigationMeshTests.Place(30);
-        Stand(Vector3.Zero, 0, hasLegs: false);
+        NavigationMeshTests.CreateGround(30);
+        AddStandingCharacter(Vector3.Zero, 0, isNavigator: false);
         var walker = Walker(new(0.9f, 0, 0), heading: -5);
-        walker.Length = Long;
-        while (walker.TurnTo(walker.Transform.Position + Vector3.Transform(Vector3.UnitZ, Maths.Rotation(wish, Vector3.UnitY)), 5)) play.Step();
+        walker.Length = BodyLength;
+        while (walker.TurnTo(walker.Transform.Position + Vector3.Transform(Vector3.UnitZ, Maths.Rotation(goal, Vector3.UnitY)), 5)) play.Step();
         Assert.False(walker.OverlapsCharacter);
         var ahead = walker.Transform.Forward;
-        Assert.InRange(MathF.Atan2(ahead.X, ahead.Z) * Maths.ToDegrees, least - 0.1f, most + 0.1f);
+        Assert.InRange(MathF.Atan2(ahead.X, ahead.Z) * Maths.ToDegrees, min - 0.1f, max + 0.1f);
     }
 
     [Theory, InlineData(0.6f), InlineData(0.9f), InlineData(1.2f)]
-    public void Led_close_to_somebody_it_stops_with_its_head_in_nobody(float apart)
+    public void StopBefore_keeps_the_head_clear_of_a_character_near_the_goal(float apart)
     {
         for (int heading = 0; heading < 360; heading += 45)
         {
             using var play = new Play();
-            NavigationMeshTests.Place(30);
-            Stand(Vector3.Zero, heading, hasLegs: false);
+            NavigationMeshTests.CreateGround(30);
+            AddStandingCharacter(Vector3.Zero, heading, isNavigator: false);
             var walker = Walker(new(0, 0, -4));
-            walker.Length = Long;
+            walker.Length = BodyLength;
             var goal = Vector3.Transform(new(0, 0, apart), Maths.Rotation(heading * 3, Vector3.UnitY));
             for (int i = 0; i < 60 * 4; i++)
             {
-                if (i % 30 == 0) walker.Destination = walker.StopBefore(goal);                // the finger stays
+                if (i % 30 == 0) walker.Destination = walker.StopBefore(goal);  // as while the player keeps touching the goal
                 play.Step();
             }
             Assert.False(walker.OverlapsCharacter);
@@ -420,10 +426,10 @@ public sealed class NavigatorTests
     }
 
     [Fact]
-    public void Pushed_aside_while_it_turns_it_moves_its_legs()
+    public void Velocity_includes_pushes_by_other_characters()
     {
         using var play = new Play();
-        NavigationMeshTests.Place(30);
+        NavigationMeshTests.CreateGround(30);
         Walker(new(0.2f, 0, 0));
         var walker = Walker(Vector3.Zero, heading: 180);
         walker.Destination = new(0, 0, 5);
@@ -434,30 +440,30 @@ public sealed class NavigatorTests
             Assert.InRange(walker.Velocity.Length(), Vector3.Distance(before, walker.Transform.Position) / Clock.Delta - 0.15f, 3);
         }
         walker.ClearPath();
-        walker.Transform.Position = new(0.2f, 0, 0.1f);     // and stopped where others still push
+        walker.Transform.Position = new(0.2f, 0, 0.1f);     // stopped where others still push
         play.StepFor(2);
         Assert.Equal(Vector3.Zero, walker.Velocity);
     }
 
     [Fact]
-    public void Friends_with_one_goal_gather_around_it()
+    public void Walkers_with_the_same_goal_gather_around_it()
     {
         using var play = new Play();
-        NavigationMeshTests.Place(30);
-        var friends = Enumerable.Range(0, 6).Select(i => Walker(Vector3.Transform(new Vector3(0, 0, 5 + i), Maths.Rotation(i * 60, Vector3.UnitY)))).ToArray();
-        foreach (var friend in friends) friend.Destination = new(0.1f, 0, 0.1f);
-        play.StepUntil(() => !friends.Any(friend => friend.HasPath), seconds: 9);
-        foreach (var friend in friends) Assert.InRange(friend.Transform.Position.Length(), 0, 2);
+        NavigationMeshTests.CreateGround(30);
+        var walkers = Enumerable.Range(0, 6).Select(i => Walker(Vector3.Transform(new Vector3(0, 0, 5 + i), Maths.Rotation(i * 60, Vector3.UnitY)))).ToArray();
+        foreach (var walker in walkers) walker.Destination = new(0.1f, 0, 0.1f);
+        play.StepUntil(() => !walkers.Any(walker => walker.HasPath), seconds: 9);
+        foreach (var walker in walkers) Assert.InRange(walker.Transform.Position.Length(), 0, 2);
     }
 
-    /// <summary>Twenty cross the square, each to the other side, so that all meet in the middle.</summary>
+    /// <summary>Twenty walkers cross the square, each to the opposite side, so that all meet in the middle.</summary>
     [Theory, InlineData(1 / 60f), InlineData(1 / 30f)]
-    public void Twenty_cross_the_town_square_without_a_knot(float delta)
+    public void Twenty_walkers_cross_a_square_without_getting_stuck(float delta)
     {
         using var play = new Play();
         Dice.Seed(1);
-        Vector2[][] things = [NavigationMeshTests.Square(0, 0, 3, 3), NavigationMeshTests.Square(-5, 3, 2, 1), NavigationMeshTests.Square(5, -4, 1, 3), NavigationMeshTests.Square(3, 6, 2, 2)];
-        NavigationMeshTests.Place(30, things);
+        Vector2[][] obstacles = [NavigationMeshTests.Square(0, 0, 3, 3), NavigationMeshTests.Square(-5, 3, 2, 1), NavigationMeshTests.Square(5, -4, 1, 3), NavigationMeshTests.Square(3, 6, 2, 2)];
+        NavigationMeshTests.CreateGround(30, obstacles);
         var bench = Objects.New("Bench").Add<NavigationObstacle>();
         bench.Transform.Position = new(-4, 0, -5);
         bench.Size = new(2, 1, 1);
@@ -474,7 +480,7 @@ public sealed class NavigatorTests
             return walker;
         }).ToArray();
 
-        var still = new float[20];
+        var standingTimes = new float[20];
         float longest = 0, closest = 9, seconds = 0;
         while (walkers.Any(walker => walker.HasPath) && seconds < 25)
         {
@@ -483,18 +489,18 @@ public sealed class NavigatorTests
             for (int i = 0; i < 20; i++)
             {
                 var at = walkers[i].Transform.Position;
-                foreach (var thing in things) Assert.False(at.X > thing[0].X - 0.25f && at.X < thing[2].X + 0.25f && at.Z > thing[0].Y - 0.25f && at.Z < thing[2].Y + 0.25f
-                    && Vector2.Distance(Vector2.Clamp(at.OnPlan(), thing[0], thing[2]), at.OnPlan()) < 0.28f, $"in an obstacle at {at}");
-                Assert.True(Vector2.Distance(Vector2.Clamp(at.OnPlan(), new(-5, -5.5f), new(-3, -4.5f)), at.OnPlan()) > 0.25f, $"in the bench at {at}");
-                Assert.True(Vector2.Distance(at.OnPlan(), new(4, 2)) > 0.58f, "in somebody who stands there");
-                still[i] = walkers[i].HasPath && walkers[i].Velocity.Length() < 0.2f ? still[i] + delta : 0;
-                longest = Math.Max(longest, still[i]);
+                foreach (var obstacle in obstacles) Assert.False(at.X > obstacle[0].X - 0.25f && at.X < obstacle[2].X + 0.25f && at.Z > obstacle[0].Y - 0.25f && at.Z < obstacle[2].Y + 0.25f
+                    && Vector2.Distance(Vector2.Clamp(at.WithoutHeight(), obstacle[0], obstacle[2]), at.WithoutHeight()) < 0.28f, $"in an obstacle at {at}");
+                Assert.True(Vector2.Distance(Vector2.Clamp(at.WithoutHeight(), new(-5, -5.5f), new(-3, -4.5f)), at.WithoutHeight()) > 0.25f, $"in the bench at {at}");
+                Assert.True(Vector2.Distance(at.WithoutHeight(), new(4, 2)) > 0.58f, "inside the standing character");
+                standingTimes[i] = walkers[i].HasPath && walkers[i].Velocity.Length() < 0.2f ? standingTimes[i] + delta : 0;
+                longest = Math.Max(longest, standingTimes[i]);
                 for (int j = 0; j < i; j++) closest = Math.Min(closest, Vector3.Distance(at, walkers[j].Transform.Position));
             }
         }
         Assert.DoesNotContain(walkers, walker => walker.HasPath);
         Assert.True(seconds < 18, $"it took {seconds} s");
-        Assert.True(longest < 1.6f, $"somebody stood still for {longest} s");
-        Assert.True(closest > 0.25f, $"two came as near as {closest} m");
+        Assert.True(longest < 1.6f, $"a walker stood still for {longest} s");
+        Assert.True(closest > 0.25f, $"two walkers came as close as {closest} m");
     }
 }

@@ -2,19 +2,19 @@ using System.Runtime.InteropServices;
 
 namespace Engine;
 
-/// <summary>Turns the side between two long thin triangles until both are as round as they can be: ways over round ones are found sooner.</summary>
+/// <summary>Flips the sides between long, thin triangles until all are as round as possible: paths are found faster over round triangles.</summary>
 internal static class DelaunayRefiner
 {
     public static void Improve(List<Vector2> points, List<Ground.Triangle> triangles)
     {
         var all = CollectionsMarshal.AsSpan(triangles);
-        var sides = new Dictionary<(int, int), int>(all.Length * 3);    // from corner to corner, against the clock: whose it is
+        var sides = new Dictionary<(int, int), int>(all.Length * 3);    // from corner to corner, counter-clockwise: the triangle that has this side
         var open = new Stack<(int, int)>(all.Length * 3);
         for (int i = 0; i < all.Length; i++)
         {
             ref var t = ref all[i];
             if (Geometry2D.Cross(points[t.B] - points[t.A], points[t.C] - points[t.A]) < 0) (t.B, t.C) = (t.C, t.B);
-            Take(i, t);
+            AddSides(i, t);
         }
         while (open.TryPop(out var side))
         {
@@ -25,11 +25,11 @@ internal static class DelaunayRefiner
             sides.Remove((a, b));
             sides.Remove((b, a));
             int area = all[own].Area;
-            Take(own, all[own] = new(a, d, c, area));
-            Take(other, all[other] = new(d, b, c, area));
+            AddSides(own, all[own] = new(a, d, c, area));
+            AddSides(other, all[other] = new(d, b, c, area));
         }
 
-        void Take(int triangle, in Ground.Triangle t)
+        void AddSides(int triangle, in Ground.Triangle t)
         {
             sides[(t.A, t.B)] = sides[(t.B, t.C)] = sides[(t.C, t.A)] = triangle;
             open.Push((t.A, t.B));
@@ -40,7 +40,10 @@ internal static class DelaunayRefiner
         static int Third(in Ground.Triangle t, int a, int b) => t.A != a && t.A != b ? t.A : t.B != a && t.B != b ? t.B : t.C;
     }
 
-    /// <summary>The point lies within the circle through the others, which go against the clock; then it sees all of them past the side AB.</summary>
+    /// <summary>
+    /// Returns whether a point is inside the circle through the other three, which are in counter-clockwise order. If so, the two triangles at the side AB
+    /// become rounder when that side is flipped.
+    /// </summary>
     private static bool IsInCircle(Vector2 a, Vector2 b, Vector2 c, Vector2 point)
     {
         double ax = a.X - (double)point.X, ay = a.Y - (double)point.Y, bx = b.X - (double)point.X, by = b.Y - (double)point.Y, cx = c.X - (double)point.X, cy = c.Y - (double)point.Y;

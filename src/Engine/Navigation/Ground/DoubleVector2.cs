@@ -1,8 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// A point of the ground, or a way on it. Where things stand in a row or in each other, their sides all but lie on one line; single precision
-/// would make ways that lead nowhere of the slivers between them.
+/// A 2D vector in double precision. Where obstacles are in a row or overlap, their sides are almost on one line. With single precision, the slivers
+/// between them would turn into paths that lead nowhere.
 /// </summary>
 internal readonly record struct DoubleVector2(double X, double Y)
 {
@@ -15,7 +15,7 @@ internal readonly record struct DoubleVector2(double X, double Y)
 
     public DoubleVector2 Left => new(-Y, X);
     public double Length => Math.Sqrt(Dot(this, this));
-    /// <summary>Stays zero where there is no direction.</summary>
+    /// <summary>Zero if the vector has no length.</summary>
     public DoubleVector2 Direction => Length is > 0 and var length ? this * (1 / length) : default;
 
     public static double Dot(DoubleVector2 a, DoubleVector2 b) => a.X * b.X + a.Y * b.Y;
@@ -23,7 +23,7 @@ internal readonly record struct DoubleVector2(double X, double Y)
     public static double Cross(DoubleVector2 a, DoubleVector2 b) => a.X * b.Y - a.Y * b.X;
     public static double Distance(DoubleVector2 a, DoubleVector2 b) => (a - b).Length;
 
-    /// <summary>The nearest point of a line between two points.</summary>
+    /// <summary>Returns the point nearest to another one on the line from a to b.</summary>
     public static DoubleVector2 Nearest(DoubleVector2 a, DoubleVector2 b, DoubleVector2 point)
     {
         var line = b - a;

@@ -1,13 +1,13 @@
 namespace Engine;
 
-/// <summary>What an obstacle takes from the middles of all walkers.</summary>
-/// <param name="outline">Convex, against the clock, a walker's radius included.</param>
+/// <summary>The area around an obstacle that the centre of a walker may not enter.</summary>
+/// <param name="outline">Convex and counter-clockwise, with the radius of the walker included.</param>
 internal sealed class Footprint(Vector2[] outline)
 {
     public const int MaxCorners = 16;
     /// <summary>
-    /// Parts of a metre on which all corners of the ground lie. Things that stand in a row or in each other then have sides on the same line, or clearly
-    /// apart: no way leads through what only reckoning has left between them.
+    /// Grid lines per metre, to which all corners of the ground are rounded. Sides of obstacles that are in a row or overlap are then either on the same line
+    /// or clearly apart, and no path leads through a gap that is only a rounding error.
     /// </summary>
     public const int Grid = 1024;
 
@@ -17,12 +17,12 @@ internal sealed class Footprint(Vector2[] outline)
 
     public bool MayOverlap(Vector2 otherMin, Vector2 otherMax) => min.X < otherMax.X && otherMin.X < max.X && min.Y < otherMax.Y && otherMin.Y < max.Y;
 
-    /// <summary>Moves a point within it to the nearest place outside.</summary>
+    /// <summary>Moves a point in the footprint to the nearest position outside. Returns false if it is outside already.</summary>
     public bool PushOut(ref Vector2 point)
     {
         if (!MayOverlap(point, point)) return false;
         var nearest = point;
-        float least = float.MaxValue;
+        float smallestDepth = float.MaxValue;
         for (int i = 0; i < Outline.Length; i++)
         {
             Vector2 a = Outline[i], side = Outline[(i + 1) % Outline.Length] - a;
@@ -30,11 +30,11 @@ internal sealed class Footprint(Vector2[] outline)
             if (length < 1e-6f) continue;
             float depth = Geometry2D.Cross(side, point - a) / length;
             if (depth <= 0) return false;
-            if (depth >= least) continue;
-            least = depth;
+            if (depth >= smallestDepth) continue;
+            smallestDepth = depth;
             nearest = point - Geometry2D.Left(side) / length * (depth + 1e-4f);
         }
         point = nearest;
-        return least < float.MaxValue;
+        return smallestDepth < float.MaxValue;
     }
 }

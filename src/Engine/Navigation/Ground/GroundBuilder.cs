@@ -10,41 +10,41 @@ using NetTopologySuite.Triangulate.Polygon;
 namespace Engine;
 
 /// <summary>
-/// Turns the outlines of a place into triangles on which the middle of a walker may be: the ground drawn in by a walker's radius, without what
-/// stands on it, cut where areas begin.
+/// Builds the triangles on which the centre of a walker may be: the outline, shrunk by the radius of a walker, without permanent obstacles, and cut along
+/// the borders of areas.
 /// </summary>
 internal static class GroundBuilder
 {
-    private const double SmallestPart = 1;                  // square metres; smaller islands between obstacles would only catch taps
-    private const double Roughness = 0.03;                  // metres by which a line may be straightened
+    private const double MinPartArea = 1;                   // square metres; smaller islands between obstacles would only attract taps
+    private const double MaxSimplification = 0.03;          // metres by which an outline may change when points are removed
 
-    // Only so do the borders of areas meet the other lines exactly.
+    // Rounds the coordinates of overlays, so that the borders of areas meet the other lines exactly.
     private static readonly PrecisionModel grid = new(Footprint.Grid);
     private static readonly GeometryFactory factory = new();
-    // A corner is cut off where it would reach out farther than a walker is wide; few points make short ways to find.
+    // Cuts off sharp corners that would extend much farther than the radius of a walker. Few points make path searches fast.
     private static readonly BufferParameters corners = new(2, EndCapStyle.Flat, JoinStyle.Mitre, 1.15);
 
     public static Ground Build(Vector2[] outline, IEnumerable<Vector2[]> obstacles, IReadOnlyList<(Vector2[] Outline, int Area)> areas, float radius)
     {
         if (Shape(outline) is not { } ground) return new Ground([], []);
         var free = BufferOp.Buffer(ground, -radius, corners);
-        // All at once: where things stand close together, that is far quicker than to draw them out one by one and join them.
-        var standing = BufferOp.Buffer(factory.BuildGeometry([.. obstacles.Select(Shape).OfType<Geometry>().SelectMany(Parts)]), radius, corners);
-        free = OverlayNG.Overlay(free, standing, SpatialFunction.Difference, grid);
-        free = TopologyPreservingSimplifier.Simplify(free, Roughness);
-        free = factory.BuildGeometry([.. Parts(free).Where(part => part.Area >= SmallestPart)]);
+        // Grows all obstacles in one operation. Where they are close together, this is far faster than growing each one and merging the results.
+        var blocked = BufferOp.Buffer(factory.BuildGeometry([.. obstacles.Select(Shape).OfType<Geometry>().SelectMany(Parts)]), radius, corners);
+        free = OverlayNG.Overlay(free, blocked, SpatialFunction.Difference, grid);
+        free = TopologyPreservingSimplifier.Simplify(free, MaxSimplification);
+        free = factory.BuildGeometry([.. Parts(free).Where(part => part.Area >= MinPartArea)]);
         if (free.IsEmpty) return new Ground([], []);
 
-        var named = areas.Select(area => (Shape: Shape(area.Outline), area.Area)).Where(area => area.Shape is not null).ToArray();
+        var shapedAreas = areas.Select(area => (Shape: Shape(area.Outline), area.Area)).Where(area => area.Shape is not null).ToArray();
         var inside = new IndexedPointInAreaLocator(free);
         var points = new List<Vector2>();
-        var known = new Dictionary<(double, double), int>();
+        var pointIndices = new Dictionary<(double, double), int>();
         var triangles = new List<Ground.Triangle>();
-        foreach (var face in named.Length == 0 ? Parts(free) : Faces(free, named.Select(area => area.Shape!)))
+        foreach (var face in shapedAreas.Length == 0 ? Parts(free) : Faces(free, shapedAreas.Select(area => area.Shape!)))
         {
             var middle = face.InteriorPoint;
             if (inside.Locate(middle.Coordinate) != NetTopologySuite.Geometries.Location.Interior) continue;        // a hole
-            int area = named.LastOrDefault(one => one.Shape!.Contains(middle)).Area;
+            int area = shapedAreas.LastOrDefault(entry => entry.Shape!.Contains(middle)).Area;
             foreach (var triangle in new PolygonTriangulator(face).GetTriangles())
                 triangles.Add(new(Point(triangle.GetCoordinate(0)), Point(triangle.GetCoordinate(1)), Point(triangle.GetCoordinate(2)), area));
         }
@@ -53,9 +53,9 @@ internal static class GroundBuilder
 
         int Point(Coordinate at)
         {
-            if (known.TryGetValue((at.X, at.Y), out int index)) return index;
+            if (pointIndices.TryGetValue((at.X, at.Y), out int index)) return index;
             points.Add(new Vector2((float)at.X, (float)at.Y));
-            return known[(at.X, at.Y)] = points.Count - 1;
+            return pointIndices[(at.X, at.Y)] = points.Count - 1;
         }
     }
 
@@ -65,7 +65,7 @@ internal static class GroundBuilder
             if (shape.GetGeometryN(i) is Polygon part) yield return part;
     }
 
-    /// <summary>What the borders of areas make of the ground, and of its holes.</summary>
+    /// <summary>Splits the ground along the borders of areas. The result also contains the holes in the ground.</summary>
     private static IEnumerable<Polygon> Faces(Geometry free, IEnumerable<Geometry> areas)
     {
         var lines = new List<Geometry> { free.Boundary };
@@ -75,7 +75,7 @@ internal static class GroundBuilder
         return faces.GetPolygons().Cast<Polygon>();
     }
 
-    /// <summary>An outline that crosses itself is untangled; one without an area is none.</summary>
+    /// <summary>Converts an outline to a polygon. An outline that crosses itself is repaired; one without an area returns null.</summary>
     private static Geometry? Shape(Vector2[] outline)
     {
         if (outline.Length < 3 || outline.Any(point => !float.IsFinite(point.X) || !float.IsFinite(point.Y))) return null;

@@ -4,71 +4,71 @@ namespace Engine;
 
 internal sealed partial class OpenGround
 {
-    private const float ShortestLeg = 3e-4f;
+    private const float MinSegmentLength = 3e-4f;           // metres
     private const double StepInside = 0.01;                 // metres
-    private const double Room = 2;                          // square metres: less of it between things is no place to go to
-    private const int MostViews = 50_000;                   // far more than any way needs: one that is not found costs a moment, not all memory
+    private const double MinGoalArea = 2;                   // square metres; a smaller free area between obstacles is not a valid goal
+    private const int MaxNodes = 50_000;                    // far more than any path needs: keeps a failed search from taking too long and filling the memory
 
     /// <summary>
-    /// All ways that last bent at one point and now look through part of a door into the next piece: they need not be told apart before they
-    /// bend again, so the first one to see the goal is the shortest of all.
+    /// A search node: all paths with the same last corner that continue through the same part of a portal. They need not be told apart before they turn
+    /// again, so the first node from which the goal is visible gives the shortest path.
     /// </summary>
-    private struct View
+    private struct SearchNode
     {
-        public DoubleVector2 Bend, Came;                             // and the direction in which one came there
-        public bool BendsRight;
-        public Post Left, Right;
-        public double Way;                                  // up to the bend
-        public int From, Into, Door, Before;                // pieces, what it looks through, and the view that it came from
+        public DoubleVector2 LastCorner, ArrivalDirection;  // and the direction in which the path arrived there
+        public bool TurnsRight;
+        public PortalEnd Left, Right;
+        public double PathLength;                           // up to the last corner
+        public int From, Into, Portal, Previous;            // two pieces, the portal between them, and the previous node
     }
 
-    /// <summary>By when one can be anywhere in a door, and around which corner it was last looked through.</summary>
-    private readonly record struct Passed(int Search, double Latest, int Bend, bool BendsRight, double Way);
+    /// <summary>What a search knows about a portal: the path length within which all of it can be reached, and the last path that passed it.</summary>
+    private readonly record struct PortalRecord(int Search, double MaxLength, int LastCorner, bool TurnsRight, double PathLength);
 
-    private readonly List<View> views = [];
-    private readonly PriorityQueue<int, double> open = new();
-    private double[] shortest = [];                         // way to each bend, of the search in which it was last reached
-    private int[] reachedBend = [], reachedPiece = [], circled = [];
-    private Passed[] passedDoors = [];
-    private int search;
+    private readonly List<SearchNode> nodes = [];
+    private readonly PriorityQueue<int, double> openNodes = new();
+    private double[] shortestLength = [];                   // path length to each corner, in the last search that reached it
+    private int[] cornerSearch = [], pieceSearch = [], startSearch = [];    // number of the last search that reached each corner or piece
+    private PortalRecord[] portalRecords = [];
+    private int searchNumber;
 
-    private void MakeRoomForSearch(int bends)
+    private void ReserveSearchMemory(int cornerCount)
     {
-        if (reachedBend.Length < bends)
+        if (cornerSearch.Length < cornerCount)
         {
-            Array.Resize(ref reachedBend, bends * 2);
-            Array.Resize(ref shortest, bends * 2);
+            Array.Resize(ref cornerSearch, cornerCount * 2);
+            Array.Resize(ref shortestLength, cornerCount * 2);
         }
-        if (passedDoors.Length < doors.Count) Array.Resize(ref passedDoors, doors.Count * 2);
-        if (reachedPiece.Length >= pieces.Count) return;
-        Array.Resize(ref reachedPiece, pieces.Count * 2);
-        Array.Resize(ref circled, pieces.Count * 2);
+        if (portalRecords.Length < portals.Count) Array.Resize(ref portalRecords, portals.Count * 2);
+        if (pieceSearch.Length >= pieces.Count) return;
+        Array.Resize(ref pieceSearch, pieces.Count * 2);
+        Array.Resize(ref startSearch, pieces.Count * 2);
     }
 
     /// <summary>
-    /// The shortest way, as the points where it bends. If the goal cannot be reached, it ends as near to it as one can get.
+    /// Finds the shortest path, as a list of its corners. If the goal cannot be reached, the path ends as close to it as possible.
     /// </summary>
-    /// <param name="reach">How far start and goal may lie from the ground.</param>
-    /// <param name="beyond">The goal, if there is room at it but no way to it.</param>
-    public PathStatus FindPath(Vector2 from, Vector2 to, int areas, float reach, List<Vector2> into, out Vector2? beyond)
+    /// <param name="reach">Maximum distance of start and goal from the ground.</param>
+    /// <param name="unreachableGoal">The goal if there is enough free ground around it, but no path to it. Otherwise null.</param>
+    public PathStatus FindPath(Vector2 from, Vector2 to, int areas, float reach, List<Vector2> into, out Vector2? unreachableGoal)
     {
         Refresh();
-        beyond = null;
+        unreachableGoal = null;
         into.Clear();
         int start = Find(from, reach, areas, out var begin, out _), goal = Find(to, reach, areas, out var end, out bool isCovered);
         if (start < 0 || goal < 0) return PathStatus.Invalid;
         int nearest;
         if (islands[start] != islands[goal])
         {
-            if (AreaOf(islands[goal]) > Room) beyond = (Vector2)end;
+            if (AreaOf(islands[goal]) > MinGoalArea) unreachableGoal = (Vector2)end;
             nearest = NearestPiece(end, areas, islands[start], out _);
         }
-        else if (FindWay(start, begin, goal, end, areas, into, out nearest)) return isCovered ? PathStatus.Partial : PathStatus.Complete;
-        return FindWay(start, begin, nearest, NearestOf(nearest, end), areas, into, out _) ? PathStatus.Partial : PathStatus.Invalid;
+        else if (SearchWithRetry(start, begin, goal, end, areas, into, out nearest)) return isCovered ? PathStatus.Partial : PathStatus.Complete;
+        return SearchWithRetry(start, begin, nearest, NearestOf(nearest, end), areas, into, out _) ? PathStatus.Partial : PathStatus.Invalid;
     }
 
-    /// <summary>Who stands all but on a corner may see none of the doors around it. A little further in one does.</summary>
-    private bool FindWay(int start, DoubleVector2 from, int goal, DoubleVector2 to, int areas, List<Vector2> into, out int nearest)
+    /// <summary>If no path is found, searches again from a point further inside the piece: a start close to a corner may miss the portals there.</summary>
+    private bool SearchWithRetry(int start, DoubleVector2 from, int goal, DoubleVector2 to, int areas, List<Vector2> into, out int nearest)
     {
         if (Search(start, from, goal, to, areas, into, out nearest)) return true;
         var middle = default(DoubleVector2);
@@ -79,12 +79,12 @@ internal sealed partial class OpenGround
         return true;
     }
 
-    /// <param name="nearest">Of all pieces that can be reached the one nearest to the goal.</param>
+    /// <param name="nearest">The reachable piece that is nearest to the goal.</param>
     private bool Search(int start, DoubleVector2 from, int goal, DoubleVector2 to, int areas, List<Vector2> into, out int nearest)
     {
-        search++;
-        views.Clear();
-        open.Clear();
+        searchNumber++;
+        nodes.Clear();
+        openNodes.Clear();
         nearest = start;
         into.Add((Vector2)from);
         if (start == goal)
@@ -92,159 +92,159 @@ internal sealed partial class OpenGround
             if (!IsSame(from, to)) into.Add((Vector2)to);
             return true;
         }
-        double missing = DoubleVector2.Distance(NearestOf(start, to), to);
-        reachedPiece[start] = search;
-        for (int door = pieces[start].FirstDoor; door >= 0; door = doors[door].Next)
-            Look(new View { Bend = from, Left = doors[door].Left, Right = doors[door].Right, From = start, Into = doors[door].To, Door = door, Before = -1 }, areas, to);
+        double smallestDistance = DoubleVector2.Distance(NearestOf(start, to), to);
+        pieceSearch[start] = searchNumber;
+        for (int portal = pieces[start].FirstPortal; portal >= 0; portal = portals[portal].Next)
+            AddNode(new SearchNode { LastCorner = from, Left = portals[portal].Left, Right = portals[portal].Right, From = start, Into = portals[portal].To, Portal = portal, Previous = -1 }, areas, to);
 
-        while (views.Count < MostViews && open.TryDequeue(out int index, out _))
+        while (nodes.Count < MaxNodes && openNodes.TryDequeue(out int index, out _))
         {
-            var view = views[index];
-            if (view.Into == goal)
+            var node = nodes[index];
+            if (node.Into == goal)
             {
-                Tell(index, to, into);
+                BuildPath(index, to, into);
                 return true;
             }
-            if (reachedPiece[view.Into] != search)
+            if (pieceSearch[node.Into] != searchNumber)
             {
-                reachedPiece[view.Into] = search;
-                double away = DoubleVector2.Distance(NearestOf(view.Into, to), to);
-                if (away < missing) (missing, nearest) = (away, view.Into);
+                pieceSearch[node.Into] = searchNumber;
+                double distance = DoubleVector2.Distance(NearestOf(node.Into, to), to);
+                if (distance < smallestDistance) (smallestDistance, nearest) = (distance, node.Into);
             }
-            GoOn(view, index, areas, to);
+            Expand(node, index, areas, to);
         }
         into.Clear();
         return false;
     }
 
-    /// <summary>Through each door of the piece one sees a part; around the edges of the view one must bend to see the rest.</summary>
-    private void GoOn(in View view, int index, int areas, DoubleVector2 goal)
+    /// <summary>Continues through each portal of the piece: straight through its visible part, and around the edges of the view through the rest.</summary>
+    private void Expand(in SearchNode node, int index, int areas, DoubleVector2 goal)
     {
-        // Edges of what is seen; from a corner one sees all around, but whoever turns right around it does not go on to the left.
+        // The edges of the view. From a corner all directions are visible, but a path that turns right there does not continue to the left.
         DoubleVector2 rightEdge = default, leftEdge = default;
-        bool isAtPost = IsSame(view.Bend, view.Left.At) || IsSame(view.Bend, view.Right.At);
-        if (!isAtPost) (rightEdge, leftEdge) = ((view.Right.At - view.Bend).Direction, (view.Left.At - view.Bend).Direction);
-        else if (view.Came == default)
+        bool isAtPortalEnd = IsSame(node.LastCorner, node.Left.At) || IsSame(node.LastCorner, node.Right.At);
+        if (!isAtPortalEnd) (rightEdge, leftEdge) = ((node.Right.At - node.LastCorner).Direction, (node.Left.At - node.LastCorner).Direction);
+        else if (node.ArrivalDirection == default)
         {
-            if (circled[view.Into] == search) return;       // the start lies where several pieces meet
-            circled[view.Into] = search;
+            if (startSearch[node.Into] == searchNumber) return;     // the start is a corner of several pieces
+            startSearch[node.Into] = searchNumber;
         }
-        else if (view.BendsRight) leftEdge = view.Came;
-        else rightEdge = view.Came;
+        else if (node.TurnsRight) leftEdge = node.ArrivalDirection;
+        else rightEdge = node.ArrivalDirection;
 
-        for (int i = pieces[view.Into].FirstDoor; i >= 0; i = doors[i].Next)
+        for (int i = pieces[node.Into].FirstPortal; i >= 0; i = portals[i].Next)
         {
-            ref readonly var door = ref CollectionsMarshal.AsSpan(doors)[i];
-            if (door.To == view.From || isAtPost && HasCircled(index, door.To)) continue;
-            if (!isAtPost && DoubleVector2.Cross(door.Along, view.Bend - door.Right.At) < Dust)
+            ref readonly var portal = ref CollectionsMarshal.AsSpan(portals)[i];
+            if (portal.To == node.From || isAtPortalEnd && HasCircled(index, portal.To)) continue;
+            if (!isAtPortalEnd && DoubleVector2.Cross(portal.RightToLeft, node.LastCorner - portal.Right.At) < Epsilon)
             {
-                // It is seen from its edge: one walks along a wall and turns where that ends, or must first go around something else.
-                bool isLeft = DoubleVector2.Cross(leftEdge + rightEdge, door.Left.At + door.Right.At - view.Bend * 2) > 0;
-                var near = isLeft ? door.Left : door.Right;
-                if (DoubleVector2.Cross(rightEdge, near.At - view.Bend) >= -Dust && DoubleVector2.Cross(leftEdge, near.At - view.Bend) <= Dust) Bend(near, !isLeft, door.Right, door.Left, view);
-                Bend(isLeft ? view.Left : view.Right, !isLeft, door.Right, door.Left, view);
+                // The portal is seen edge-on. The path follows a wall and turns where it ends, or has to turn around another corner first.
+                bool isLeft = DoubleVector2.Cross(leftEdge + rightEdge, portal.Left.At + portal.Right.At - node.LastCorner * 2) > 0;
+                var nearEnd = isLeft ? portal.Left : portal.Right;
+                if (DoubleVector2.Cross(rightEdge, nearEnd.At - node.LastCorner) >= -Epsilon && DoubleVector2.Cross(leftEdge, nearEnd.At - node.LastCorner) <= Epsilon) TurnAt(nearEnd, !isLeft, portal.Right, portal.Left, node);
+                TurnAt(isLeft ? node.Left : node.Right, !isLeft, portal.Right, portal.Left, node);
                 continue;
             }
-            // The part that is seen, from the right post to the left one.
-            double from = rightEdge == default ? 0 : Pass(door, rightEdge, view.Bend, isLeftInside: true);
-            double to = leftEdge == default ? 1 : Pass(door, leftEdge, view.Bend, isLeftInside: false);
-            if (to - from > Dust) Look(view with { Right = At(door, from), Left = At(door, to), From = view.Into, Into = door.To, Door = i, Before = index }, areas, goal);
-            if (isAtPost) continue;
-            if (from > Dust) Bend(view.Right, true, door.Right, At(door, from), view);
-            if (to < 1 - Dust) Bend(view.Left, false, At(door, to), door.Left, view);
+            // The visible part of the portal: 0 is its right end, 1 its left end.
+            double from = rightEdge == default ? 0 : CrossingOf(portal, rightEdge, node.LastCorner, isLeftInside: true);
+            double to = leftEdge == default ? 1 : CrossingOf(portal, leftEdge, node.LastCorner, isLeftInside: false);
+            if (to - from > Epsilon) AddNode(node with { Right = PointOn(portal, from), Left = PointOn(portal, to), From = node.Into, Into = portal.To, Portal = i, Previous = index }, areas, goal);
+            if (isAtPortalEnd) continue;
+            if (from > Epsilon) TurnAt(node.Right, true, portal.Right, PointOn(portal, from), node);
+            if (to < 1 - Epsilon) TurnAt(node.Left, false, PointOn(portal, to), portal.Left, node);
 
-            void Bend(in Post around, bool isRight, in Post right, in Post left, in View view)
+            void TurnAt(in PortalEnd corner, bool isRight, in PortalEnd right, in PortalEnd left, in SearchNode node)
             {
-                if (around.Bend < 0 || IsSame(around.At, view.Bend)) return;
-                var way = around.At - view.Bend;
-                Look(new View
+                if (corner.PathCorner < 0 || IsSame(corner.At, node.LastCorner)) return;
+                var leg = corner.At - node.LastCorner;
+                AddNode(new SearchNode
                 {
-                    Bend = around.At, Came = way.Direction, BendsRight = isRight, Way = view.Way + way.Length, Right = right, Left = left,
-                    From = view.Into, Into = doors[i].To, Door = i, Before = index
-                }, areas, goal, around.Bend);
+                    LastCorner = corner.At, ArrivalDirection = leg.Direction, TurnsRight = isRight, PathLength = node.PathLength + leg.Length, Right = right, Left = left,
+                    From = node.Into, Into = portals[i].To, Portal = i, Previous = index
+                }, areas, goal, corner.PathCorner);
             }
         }
     }
 
-    /// <summary>Around a post that nothing blocks any more one could go for ever without getting farther.</summary>
+    /// <summary>Returns whether the path was in this piece since its last corner. Around a corner on open ground it could go in circles forever.</summary>
     private bool HasCircled(int index, int piece)
     {
-        var bend = views[index].Bend;
-        for (int i = index; i >= 0 && IsSame(views[i].Bend, bend); i = views[i].Before)
-            if (views[i].Into == piece) return true;
+        var corner = nodes[index].LastCorner;
+        for (int i = index; i >= 0 && IsSame(nodes[i].LastCorner, corner); i = nodes[i].Previous)
+            if (nodes[i].Into == piece) return true;
         return false;
     }
 
     /// <summary>
-    /// Where the edge of a view crosses a door: 0 at the right post, 1 at the left one. What lies along the edge is still seen; a door that is
-    /// seen from behind is not.
+    /// Returns where the edge of a view crosses a portal: 0 is the right end, 1 the left end. Points on the edge are visible; a portal that is seen from behind
+    /// is not.
     /// </summary>
-    private static double Pass(in Door door, DoubleVector2 edge, DoubleVector2 from, bool isLeftInside)
+    private static double CrossingOf(in Portal portal, DoubleVector2 edge, DoubleVector2 from, bool isLeftInside)
     {
-        double right = DoubleVector2.Cross(edge, door.Right.At - from), left = DoubleVector2.Cross(edge, door.Left.At - from);
+        double right = DoubleVector2.Cross(edge, portal.Right.At - from), left = DoubleVector2.Cross(edge, portal.Left.At - from);
         if (!isLeftInside) (right, left) = (-right, -left);
         var (all, none) = isLeftInside ? (0, 1) : (1, 0);
-        if (right >= -Dust && left >= -Dust) return all;
-        if (right <= Dust && left <= Dust || right < left != isLeftInside) return none;
+        if (right >= -Epsilon && left >= -Epsilon) return all;
+        if (right <= Epsilon && left <= Epsilon || right < left != isLeftInside) return none;
         return right / (right - left);
     }
 
-    /// <summary>A place that all but lies at a post is that post: ways bend there.</summary>
-    private static Post At(in Door door, double part)
+    /// <summary>Returns a point of a portal. A point that is almost at one end is that end, because a path can turn there.</summary>
+    private static PortalEnd PointOn(in Portal portal, double fraction)
     {
-        var at = door.Right.At + (door.Left.At - door.Right.At) * part;
-        return IsSame(at, door.Right.At) ? door.Right : IsSame(at, door.Left.At) ? door.Left : new Post(at, -1);
+        var at = portal.Right.At + (portal.Left.At - portal.Right.At) * fraction;
+        return IsSame(at, portal.Right.At) ? portal.Right : IsSame(at, portal.Left.At) ? portal.Left : new PortalEnd(at, -1);
     }
 
-    private void Look(in View view, int areas, DoubleVector2 goal, int bend = -1)
+    private void AddNode(in SearchNode node, int areas, DoubleVector2 goal, int corner = -1)
     {
-        if ((areas >> pieces[view.Into].Area & 1) == 0) return;
-        if (bend >= 0)
+        if ((areas >> pieces[node.Into].Area & 1) == 0) return;
+        if (corner >= 0)
         {
-            if (reachedBend[bend] == search && shortest[bend] < view.Way - Dust) return;
-            (reachedBend[bend], shortest[bend]) = (search, view.Way);
+            if (cornerSearch[corner] == searchNumber && shortestLength[corner] < node.PathLength - Epsilon) return;
+            (cornerSearch[corner], shortestLength[corner]) = (searchNumber, node.PathLength);
         }
-        // Whoever reaches this part of the door later than another could by walking along the door need not go on.
-        ref var passed = ref passedDoors[view.Door];
-        double soonest = view.Way + DoubleVector2.Distance(view.Bend, DoubleVector2.Nearest(view.Right.At, view.Left.At, view.Bend));
-        if (passed.Search == search && (soonest > passed.Latest + Dust || bend >= 0 && passed.Bend == bend && passed.BendsRight == view.BendsRight && passed.Way <= view.Way + Dust)) return;
-        var door = doors[view.Door];
-        double latest = view.Way + Math.Min(
-            DoubleVector2.Distance(view.Bend, view.Left.At) + Math.Max(DoubleVector2.Distance(view.Left.At, door.Left.At), DoubleVector2.Distance(view.Left.At, door.Right.At)),
-            DoubleVector2.Distance(view.Bend, view.Right.At) + Math.Max(DoubleVector2.Distance(view.Right.At, door.Left.At), DoubleVector2.Distance(view.Right.At, door.Right.At)));
-        passed = new(search, passed.Search == search ? Math.Min(latest, passed.Latest) : latest, bend, view.BendsRight, view.Way);
+        // Skips the node if another path reaches this part of the portal sooner, even by walking along the portal.
+        ref var earlier = ref portalRecords[node.Portal];
+        double shortest = node.PathLength + DoubleVector2.Distance(node.LastCorner, DoubleVector2.Nearest(node.Right.At, node.Left.At, node.LastCorner));
+        if (earlier.Search == searchNumber && (shortest > earlier.MaxLength + Epsilon || corner >= 0 && earlier.LastCorner == corner && earlier.TurnsRight == node.TurnsRight && earlier.PathLength <= node.PathLength + Epsilon)) return;
+        var portal = portals[node.Portal];
+        double longest = node.PathLength + Math.Min(
+            DoubleVector2.Distance(node.LastCorner, node.Left.At) + Math.Max(DoubleVector2.Distance(node.Left.At, portal.Left.At), DoubleVector2.Distance(node.Left.At, portal.Right.At)),
+            DoubleVector2.Distance(node.LastCorner, node.Right.At) + Math.Max(DoubleVector2.Distance(node.Right.At, portal.Left.At), DoubleVector2.Distance(node.Right.At, portal.Right.At)));
+        earlier = new(searchNumber, earlier.Search == searchNumber ? Math.Min(longest, earlier.MaxLength) : longest, corner, node.TurnsRight, node.PathLength);
 
-        views.Add(view);
-        open.Enqueue(views.Count - 1, view.Way + Least(view, goal));
+        nodes.Add(node);
+        openNodes.Enqueue(nodes.Count - 1, node.PathLength + EstimateRest(node, goal));
     }
 
-    /// <summary>The least that is missing: straight through the door, or around its nearer post.</summary>
-    private double Least(in View view, DoubleVector2 goal)
+    /// <summary>Returns the shortest possible rest of the path: straight through the portal, or around its nearer end.</summary>
+    private double EstimateRest(in SearchNode node, DoubleVector2 goal)
     {
-        var along = doors[view.Door].Along;
-        double side = DoubleVector2.Cross(along, goal - view.Right.At);
-        if (side > 0) goal -= along.Left * (2 * side);  // back on this side of the door: as far as its mirror image
-        var straight = goal - view.Bend;
-        if (DoubleVector2.Cross(straight, view.Left.At - view.Bend) < 0) return DoubleVector2.Distance(view.Bend, view.Left.At) + DoubleVector2.Distance(view.Left.At, goal);
-        if (DoubleVector2.Cross(straight, view.Right.At - view.Bend) > 0) return DoubleVector2.Distance(view.Bend, view.Right.At) + DoubleVector2.Distance(view.Right.At, goal);
+        var along = portals[node.Portal].RightToLeft;
+        double side = DoubleVector2.Cross(along, goal - node.Right.At);
+        if (side > 0) goal -= along.Left * (2 * side);      // the goal is on this side of the portal: uses its mirror image, which is as far away
+        var straight = goal - node.LastCorner;
+        if (DoubleVector2.Cross(straight, node.Left.At - node.LastCorner) < 0) return DoubleVector2.Distance(node.LastCorner, node.Left.At) + DoubleVector2.Distance(node.Left.At, goal);
+        if (DoubleVector2.Cross(straight, node.Right.At - node.LastCorner) > 0) return DoubleVector2.Distance(node.LastCorner, node.Right.At) + DoubleVector2.Distance(node.Right.At, goal);
         return straight.Length;
     }
 
-    private void Tell(int last, DoubleVector2 goal, List<Vector2> into)
+    private void BuildPath(int last, DoubleVector2 goal, List<Vector2> into)
     {
         int first = into.Count;
         into.Add((Vector2)goal);
-        var view = views[last];
-        var straight = goal - view.Bend;
-        if (DoubleVector2.Cross(straight, view.Left.At - view.Bend) < -Dust) Add(view.Left.At);
-        else if (DoubleVector2.Cross(straight, view.Right.At - view.Bend) > Dust) Add(view.Right.At);
-        for (int i = last; i >= 0; i = views[i].Before) Add(views[i].Bend);
+        var node = nodes[last];
+        var straight = goal - node.LastCorner;
+        if (DoubleVector2.Cross(straight, node.Left.At - node.LastCorner) < -Epsilon) Add(node.Left.At);
+        else if (DoubleVector2.Cross(straight, node.Right.At - node.LastCorner) > Epsilon) Add(node.Right.At);
+        for (int i = last; i >= 0; i = nodes[i].Previous) Add(nodes[i].LastCorner);
         into.Reverse(first, into.Count - first);
-        if (into.Count > first && Vector2.Distance(into[first], into[first - 1]) < ShortestLeg) into.RemoveAt(first);
+        if (into.Count > first && Vector2.Distance(into[first], into[first - 1]) < MinSegmentLength) into.RemoveAt(first);
 
         void Add(DoubleVector2 point)
         {
-            if (Vector2.Distance(into[^1], (Vector2)point) > ShortestLeg) into.Add((Vector2)point);
+            if (Vector2.Distance(into[^1], (Vector2)point) > MinSegmentLength) into.Add((Vector2)point);
         }
     }
 }

@@ -3,53 +3,53 @@ using System.Runtime.InteropServices;
 namespace Engine;
 
 /// <summary>
-/// The ground as it is open now: each field, or what obstacles leave of it, cut into convex pieces with doors between them. Cutting takes
-/// far less than triangulating anew, so obstacles may come and go at any time.
+/// The ground that is free now. Each convex polygon of the ground, or what obstacles leave of it, is cut into convex pieces with portals between them.
+/// Cutting is far faster than a new triangulation, so obstacles may appear and disappear at any time.
 /// </summary>
-/// <param name="isBold">For whoever pushes through what gives way.</param>
-internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool isBold)
+/// <param name="isPushing">True for walkers that push through obstacles that give way. Then only the other obstacles count.</param>
+internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool isPushing)
 {
-    /// <summary>A corner tells which line the side after it lies on: up to this they are the field's own sides, from here on the cuts of obstacles.</summary>
+    /// <summary>Each corner stores the line of the side after it: below this number one of the polygon's own sides, otherwise a cut by an obstacle.</summary>
     public const int FirstCut = 32;
 
-    private const double NarrowestDoor = 1e-9, SmallestPiece = 1e-14, Dust = 1e-10;
+    private const double MinPortalWidth = 1e-9, MinPieceArea = 1e-14, Epsilon = 1e-10;
 
-    /// <summary>A convex shape on which one can walk straight anywhere.</summary>
+    /// <summary>A convex polygon. A walker can cross it in a straight line between any two points.</summary>
     private struct Piece
     {
-        public int First, Count;                            // of its corners
-        public int Area, FirstDoor;
+        public int First, Count;                            // range in the list of corners
+        public int Area, FirstPortal;
     }
 
-    /// <summary>A post of a door. Ways bend only around certain corners, which have a number; others are -1.</summary>
-    private readonly record struct Post(DoubleVector2 At, int Bend);
+    /// <summary>One end of a portal. Paths only turn at certain corners, which have an index; for all others it is -1.</summary>
+    private readonly record struct PortalEnd(DoubleVector2 At, int PathCorner);
 
-    private struct Door
+    private struct Portal
     {
         public int To, Next;
-        public Post Left, Right;                            // as seen by whoever walks through
-        public DoubleVector2 Along;                                  // from the right post to the left one
+        public PortalEnd Left, Right;                       // as seen when walking through it
+        public DoubleVector2 RightToLeft;                   // direction from the right end to the left one
     }
 
-    private readonly record struct Corner(DoubleVector2 At, int Line, int Bend);
+    private readonly record struct Corner(DoubleVector2 At, int Line, int PathCorner);
 
     private readonly List<Piece> pieces = [];
     private readonly List<Corner> corners = [];
-    private readonly List<Door> doors = [];
+    private readonly List<Portal> portals = [];
     private readonly int[] firstPiece = new int[ground.Polygons.Length + 1];
 
-    // ---- What obstacles leave ----
+    // ---- Cutting around obstacles ----
 
     private readonly List<Footprint> obstacles = [];
-    private int builtAt = -1;
+    private int builtVersion = -1;
 
     private void Refresh()
     {
-        if (builtAt == Navigation.ObstacleVersion) return;
-        builtAt = Navigation.ObstacleVersion;
+        if (builtVersion == Navigation.ObstacleVersion) return;
+        builtVersion = Navigation.ObstacleVersion;
         obstacles.Clear();
         for (int i = 0; i < Navigation.Obstacles.Count; i++)
-            if (Navigation.Obstacles[i] is var obstacle && obstacle.Blocks(isBold)) obstacles.Add(obstacle.FootprintFor(walkerRadius));
+            if (Navigation.Obstacles[i] is var obstacle && obstacle.Blocks(isPushing)) obstacles.Add(obstacle.FootprintFor(walkerRadius));
         Build();
     }
 
@@ -57,83 +57,83 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
     {
         pieces.Clear();
         corners.Clear();
-        doors.Clear();
-        var fields = ground.Polygons;
-        for (int i = 0; i < fields.Length; i++)
+        portals.Clear();
+        var polygons = ground.Polygons;
+        for (int i = 0; i < polygons.Length; i++)
         {
             firstPiece[i] = pieces.Count;
-            Cut(fields[i]);
+            Cut(polygons[i]);
         }
         firstPiece[^1] = pieces.Count;
-        for (int i = 0; i < fields.Length; i++)
+        for (int i = 0; i < polygons.Length; i++)
             for (int piece = firstPiece[i]; piece < firstPiece[i + 1]; piece++)
             {
                 for (int other = piece + 1; other < firstPiece[i + 1]; other++) Connect(piece, other);
-                for (int side = 0; side < fields[i].SideCount; side++)
+                for (int side = 0; side < polygons[i].SideCount; side++)
                 {
-                    var (_, across, twin) = ground.Sides[fields[i].FirstSide + side];
+                    var (_, across, otherSide) = ground.Sides[polygons[i].FirstSide + side];
                     if (across <= i) continue;
-                    for (int other = firstPiece[across]; other < firstPiece[across + 1]; other++) Connect(piece, other, side, twin);
+                    for (int other = firstPiece[across]; other < firstPiece[across + 1]; other++) Connect(piece, other, side, otherSide);
                 }
             }
         FindIslands();
-        MakeRoomForSearch(ground.PointCount + obstacles.Count * Footprint.MaxCorners);
+        ReserveSearchMemory(ground.PointCount + obstacles.Count * Footprint.MaxCorners);
     }
 
-    private readonly List<Corner> whole = [], rest = [], outside = [];
+    private readonly List<Corner> remaining = [], covered = [], outside = [];
 
-    private void Cut(in Ground.ConvexPolygon field)
+    private void Cut(in Ground.ConvexPolygon polygon)
     {
         int first = pieces.Count;
-        whole.Clear();
+        remaining.Clear();
         Vector2 min = new(float.MaxValue), max = new(float.MinValue);
-        for (int side = 0; side < field.SideCount; side++)
+        for (int side = 0; side < polygon.SideCount; side++)
         {
-            int corner = ground.Sides[field.FirstSide + side].Corner;
+            int corner = ground.Sides[polygon.FirstSide + side].Corner;
             var at = ground.Point(corner);
-            whole.Add(new(at, side, ground.PathCornerAt(corner)));
+            remaining.Add(new(at, side, ground.PathCornerAt(corner)));
             (min, max) = (Vector2.Min(min, at), Vector2.Max(max, at));
         }
-        Add(CollectionsMarshal.AsSpan(whole), field.Area);
+        Add(CollectionsMarshal.AsSpan(remaining), polygon.Area);
         for (int i = 0; i < obstacles.Count; i++)
         {
             if (!obstacles[i].MayOverlap(min, max)) continue;
             int last = pieces.Count;
             for (int piece = first; piece < last; piece++) Cut(piece, obstacles[i].Outline, i * Footprint.MaxCorners);
-            Close(first);
+            RemoveEmptyPieces(first);
         }
     }
 
-    /// <summary>Cuts off what lies outside each side of the obstacle in turn; what remains in the end lies under it.</summary>
+    /// <summary>Cuts off what is outside each side of the obstacle in turn. The rest is covered by the obstacle and removed.</summary>
     private void Cut(int piece, Vector2[] obstacle, int firstCorner)
     {
-        whole.Clear();
-        whole.AddRange(Corners(piece));
-        rest.Clear();
-        rest.AddRange(whole);
-        for (int i = 0; i < obstacle.Length && rest.Count > 0; i++) Clip(rest, obstacle, i, firstCorner, keepLeft: true);
-        if (Area(CollectionsMarshal.AsSpan(rest)) < SmallestPiece) return;             // they only come near each other
+        remaining.Clear();
+        remaining.AddRange(Corners(piece));
+        covered.Clear();
+        covered.AddRange(remaining);
+        for (int i = 0; i < obstacle.Length && covered.Count > 0; i++) Clip(covered, obstacle, i, firstCorner, keepLeft: true);
+        if (Area(CollectionsMarshal.AsSpan(covered)) < MinPieceArea) return;    // the obstacle does not overlap this piece
 
         int area = pieces[piece].Area;
         for (int i = 0; i < obstacle.Length; i++)
         {
             outside.Clear();
-            outside.AddRange(whole);
+            outside.AddRange(remaining);
             Clip(outside, obstacle, i, firstCorner, keepLeft: false);
-            if (Area(CollectionsMarshal.AsSpan(outside)) > SmallestPiece) Add(CollectionsMarshal.AsSpan(outside), area);
-            Clip(whole, obstacle, i, firstCorner, keepLeft: true);
+            if (Area(CollectionsMarshal.AsSpan(outside)) > MinPieceArea) Add(CollectionsMarshal.AsSpan(outside), area);
+            Clip(remaining, obstacle, i, firstCorner, keepLeft: true);
         }
         CollectionsMarshal.AsSpan(pieces)[piece].Count = 0;
     }
 
     private void Add(ReadOnlySpan<Corner> shape, int area)
     {
-        pieces.Add(new Piece { First = corners.Count, Count = shape.Length, Area = area, FirstDoor = -1 });
+        pieces.Add(new Piece { First = corners.Count, Count = shape.Length, Area = area, FirstPortal = -1 });
         corners.AddRange(shape);
     }
 
-    /// <summary>Closes the gaps of pieces that were cut up.</summary>
-    private void Close(int first)
+    /// <summary>Removes the pieces that were cut into smaller ones.</summary>
+    private void RemoveEmptyPieces(int first)
     {
         int kept = first;
         for (int i = first; i < pieces.Count; i++)
@@ -143,11 +143,11 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
 
     private readonly List<Corner> clipped = [];
 
-    /// <summary>Keeps what lies on one side of an obstacle's side.</summary>
+    /// <summary>Keeps the part of a shape that is on one side of an obstacle's edge.</summary>
     private void Clip(List<Corner> shape, Vector2[] obstacle, int side, int firstCorner, bool keepLeft)
     {
         clipped.Clear();
-        DoubleVector2 from = obstacle[side], to = obstacle[(side + 1) % obstacle.Length], way = (keepLeft ? to - from : from - to).Direction;
+        DoubleVector2 from = obstacle[side], to = obstacle[(side + 1) % obstacle.Length], direction = (keepLeft ? to - from : from - to).Direction;
         int line = FirstCut + firstCorner + side;
         for (int i = 0; i < shape.Count; i++)
         {
@@ -160,15 +160,15 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
             Corner Between(int newLine)
             {
                 var at = a.At + (b.At - a.At) * (sideA / (sideA - sideB));
-                int bend = IsSame(at, from) ? side : IsSame(at, to) ? (side + 1) % obstacle.Length : -1;
-                return new Corner(at, newLine, bend < 0 ? -1 : ground.PointCount + firstCorner + bend);
+                int corner = IsSame(at, from) ? side : IsSame(at, to) ? (side + 1) % obstacle.Length : -1;
+                return new Corner(at, newLine, corner < 0 ? -1 : ground.PointCount + firstCorner + corner);
             }
         }
         shape.Clear();
         if (clipped.Count >= 3) shape.AddRange(clipped);
 
-        // A corner that all but lies on the line stays the corner it is.
-        double Distance(DoubleVector2 at) => DoubleVector2.Cross(way, at - from) is var distance && Math.Abs(distance) > Dust ? distance : 0;
+        // A corner that is almost on the line counts as on the line, so that it is not replaced by a new one.
+        double Distance(DoubleVector2 at) => DoubleVector2.Cross(direction, at - from) is var distance && Math.Abs(distance) > Epsilon ? distance : 0;
     }
 
     private static bool IsSame(DoubleVector2 a, DoubleVector2 b) => DoubleVector2.Distance(a, b) < 1e-8;
@@ -182,46 +182,46 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
 
     private ReadOnlySpan<Corner> Corners(int piece) => CollectionsMarshal.AsSpan(corners).Slice(pieces[piece].First, pieces[piece].Count);
 
-    // ---- Doors ----
+    // ---- Portals ----
 
-    /// <summary>Opens doors where sides of the two lie on the same line: a given one of each field, or any cut that both know.</summary>
+    /// <summary>Adds portals where sides of two pieces are on the same line: on a given side of each polygon, or on any cut that both have.</summary>
     private void Connect(int piece, int other, int line = FirstCut, int otherLine = 0)
     {
-        var own = Corners(piece);
-        var their = Corners(other);
-        for (int i = 0; i < own.Length; i++)
+        var corners1 = Corners(piece);
+        var corners2 = Corners(other);
+        for (int i = 0; i < corners1.Length; i++)
         {
-            if (line < FirstCut ? own[i].Line != line : own[i].Line < FirstCut) continue;
-            for (int j = 0; j < their.Length; j++)
+            if (line < FirstCut ? corners1[i].Line != line : corners1[i].Line < FirstCut) continue;
+            for (int j = 0; j < corners2.Length; j++)
             {
-                if (their[j].Line != (line < FirstCut ? otherLine : own[i].Line)) continue;
-                DoubleVector2 a = own[i].At, b = own[(i + 1) % own.Length].At, c = their[j].At, d = their[(j + 1) % their.Length].At;
-                // The sides run against each other; the door is where they overlap.
-                var way = b - a;
-                double length = way.Length;
-                if (length < NarrowestDoor) continue;
-                way *= 1 / length;
-                double from = Math.Max(0, DoubleVector2.Dot(d - a, way)), to = Math.Min(length, DoubleVector2.Dot(c - a, way));
-                if (to - from < NarrowestDoor) continue;
-                var right = PostAt(a + way * from, own[i], their[(j + 1) % their.Length]);
-                var left = PostAt(a + way * to, own[(i + 1) % own.Length], their[j]);
-                Open(piece, other, left, right);
-                Open(other, piece, right, left);
+                if (corners2[j].Line != (line < FirstCut ? otherLine : corners1[i].Line)) continue;
+                DoubleVector2 a = corners1[i].At, b = corners1[(i + 1) % corners1.Length].At, c = corners2[j].At, d = corners2[(j + 1) % corners2.Length].At;
+                // The two sides run in opposite directions. The portal is where they overlap.
+                var direction = b - a;
+                double length = direction.Length;
+                if (length < MinPortalWidth) continue;
+                direction *= 1 / length;
+                double from = Math.Max(0, DoubleVector2.Dot(d - a, direction)), to = Math.Min(length, DoubleVector2.Dot(c - a, direction));
+                if (to - from < MinPortalWidth) continue;
+                var right = PortalEndAt(a + direction * from, corners1[i], corners2[(j + 1) % corners2.Length]);
+                var left = PortalEndAt(a + direction * to, corners1[(i + 1) % corners1.Length], corners2[j]);
+                AddPortal(piece, other, left, right);
+                AddPortal(other, piece, right, left);
             }
         }
     }
 
-    private static Post PostAt(DoubleVector2 at, in Corner own, in Corner their) =>
-        new(at, own.Bend >= 0 && IsSame(at, own.At) ? own.Bend : their.Bend >= 0 && IsSame(at, their.At) ? their.Bend : -1);
+    private static PortalEnd PortalEndAt(DoubleVector2 at, in Corner own, in Corner their) =>
+        new(at, own.PathCorner >= 0 && IsSame(at, own.At) ? own.PathCorner : their.PathCorner >= 0 && IsSame(at, their.At) ? their.PathCorner : -1);
 
-    private void Open(int from, int to, in Post left, in Post right)
+    private void AddPortal(int from, int to, in PortalEnd left, in PortalEnd right)
     {
         ref var piece = ref CollectionsMarshal.AsSpan(pieces)[from];
-        doors.Add(new Door { To = to, Next = piece.FirstDoor, Left = left, Right = right, Along = (left.At - right.At).Direction });
-        piece.FirstDoor = doors.Count - 1;
+        portals.Add(new Portal { To = to, Next = piece.FirstPortal, Left = left, Right = right, RightToLeft = (left.At - right.At).Direction });
+        piece.FirstPortal = portals.Count - 1;
     }
 
-    private int[] islands = [];                             // pieces between which there is a way have the same number
+    private int[] islands = [];                             // pieces that are connected have the same number
 
     private void FindIslands()
     {
@@ -231,18 +231,18 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
         {
             if (islands[first] >= 0) continue;
             islands[first] = first;
-            ashore.Push(first);
-            while (ashore.TryPop(out int piece))
-                for (int door = pieces[piece].FirstDoor; door >= 0; door = doors[door].Next)
+            unvisited.Push(first);
+            while (unvisited.TryPop(out int piece))
+                for (int portal = pieces[piece].FirstPortal; portal >= 0; portal = portals[portal].Next)
                 {
-                    if (islands[doors[door].To] >= 0) continue;
-                    islands[doors[door].To] = first;
-                    ashore.Push(doors[door].To);
+                    if (islands[portals[portal].To] >= 0) continue;
+                    islands[portals[portal].To] = first;
+                    unvisited.Push(portals[portal].To);
                 }
         }
     }
 
-    private readonly Stack<int> ashore = new();
+    private readonly Stack<int> unvisited = new();
 
     private double AreaOf(int island)
     {
@@ -252,26 +252,26 @@ internal sealed partial class OpenGround(Ground ground, float walkerRadius, bool
         return area;
     }
 
-    // ---- Places ----
+    // ---- Nearest points ----
 
-    /// <summary>The open piece nearest to a point.</summary>
-    /// <param name="isCovered">There is ground, but something stands on it.</param>
+    /// <summary>Returns the free piece nearest to a point, or -1 if there is no ground within the distance.</summary>
+    /// <param name="isCovered">True if there is ground at the point, but an obstacle stands on it.</param>
     private int Find(Vector2 point, float within, int areas, out DoubleVector2 at, out bool isCovered)
     {
         isCovered = false;
         int triangle = ground.Nearest(point, within, areas, out var on);
         at = on;
         if (triangle < 0) return -1;
-        int field = ground.PolygonOf(triangle);
-        for (int piece = firstPiece[field]; piece < firstPiece[field + 1]; piece++)
+        int polygon = ground.PolygonOf(triangle);
+        for (int piece = firstPiece[polygon]; piece < firstPiece[polygon + 1]; piece++)
             if (DoubleVector2.Distance(NearestOf(piece, at), at) < 1e-4) return piece;
 
         isCovered = true;
         return NearestPiece(point, areas, -1, out at);
     }
 
-    /// <summary>Looks at all of them: only obstacles and far shores ask for that.</summary>
-    /// <param name="island">Only there; -1 is anywhere.</param>
+    /// <summary>Checks all pieces, which is only necessary for points under obstacles and goals that cannot be reached.</summary>
+    /// <param name="island">Searches only the pieces of this island; -1 searches all.</param>
     private int NearestPiece(DoubleVector2 point, int areas, int island, out DoubleVector2 at)
     {
         int found = -1;
