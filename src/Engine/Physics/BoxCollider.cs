@@ -2,11 +2,11 @@ using Jitter2.Collision.Shapes;
 
 namespace Engine;
 
-/// <summary>A box along the axes of its object. It may be flat: then rays meet it from both sides.</summary>
+/// <summary>A box along the axes of its object. It may be flat: rays then hit it from both sides.</summary>
 public sealed class BoxCollider : Collider
 {
-    private readonly BoxShape form = new(1);
-    private ConvexShape? solid;
+    private readonly BoxShape boxShape = new(1);
+    private ConvexShape? convexShape;
 
     [Authored] public Vector3 Center { get; set { field = value; Change(); } }
     [Authored] public Vector3 Size { get; set { field = value; Change(); } } = Vector3.One;
@@ -15,42 +15,42 @@ public sealed class BoxCollider : Collider
 
     internal override IShape Fit(Body body)
     {
-        solid ??= new ConvexShape(this, form);
-        form.Size = Vector3.Max(Vector3.Abs(Size * Transform.WorldScale), new Vector3(ConvexShape.MinThickness));
-        solid.Place(body, Transform.ToWorld(Center), Transform.VisualRotation);
-        return solid;
+        convexShape ??= new ConvexShape(this, boxShape);
+        boxShape.Size = Vector3.Max(Vector3.Abs(Size * Transform.WorldScale), new Vector3(ConvexShape.MinThickness));
+        convexShape.Place(body, Transform.ToWorld(Center), Transform.VisualRotation);
+        return convexShape;
     }
 
     internal override bool Intersects(Ray ray, out float distance, out Vector3 normal)
     {
-        // In the box's own place and turn, since the world's numbers may be too coarse for a box that lies just before a camera.
+        // Calculates in the space of the box: world coordinates may be too imprecise for a box just in front of a camera.
         var from = Transform.DirectionToLocal(ray.Origin - Transform.ToWorld(Center));
-        var way = Transform.DirectionToLocal(ray.Direction);
+        var direction = Transform.DirectionToLocal(ray.Direction);
         var half = Vector3.Abs(Size * Transform.WorldScale) / 2;
 
         float enter = float.MinValue, leave = float.MaxValue;
-        int side = -1;
+        int hitAxis = -1;
         distance = 0;
         normal = default;
         for (int i = 0; i < 3; i++)
         {
-            if (Math.Abs(way[i]) < 1e-9f)
+            if (Math.Abs(direction[i]) < 1e-9f)
             {
                 if (Math.Abs(from[i]) > half[i]) return false;
                 continue;
             }
-            float middle = -from[i] / way[i], reach = half[i] / Math.Abs(way[i]);
+            float middle = -from[i] / direction[i], reach = half[i] / Math.Abs(direction[i]);
             if (middle - reach > enter)
             {
                 enter = middle - reach;
-                side = i;
+                hitAxis = i;
             }
             leave = Math.Min(leave, middle + reach);
         }
-        if (side < 0 || enter > leave || enter < -ConvexShape.Epsilon) return false;
+        if (hitAxis < 0 || enter > leave || enter < -ConvexShape.Epsilon) return false;
         distance = Math.Max(0, enter);
         var outward = Vector3.Zero;
-        outward[side] = -Math.Sign(way[side]);
+        outward[hitAxis] = -Math.Sign(direction[hitAxis]);
         normal = Transform.DirectionToWorld(outward);
         return true;
     }

@@ -2,20 +2,20 @@ using Jitter2.Collision.Shapes;
 
 namespace Engine;
 
-/// <summary>A rod with round ends along one axis of its object.</summary>
+/// <summary>A cylinder with round ends, along one axis of its object.</summary>
 public sealed class CapsuleCollider : Collider
 {
-    private readonly CapsuleShape form = new();
-    private ConvexShape? solid;
+    private readonly CapsuleShape capsuleShape = new();
+    private ConvexShape? convexShape;
 
     [Authored] public Vector3 Center { get; set { field = value; Change(); } }
     [Authored] public float Radius { get; set { field = value; Change(); } } = 0.5f;
     /// <summary>From end to end, the round ends included.</summary>
     [Authored] public float Height { get; set { field = value; Change(); } } = 2;
-    /// <summary>0 lies along x, 1 stands along y, 2 lies along z.</summary>
+    /// <summary>0 for x, 1 for y, 2 for z.</summary>
     [Authored] public int Axis { get; set { field = value; Change(); } } = 1;
 
-    private (Vector3 Center, Vector3 HalfRod, float Radius) InWorld
+    private (Vector3 Center, Vector3 HalfAxis, float Radius) InWorld
     {
         get
         {
@@ -29,28 +29,28 @@ public sealed class CapsuleCollider : Collider
 
     private protected override Box Measure()
     {
-        var (center, halfRod, radius) = InWorld;
-        return new Box(center, (Vector3.Abs(halfRod) + new Vector3(radius)) * 2);
+        var (center, halfAxis, radius) = InWorld;
+        return new Box(center, (Vector3.Abs(halfAxis) + new Vector3(radius)) * 2);
     }
 
     internal override IShape Fit(Body body)
     {
-        solid ??= new ConvexShape(this, form);
-        var (center, halfRod, radius) = InWorld;
-        form.Radius = Math.Max(radius, ConvexShape.MinThickness / 2);
-        form.Length = halfRod.Length() * 2;
-        var upright = Axis switch { <= 0 => Maths.Rotation(-90, Vector3.UnitZ), 1 => Quaternion.Identity, _ => Maths.Rotation(90, Vector3.UnitX) };
-        solid.Place(body, center, Transform.VisualRotation * upright);
-        return solid;
+        convexShape ??= new ConvexShape(this, capsuleShape);
+        var (center, halfAxis, radius) = InWorld;
+        capsuleShape.Radius = Math.Max(radius, ConvexShape.MinThickness / 2);
+        capsuleShape.Length = halfAxis.Length() * 2;
+        var alongAxis = Axis switch { <= 0 => Maths.Rotation(-90, Vector3.UnitZ), 1 => Quaternion.Identity, _ => Maths.Rotation(90, Vector3.UnitX) };
+        convexShape.Place(body, center, Transform.VisualRotation * alongAxis);
+        return convexShape;
     }
 
     internal override bool Intersects(Ray ray, out float distance, out Vector3 normal)
     {
-        var (center, halfRod, radius) = InWorld;
-        bool meets = ConvexShape.IntersectsCapsule(ray, center - halfRod, center + halfRod, radius, out distance);
+        var (center, halfAxis, radius) = InWorld;
+        bool isHit = ConvexShape.IntersectsCapsule(ray, center - halfAxis, center + halfAxis, radius, out distance);
         var point = ray.At(distance);
-        float along = halfRod == Vector3.Zero ? 0 : Math.Clamp(Vector3.Dot(point - center, halfRod) / halfRod.LengthSquared(), -1, 1);
-        normal = (point - center - halfRod * along).Normalized();
-        return meets;
+        float along = halfAxis == Vector3.Zero ? 0 : Math.Clamp(Vector3.Dot(point - center, halfAxis) / halfAxis.LengthSquared(), -1, 1);
+        normal = (point - center - halfAxis * along).Normalized();
+        return isHit;
     }
 }

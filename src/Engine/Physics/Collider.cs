@@ -1,8 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// A shape that can be hit, touched and entered. It belongs to the nearest <see cref="Engine.Rigidbody"/> on its object or above. Without one
-/// nothing pushes it, but code may move it as it likes.
+/// A shape that rays hit and that other colliders touch or enter. It belongs to the nearest <see cref="Engine.Rigidbody"/> on its object or above.
+/// Without one nothing pushes it, but code may move it freely.
 /// </summary>
 public abstract class Collider : Component
 {
@@ -17,10 +17,10 @@ public abstract class Collider : Component
         }
     }
 
-    /// <summary>The box around it in the world; empty while it is disabled or inactive.</summary>
+    /// <summary>The bounding box in world space; empty while the collider is disabled or inactive.</summary>
     public Box Bounds => IsActiveAndEnabled ? Measure() : default;
 
-    /// <summary>What carries it through the world, if it moves by itself.</summary>
+    /// <summary>The body that moves this collider, or null if it belongs to none.</summary>
     public Rigidbody? Rigidbody
     {
         get
@@ -34,22 +34,22 @@ public abstract class Collider : Component
     // ---- For the simulation ----
 
     internal Body? Body { get; set; }
-    /// <summary>What stands for it in the solver while it is enabled.</summary>
+    /// <summary>The shape in the solver, which exists while the collider is enabled.</summary>
     internal IShape? Shape { get; set; }
     internal bool IsDirty { get; set; }
-    /// <summary>When the simulation last looked.</summary>
+    /// <summary>The value of <see cref="IsTrigger"/> when the simulation last read it.</summary>
     internal bool WasTrigger { get; set; }
     internal bool HandlesContacts => Object.HandlesContacts || Body?.Rigidbody is { Object.HandlesContacts: true };
 
     private protected abstract Box Measure();
 
-    /// <summary>Gives the shape its size and its place within its body.</summary>
+    /// <summary>Updates the size of the solver's shape and its position in a body.</summary>
     internal abstract IShape Fit(Body body);
 
-    /// <summary>Where a ray enters it. One that begins inside does not.</summary>
+    /// <summary>Finds where a ray enters the collider. A ray that starts inside does not hit it.</summary>
     internal abstract bool Intersects(Ray ray, out float distance, out Vector3 normal);
 
-    /// <summary>A value that its shape depends on was set.</summary>
+    /// <summary>Schedules an update of the shape. Has to be called when a value changes that the shape depends on.</summary>
     private protected void Change()
     {
         if (IsOn) Simulation.MarkDirty(this);
@@ -57,20 +57,20 @@ public abstract class Collider : Component
 
     protected internal override void OnEnabled()
     {
-        Transform.Moved += Follow;
+        Transform.Moved += OnMoved;
         Simulation.MarkDirty(this);
     }
 
     protected internal override void OnDisabled()
     {
-        Transform.Moved -= Follow;
+        Transform.Moved -= OnMoved;
         Simulation.MarkDirty(this);
         Simulation.Contacts.Interrupt(this);
     }
 
     protected internal override void OnDestroyed() => Simulation.Contacts.EndAllOf(this);
 
-    private void Follow()
+    private void OnMoved()
     {
         if (Body is null || !ReferenceEquals(Body, Simulation.BodyBeingWritten)) Simulation.MarkDirty(this);
     }

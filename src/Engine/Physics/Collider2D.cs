@@ -1,30 +1,30 @@
 namespace Engine;
 
 /// <summary>
-/// A flat shape for fingers, seen along z: only x and y of its place in the world count. Nothing pushes it.
+/// A flat shape for touch input, seen along the z axis: only x and y of its world position matter. Nothing pushes it.
 /// </summary>
 public abstract class Collider2D : Component
 {
     private Vector2[] outline = [];
     private Vector2 min, max;
-    private int seen = -1;
+    private int transformVersion = -1;
 
     [Authored] public Vector2 Offset { get; set { field = value; Change(); } }
     [Authored] public bool IsTrigger { get; set { field = value; Change(); } }
 
-    /// <summary>The flat box around it in the world; empty while it is disabled or inactive.</summary>
+    /// <summary>The flat bounding box in world space; empty while the collider is disabled or inactive.</summary>
     public Box Bounds
     {
         get
         {
             if (!IsActiveAndEnabled) return default;
-            Refresh();
+            UpdateOutline();
             float z = Transform.Position.Z;
             return Box.Between(new Vector3(min, z), new Vector3(max, z));
         }
     }
 
-    /// <summary>Its corners as the object sees them; all that lies within <see cref="RoundedBy"/> of them and of what they enclose belongs to it.</summary>
+    /// <summary>Corners in the space of the object. The collider is the area inside them, grown by <see cref="RoundedBy"/> on all sides.</summary>
     private protected abstract ReadOnlySpan<Vector2> Corners { get; }
     private protected virtual float RoundedBy => 0;
 
@@ -32,7 +32,7 @@ public abstract class Collider2D : Component
 
     internal bool Contains(Vector2 point)
     {
-        Refresh();
+        UpdateOutline();
         if (Vector2.Clamp(point, min, max) != point) return false;
         if (IsInside(point)) return true;
         float radius = WorldRadius;
@@ -43,8 +43,8 @@ public abstract class Collider2D : Component
 
     internal bool IsNear(Collider2D other)
     {
-        Refresh();
-        other.Refresh();
+        UpdateOutline();
+        other.UpdateOutline();
         return min.X <= other.max.X && other.min.X <= max.X && min.Y <= other.max.Y && other.min.Y <= max.Y;
     }
 
@@ -61,13 +61,13 @@ public abstract class Collider2D : Component
 
     protected internal override void OnEnabled()
     {
-        Transform.Moved += Stir;
+        Transform.Moved += MarkDirty;
         Physics2D.Add(this);
     }
 
     protected internal override void OnDisabled()
     {
-        Transform.Moved -= Stir;
+        Transform.Moved -= MarkDirty;
         Physics2D.Remove(this);
     }
 
@@ -75,16 +75,16 @@ public abstract class Collider2D : Component
 
     private protected void Change()
     {
-        seen = -1;
-        if (IsOn) Stir();
+        transformVersion = -1;
+        if (IsOn) MarkDirty();
     }
 
-    private void Stir() => Physics2D.Contacts.MarkDirty(this);
+    private void MarkDirty() => Physics2D.Contacts.MarkDirty(this);
 
-    private void Refresh()
+    private void UpdateOutline()
     {
-        if (seen == Transform.Version) return;
-        seen = Transform.Version;
+        if (transformVersion == Transform.Version) return;
+        transformVersion = Transform.Version;
         var corners = Corners;
         if (outline.Length != corners.Length) outline = new Vector2[corners.Length];
         min = max = Transform.Position.XY();
@@ -99,7 +99,7 @@ public abstract class Collider2D : Component
         max += reach;
     }
 
-    /// <summary>A line from the point to the right crosses the outline an odd number of times.</summary>
+    /// <summary>A point is inside if a line from it to the right crosses the outline an odd number of times.</summary>
     private bool IsInside(Vector2 point)
     {
         bool isInside = false;
@@ -138,15 +138,15 @@ public sealed class BoxCollider2D : Collider2D
 
 public sealed class CircleCollider2D : Collider2D
 {
-    private static readonly Vector2[] middle = [Vector2.Zero];
+    private static readonly Vector2[] center = [Vector2.Zero];
 
     [Authored] public float Radius { get; set { field = value; Change(); } } = 0.5f;
 
-    private protected override ReadOnlySpan<Vector2> Corners => middle;
+    private protected override ReadOnlySpan<Vector2> Corners => center;
     private protected override float RoundedBy => Radius;
 }
 
-/// <summary>Any outline that does not cross itself, hollows included.</summary>
+/// <summary>Any outline that does not cross itself. It need not be convex.</summary>
 public sealed class PolygonCollider2D : Collider2D
 {
     [Authored] public Vector2[] Points { get; set { field = value; Change(); } } = [];

@@ -1,12 +1,12 @@
 namespace Engine;
 
-/// <summary>Where a ray or a sweep met a collider. A default one met nothing: its collider is null.</summary>
-/// <param name="Normal">Points away from the collider; zero where a sweep began inside it.</param>
+/// <summary>The point where a ray or a sweep hit a collider. The default value means no hit: its collider is null.</summary>
+/// <param name="Normal">Points away from the collider; zero if a sweep began inside it.</param>
 public readonly record struct Hit(Vector3 Point, Vector3 Normal, float Distance, Collider Collider)
 {
-    /// <summary>The collider's own, not its Rigidbody's.</summary>
+    /// <summary>The transform of the collider, not of its Rigidbody.</summary>
     public Transform Transform => Collider.Transform;
 }
 
-/// <summary>Whether a query meets triggers; <see cref="Global"/> leaves it to <see cref="Physics.HitTriggers"/>.</summary>
+/// <summary>Whether a query finds triggers; <see cref="Global"/> uses the value of <see cref="Physics.HitTriggers"/>.</summary>
 public enum TriggerMode { Global, Ignore, Collide }

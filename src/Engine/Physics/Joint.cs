@@ -3,48 +3,48 @@ using Jitter2.Dynamics.Constraints;
 namespace Engine;
 
 /// <summary>
-/// Ties the <see cref="Rigidbody"/> of its object by one point to another one, or to the place where it hangs. It may swing and turn about
-/// that point, as a lantern on its hook does.
+/// Connects the <see cref="Rigidbody"/> of its object at one point to another body or to a fixed position. The object can swing and rotate around that
+/// point, like a lantern on its hook.
 /// </summary>
 public sealed class Joint : Component
 {
-    private BallSocket? tie;
+    private BallSocket? constraint;
 
-    /// <summary>The point, as its own object sees it.</summary>
-    [Authored] public Vector3 Anchor { get; set { field = value; Untie(); } }
-    /// <summary>What it is tied to; nothing is the world.</summary>
-    [Authored] public Rigidbody? To { get; set { field = value; Untie(); } }
-    /// <summary>In newtons. A stronger pull breaks it: it is disabled, and <see cref="Component.OnJointBroke"/> tells its neighbours.</summary>
+    /// <summary>The position of the joint in the space of its object.</summary>
+    [Authored] public Vector3 Anchor { get; set { field = value; Disconnect(); } }
+    /// <summary>The other body. Null connects the joint to a fixed position in the world.</summary>
+    [Authored] public Rigidbody? To { get; set { field = value; Disconnect(); } }
+    /// <summary>In newtons. A stronger pull disables the joint and calls <see cref="Component.OnJointBroke"/> on all components of its object.</summary>
     [Authored] public float BreakForce { get; set; } = float.PositiveInfinity;
 
     protected internal override void OnEnabled() => Simulation.Add(this);
 
     protected internal override void OnStart()
     {
-        if (Get<Rigidbody>() is null) Log.Warning($"{Name}: a {nameof(Joint)} ties the {nameof(Rigidbody)} beside it, and there is none", this);
+        if (Get<Rigidbody>() is null) Log.Warning($"{Name}: a {nameof(Joint)} needs a {nameof(Rigidbody)} on the same object, or it has no effect", this);
     }
 
     protected internal override void OnDisabled()
     {
         Simulation.Remove(this);
-        Untie();
+        Disconnect();
     }
 
-    /// <summary>Before each step, since the bodies may have come later, or anew.</summary>
+    /// <summary>Called before each step, because the bodies may have been created or replaced since the last one.</summary>
     internal void Connect()
     {
-        if (tie is { IsValid: true }) return;
-        tie = null;
+        if (constraint is { IsValid: true }) return;
+        constraint = null;
         if (Get<Rigidbody>()?.Body is not { } own || To is not null && To.Body is null) return;
-        tie = Simulation.World.CreateConstraint<BallSocket>(own.Solver, To?.Body!.Solver ?? Simulation.World.NullBody);
-        tie.Initialize(Transform.ToWorld(Anchor));
+        constraint = Simulation.World.CreateConstraint<BallSocket>(own.Solver, To?.Body!.Solver ?? Simulation.World.NullBody);
+        constraint.Initialize(Transform.ToWorld(Anchor));
     }
 
-    /// <summary>After each step: gives way if that was too much.</summary>
+    /// <summary>Called after each step. Breaks the joint if the pull was too strong.</summary>
     internal void CheckBreakForce(float seconds)
     {
-        if (tie is not { IsValid: true }) return;
-        float force = ((Vector3)tie.Impulse).Length() / seconds;
+        if (constraint is not { IsValid: true }) return;
+        float force = ((Vector3)constraint.Impulse).Length() / seconds;
         if (force <= BreakForce) return;
         Enabled = false;
         for (int i = 0; i < Object.Components.Count; i++)
@@ -60,9 +60,9 @@ public sealed class Joint : Component
         }
     }
 
-    private void Untie()
+    private void Disconnect()
     {
-        if (tie is { IsValid: true }) Simulation.World.Remove(tie);
-        tie = null;
+        if (constraint is { IsValid: true }) Simulation.World.Remove(constraint);
+        constraint = null;
     }
 }

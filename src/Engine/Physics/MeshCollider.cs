@@ -4,8 +4,8 @@ using Jitter2.LinearMath;
 namespace Engine;
 
 /// <summary>
-/// The shape of a mesh, or, if none is given, of the whole model on its object and below it. As ground it is met from the front of its triangles
-/// only and has no inside. What falls, or is a trigger, must be convex: then it is taken as if it were wrapped in paper.
+/// The shape of a mesh or, if none is set, of the whole model on its object and below it. As ground, it is hit only from the front of its triangles and
+/// has no inside. A falling object or a trigger must be convex: it uses the convex hull of the mesh.
 /// </summary>
 public sealed class MeshCollider : Collider
 {
@@ -14,7 +14,7 @@ public sealed class MeshCollider : Collider
     private ConvexShape? hull;
     private Vector3 hullScale;
 
-    /// <summary>After changing a mesh in place, set it anew.</summary>
+    /// <summary>Has to be set again after the mesh itself was modified.</summary>
     [Authored] public Mesh? Mesh
     {
         get;
@@ -28,17 +28,17 @@ public sealed class MeshCollider : Collider
 
     [Authored] public bool Convex { get; set { field = value; Change(); } }
 
-    private MeshShape Form => shape ??= Mesh is null ? MeshShape.Of(Parts()) : MeshShape.Of(Mesh);
+    private MeshShape SharedShape => shape ??= Mesh is null ? MeshShape.Of(GetParts()) : MeshShape.Of(Mesh);
 
-    protected internal override void OnFieldsRestored() => _ = Form;
+    protected internal override void OnFieldsRestored() => _ = SharedShape;
 
-    private protected override Box Measure() => Form.Triangles.Bounds.Transformed(Transform.LocalToWorld);
+    private protected override Box Measure() => SharedShape.Triangles.Bounds.Transformed(Transform.LocalToWorld);
 
     internal override IShape Fit(Body body)
     {
         if (!Convex && !IsTrigger && !body.IsDynamic)
         {
-            surface ??= new Surface(this, Form.Triangles);
+            surface ??= new Surface(this, SharedShape.Triangles);
             surface.Place(Transform.LocalToWorld);
             return surface;
         }
@@ -46,7 +46,7 @@ public sealed class MeshCollider : Collider
         if (hull is null || Vector3.DistanceSquared(scale, hullScale) > 1e-8f * scale.LengthSquared())
         {
             hullScale = scale;
-            hull = new ConvexShape(this, Wrap(Form.Hull, scale));
+            hull = new ConvexShape(this, BuildHull(SharedShape.Hull, scale));
         }
         hull.Place(body, Transform.VisualPosition, Transform.VisualRotation);
         return hull;
@@ -55,28 +55,28 @@ public sealed class MeshCollider : Collider
     internal override bool Intersects(Ray ray, out float distance, out Vector3 normal)
     {
         if (Shape is Surface) return surface!.Intersects(ray, out distance, out normal);
-        bool meets = hull!.RayCast(ray.Origin, ray.Direction, out var outward, out distance) && distance > 0;
+        bool isHit = hull!.RayCast(ray.Origin, ray.Direction, out var outward, out distance) && distance > 0;
         normal = outward;
-        return meets;
+        return isHit;
     }
 
-    private (Mesh, int, Matrix4x4)[] Parts() =>
-        [.. Object.AllInChildren<MeshFilter>(inactive: true).Where(part => part.SharedMesh is not null).Select(part => (part.SharedMesh!, part.SharedMesh!.Version, PlaceOf(part.Transform)))];
+    private (Mesh, int, Matrix4x4)[] GetParts() =>
+        [.. Object.AllInChildren<MeshFilter>(inactive: true).Where(part => part.SharedMesh is not null).Select(part => (part.SharedMesh!, part.SharedMesh!.Version, MatrixOf(part.Transform)))];
 
-    /// <summary>From local values alone, so that it is exactly the same for all copies of a model.</summary>
-    private Matrix4x4 PlaceOf(Transform part)
+    /// <summary>Calculated from local values only, so that the result is exactly the same for all copies of a model.</summary>
+    private Matrix4x4 MatrixOf(Transform part)
     {
-        var place = Matrix4x4.Identity;
+        var matrix = Matrix4x4.Identity;
         for (var t = part; !ReferenceEquals(t, Transform); t = t.Parent!)
-            place *= Matrix4x4.CreateScale(t.LocalScale) * Matrix4x4.CreateFromQuaternion(t.LocalRotation) * Matrix4x4.CreateTranslation(t.LocalPosition);
-        return place;
+            matrix *= Matrix4x4.CreateScale(t.LocalScale) * Matrix4x4.CreateFromQuaternion(t.LocalRotation) * Matrix4x4.CreateTranslation(t.LocalPosition);
+        return matrix;
     }
 
-    private static PointCloudShape Wrap(Vector3[] points, Vector3 scale)
+    private static PointCloudShape BuildHull(Vector3[] points, Vector3 scale)
     {
         var scaled = points.Select(point => point * scale).DefaultIfEmpty().ToList();
         var size = scaled.Aggregate(Vector3.Max) - scaled.Aggregate(Vector3.Min);
-        // What is flat gets a little of a body.
+        // The solver does not support flat shapes, so a flat mesh gets a minimum thickness.
         if (Math.Min(size.X, Math.Min(size.Y, size.Z)) < ConvexShape.MinThickness)
             foreach (var point in scaled.ToArray())
                 for (int corner = 0; corner < 8; corner++)

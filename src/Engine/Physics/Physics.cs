@@ -4,29 +4,29 @@ using Jitter2.Collision.Shapes;
 namespace Engine;
 
 /// <summary>
-/// What stands where, and what happens when things fall and touch. Queries see each object where it is now, disabled and inactive ones never;
-/// they give the nearest hits first and each collider once. Those that fill a buffer leave no garbage.
+/// Simulates rigid bodies, and finds colliders. Queries use the current positions of all objects and ignore disabled and inactive ones. They return each
+/// collider once and the nearest hits first. Queries that fill a buffer allocate nothing.
 /// </summary>
 public static class Physics
 {
-    /// <summary>All layers but "Ignore Raycast".</summary>
+    /// <summary>All layers except "Ignore Raycast".</summary>
     public const int DefaultMask = ~(1 << 2);
 
-    private const int MostSteps = 4;                        // in a frame; after a hitch the world goes on rather than catching up
+    private const int MaxSteps = 4;                         // per frame; after a hitch the simulation skips time instead of catching up
 
-    private static readonly List<Collider> near = [];
+    private static readonly List<Collider> candidates = [];
     private static Hit[] hits = new Hit[32];
     private static int hitCount;
-    private static double due;                              // time that has passed, but not yet in a step
+    private static double unsimulatedTime;                  // seconds that have passed, but were not simulated yet
 
     static Physics() => Statics.Resetting += Reset;
 
-    /// <summary>What queries do with triggers when they do not say it themselves.</summary>
+    /// <summary>Whether queries find triggers, unless they specify it themselves.</summary>
     public static bool HitTriggers { get; set; } = true;
-    /// <summary>Without it queries see things where the last step or <see cref="SyncTransforms"/> has found them.</summary>
+    /// <summary>Updates moved objects before each query. Otherwise queries use their positions at the last step or <see cref="SyncTransforms"/>.</summary>
     public static bool AutoSync { get; set; } = true;
 
-    /// <summary>Seconds that the steps have made up, and the length of one.</summary>
+    /// <summary>Simulated time in seconds, and the length of a step.</summary>
     public static double Time => Clock.FixedTime;
     public static float Step => Clock.FixedDelta;
 
@@ -36,16 +36,16 @@ public static class Physics
 
     public static bool Raycast(Ray ray, out Hit nearest, float max = float.PositiveInfinity, int mask = DefaultMask, TriggerMode triggers = TriggerMode.Global)
     {
-        Cast(ray, max, mask, triggers, most: 1);
+        Cast(ray, max, mask, triggers, maxCount: 1);
         nearest = hitCount > 0 ? hits[0] : default;
         return hitCount > 0;
     }
 
-    /// <summary>Asks one collider alone.</summary>
+    /// <summary>Tests only one collider.</summary>
     public static bool Raycast(Collider only, Ray ray, out Hit hit, float max = float.PositiveInfinity)
     {
         hit = default;
-        if (!Begin() || only is not { IsActiveAndEnabled: true, Shape: not null } || !only.Intersects(ray, out float distance, out var normal) || distance > max) return false;
+        if (!PrepareQuery() || only is not { IsActiveAndEnabled: true, Shape: not null } || !only.Intersects(ray, out float distance, out var normal) || distance > max) return false;
         hit = new Hit(ray.At(distance), normal, distance, only);
         return true;
     }
@@ -56,63 +56,63 @@ public static class Physics
         return hits[..hitCount];
     }
 
-    /// <summary>How many there are in the buffer. If it is too small, the nearest ones are.</summary>
+    /// <summary>Returns the number of hits in the buffer. If the buffer is too small for all hits, it contains the nearest ones.</summary>
     public static int RaycastAll(Ray ray, Span<Hit> buffer, float max = float.PositiveInfinity, int mask = DefaultMask, TriggerMode triggers = TriggerMode.Global)
     {
         Cast(ray, max, mask, triggers, buffer.Length);
-        return Give(buffer);
+        return CopyHits(buffer);
     }
 
-    private static void Cast(Ray ray, float max, int mask, TriggerMode triggers, int most = int.MaxValue)
+    private static void Cast(Ray ray, float max, int mask, TriggerMode triggers, int maxCount = int.MaxValue)
     {
         hitCount = 0;
-        if (!Begin() || ray.Direction == Vector3.Zero) return;
-        near.Clear();
-        var sink = new ColliderCollector(near, mask, Meets(triggers));
+        if (!PrepareQuery() || ray.Direction == Vector3.Zero) return;
+        candidates.Clear();
+        var sink = new ColliderCollector(candidates, mask, FindsTriggers(triggers));
         Simulation.World.DynamicTree.Query(ref sink, ray.Origin, ray.Direction);
-        foreach (var collider in near)
-            if (collider.Intersects(ray, out float distance, out var normal) && distance <= max) Keep(new Hit(ray.At(distance), normal, distance, collider), most);
+        foreach (var collider in candidates)
+            if (collider.Intersects(ray, out float distance, out var normal) && distance <= max) AddHit(new Hit(ray.At(distance), normal, distance, collider), maxCount);
     }
 
-    // ---- Sweeps: what a shape meets on its way; what it overlaps from the beginning has distance 0 ----
+    // ---- Sweeps: what a shape hits while it moves; colliders that it overlaps from the beginning have distance 0 ----
 
     public static Hit[] BoxSweepAll(Vector3 center, Vector3 halfExtents, Quaternion rotation, Vector3 direction, float max, int mask = DefaultMask)
     {
-        Sweep(SupportPrimitives.CreateBox(Thick(halfExtents)), rotation, center, direction, max, mask);
+        Sweep(SupportPrimitives.CreateBox(WithThickness(halfExtents)), rotation, center, direction, max, mask);
         return hits[..hitCount];
     }
 
     public static int BoxSweepAll(Vector3 center, Vector3 halfExtents, Quaternion rotation, Vector3 direction, float max, int mask, Span<Hit> buffer)
     {
-        Sweep(SupportPrimitives.CreateBox(Thick(halfExtents)), rotation, center, direction, max, mask, buffer.Length);
-        return Give(buffer);
+        Sweep(SupportPrimitives.CreateBox(WithThickness(halfExtents)), rotation, center, direction, max, mask, buffer.Length);
+        return CopyHits(buffer);
     }
 
-    /// <param name="a">The middle of one round end, <paramref name="b"/> that of the other.</param>
+    /// <param name="a">The centre of one round end; <paramref name="b"/> is that of the other.</param>
     public static int CapsuleSweepAll(Vector3 a, Vector3 b, float radius, Vector3 direction, float max, int mask, Span<Hit> buffer)
     {
         var capsule = SupportPrimitives.CreateCapsule(Math.Max(ConvexShape.MinThickness, Math.Abs(radius)), Vector3.Distance(a, b) / 2);
         Sweep(capsule, Maths.FromTo(Vector3.UnitY, b - a), (a + b) / 2, direction, max, mask, buffer.Length);
-        return Give(buffer);
+        return CopyHits(buffer);
     }
 
-    private static void Sweep<T>(in T shape, Quaternion rotation, Vector3 from, Vector3 direction, float max, int mask, int most = int.MaxValue) where T : struct, ISupportMappable
+    private static void Sweep<T>(in T shape, Quaternion rotation, Vector3 from, Vector3 direction, float max, int mask, int maxCount = int.MaxValue) where T : struct, ISupportMappable
     {
         hitCount = 0;
-        if (!Begin()) return;
-        var way = direction.Normalized();
-        if (way == Vector3.Zero) max = 0;
+        if (!PrepareQuery()) return;
+        var unitDirection = direction.Normalized();
+        if (unitDirection == Vector3.Zero) max = 0;
         ShapeHelper.CalculateBoundingBox(shape, rotation, from, out var start);
-        var end = way * max;
-        ColliderCollector.Box(Box.Between(Vector3.Min(start.Min, start.Min + end), Vector3.Max(start.Max, start.Max + end)), near, mask, HitTriggers);
-        foreach (var collider in near)
+        var end = unitDirection * max;
+        ColliderCollector.Box(Box.Between(Vector3.Min(start.Min, start.Min + end), Vector3.Max(start.Max, start.Max + end)), candidates, mask, HitTriggers);
+        foreach (var collider in candidates)
         {
             if (max == 0)
             {
-                if (collider.Shape!.Gap(shape, rotation, from) <= 0) Keep(new Hit(from, default, 0, collider), most);
+                if (collider.Shape!.Gap(shape, rotation, from) <= 0) AddHit(new Hit(from, default, 0, collider), maxCount);
             }
-            else if (collider.Shape!.IntersectsSweep(shape, rotation, from, way, out float distance, out var point, out var normal) && distance <= max)
-                Keep(new Hit(distance == 0 ? from : point, normal, distance, collider), most);
+            else if (collider.Shape!.IntersectsSweep(shape, rotation, from, unitDirection, out float distance, out var point, out var normal) && distance <= max)
+                AddHit(new Hit(distance == 0 ? from : point, normal, distance, collider), maxCount);
         }
     }
 
@@ -120,75 +120,75 @@ public static class Physics
 
     public static Collider[] OverlapBox(Vector3 center, Vector3 halfExtents, Quaternion rotation, int mask = DefaultMask)
     {
-        Overlap(SupportPrimitives.CreateBox(Thick(halfExtents)), rotation, center, mask);
-        return [.. near];
+        Overlap(SupportPrimitives.CreateBox(WithThickness(halfExtents)), rotation, center, mask);
+        return [.. candidates];
     }
 
     public static Collider[] OverlapSphere(Vector3 center, float radius, int mask = DefaultMask)
     {
-        Overlap(Ball(radius), Quaternion.Identity, center, mask);
-        return [.. near];
+        Overlap(CreateSphere(radius), Quaternion.Identity, center, mask);
+        return [.. candidates];
     }
 
-    /// <summary>How many there are in the buffer, which may be too small for all.</summary>
+    /// <summary>Returns the number of colliders in the buffer, which may be too small for all of them.</summary>
     public static int OverlapSphere(Vector3 center, float radius, int mask, Span<Collider> buffer)
     {
-        Overlap(Ball(radius), Quaternion.Identity, center, mask, buffer.Length);
-        for (int i = 0; i < near.Count; i++) buffer[i] = near[i];
-        return near.Count;
+        Overlap(CreateSphere(radius), Quaternion.Identity, center, mask, buffer.Length);
+        for (int i = 0; i < candidates.Count; i++) buffer[i] = candidates[i];
+        return candidates.Count;
     }
 
     public static bool AnyInSphere(Vector3 center, float radius, int mask = DefaultMask)
     {
-        Overlap(Ball(radius), Quaternion.Identity, center, mask, most: 1);
-        return near.Count > 0;
+        Overlap(CreateSphere(radius), Quaternion.Identity, center, mask, maxCount: 1);
+        return candidates.Count > 0;
     }
 
-    /// <summary>Whether two colliders overlap where they are now. A disabled one overlaps nothing.</summary>
+    /// <summary>Returns whether two colliders overlap at their current positions. A disabled collider overlaps nothing.</summary>
     public static bool AreOverlapping(Collider a, Collider b) =>
-        Begin() && a is { IsActiveAndEnabled: true, Shape: not null } && b is { IsActiveAndEnabled: true, Shape: not null } && ContactTracker3D.Gap(a.Shape, b.Shape) <= 0;
+        PrepareQuery() && a is { IsActiveAndEnabled: true, Shape: not null } && b is { IsActiveAndEnabled: true, Shape: not null } && ContactTracker3D.Gap(a.Shape, b.Shape) <= 0;
 
-    /// <summary>Leaves those that it meets in <see cref="near"/>.</summary>
-    private static void Overlap<T>(in T shape, Quaternion rotation, Vector3 at, int mask, int most = int.MaxValue) where T : struct, ISupportMappable
+    /// <summary>Stores the overlapping colliders in <see cref="candidates"/>.</summary>
+    private static void Overlap<T>(in T shape, Quaternion rotation, Vector3 at, int mask, int maxCount = int.MaxValue) where T : struct, ISupportMappable
     {
-        near.Clear();
-        if (!Begin()) return;
+        candidates.Clear();
+        if (!PrepareQuery()) return;
         ShapeHelper.CalculateBoundingBox(shape, rotation, at, out var box);
-        ColliderCollector.Box(Box.Between(box.Min, box.Max), near, mask, HitTriggers);
+        ColliderCollector.Box(Box.Between(box.Min, box.Max), candidates, mask, HitTriggers);
         int kept = 0;
-        for (int i = 0; i < near.Count && kept < most; i++)
-            if (near[i].Shape!.Gap(shape, rotation, at) <= 0) near[kept++] = near[i];
-        near.RemoveRange(kept, near.Count - kept);
+        for (int i = 0; i < candidates.Count && kept < maxCount; i++)
+            if (candidates[i].Shape!.Gap(shape, rotation, at) <= 0) candidates[kept++] = candidates[i];
+        candidates.RemoveRange(kept, candidates.Count - kept);
     }
 
     // ---- Helpers ----
 
-    private static bool Begin()
+    private static bool PrepareQuery()
     {
         if (Simulation.IsEmpty) return false;
         if (AutoSync) Simulation.Sync();
         return true;
     }
 
-    private static bool Meets(TriggerMode triggers) => triggers == TriggerMode.Collide || triggers == TriggerMode.Global && HitTriggers;
-    private static Vector3 Thick(Vector3 halfExtents) => Vector3.Max(Vector3.Abs(halfExtents), new Vector3(ConvexShape.MinThickness / 2));
-    private static SupportPrimitives.Sphere Ball(float radius) => SupportPrimitives.CreateSphere(Math.Max(ConvexShape.MinThickness, Math.Abs(radius)));
+    private static bool FindsTriggers(TriggerMode triggers) => triggers == TriggerMode.Collide || triggers == TriggerMode.Global && HitTriggers;
+    private static Vector3 WithThickness(Vector3 halfExtents) => Vector3.Max(Vector3.Abs(halfExtents), new Vector3(ConvexShape.MinThickness / 2));
+    private static SupportPrimitives.Sphere CreateSphere(float radius) => SupportPrimitives.CreateSphere(Math.Max(ConvexShape.MinThickness, Math.Abs(radius)));
 
-    /// <summary>Puts a hit in its place among the others, by distance.</summary>
-    private static void Keep(in Hit hit, int most)
+    /// <summary>Inserts a hit into the list, which is sorted by distance.</summary>
+    private static void AddHit(in Hit hit, int maxCount)
     {
-        if (hitCount == most)
+        if (hitCount == maxCount)
         {
-            if (most == 0 || hits[most - 1].Distance <= hit.Distance) return;
+            if (maxCount == 0 || hits[maxCount - 1].Distance <= hit.Distance) return;
             hitCount--;
         }
         if (hitCount == hits.Length) Array.Resize(ref hits, hits.Length * 2);
-        int at = hitCount++;
-        for (; at > 0 && hits[at - 1].Distance > hit.Distance; at--) hits[at] = hits[at - 1];
-        hits[at] = hit;
+        int index = hitCount++;
+        for (; index > 0 && hits[index - 1].Distance > hit.Distance; index--) hits[index] = hits[index - 1];
+        hits[index] = hit;
     }
 
-    private static int Give(Span<Hit> buffer)
+    private static int CopyHits(Span<Hit> buffer)
     {
         hits.AsSpan(0, hitCount).CopyTo(buffer);
         return hitCount;
@@ -197,19 +197,19 @@ public static class Physics
     // ---- Steps ----
 
     /// <summary>
-    /// Rounds to whole steps and keeps the rest, in both directions: a display that shows a frame now a little sooner, now a little later gets
-    /// one step for each, and nothing trembles.
+    /// Runs the number of steps that is closest to the elapsed time, and carries over the difference, which may be negative. On a display whose frames are
+    /// alternately a little too short and too long, each frame then gets exactly one step, and objects move without jitter.
     /// </summary>
     internal static void RunSteps()
     {
-        Array.Clear(hits);                                  // or the last ones would keep a place that is gone
-        due += Clock.Delta;
-        int steps = (int)Math.Round(due / Step);
-        due = steps > MostSteps ? 0 : due - steps * Step;
-        for (int left = Math.Min(steps, MostSteps); left > 0; left--)
+        Array.Clear(hits);                                  // static: drop the references, or they would keep an unloaded stage in memory
+        unsimulatedTime += Clock.Delta;
+        int steps = (int)Math.Round(unsimulatedTime / Step);
+        unsimulatedTime = steps > MaxSteps ? 0 : unsimulatedTime - steps * Step;
+        for (int stepsLeft = Math.Min(steps, MaxSteps); stepsLeft > 0; stepsLeft--)
         {
             Clock.FixedTime += Step;
-            if (!Simulation.IsEmpty) Simulation.Step(Step, left);
+            if (!Simulation.IsEmpty) Simulation.Step(Step, stepsLeft);
             Physics2D.RunStep();
         }
     }
@@ -217,9 +217,9 @@ public static class Physics
     private static void Reset()
     {
         Array.Clear(hits);
-        near.Clear();
+        candidates.Clear();
         hitCount = 0;
-        due = 0;
+        unsimulatedTime = 0;
         HitTriggers = AutoSync = true;
     }
 }

@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>Finds flat colliders under a point, and tells triggers what is in them.</summary>
+/// <summary>Finds flat colliders under a point, and notifies triggers about the colliders in them.</summary>
 public static class Physics2D
 {
     private static readonly List<Collider2D> all = [];
@@ -53,7 +53,7 @@ public static class Physics2D
     }
 }
 
-/// <summary>What is in flat triggers. Flat colliders never push each other, so there are no contacts.</summary>
+/// <summary>Tracks what is in flat triggers. Flat colliders never push each other, so there are no contacts.</summary>
 internal sealed class ContactTracker2D(List<Collider2D> all) : ContactTracker<Collider2D>
 {
     protected override bool HasShape(Collider2D collider) => collider.IsOn;
@@ -69,10 +69,10 @@ internal sealed class ContactTracker2D(List<Collider2D> all) : ContactTracker<Co
 
     protected override bool AreTouching(Collider2D a, Collider2D b, bool isTrigger, bool wereBefore) => isTrigger && a.Overlaps(b);
 
-    protected override void Notify(ContactChange news, Collider2D to, Collider2D other, bool isTrigger)
+    protected override void Notify(ContactChange change, Collider2D to, Collider2D other, bool isTrigger)
     {
-        if (news == ContactChange.Began) Call(to.Object, other, static (c, other) => c.OnTriggerEntered(other));
-        else if (news == ContactChange.Stayed) Call(to.Object, other, static (c, other) => c.OnTriggerStayed(other));
+        if (change == ContactChange.Began) Call(to.Object, other, static (c, other) => c.OnTriggerEntered(other));
+        else if (change == ContactChange.Stayed) Call(to.Object, other, static (c, other) => c.OnTriggerStayed(other));
         else Call(to.Object, other, static (c, other) => c.OnTriggerExited(other));
     }
 }

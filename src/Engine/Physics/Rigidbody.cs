@@ -2,18 +2,18 @@ using Jitter2.Dynamics;
 
 namespace Engine;
 
-/// <summary>Makes an object fall, roll and be pushed, with all colliders on it and below it.</summary>
+/// <summary>Makes an object fall, roll and react to collisions, together with all colliders on it and below it.</summary>
 public sealed class Rigidbody : Component
 {
     /// <summary>In kilograms.</summary>
-    [Authored] public float Mass { get; set { field = Math.Max(0.001f, value); Apply(); } } = 1;
-    /// <summary>0 slides for ever, 1 hardly slides.</summary>
-    [Authored] public float Friction { get; set { field = Math.Max(0, value); Apply(); } } = 0.5f;
-    /// <summary>0 stays where it falls, 1 jumps up again as high as it fell.</summary>
-    [Authored] public float Bounce { get; set { field = Math.Clamp(value, 0, 1); Apply(); } } = 0.2f;
-    [Authored] public bool HasGravity { get; set { field = value; Apply(); } } = true;
+    [Authored] public float Mass { get; set { field = Math.Max(0.001f, value); ApplySettings(); } } = 1;
+    /// <summary>0 slides forever, 1 hardly slides.</summary>
+    [Authored] public float Friction { get; set { field = Math.Max(0, value); ApplySettings(); } } = 0.5f;
+    /// <summary>0 does not bounce, 1 bounces back to the height from which the object fell.</summary>
+    [Authored] public float Bounce { get; set { field = Math.Clamp(value, 0, 1); ApplySettings(); } } = 0.2f;
+    [Authored] public bool HasGravity { get; set { field = value; ApplySettings(); } } = true;
 
-    /// <summary>Only code moves it, as while a finger holds it. It rests when this is set.</summary>
+    /// <summary>Only code moves the object, for example while it is being dragged. The object stops when this is set.</summary>
     [Authored] public bool Kinematic
     {
         get;
@@ -26,39 +26,39 @@ public sealed class Rigidbody : Component
             Simulation.DynamicBodyCount += value ? -1 : 1;
             body.Solver.MotionType = value ? MotionType.Kinematic : MotionType.Dynamic;
             if (value) body.Solver.Velocity = body.Solver.AngularVelocity = Vector3.Zero;
-            foreach (var collider in body.Colliders) Simulation.MarkDirty(collider);     // a mesh is ground or a solid thing, depending on this
+            foreach (var collider in body.Colliders) Simulation.MarkDirty(collider);    // a mesh collider is ground or a convex hull, depending on this
             Simulation.MarkMassDirty(body);
         }
     }
 
-    /// <summary>It has stood still for a while, and costs nothing until something moves it or what it stands on goes.</summary>
+    /// <summary>True if the object has not moved for a while. It then takes no time to simulate until something moves it or its support disappears.</summary>
     public bool IsAtRest => Body is { Solver.IsActive: false };
 
-    /// <summary>Metres a second.</summary>
+    /// <summary>Metres per second.</summary>
     public Vector3 Velocity
     {
         get => Body is { } body ? body.Solver.Velocity : Vector3.Zero;
         set
         {
-            if (IsFree) Body!.Solver.Velocity = value;
+            if (IsSimulated) Body!.Solver.Velocity = value;
         }
     }
 
-    /// <summary>Radians a second about each axis of the world.</summary>
+    /// <summary>Radians per second around each axis of the world.</summary>
     public Vector3 AngularVelocity
     {
         get => Body is { } body ? body.Solver.AngularVelocity : Vector3.Zero;
         set
         {
-            if (IsFree) Body!.Solver.AngularVelocity = value;
+            if (IsSimulated) Body!.Solver.AngularVelocity = value;
         }
     }
 
-    /// <summary>Pushes it once, at a point of the world. Nothing happens while only code may move it.</summary>
+    /// <summary>Applies an impulse at a position in the world. Has no effect while the object is kinematic.</summary>
     public void AddImpulse(Vector3 impulse, Vector3 at)
     {
-        if (!IsFree) return;
-        Simulation.Sync();                                  // it may have got its shapes and its place just now
+        if (!IsSimulated) return;
+        Simulation.Sync();                                  // its shapes and its position may have changed just now
         Body!.Solver.ApplyImpulse(impulse, at);
     }
 
@@ -66,15 +66,15 @@ public sealed class Rigidbody : Component
 
     internal Body? Body { get; private set; }
     internal bool IsDirty { get; set; }
-    private bool IsFree => Body is { IsDynamic: true };
+    private bool IsSimulated => Body is { IsDynamic: true };
 
     protected internal override void OnEnabled()
     {
         Body = new Body(Transform, this, Simulation.World.CreateRigidBody());
         if (!Kinematic) Simulation.DynamicBodyCount++;
-        Apply();
-        Transform.Moved += Follow;
-        NoteColliders();
+        ApplySettings();
+        Transform.Moved += OnMoved;
+        MarkCollidersDirty();
     }
 
     protected internal override void OnStart()
@@ -84,20 +84,20 @@ public sealed class Rigidbody : Component
 
     protected internal override void OnDisabled()
     {
-        Transform.Moved -= Follow;
+        Transform.Moved -= OnMoved;
         if (Body is not { } body) return;
         if (!Kinematic) Simulation.DynamicBodyCount--;
-        NoteColliders();
+        MarkCollidersDirty();
         Body = null;
         Simulation.End(body);
     }
 
-    private void Follow()
+    private void OnMoved()
     {
         if (!ReferenceEquals(Body, Simulation.BodyBeingWritten)) Simulation.MarkDirty(this);
     }
 
-    private void Apply()
+    private void ApplySettings()
     {
         if (Body is not { } body) return;
         body.Solver.Friction = Friction;
@@ -106,8 +106,8 @@ public sealed class Rigidbody : Component
         Simulation.MarkMassDirty(body);
     }
 
-    /// <summary>Those below it may belong to it from now on, or no longer.</summary>
-    private void NoteColliders()
+    /// <summary>Colliders below this object may now belong to this body, or no longer.</summary>
+    private void MarkCollidersDirty()
     {
         foreach (var collider in Object.AllInChildren<Collider>())
             if (collider.IsOn) Simulation.MarkDirty(collider);

@@ -1,24 +1,27 @@
 namespace Engine;
 
-/// <summary>From an eye to a point. What is drawn hides that, also where nobody could bump into it.</summary>
+/// <summary>The line from an eye to a point. Everything that is drawn can hide the point, even without a collider.</summary>
 public readonly record struct Sightline(Vector3 Eye, Vector3 Point)
 {
-    /// <summary>As it stands now, and where. No frame waits for the shape of a mesh that nobody has asked for yet: until it is there it hides nothing.</summary>
-    public bool IsCutBy(MeshRenderer drawn, out Vector3 at)
+    /// <summary>
+    /// Returns whether a renderer hides the point, and where. If the shape of its mesh has not been computed yet, that happens in the background, and the
+    /// renderer hides nothing until then: no frame waits for it.
+    /// </summary>
+    public bool IsCutBy(MeshRenderer renderer, out Vector3 at)
     {
         at = default;
-        var way = Point - Eye;
-        if (!drawn.WorldBounds.Intersects(new(Eye, way), out float distance) || distance > way.Length() || drawn.DrawnMesh is not { } mesh) return false;
+        var line = Point - Eye;
+        if (!renderer.WorldBounds.Intersects(new(Eye, line), out float distance) || distance > line.Length() || renderer.DrawnMesh is not { } mesh) return false;
         var shape = MeshShape.Of(mesh);
-        if (!shape.IsThere || !Matrix4x4.Invert(drawn.Transform.LocalToWorld, out var inside)) return false;
-        bool isCut = shape.Triangles.Intersects(Vector3.Transform(Eye, inside), Vector3.TransformNormal(way, inside), out float share, out _) && share < 1;
-        at = Eye + way * share;
+        if (!shape.IsThere || !Matrix4x4.Invert(renderer.Transform.LocalToWorld, out var toLocal)) return false;
+        bool isCut = shape.Triangles.Intersects(Vector3.Transform(Eye, toLocal), Vector3.TransformNormal(line, toLocal), out float fraction, out _) && fraction < 1;
+        at = Eye + line * fraction;
         return isCut;
     }
 
-    /// <summary>For whoever looks only once, and wants to know then.</summary>
-    public static void Prepare(MeshRenderer drawn)
+    /// <summary>Computes the shape of a mesh in advance, for callers that check the line only once.</summary>
+    public static void Prepare(MeshRenderer renderer)
     {
-        if (drawn.DrawnMesh is { } mesh) MeshShape.Of(mesh);
+        if (renderer.DrawnMesh is { } mesh) MeshShape.Of(mesh);
     }
 }

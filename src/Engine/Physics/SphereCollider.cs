@@ -2,11 +2,11 @@ using Jitter2.Collision.Shapes;
 
 namespace Engine;
 
-/// <summary>A ball. It stays round whatever the scale: the largest side counts.</summary>
+/// <summary>A sphere. It stays round if the scale differs between the axes: the largest one applies.</summary>
 public sealed class SphereCollider : Collider
 {
-    private readonly SphereShape form = new();
-    private ConvexShape? solid;
+    private readonly SphereShape sphereShape = new();
+    private ConvexShape? convexShape;
 
     [Authored] public Vector3 Center { get; set { field = value; Change(); } }
     [Authored] public float Radius { get; set { field = value; Change(); } } = 0.5f;
@@ -24,17 +24,17 @@ public sealed class SphereCollider : Collider
 
     internal override IShape Fit(Body body)
     {
-        solid ??= new ConvexShape(this, form);
-        form.Radius = Math.Max(WorldRadius, ConvexShape.MinThickness / 2);
-        solid.Place(body, Transform.ToWorld(Center), Transform.VisualRotation);
-        return solid;
+        convexShape ??= new ConvexShape(this, sphereShape);
+        sphereShape.Radius = Math.Max(WorldRadius, ConvexShape.MinThickness / 2);
+        convexShape.Place(body, Transform.ToWorld(Center), Transform.VisualRotation);
+        return convexShape;
     }
 
     internal override bool Intersects(Ray ray, out float distance, out Vector3 normal)
     {
         var center = Transform.ToWorld(Center);
-        bool meets = ConvexShape.IntersectsSphere(ray, center, WorldRadius, out distance);
+        bool isHit = ConvexShape.IntersectsSphere(ray, center, WorldRadius, out distance);
         normal = (ray.At(distance) - center).Normalized();
-        return meets;
+        return isHit;
     }
 }

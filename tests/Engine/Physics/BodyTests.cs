@@ -22,7 +22,7 @@ public sealed class BodyTests
     }
 
     [Fact]
-    public void A_ball_falls_bounces_a_little_and_comes_to_rest_on_the_ground()
+    public void Falling_ball_bounces_a_little_and_comes_to_rest_on_the_ground()
     {
         using var play = new Play();
         Ground();
@@ -42,7 +42,7 @@ public sealed class BodyTests
     }
 
     [Fact]
-    public void A_ball_that_hops_is_met_in_the_air()
+    public void Raycasts_hit_a_hopping_ball_at_its_visual_position()
     {
         using var play = new Play();
         Ground();
@@ -50,13 +50,13 @@ public sealed class BodyTests
         play.StepFor(0.5f);
         ball.JumpTo(ball.Position, 1, 1, 1);
         play.StepFor(0.5f);
-        Assert.True(Physics.Raycast(new(ball.VisualPosition - Vector3.UnitZ, Vector3.UnitZ), out var met) && met.Transform == ball);
+        Assert.True(Physics.Raycast(new(ball.VisualPosition - Vector3.UnitZ, Vector3.UnitZ), out var hit) && hit.Transform == ball);
         play.StepFor(1);
         Assert.False(Physics.Raycast(new(new(0, 1.25f, -1), Vector3.UnitZ), out _));
     }
 
     [Theory, InlineData(1 / 60f), InlineData(1 / 30f), InlineData(1 / 144f), InlineData(1 / 60f, true)]
-    public void A_pushed_ball_rolls_some_metres_and_stops_whatever_the_frame_rate(float delta, bool hops = false)
+    public void Pushed_ball_rolls_some_metres_and_stops_at_any_frame_rate(float delta, bool hops = false)
     {
         using var play = new Play();
         Ground();
@@ -67,7 +67,7 @@ public sealed class BodyTests
         play.StepFor(1, delta);
         Assert.Equal(0.25f, ball.Transform.Position.Y, 0.01f);
         Assert.InRange(ball.Transform.Position.Z, 1.2f, 3);
-        Assert.True(ball.AngularVelocity.X > 3, "it slides instead of rolling");
+        Assert.True(ball.AngularVelocity.X > 3, "the ball slides instead of rolling");
         play.StepFor(12, delta);
         float at = ball.Transform.Position.Z;
         Assert.InRange(at, 2, 9);
@@ -77,7 +77,7 @@ public sealed class BodyTests
     }
 
     [Theory, InlineData(1), InlineData(2)]
-    public void A_walker_moved_by_code_kicks_the_ball_ahead(int stepsInAFrame)
+    public void Walker_moved_by_code_pushes_a_ball_ahead(int stepsInAFrame)
     {
         using var play = new Play();
         Ground();
@@ -98,7 +98,7 @@ public sealed class BodyTests
     }
 
     [Fact]
-    public void What_two_who_stand_squeeze_between_them_comes_to_rest_and_can_be_pushed_again()
+    public void Crate_squeezed_between_two_characters_comes_to_rest_and_can_be_pushed_again()
     {
         using var play = new Play();
         Ground();
@@ -111,13 +111,13 @@ public sealed class BodyTests
         play.StepUntil(() => crate.IsAtRest, seconds: 5);
         play.StepFor(3);
         Assert.True(crate.IsAtRest);
-        var lies = crate.Transform.Position;
-        Assert.InRange(lies.Y, 0.3f, 0.42f);
+        var restPosition = crate.Transform.Position;
+        Assert.InRange(restPosition.Y, 0.3f, 0.42f);
 
         Walk(right, new(1.5f, 0, 0));
-        Walk(left, lies with { X = -1.5f, Y = 0 });
-        Walk(left, lies with { X = 0.5f, Y = 0 });
-        Assert.InRange(crate.Transform.Position.X - lies.X, 0.3f, 3);
+        Walk(left, restPosition with { X = -1.5f, Y = 0 });
+        Walk(left, restPosition with { X = 0.5f, Y = 0 });
+        Assert.InRange(crate.Transform.Position.X - restPosition.X, 0.3f, 3);
 
         static Transform Walker(Vector3 at)
         {
@@ -135,7 +135,7 @@ public sealed class BodyTests
     }
 
     [Fact]
-    public void A_pin_with_its_pivot_at_the_foot_stands_until_it_is_hit()
+    public void Pin_with_its_pivot_at_the_foot_stands_until_it_is_hit()
     {
         using var play = new Play();
         Ground();
@@ -157,7 +157,7 @@ public sealed class BodyTests
     }
 
     [Fact]
-    public void Crates_stay_stacked_and_fall_when_the_lowest_is_taken_away()
+    public void Crates_stay_stacked_and_fall_when_the_lowest_is_destroyed()
     {
         using var play = new Play();
         Ground();
@@ -176,7 +176,7 @@ public sealed class BodyTests
     }
 
     [Fact]
-    public void A_held_thing_stays_where_it_is_put_and_falls_when_released()
+    public void Kinematic_body_stays_where_code_puts_it_and_falls_when_released()
     {
         using var play = new Play();
         Ground();
@@ -195,35 +195,35 @@ public sealed class BodyTests
     }
 
     [Fact]
-    public void Contacts_begin_and_end_once_with_the_speed_of_the_fall()
+    public void Contacts_begin_and_end_once_and_report_the_impact_velocity()
     {
         using var play = new Play();
         var ground = Ground();
         var ball = Ball(new(0, 2, 0));
         ball.Bounce = 0;
-        var diary = ball.Object.Add<ContactRecorder>();
+        var recorder = ball.Object.Add<ContactRecorder>();
         play.StepFor(3);
-        Assert.Equal(["touch Ground"], diary.Events);
-        Assert.InRange(diary.Velocity.Y, 5, 6.2f);
+        Assert.Equal(["touch Ground"], recorder.Events);
+        Assert.InRange(recorder.Velocity.Y, 5, 6.2f);
 
         ground.Enabled = false;
-        Assert.Single(diary.Events);
+        Assert.Single(recorder.Events);
         ground.Enabled = true;
         play.Step();
-        Assert.Equal(["touch Ground", "part Ground", "touch Ground"], diary.Events);
+        Assert.Equal(["touch Ground", "part Ground", "touch Ground"], recorder.Events);
         Objects.DestroyNow(ground.Object);
-        Assert.Equal("part Ground", diary.Events[^1]);
+        Assert.Equal("part Ground", recorder.Events[^1]);
     }
 
     [Fact]
-    public void Things_that_only_code_moves_meet_as_well()
+    public void Objects_that_only_code_moves_receive_contact_events()
     {
         using var play = new Play();
         var looter = Box("Looter", new(-3, 0, 0), Vector3.One);
         var shimmer = Box("Shimmer", Vector3.Zero, Vector3.One);
-        var diary = shimmer.Object.Add<ContactRecorder>();
-        diary.Enabled = false;
-        diary.Also = _ => Objects.DestroyNow(shimmer.Object);
+        var recorder = shimmer.Object.Add<ContactRecorder>();
+        recorder.Enabled = false;
+        recorder.OnEvent = _ => Objects.DestroyNow(shimmer.Object);
         var other = looter.Object.Add<ContactRecorder>();
         for (int i = 0; i < 60; i++)
         {
@@ -231,65 +231,65 @@ public sealed class BodyTests
             play.Step();
         }
         Assert.Equal(["touch Shimmer", "part Shimmer"], other.Events);
-        Assert.Equal("touch Looter", diary.Events[0]);
+        Assert.Equal("touch Looter", recorder.Events[0]);
         Assert.Equal(6, Math.Abs(other.Velocity.X), 1);
     }
 
     [Fact]
-    public void A_trigger_tells_who_enters_stays_and_leaves_and_agrees_with_the_overlap_test()
+    public void Trigger_events_agree_with_the_overlap_test()
     {
         using var play = new Play();
         var zone = Box("Zone", Vector3.Zero, new(2, 2, 2));
         zone.IsTrigger = true;
-        var diary = zone.Object.Add<ContactRecorder>();
+        var recorder = zone.Object.Add<ContactRecorder>();
         var guest = Box("Guest", new(-2.2f, 0, 0), Vector3.One);
-        diary.Also = what => Assert.Equal(!what.StartsWith("exit"), Physics.AreOverlapping(zone, guest));
+        recorder.OnEvent = name => Assert.Equal(!name.StartsWith("exit"), Physics.AreOverlapping(zone, guest));
         for (int i = 0; i < 47; i++)
         {
             guest.Transform.Position += new Vector3(0.1f, 0, 0);
             play.Step();
         }
-        Assert.Equal("enter Guest", diary.Events[0]);
-        Assert.Equal("exit Guest", diary.Events[^1]);
-        Assert.Equal(28, diary.Events.Count(said => said == "stay Guest"), 2f);
-        Assert.Equal(1, diary.Events.Count(said => said == "enter Guest"));
+        Assert.Equal("enter Guest", recorder.Events[0]);
+        Assert.Equal("exit Guest", recorder.Events[^1]);
+        Assert.Equal(28, recorder.Events.Count(name => name == "stay Guest"), 2f);
+        Assert.Equal(1, recorder.Events.Count(name => name == "enter Guest"));
 
-        // A held prop turns its colliders into triggers: a new meeting of another kind.
-        diary.Events.Clear();
+        // A dragged prop turns its colliders into triggers: the contact ends, and an overlap begins.
+        recorder.Events.Clear();
         (zone.IsTrigger, guest.Transform.Position) = (false, Vector3.Zero);
         play.Step();
         guest.IsTrigger = true;
         play.Step();
-        Assert.Equal(["touch Guest", "part Guest", "enter Guest"], diary.Events);
+        Assert.Equal(["touch Guest", "part Guest", "enter Guest"], recorder.Events);
     }
 
     [Fact]
-    public void Colliders_of_one_body_never_meet_and_the_body_speaks_for_all()
+    public void Colliders_of_one_body_never_touch_each_other_and_report_to_the_body()
     {
         using var play = new Play();
         Ground();
         var table = Box("Table", new(0, 0.5f, 0), Vector3.One);
         table.Object.Add<Rigidbody>();
-        var diary = table.Object.Add<ContactRecorder>();
+        var recorder = table.Object.Add<ContactRecorder>();
         var top = Box("Top", new(0, 1.05f, 0), new(1.2f, 0.1f, 1.2f));
         top.Transform.SetParent(table.Transform);
-        var surface = top.Object.Add<ContactRecorder>();
+        var topRecorder = top.Object.Add<ContactRecorder>();
         play.StepFor(1);
         var vase = Ball(new(0, 1.5f, 0), 0.2f);
-        var fallen = vase.Object.Add<ContactRecorder>();
+        var vaseRecorder = vase.Object.Add<ContactRecorder>();
         vase.Bounce = 0;
         play.StepFor(1);
-        Assert.Equal(["touch Ground", "touch Ball"], diary.Events);
-        Assert.Equal(["touch Ball"], surface.Events);
-        Assert.Equal(["touch Table"], fallen.Events);
+        Assert.Equal(["touch Ground", "touch Ball"], recorder.Events);
+        Assert.Equal(["touch Ball"], topRecorder.Events);
+        Assert.Equal(["touch Table"], vaseRecorder.Events);
     }
 
     [Fact]
-    public void A_lantern_swings_on_its_hook_until_it_is_pulled_too_hard()
+    public void Joint_lets_a_lantern_swing_until_it_is_pulled_too_hard()
     {
         using var play = new Play();
         var lantern = Ball(new(1, 2, 0));
-        var diary = lantern.Object.Add<ContactRecorder>();
+        var recorder = lantern.Object.Add<ContactRecorder>();
         var joint = lantern.Object.Add<Joint>();
         (joint.Anchor, joint.BreakForce) = (new(-1, 0, 0), 200);
         float lowest = 9;
@@ -300,24 +300,24 @@ public sealed class BodyTests
             Assert.InRange((lantern.Transform.Position - new Vector3(0, 2, 0)).Length(), 0.95f, 1.05f);
         }
         Assert.InRange(lowest, 0.95f, 1.1f);
-        Assert.Empty(diary.Events);
+        Assert.Empty(recorder.Events);
         lantern.AddImpulse(new(0, -100, 0), lantern.Transform.Position);
         play.StepFor(1);
-        Assert.Equal(["broke"], diary.Events);
+        Assert.Equal(["broke"], recorder.Events);
         Assert.True((lantern.Transform.Position - new Vector3(0, 2, 0)).Length() > 3);
     }
 
     [Fact]
-    public void A_joint_without_a_body_is_told()
+    public void Joint_without_a_rigidbody_is_logged()
     {
         using var play = new Play();
         Objects.New("Lantern").Add<Joint>();
         play.Step(2);
-        Assert.Equal(["Lantern: a Joint ties the Rigidbody beside it, and there is none"], play.LogLines);
+        Assert.Equal(["Lantern: a Joint needs a Rigidbody on the same object, or it has no effect"], play.LogLines);
     }
 
     [Fact]
-    public void A_chain_hangs_straight_though_its_links_lie_in_each_other()
+    public void Chain_with_overlapping_links_hangs_straight()
     {
         using var play = new Play();
         var links = new List<Rigidbody>();
@@ -333,7 +333,7 @@ public sealed class BodyTests
     }
 
     [Fact]
-    public void What_rests_on_a_thing_falls_when_that_is_switched_off_and_rides_when_it_is_moved()
+    public void Objects_move_with_their_support_and_fall_when_it_is_disabled()
     {
         using var play = new Play();
         Ground();
@@ -362,7 +362,7 @@ public sealed class BodyTests
     }
 
     [Fact]
-    public void Time_that_stands_still_moves_nothing()
+    public void Physics_stops_while_paused_and_skips_time_after_a_hitch()
     {
         using var play = new Play();
         var ball = Ball(new(0, 5, 0));
@@ -370,7 +370,7 @@ public sealed class BodyTests
         play.StepFor(1);
         Assert.Equal(5, ball.Transform.Position.Y);
         Clock.TimeScale = 1;
-        play.Step(1, delta: 10);                            // after a hitch it goes on, and does not catch up
+        play.Step(1, delta: 10);                            // after a hitch the simulation continues without catching up
         Assert.InRange(ball.Transform.Position.Y, 4.9f, 4.99f);
     }
 }

@@ -1,30 +1,30 @@
 namespace Engine.Tests;
 
-/// <summary>Writes down what the physics tells it.</summary>
+/// <summary>Records all contact and trigger events, and lets a test react to them.</summary>
 public sealed class ContactRecorder : Component
 {
     public readonly List<string> Events = [];
-    public Action<string>? Also;
+    public Action<string>? OnEvent;
     public Vector3 Velocity { get; private set; }
 
-    private void Write(string what)
+    private void Record(string name)
     {
-        Events.Add(what);
-        Also?.Invoke(what);
+        Events.Add(name);
+        OnEvent?.Invoke(name);
     }
 
     protected override void OnContactBegan(SceneObject other, Vector3 velocity)
     {
         Velocity = velocity;
-        Write($"touch {other.Name}");
+        Record($"touch {other.Name}");
     }
 
-    protected override void OnContactEnded(SceneObject other) => Write($"part {other.Name}");
-    protected override void OnTriggerEntered(Collider other) => Write($"enter {other.Name}");
-    protected override void OnTriggerStayed(Collider other) => Write($"stay {other.Name}");
-    protected override void OnTriggerExited(Collider other) => Write($"exit {other.Name}");
-    protected override void OnTriggerEntered(Collider2D other) => Write($"enter {other.Name}");
-    protected override void OnTriggerStayed(Collider2D other) => Write($"stay {other.Name}");
-    protected override void OnTriggerExited(Collider2D other) => Write($"exit {other.Name}");
-    protected override void OnJointBroke(float force) => Write("broke");
+    protected override void OnContactEnded(SceneObject other) => Record($"part {other.Name}");
+    protected override void OnTriggerEntered(Collider other) => Record($"enter {other.Name}");
+    protected override void OnTriggerStayed(Collider other) => Record($"stay {other.Name}");
+    protected override void OnTriggerExited(Collider other) => Record($"exit {other.Name}");
+    protected override void OnTriggerEntered(Collider2D other) => Record($"enter {other.Name}");
+    protected override void OnTriggerStayed(Collider2D other) => Record($"stay {other.Name}");
+    protected override void OnTriggerExited(Collider2D other) => Record($"exit {other.Name}");
+    protected override void OnJointBroke(float force) => Record("broke");
 }

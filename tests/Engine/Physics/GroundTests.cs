@@ -2,8 +2,8 @@ namespace Engine.Tests;
 
 public sealed class GroundTests
 {
-    /// <summary>A square of small triangles around the origin, seen from above.</summary>
-    private static MeshCollider Land(Func<float, float, float> height, int cells = 40, float cell = 0.5f)
+    /// <summary>Creates square terrain around the origin, made of small triangles.</summary>
+    private static MeshCollider CreateTerrain(Func<float, float, float> height, int cells = 40, float cell = 0.5f)
     {
         var points = new Vector3[(cells + 1) * (cells + 1)];
         var corners = new List<int>();
@@ -15,12 +15,12 @@ public sealed class GroundTests
                 points[i] = new(atX, height(atX, atZ), atZ);
                 if (x < cells && z < cells) corners.AddRange([i, i + cells + 1, i + 1, i + 1, i + cells + 1, i + cells + 2]);
             }
-        var land = Objects.New("Land").Add<MeshCollider>();
-        land.Mesh = new Mesh { Vertices = points, Triangles = [.. corners] };
-        return land;
+        var terrain = Objects.New("Land").Add<MeshCollider>();
+        terrain.Mesh = new Mesh { Vertices = points, Triangles = [.. corners] };
+        return terrain;
     }
 
-    private static Rigidbody Thing<T>(Vector3 at) where T : Collider, new()
+    private static Rigidbody CreateBody<T>(Vector3 at) where T : Collider, new()
     {
         var o = Objects.New(typeof(T).Name);
         o.Transform.Position = at;
@@ -29,11 +29,11 @@ public sealed class GroundTests
     }
 
     [Fact]
-    public void Rays_from_above_never_slip_between_triangles()
+    public void Raycasts_from_above_never_pass_between_triangles()
     {
         using var play = new Play();
         static float Hill(float x, float z) => MathF.Sin(x) * 0.3f;
-        var land = Land(Hill);
+        var terrain = CreateTerrain(Hill);
         for (float x = -9.75f; x < 9.9f; x += 0.25f)
             for (float z = -9.75f; z < 9.9f; z += 0.25f)
             {
@@ -42,8 +42,8 @@ public sealed class GroundTests
                 Assert.True(hit.Normal.Y > 0.9f);
             }
         Assert.False(Physics.Raycast(new Ray(new(0.1f, -5, 0.1f), Vector3.UnitY), out _));
-        land.Transform.Position = new(0, 1, 0);
-        land.Transform.LocalScale = new(-1, 1, 1);
+        terrain.Transform.Position = new(0, 1, 0);
+        terrain.Transform.LocalScale = new(-1, 1, 1);
         Assert.True(Physics.Raycast(new Ray(new(1, 5, 0), -Vector3.UnitY), out var moved));
         Assert.Equal(1 + Hill(-1, 0), moved.Point.Y, 0.02f);
         Assert.True(moved.Normal.Y > 0.9f);
@@ -53,11 +53,11 @@ public sealed class GroundTests
     }
 
     [Fact]
-    public void A_ball_rolls_straight_over_many_triangles_and_rests_on_them()
+    public void Ball_rolls_straight_over_many_triangles_and_comes_to_rest()
     {
         using var play = new Play();
-        Land((_, _) => 0);
-        var ball = Thing<SphereCollider>(new(0.13f, 0.6f, -5));
+        CreateTerrain((_, _) => 0);
+        var ball = CreateBody<SphereCollider>(new(0.13f, 0.6f, -5));
         play.StepFor(1);
         ball.AddImpulse(new(0, 0, 3), ball.Transform.Position);
         for (int i = 0; i < 600; i++)
@@ -70,14 +70,14 @@ public sealed class GroundTests
         Assert.InRange(ball.Velocity.Length(), 0, 0.05f);
     }
 
-    /// <summary>The far side of a thin one is ground, too.</summary>
+    /// <summary>A ball that reached through a thin fence would be pulled to its far side.</summary>
     [Fact]
-    public void What_swings_towards_a_fence_rolls_on_beside_it()
+    public void Ball_with_a_visual_offset_into_a_fence_continues_beside_it()
     {
         using var play = new Play();
-        Land((_, _) => 0);
+        CreateTerrain((_, _) => 0);
         Objects.New("Fence").Add<MeshCollider>().Mesh = new Mesh { Vertices = [new(0, 0, -9), new(0, 2, -9), new(0, 2, 9), new(0, 0, 9)], Triangles = [0, 1, 2, 0, 2, 3] };
-        var ball = Thing<SphereCollider>(new(-0.3f, 0.2f, -5));
+        var ball = CreateBody<SphereCollider>(new(-0.3f, 0.2f, -5));
         ball.Get<SphereCollider>()!.Radius = 0.2f;
         play.StepFor(0.5f);
         ball.Velocity = new(0, 0, 2);
@@ -86,36 +86,36 @@ public sealed class GroundTests
         Assert.Equal(-0.3f, ball.Transform.Position.X, 0.01f);
     }
 
-    /// <summary>Stones of uneven height carry only what lies over them.</summary>
+    /// <summary>Stones of uneven height support only what is above them.</summary>
     [Fact]
-    public void Crates_lie_level_on_a_pavement_and_soon_rest()
+    public void Crates_lie_level_on_an_uneven_pavement_and_soon_come_to_rest()
     {
         using var play = new Play();
-        Land((x, z) => ((int)MathF.Round(x * 10) * 7 + (int)MathF.Round(z * 10) * 5) % 3 * 0.015f, cells: 60, cell: 0.1f);
+        CreateTerrain((x, z) => ((int)MathF.Round(x * 10) * 7 + (int)MathF.Round(z * 10) * 5) % 3 * 0.015f, cells: 60, cell: 0.1f);
         var crates = Enumerable.Range(0, 9).Select(i =>
         {
-            var crate = Thing<BoxCollider>(new(i % 3 * 1.5f - 1.45f, 0.6f, i / 3 * 1.5f - 1.55f));
+            var crate = CreateBody<BoxCollider>(new(i % 3 * 1.5f - 1.45f, 0.6f, i / 3 * 1.5f - 1.55f));
             crate.Transform.Euler = new(0, i * 23, 0);
             return crate;
         }).ToArray();
         play.StepFor(3);
-        var places = crates.Select(static crate => crate.Transform.Position).ToArray();
+        var positions = crates.Select(static crate => crate.Transform.Position).ToArray();
         play.Step();
         for (int i = 0; i < crates.Length; i++)
         {
             Assert.InRange(Maths.Angle(crates[i].Transform.Up, Vector3.UnitY), 0, 4);
             Assert.InRange(crates[i].Transform.Position.Y, 0.45f, 0.56f);
-            Assert.Equal(places[i], crates[i].Transform.Position);
+            Assert.Equal(positions[i], crates[i].Transform.Position);
         }
     }
 
     [Fact]
-    public void Boxes_rest_flat_and_nothing_falls_through_however_fast()
+    public void Boxes_lie_flat_and_fast_objects_do_not_fall_through_the_ground()
     {
         using var play = new Play();
-        Land((_, _) => 0);
-        var box = Thing<BoxCollider>(new(0.1f, 2, 0.2f));
-        var stone = Thing<SphereCollider>(new(3, 8, 0));
+        CreateTerrain((_, _) => 0);
+        var box = CreateBody<BoxCollider>(new(0.1f, 2, 0.2f));
+        var stone = CreateBody<SphereCollider>(new(3, 8, 0));
         stone.Velocity = new(0, -30, 0);
         play.StepFor(4);
         Assert.InRange(box.Transform.Position.Y, 0.48f, 0.51f);
@@ -124,20 +124,20 @@ public sealed class GroundTests
     }
 
     [Fact]
-    public void A_ball_on_a_slope_rolls_into_the_valley()
+    public void Ball_on_a_slope_rolls_into_the_valley()
     {
         using var play = new Play();
-        Land((x, _) => Math.Abs(x) * 0.3f);
-        var ball = Thing<SphereCollider>(new(4, 2, 0));
+        CreateTerrain((x, _) => Math.Abs(x) * 0.3f);
+        var ball = CreateBody<SphereCollider>(new(4, 2, 0));
         play.StepFor(20);
         Assert.InRange(Math.Abs(ball.Transform.Position.X), 0, 0.4f);
     }
 
     [Fact]
-    public void A_falling_mesh_is_convex_and_lies_on_its_side()
+    public void Falling_mesh_is_convex_and_lies_on_its_side()
     {
         using var play = new Play();
-        Land((_, _) => 0);
+        CreateTerrain((_, _) => 0);
         var o = Objects.New("Wedge");
         o.Transform.Position = new(0, 1, 0);
         o.Add<MeshCollider>().Mesh = new Mesh { Vertices = [new(0, 0, 0), new(1, 0, 0), new(0, 0, 1), new(1, 0, 1), new(0, 0.3f, 0), new(0, 0.3f, 1)], Triangles = [0, 1, 2] };
@@ -155,7 +155,7 @@ public sealed class GroundTests
     }
 
     [Fact]
-    public void A_model_of_the_town_can_be_walked_on()
+    public void Raycasts_hit_a_ground_model_of_the_town_everywhere()
     {
         using var play = new Play();
         var ground = Objects.Copy(Resources.Load<SceneObject>("Models/Saltmere/Ground22")!);
@@ -168,23 +168,23 @@ public sealed class GroundTests
         Assert.Equal(100, found);
     }
 
-    /// <summary>Balls have a quick way of their own to find the nearest triangle; the other one asks each triangle.</summary>
+    /// <summary>The gap to a sphere is measured by a faster algorithm than the overlap query, which checks each triangle. Both must agree.</summary>
     [Theory, InlineData(1, 1, 1), InlineData(2.5f, 2.5f, 2.5f), InlineData(-0.7f, 0.7f, 0.7f), InlineData(1, 2, 1)]
-    public void A_ball_touches_hilly_land_where_its_surface_is(float x, float y, float z)
+    public void Sphere_touches_hilly_terrain_exactly_at_its_surface(float x, float y, float z)
     {
         using var play = new Play();
         Dice.Seed(5);
-        var land = Land(static (x, z) => MathF.Sin(x * 1.7f) * MathF.Cos(z));
-        land.Transform.LocalScale = new(x, y, z);
-        land.Transform.LocalEuler = new(10, 40, 0);
+        var terrain = CreateTerrain(static (x, z) => MathF.Sin(x * 1.7f) * MathF.Cos(z));
+        terrain.Transform.LocalScale = new(x, y, z);
+        terrain.Transform.LocalEuler = new(10, 40, 0);
         var ball = Objects.New("Ball").Add<SphereCollider>();
         int touching = 0;
         for (int i = 0; i < 300; i++)
         {
             ball.Radius = Dice.Range(0.05f, 2);
-            ball.Transform.Position = land.Transform.ToWorld(new(Dice.Range(-12f, 12f), Dice.Range(-2f, 3f), Dice.Range(-12f, 12f)));
+            ball.Transform.Position = terrain.Transform.ToWorld(new(Dice.Range(-12f, 12f), Dice.Range(-2f, 3f), Dice.Range(-12f, 12f)));
             ball.Enabled = true;
-            bool touches = Physics.AreOverlapping(land, ball);
+            bool touches = Physics.AreOverlapping(terrain, ball);
             ball.Enabled = false;
             Assert.Equal(Physics.AnyInSphere(ball.Transform.Position, ball.Radius), touches);
             if (touches) touching++;

@@ -2,19 +2,19 @@ namespace Engine.Tests;
 
 public sealed class QueryTests
 {
-    private static T Make<T>(string name, Vector3 at, Action<T>? set = null) where T : Component, new()
+    private static T Make<T>(string name, Vector3 at, Action<T>? configure = null) where T : Component, new()
     {
         var o = Objects.New(name);
         o.Transform.Position = at;
-        var made = o.Add<T>();
-        set?.Invoke(made);
-        return made;
+        var component = o.Add<T>();
+        configure?.Invoke(component);
+        return component;
     }
 
     private static string Names(IEnumerable<Hit> hits) => string.Join(" ", hits.Select(hit => hit.Collider.Name));
 
     [Fact]
-    public void A_ray_meets_what_stands_in_its_way_nearest_first()
+    public void Raycast_returns_the_colliders_on_its_path_the_nearest_first()
     {
         using var play = new Play();
         Make<BoxCollider>("Chest", new(0, 0, 6));
@@ -42,7 +42,7 @@ public sealed class QueryTests
     }
 
     [Fact]
-    public void Queries_see_things_as_they_are_in_that_moment()
+    public void Queries_use_the_current_state_of_colliders()
     {
         using var play = new Play();
         var box = Make<BoxCollider>("Box", new(0, 0, 5));
@@ -75,7 +75,7 @@ public sealed class QueryTests
     [Theory]
     [InlineData(0, 0, 0)]
     [InlineData(83.1f, 12.7f, -211.3f)]
-    public void A_flat_box_right_behind_the_near_plane_takes_every_touch(float x, float y, float z)
+    public void Flat_box_right_behind_the_near_plane_receives_every_touch(float x, float y, float z)
     {
         using var play = new Play();
         var camera = Objects.New("Camera").Transform;
@@ -101,7 +101,7 @@ public sealed class QueryTests
     [InlineData(-2, -2, -2)]
     [InlineData(float.NaN, 1, 1)]
     [InlineData(1, float.PositiveInfinity, 1)]
-    public void Colliders_of_any_size_get_an_answer(float x, float y, float z)
+    public void Queries_find_colliders_of_any_finite_size(float x, float y, float z)
     {
         using var play = new Play();
         var o = Objects.New("Odd");
@@ -143,12 +143,12 @@ public sealed class QueryTests
     }
 
     [Fact]
-    public void Flat_colliders_are_found_under_a_point_and_told_what_enters()
+    public void Flat_colliders_are_found_under_a_point_and_receive_trigger_events()
     {
         using var play = new Play();
-        var star = Make<PolygonCollider2D>("Hook", Vector3.Zero, hook => hook.Points = [new(0, 0), new(4, 0), new(4, 4), new(3, 4), new(3, 1), new(0, 1)]);
+        var hook = Make<PolygonCollider2D>("Hook", Vector3.Zero, polygon => polygon.Points = [new(0, 0), new(4, 0), new(4, 4), new(3, 4), new(3, 1), new(0, 1)]);
         var coin = Make<CircleCollider2D>("Coin", new(1, 3, 7), circle => (circle.Radius, circle.IsTrigger) = (0.5f, true));
-        var diary = coin.Object.Add<ContactRecorder>();
+        var recorder = coin.Object.Add<ContactRecorder>();
         Assert.Equal("Hook", Assert.Single(Physics2D.OverlapPoint(new(3.5f, 3))).Name);
         Assert.Empty(Physics2D.OverlapPoint(new(2, 3)));
         Assert.Equal("Coin", Assert.Single(Physics2D.OverlapPoint(new(1.3f, 3.3f))).Name);
@@ -158,9 +158,9 @@ public sealed class QueryTests
         coin.Transform.LocalScale = new(2, 2, 2);
         coin.Transform.Position = new(2.2f, 3, 7);
         play.Step(2);
-        star.Enabled = false;
-        Assert.Equal(["enter Hook", "stay Hook"], diary.Events);
+        hook.Enabled = false;
+        Assert.Equal(["enter Hook", "stay Hook"], recorder.Events);
         play.Step();
-        Assert.Equal(["enter Hook", "stay Hook", "exit Hook"], diary.Events);
+        Assert.Equal(["enter Hook", "stay Hook", "exit Hook"], recorder.Events);
     }
 }

@@ -5,45 +5,45 @@ using Jitter2.LinearMath;
 namespace Engine;
 
 /// <summary>
-/// What moves as one: a <see cref="Engine.Rigidbody"/> with its colliders, or a collider that has none. In the solver a body lies at its centre
-/// of mass and has no scale; here the two are brought together.
+/// A rigid body: a <see cref="Engine.Rigidbody"/> with its colliders, or a single collider without one. The position of a solver's body is its centre of
+/// mass, and it has no scale. This class converts between the body and its object.
 /// </summary>
 internal sealed class Body
 {
-    // Metres a second: what is faster was put there, not moved there; what is slower no longer bounces.
-    private const float FastestPush = 20, Slow = 0.6f;
-    // Metres and seconds: what moves for so long and gets no farther trembles between others.
-    private const float Fidget = 0.5f, Patience = 2;
+    // Metres per second. Above the first speed an object was repositioned by code and pushes nothing; below the second it does not bounce.
+    private const float MaxPushSpeed = 20, MinBounceSpeed = 0.6f;
+    // Metres and seconds. A body that keeps moving for this time, but not as far as this distance, is trembling between others.
+    private const float StuckDistance = 0.5f, StuckTime = 2;
 
-    private Vector3 center;                                 // of mass, in the object's own place and turn
-    private Vector3 before, goal;                           // where the last step left it, and where code wants it
-    private int seen = -1;                                  // version of the transform that the solver knows
-    private Vector3 fidgetsAt;
-    private double fidgetsSince, lastMotion;
+    private Vector3 center;                                 // centre of mass, relative to the object's position and rotation
+    private Vector3 lastPosition, targetPosition;           // centre of mass after the last step, and where code wants it
+    private int transformVersion = -1;                      // the version that was last passed to the solver
+    private Vector3 progressPosition;
+    private double progressTime, lastMotionTime;
 
     public Transform Transform { get; }
     public Rigidbody? Rigidbody { get; }
     public RigidBody Solver { get; }
-    /// <summary>Only <see cref="Fit"/> and <see cref="Remove"/> change it.</summary>
+    /// <summary>Changed only by <see cref="Fit"/> and <see cref="Remove"/>.</summary>
     public List<Collider> Colliders { get; } = [];
-    /// <summary>Mass and centre no longer fit the shapes.</summary>
+    /// <summary>True if mass and centre of mass have to be calculated again for the current shapes.</summary>
     public bool IsMassDirty { get; set; }
     public bool IsMovedByCode { get; set; }
-    /// <summary>As it came into the last step: contacts tell how things met, not how they parted.</summary>
+    /// <summary>The velocity before the last step: contact events report how objects hit each other, not how they bounced off.</summary>
     public Vector3 Velocity { get; private set; }
-    /// <summary>It does not come to rest, and gets nowhere, either.</summary>
+    /// <summary>True if the body keeps moving, but gets nowhere.</summary>
     public bool IsStuck { get => field && Solver.IsActive; private set; }
 
     public bool IsDynamic => Solver.MotionType == MotionType.Dynamic;
-    /// <summary>It swings, and is seen elsewhere than it falls.</summary>
+    /// <summary>True if the object is drawn at an offset from where its body moves, for example while it hops.</summary>
     public bool HasVisualOffset => IsDynamic && Transform.HasVisualOffset;
 
-    /// <summary>The links of a chain lie in each other, and would never hang still if they pushed each other away.</summary>
+    /// <summary>Returns whether a joint connects two bodies. The links of a chain overlap, and would never hang still if they pushed each other away.</summary>
     public bool IsTiedTo(Body other)
     {
         if (Solver.Constraints.Count > 0 && other.Solver.Constraints.Count > 0)
-            foreach (var tie in Solver.Constraints)
-                if (tie.Body1 == other.Solver || tie.Body2 == other.Solver) return true;
+            foreach (var joint in Solver.Constraints)
+                if (joint.Body1 == other.Solver || joint.Body2 == other.Solver) return true;
         return false;
     }
 
@@ -52,22 +52,22 @@ internal sealed class Body
         (Transform, Rigidbody, Solver) = (transform, rigidbody, solver);
         solver.Tag = this;
         solver.MotionType = rigidbody is null ? MotionType.Static : rigidbody.Kinematic ? MotionType.Kinematic : MotionType.Dynamic;
-        // Felt and carpet slow a ball down where stone would let it roll for ever, and let it creep to a halt rather than stop dead.
+        // Objects roll as on felt and carpet: not forever as on stone, but more and more slowly until they stop.
         solver.Damping = (0.002f, 0.03f);
         solver.DeactivationThreshold = (0.2f, 0.05f);
-        // Hundreds of things come with a place, and nearly all stand still there.
+        // A stage loads hundreds of objects, and nearly all of them are at rest from the start.
         solver.DeactivationTime = TimeSpan.FromSeconds(0.15);
         ReadTransform();
         ApplyGoal();
-        before = goal;
+        lastPosition = targetPosition;
     }
 
     // ---- Shapes ----
 
-    public (Vector3 Place, Quaternion Turn) ToLocal(Vector3 worldPlace, Quaternion worldTurn) =>
-        (Transform.DirectionToLocal(worldPlace - Transform.VisualPosition) - center, Quaternion.Conjugate(Transform.VisualRotation) * worldTurn);
+    public (Vector3 Position, Quaternion Rotation) ToLocal(Vector3 worldPosition, Quaternion worldRotation) =>
+        (Transform.DirectionToLocal(worldPosition - Transform.VisualPosition) - center, Quaternion.Conjugate(Transform.VisualRotation) * worldRotation);
 
-    /// <summary>Takes a collider in, or its changed shape over.</summary>
+    /// <summary>Adds a collider, or updates its shape.</summary>
     public void Fit(Collider collider)
     {
         var shape = collider.Fit(this);
@@ -87,92 +87,96 @@ internal sealed class Body
         Simulation.MarkMassDirty(this);
     }
 
-    /// <summary>Lets go of all that it touches, which may have to fall now.</summary>
+    /// <summary>Wakes all bodies that touch this one, because they may have to fall now.</summary>
     public void WakeContacts() => Solver.Position = Solver.Position;
 
-    /// <summary>Finds the centre of mass, about which it will turn, and spreads the mass over the shapes.</summary>
+    /// <summary>Finds the centre of mass, around which the body rotates, and distributes the mass over the shapes.</summary>
     public void UpdateMass()
     {
         IsMassDirty = false;
         if (!IsDynamic) return;
         var sum = Vector3.Zero;
-        float weight = 0;
+        float totalMass = 0;
         foreach (var collider in Colliders)
         {
-            ((RigidBodyShape)collider.Shape!).CalculateMassInertia(out _, out var middle, out float mass);
-            sum += (Vector3)middle * mass;
-            weight += mass;
+            ((RigidBodyShape)collider.Shape!).CalculateMassInertia(out _, out var shapeCenter, out float mass);
+            sum += (Vector3)shapeCenter * mass;
+            totalMass += mass;
         }
-        if (weight > 0 && (sum / weight).Length() > ConvexShape.Epsilon)
+        if (totalMass > 0 && (sum / totalMass).Length() > ConvexShape.Epsilon)
         {
-            center += sum / weight;
+            center += sum / totalMass;
             foreach (var collider in Colliders) collider.Fit(this);
-            seen = -1;
+            transformVersion = -1;
             ReadTransform();
             ApplyGoal();
         }
         Solver.SetMassInertia(Rigidbody!.Mass);
     }
 
-    // ---- Place ----
+    // ---- Position ----
 
-    /// <summary>Code may have moved the object: finds out where it wants the body. What falls by itself is not lifted by a swing, or it would fall meanwhile.</summary>
+    /// <summary>
+    /// Reads where code has moved the object. The visual offset of a dynamic body is ignored: otherwise a hop would lift the body itself, and it would start
+    /// to fall.
+    /// </summary>
     public void ReadTransform()
     {
-        if (seen == Transform.Version) return;
-        seen = Transform.Version;
-        var (at, turn) = IsDynamic ? (Transform.Position, Transform.Rotation) : (Transform.VisualPosition, Transform.VisualRotation);
-        goal = at + Vector3.Transform(center, turn);
-        if (Solver.Orientation != (JQuaternion)turn) Solver.Orientation = turn;
+        if (transformVersion == Transform.Version) return;
+        transformVersion = Transform.Version;
+        var (position, rotation) = IsDynamic ? (Transform.Position, Transform.Rotation) : (Transform.VisualPosition, Transform.VisualRotation);
+        targetPosition = position + Vector3.Transform(center, rotation);
+        if (Solver.Orientation != (JQuaternion)rotation) Solver.Orientation = rotation;
     }
 
-    /// <summary>Takes the solver's body to where the object is.</summary>
+    /// <summary>Moves the solver's body to the position of the object.</summary>
     public void ApplyGoal()
     {
-        if (Solver.Position != (JVector)goal) Solver.Position = goal;
+        if (Solver.Position != (JVector)targetPosition) Solver.Position = targetPosition;
     }
 
-    /// <summary>The solver has moved it.</summary>
+    /// <summary>Moves the object to where the solver has moved the body.</summary>
     public void WriteTransform()
     {
-        Quaternion turn = Solver.Orientation;
-        Transform.Place((Vector3)Solver.Position - Vector3.Transform(center, turn), turn);
-        seen = Transform.Version;
+        Quaternion rotation = Solver.Orientation;
+        Transform.Place((Vector3)Solver.Position - Vector3.Transform(center, rotation), rotation);
+        transformVersion = Transform.Version;
     }
 
-    /// <summary>Before each step in which it moves by itself.</summary>
+    /// <summary>Called before each step for every dynamic body that is awake.</summary>
     public void RecordMotion()
     {
         Velocity = Solver.Velocity;
-        // A contact that is seen ahead takes away the bounce, one that is not leaves things a little below the surface.
-        bool isSlow = Velocity.LengthSquared() < Slow * Slow;
+        // Continuous collision detection keeps bodies from sinking below a surface, but also from bouncing: only slow bodies use it.
+        bool isSlow = Velocity.LengthSquared() < MinBounceSpeed * MinBounceSpeed;
         if (Solver.EnableCcd != isSlow) Solver.EnableCcd = isSlow;
         if (!isSlow) Solver.DeactivationTime = TimeSpan.FromSeconds(1);
-        NoteRoom();
+        UpdateIsStuck();
     }
 
-    private void NoteRoom()
+    private void UpdateIsStuck()
     {
-        bool hasRested = Physics.Time - lastMotion > Physics.Step * 1.5f;
-        lastMotion = Physics.Time;
-        if (hasRested || Vector3.Distance(fidgetsAt, Solver.Position) > Fidget) (fidgetsAt, fidgetsSince) = (Solver.Position, lastMotion);
-        IsStuck = lastMotion - fidgetsSince > Patience;
+        bool hasRested = Physics.Time - lastMotionTime > Physics.Step * 1.5f;
+        lastMotionTime = Physics.Time;
+        if (hasRested || Vector3.Distance(progressPosition, Solver.Position) > StuckDistance) (progressPosition, progressTime) = (Solver.Position, lastMotionTime);
+        IsStuck = lastMotionTime - progressTime > StuckTime;
     }
 
     /// <summary>
-    /// What code has moved goes the same way again within the step, at the speed that takes it there: only so it pushes what stands in its way.
+    /// Repeats a movement that code has made: during the step the body moves from its old position to the new one, at the velocity that takes it there.
+    /// Otherwise it would not push the objects in its way.
     /// </summary>
-    /// <param name="seconds">For the whole way.</param>
+    /// <param name="seconds">Duration of the whole movement.</param>
     public void Push(float seconds, bool canPush)
     {
         if (IsDynamic) return;
-        var way = goal - before;
-        Velocity = way / seconds;
-        if (way.LengthSquared() > FastestPush * FastestPush * seconds * seconds) Velocity = Vector3.Zero;
-        else if (canPush && way != Vector3.Zero && IsSolid())
+        var movement = targetPosition - lastPosition;
+        Velocity = movement / seconds;
+        if (movement.LengthSquared() > MaxPushSpeed * MaxPushSpeed * seconds * seconds) Velocity = Vector3.Zero;
+        else if (canPush && movement != Vector3.Zero && IsSolid())
         {
             if (Solver.MotionType == MotionType.Static) Solver.MotionType = MotionType.Kinematic;
-            if (Solver.Position != (JVector)before) Solver.Position = before;
+            if (Solver.Position != (JVector)lastPosition) Solver.Position = lastPosition;
             Solver.Velocity = Velocity;
             return;
         }
@@ -187,10 +191,10 @@ internal sealed class Body
         }
     }
 
-    /// <summary>After a step.</summary>
-    public void EndStep() => before = Solver.Position;
+    /// <summary>Called after each step.</summary>
+    public void EndStep() => lastPosition = Solver.Position;
 
-    /// <summary>After the last step of a frame: the next move comes from code again.</summary>
+    /// <summary>Called after the last step of a frame. The next movement has to come from code again.</summary>
     public void Stop()
     {
         Velocity = Vector3.Zero;

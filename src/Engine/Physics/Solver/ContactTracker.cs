@@ -1,26 +1,26 @@
 namespace Engine;
 
 /// <summary>
-/// Remembers which colliders touch or overlap and tells their components when that begins, lasts and ends. Solvers only know of pairs in which
-/// something is pushed; here a walking character meets a resting shimmer, too.
+/// Tracks which colliders touch or overlap, and notifies their components when that begins, lasts and ends. A solver only reports pairs in which an object
+/// is pushed; this also covers others, such as a walking character and a shimmer at rest.
 /// </summary>
 internal abstract class ContactTracker<T> where T : Component
 {
     protected enum ContactChange { Began, Stayed, Ended }
 
-    private sealed class Meeting
+    private sealed class Contact
     {
         public T A = null!, B = null!;
         public bool IsTrigger;
         public int FirstStep, LastStep;
     }
 
-    private readonly Dictionary<(T, T), Meeting> known = [];
-    private readonly List<Meeting> meetings = [];           // in the order in which they began
-    private readonly Stack<Meeting> spare = [];
-    private readonly HashSet<T> stirred = [], interrupted = [];
-    private readonly List<T> near = [];
-    private readonly List<(ContactChange News, T A, T B, bool IsTrigger)> news = [];
+    private readonly Dictionary<(T, T), Contact> contactsByPair = [];
+    private readonly List<Contact> contacts = [];           // in the order in which they began
+    private readonly Stack<Contact> pool = [];
+    private readonly HashSet<T> dirty = [], interrupted = [];
+    private readonly List<T> candidates = [];
+    private readonly List<(ContactChange Change, T A, T B, bool IsTrigger)> changes = [];
     private int step;
 
     protected abstract bool HasShape(T collider);
@@ -28,119 +28,119 @@ internal abstract class ContactTracker<T> where T : Component
     protected abstract bool IsTrigger(T collider);
     protected abstract void FindNear(T collider, List<T> into);
     protected abstract bool AreTouching(T a, T b, bool isTrigger, bool wereBefore);
-    protected abstract void Notify(ContactChange news, T to, T other, bool isTrigger);
+    protected abstract void Notify(ContactChange change, T to, T other, bool isTrigger);
 
-    /// <summary>It has moved or changed: only such ones can meet or part in the next step.</summary>
-    public void MarkDirty(T collider) => stirred.Add(collider);
+    /// <summary>Marks a collider that has moved or changed. Only contacts of such colliders can begin or end in the next step.</summary>
+    public void MarkDirty(T collider) => dirty.Add(collider);
 
-    /// <summary>It was away, perhaps only for a moment: its meetings end, and begin anew if it is back.</summary>
+    /// <summary>Ends the contacts of a collider that was disabled, even for a moment. They begin again if the collider is enabled by the next step.</summary>
     public void Interrupt(T collider)
     {
-        if (meetings.Count > 0) interrupted.Add(collider);
-        stirred.Add(collider);
+        if (contacts.Count > 0) interrupted.Add(collider);
+        dirty.Add(collider);
     }
 
     public void Find()
     {
         step++;
-        foreach (var collider in stirred)
+        foreach (var collider in dirty)
             if (HasShape(collider)) FindPartners(collider);
 
         int kept = 0;
-        for (int i = 0; i < meetings.Count; i++)
+        for (int i = 0; i < contacts.Count; i++)
         {
-            var meeting = meetings[i];
-            if (meeting.LastStep != step && (stirred.Contains(meeting.A) || stirred.Contains(meeting.B)))
+            var contact = contacts[i];
+            if (contact.LastStep != step && (dirty.Contains(contact.A) || dirty.Contains(contact.B)))
             {
-                news.Add((ContactChange.Ended, meeting.A, meeting.B, meeting.IsTrigger));
-                Forget(meeting);
+                changes.Add((ContactChange.Ended, contact.A, contact.B, contact.IsTrigger));
+                Release(contact);
                 continue;
             }
-            if (meeting.IsTrigger && meeting.FirstStep != step) news.Add((ContactChange.Stayed, meeting.A, meeting.B, true));
-            meetings[kept++] = meeting;
+            if (contact.IsTrigger && contact.FirstStep != step) changes.Add((ContactChange.Stayed, contact.A, contact.B, true));
+            contacts[kept++] = contact;
         }
-        meetings.RemoveRange(kept, meetings.Count - kept);
-        stirred.Clear();
+        contacts.RemoveRange(kept, contacts.Count - kept);
+        dirty.Clear();
         interrupted.Clear();
 
-        // Those who hear of it may disable, move and destroy whatever they like: all that is left to do is to tell.
-        for (int i = 0; i < news.Count; i++)
+        // Event handlers may disable, move and destroy anything, so they are called when everything else is done.
+        for (int i = 0; i < changes.Count; i++)
         {
-            var (what, a, b, isTrigger) = news[i];
-            if (!a.IsGone && !b.IsGone) Notify(what, a, b, isTrigger);
-            if (!a.IsGone && !b.IsGone) Notify(what, b, a, isTrigger);
+            var (change, a, b, isTrigger) = changes[i];
+            if (!a.IsGone && !b.IsGone) Notify(change, a, b, isTrigger);
+            if (!a.IsGone && !b.IsGone) Notify(change, b, a, isTrigger);
         }
-        news.Clear();
+        changes.Clear();
     }
 
     private void FindPartners(T collider)
     {
-        bool hears = HandlesContacts(collider);
-        FindNear(collider, near);
-        foreach (var other in near)
+        bool handlesContacts = HandlesContacts(collider);
+        FindNear(collider, candidates);
+        foreach (var other in candidates)
         {
-            if (ReferenceEquals(other, collider) || !hears && !HandlesContacts(other)) continue;
+            if (ReferenceEquals(other, collider) || !handlesContacts && !HandlesContacts(other)) continue;
             var pair = collider.Id < other.Id ? (collider, other) : (other, collider);
-            known.TryGetValue(pair, out var meeting);
-            if (meeting?.LastStep == step) continue;
+            contactsByPair.TryGetValue(pair, out var contact);
+            if (contact?.LastStep == step) continue;
             bool isTrigger = IsTrigger(collider) || IsTrigger(other);
-            if (!AreTouching(collider, other, isTrigger, meeting is not null)) continue;
+            if (!AreTouching(collider, other, isTrigger, contact is not null)) continue;
 
-            if (meeting is not null && meeting.IsTrigger == isTrigger && !interrupted.Contains(collider) && !interrupted.Contains(other))
+            if (contact is not null && contact.IsTrigger == isTrigger && !interrupted.Contains(collider) && !interrupted.Contains(other))
             {
-                meeting.LastStep = step;
+                contact.LastStep = step;
                 continue;
             }
-            if (meeting is not null)
+            if (contact is not null)
             {
-                news.Add((ContactChange.Ended, meeting.A, meeting.B, meeting.IsTrigger));
-                meetings.Remove(meeting);
-                Forget(meeting);
+                changes.Add((ContactChange.Ended, contact.A, contact.B, contact.IsTrigger));
+                contacts.Remove(contact);
+                Release(contact);
             }
-            if (!spare.TryPop(out meeting)) meeting = new Meeting();
-            (meeting.A, meeting.B, meeting.IsTrigger, meeting.FirstStep, meeting.LastStep) = (pair.Item1, pair.Item2, isTrigger, step, step);
-            known.Add(pair, meeting);
-            meetings.Add(meeting);
-            news.Add((ContactChange.Began, collider, other, isTrigger));
+            if (!pool.TryPop(out contact)) contact = new Contact();
+            (contact.A, contact.B, contact.IsTrigger, contact.FirstStep, contact.LastStep) = (pair.Item1, pair.Item2, isTrigger, step, step);
+            contactsByPair.Add(pair, contact);
+            contacts.Add(contact);
+            changes.Add((ContactChange.Began, collider, other, isTrigger));
         }
     }
 
-    /// <summary>It is being destroyed: whoever met it is told while it can still be asked who it was.</summary>
+    /// <summary>Called while a collider is being destroyed. The colliders that touched it are notified now, while it can still be accessed.</summary>
     public void EndAllOf(T collider)
     {
-        for (int i = meetings.Count - 1; i >= 0; i--)
+        for (int i = contacts.Count - 1; i >= 0; i--)
         {
-            if (i >= meetings.Count) continue;              // those who were told have ended others
-            var meeting = meetings[i];
-            if (!ReferenceEquals(meeting.A, collider) && !ReferenceEquals(meeting.B, collider)) continue;
-            var other = ReferenceEquals(meeting.A, collider) ? meeting.B : meeting.A;
-            bool isTrigger = meeting.IsTrigger;
-            meetings.RemoveAt(i);
-            Forget(meeting);
+            if (i >= contacts.Count) continue;              // event handlers have ended other contacts
+            var contact = contacts[i];
+            if (!ReferenceEquals(contact.A, collider) && !ReferenceEquals(contact.B, collider)) continue;
+            var other = ReferenceEquals(contact.A, collider) ? contact.B : contact.A;
+            bool isTrigger = contact.IsTrigger;
+            contacts.RemoveAt(i);
+            Release(contact);
             if (other.Object.Scene is { IsLoaded: true }) Notify(ContactChange.Ended, other, collider, isTrigger);
         }
-        stirred.Remove(collider);
+        dirty.Remove(collider);
         interrupted.Remove(collider);
     }
 
     public void Reset()
     {
-        known.Clear();
-        meetings.Clear();
-        stirred.Clear();
+        contactsByPair.Clear();
+        contacts.Clear();
+        dirty.Clear();
         interrupted.Clear();
-        news.Clear();
+        changes.Clear();
     }
 
-    private void Forget(Meeting meeting)
+    private void Release(Contact contact)
     {
-        known.Remove((meeting.A, meeting.B));
-        (meeting.A, meeting.B) = (null!, null!);
-        spare.Push(meeting);
+        contactsByPair.Remove((contact.A, contact.B));
+        (contact.A, contact.B) = (null!, null!);
+        pool.Push(contact);
     }
 
-    /// <summary>Calls each component of an object; an error in one keeps no other from hearing.</summary>
-    protected static void Call<TNews>(SceneObject o, TNews news, Action<Component, TNews> tell)
+    /// <summary>Calls all components of an object that handle contacts. An exception in one of them does not affect the others.</summary>
+    protected static void Call<TData>(SceneObject o, TData data, Action<Component, TData> callback)
     {
         if (!o.HandlesContacts) return;
         for (int i = 0; i < o.Components.Count; i++)
@@ -149,7 +149,7 @@ internal abstract class ContactTracker<T> where T : Component
             if (!component.Kind.HandlesContacts || component.IsGone) continue;
             try
             {
-                tell(component, news);
+                callback(component, data);
             }
             catch (Exception e)
             {

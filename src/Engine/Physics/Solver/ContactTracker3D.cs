@@ -2,10 +2,10 @@ using Jitter2.Collision.Shapes;
 
 namespace Engine;
 
-/// <summary>Contacts of solid colliders, and whatever is in a trigger.</summary>
+/// <summary>Tracks contacts of solid colliders, and everything that is in a trigger.</summary>
 internal sealed class ContactTracker3D : ContactTracker<Collider>
 {
-    private const float TouchGap = 0.002f, PartGap = 0.02f;   // resting things tremble: a contact ends later than it begins
+    private const float MaxTouchGap = 0.002f, MinSeparation = 0.02f;    // metres; objects at rest tremble, so a contact ends at a larger gap than it begins
 
     protected override bool HasShape(Collider collider) => collider.Shape is not null;
     protected override bool HandlesContacts(Collider collider) => collider.HandlesContacts;
@@ -14,40 +14,40 @@ internal sealed class ContactTracker3D : ContactTracker<Collider>
     protected override void FindNear(Collider collider, List<Collider> into)
     {
         var box = ((RigidBodyShape)collider.Shape!).WorldBoundingBox;
-        ColliderCollector.Box(Box.Between(box.Min - new Vector3(PartGap), box.Max + new Vector3(PartGap)), into);
+        ColliderCollector.Box(Box.Between(box.Min - new Vector3(MinSeparation), box.Max + new Vector3(MinSeparation)), into);
     }
 
     protected override bool AreTouching(Collider a, Collider b, bool isTrigger, bool wereBefore) =>
-        !ReferenceEquals(a.Body, b.Body) && Gap(a.Shape!, b.Shape!) is var gap && (isTrigger ? gap <= 0 : gap <= (wereBefore ? PartGap : TouchGap));
+        !ReferenceEquals(a.Body, b.Body) && Gap(a.Shape!, b.Shape!) is var gap && (isTrigger ? gap <= 0 : gap <= (wereBefore ? MinSeparation : MaxTouchGap));
 
     public static float Gap(IShape a, IShape b)
     {
         if (a is not ConvexShape) (a, b) = (b, a);
-        return a is ConvexShape solid ? b.Gap(solid, solid.RigidBody.Orientation, solid.RigidBody.Position) : float.MaxValue;     // ground never meets ground
+        return a is ConvexShape convexShape ? b.Gap(convexShape, convexShape.RigidBody.Orientation, convexShape.RigidBody.Position) : float.MaxValue;   // two meshes of ground are never compared
     }
 
-    protected override void Notify(ContactChange news, Collider to, Collider other, bool isTrigger)
+    protected override void Notify(ContactChange change, Collider to, Collider other, bool isTrigger)
     {
         var owner = to.Rigidbody?.Object;
-        Tell(to.Object);
-        if (owner is not null && !ReferenceEquals(owner, to.Object)) Tell(owner);
+        NotifyObject(to.Object);
+        if (owner is not null && !ReferenceEquals(owner, to.Object)) NotifyObject(owner);
 
-        void Tell(SceneObject o)
+        void NotifyObject(SceneObject o)
         {
             if (isTrigger)
             {
-                if (news == ContactChange.Began) Call(o, other, static (c, other) => c.OnTriggerEntered(other));
-                else if (news == ContactChange.Stayed) Call(o, other, static (c, other) => c.OnTriggerStayed(other));
+                if (change == ContactChange.Began) Call(o, other, static (c, other) => c.OnTriggerEntered(other));
+                else if (change == ContactChange.Stayed) Call(o, other, static (c, other) => c.OnTriggerStayed(other));
                 else Call(o, other, static (c, other) => c.OnTriggerExited(other));
                 return;
             }
-            var whole = other.Rigidbody?.Object ?? other.Object;
-            if (news == ContactChange.Began)
+            var otherObject = other.Rigidbody?.Object ?? other.Object;
+            if (change == ContactChange.Began)
             {
                 var velocity = (other.Body?.Velocity ?? Vector3.Zero) - (to.Body?.Velocity ?? Vector3.Zero);
-                Call(o, (whole, velocity), static (c, contact) => c.OnContactBegan(contact.whole, contact.velocity));
+                Call(o, (otherObject, velocity), static (c, contact) => c.OnContactBegan(contact.otherObject, contact.velocity));
             }
-            else if (news == ContactChange.Ended) Call(o, whole, static (c, whole) => c.OnContactEnded(whole));
+            else if (change == ContactChange.Ended) Call(o, otherObject, static (c, otherObject) => c.OnContactEnded(otherObject));
         }
     }
 }

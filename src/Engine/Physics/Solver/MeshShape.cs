@@ -5,35 +5,35 @@ using Jitter2.LinearMath;
 
 namespace Engine;
 
-/// <summary>What colliders need to know of a model. All copies of it share one.</summary>
+/// <summary>The geometry of a model, as colliders need it. All copies of the model share one instance.</summary>
 internal sealed class MeshShape
 {
-    private static readonly ConditionalWeakTable<Mesh, List<MeshShape>> known = [];
+    private static readonly ConditionalWeakTable<Mesh, List<MeshShape>> cache = [];
 
-    private readonly (Mesh Mesh, int Version, Matrix4x4 Place)[] parts;
-    private readonly Task<TriangleTree> tree;               // made elsewhere while a scene loads; the first to ask waits
+    private readonly (Mesh Mesh, int Version, Matrix4x4 Matrix)[] parts;
+    private readonly Task<TriangleTree> tree;               // built in the background while a scene loads; the first caller waits for it
 
     public TriangleTree Triangles => tree.GetAwaiter().GetResult();
     public bool IsThere => tree.IsCompleted || FrameLoop.WaitsForWork;
-    /// <summary>The outermost points in many directions: enough to tell the shape, and far fewer than a model has.</summary>
+    /// <summary>The outermost points in many directions. They describe the shape well enough, and are far fewer than the points of a model.</summary>
     public Vector3[] Hull => field ??= FindHull();
 
     private MeshShape((Mesh, int, Matrix4x4)[] parts)
     {
         this.parts = parts;
-        tree = Task.Run(MakeTree);
+        tree = Task.Run(BuildTree);
     }
 
-    private TriangleTree MakeTree()
+    private TriangleTree BuildTree()
     {
         var points = new Vector3[parts.Sum(static part => part.Mesh.Vertices.Length)];
         var corners = new int[parts.Sum(static part => part.Mesh.Triangles.Length)];
         int firstPoint = 0, firstCorner = 0;
-        foreach (var (mesh, _, place) in parts)
+        foreach (var (mesh, _, matrix) in parts)
         {
-            for (int i = 0; i < mesh.Vertices.Length; i++) points[firstPoint + i] = Vector3.Transform(mesh.Vertices[i], place);
+            for (int i = 0; i < mesh.Vertices.Length; i++) points[firstPoint + i] = Vector3.Transform(mesh.Vertices[i], matrix);
             for (int i = 0; i < mesh.Triangles.Length; i++) corners[firstCorner + i] = firstPoint + mesh.Triangles[i];
-            if (place.GetDeterminant() < 0)
+            if (matrix.GetDeterminant() < 0)
                 for (int i = firstCorner; i < firstCorner + mesh.Triangles.Length; i += 3) (corners[i], corners[i + 1]) = (corners[i + 1], corners[i]);
             firstPoint += mesh.Vertices.Length;
             firstCorner += mesh.Triangles.Length;
@@ -41,20 +41,20 @@ internal sealed class MeshShape
         return new TriangleTree(points, corners);
     }
 
-    /// <summary>Of one mesh alone. Whoever looks past many asks in each frame, and makes no garbage.</summary>
+    /// <summary>Returns the shape of a single mesh. Line of sight checks call this for many meshes in each frame, so it allocates nothing.</summary>
     public static MeshShape Of(Mesh mesh)
     {
-        var whole = (mesh, mesh.Version, Matrix4x4.Identity);
-        if (known.TryGetValue(mesh, out var shapes))
+        var part = (mesh, mesh.Version, Matrix4x4.Identity);
+        if (cache.TryGetValue(mesh, out var shapes))
             foreach (var shape in shapes)
-                if (shape.parts.Length == 1 && shape.parts[0].Equals(whole)) return shape;
-        return Of([whole]);
+                if (shape.parts.Length == 1 && shape.parts[0].Equals(part)) return shape;
+        return Of([part]);
     }
 
-    public static MeshShape Of((Mesh Mesh, int Version, Matrix4x4 Place)[] parts)
+    public static MeshShape Of((Mesh Mesh, int Version, Matrix4x4 Matrix)[] parts)
     {
         if (parts.Length == 0) return new MeshShape(parts);
-        var shapes = known.GetValue(parts[0].Mesh, static _ => []);
+        var shapes = cache.GetValue(parts[0].Mesh, static _ => []);
         shapes.RemoveAll(static old => old.parts.Any(static part => part.Version != part.Mesh.Version));
         if (shapes.Find(shape => shape.parts.AsSpan().SequenceEqual(parts)) is { } found) return found;
         shapes.Add(new MeshShape(parts));
@@ -63,7 +63,7 @@ internal sealed class MeshShape
 
     private Vector3[] FindHull()
     {
-        var points = parts.SelectMany(static part => part.Mesh.Vertices.Select(point => (JVector)Vector3.Transform(point, part.Place))).ToArray();
+        var points = parts.SelectMany(static part => part.Mesh.Vertices.Select(point => (JVector)Vector3.Transform(point, part.Matrix))).ToArray();
         return points.Length == 0 ? [] : [.. ShapeHelper.SampleHull(points).Distinct().Select(static point => (Vector3)point)];
     }
 }

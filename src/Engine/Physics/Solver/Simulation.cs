@@ -6,103 +6,103 @@ using Jitter2.LinearMath;
 
 namespace Engine;
 
-/// <summary>Brings scene and solver together: takes over what code has changed, lets a step pass, and writes back what has moved.</summary>
+/// <summary>Connects the scene with the solver: passes on what code has changed, runs a step, and writes back what has moved.</summary>
 internal static class Simulation
 {
-    private static readonly List<Collider> noted = [];
-    private static readonly List<Rigidbody> notedBodies = [];
-    private static readonly List<Body> unweighed = [];
-    private static readonly List<Body> carried = [];
+    private static readonly List<Collider> dirtyColliders = [];
+    private static readonly List<Rigidbody> dirtyRigidbodies = [];
+    private static readonly List<Body> massDirtyBodies = [];
+    private static readonly List<Body> bodiesMovedByCode = [];
     private static readonly List<Joint> joints = [];
     private static World? world;
 
     static Simulation() => Statics.Resetting += Reset;
 
     /// <summary>
-    /// The solver's world. It is made with the first collider. By itself it would settle contacts in an order that is another one in each process, and
-    /// no play would happen the same way twice.
+    /// The solver's world, created for the first collider. By default, the solver handles contacts in an order that differs between processes. The
+    /// deterministic mode makes each session with the same input identical.
     /// </summary>
     public static World World => world ??= new World { BroadPhaseFilter = new Filter(), SolveMode = SolveMode.Deterministic };
-    public static bool IsEmpty => world is null && noted.Count == 0;
+    public static bool IsEmpty => world is null && dirtyColliders.Count == 0;
     public static ContactTracker3D Contacts { get; } = new();
-    /// <summary>The body whose object is being moved by the solver, not by code.</summary>
+    /// <summary>The body whose object is currently being moved by the solver, not by code.</summary>
     public static Body? BodyBeingWritten { get; private set; }
-    /// <summary>Bodies that move by themselves.</summary>
+    /// <summary>Number of bodies that the solver moves.</summary>
     public static int DynamicBodyCount { get; set; }
 
-    // ---- What code has changed ----
+    // ---- Changes made by code ----
 
-    /// <summary>Something about it is new: its place, its shape, whether it is there at all.</summary>
+    /// <summary>Marks a collider whose position or shape has changed, or that was enabled or disabled.</summary>
     public static void MarkDirty(Collider collider)
     {
         if (collider.IsDirty) return;
         collider.IsDirty = true;
-        noted.Add(collider);
+        dirtyColliders.Add(collider);
     }
 
     public static void MarkDirty(Rigidbody body)
     {
         if (body.IsDirty) return;
         body.IsDirty = true;
-        notedBodies.Add(body);
+        dirtyRigidbodies.Add(body);
     }
 
-    /// <summary>Its mass, or the shapes that it is spread over, have changed.</summary>
+    /// <summary>Marks a body whose mass or shapes have changed.</summary>
     public static void MarkMassDirty(Body body)
     {
         if (body.Rigidbody is null || body.IsMassDirty) return;
         body.IsMassDirty = true;
-        unweighed.Add(body);
+        massDirtyBodies.Add(body);
     }
 
-    /// <param name="isStep">What code moves without forces is left where it was: the step will take it along.</param>
+    /// <param name="isStep">True directly before a step. Bodies that code has moved are then left at their old position, because the step moves them.</param>
     public static void Sync(bool isStep = false)
     {
-        if (noted.Count + notedBodies.Count + unweighed.Count == 0) return;
-        foreach (var rigidbody in notedBodies)
+        if (dirtyColliders.Count + dirtyRigidbodies.Count + massDirtyBodies.Count == 0) return;
+        foreach (var rigidbody in dirtyRigidbodies)
         {
             rigidbody.IsDirty = false;
-            if (rigidbody.Body is { } body) Carry(body, isStep);
+            if (rigidbody.Body is { } body) SyncBody(body, isStep);
         }
-        notedBodies.Clear();
-        for (int i = 0; i < noted.Count; i++)
+        dirtyRigidbodies.Clear();
+        for (int i = 0; i < dirtyColliders.Count; i++)
         {
-            noted[i].IsDirty = false;
-            Take(noted[i], isStep);
+            dirtyColliders[i].IsDirty = false;
+            SyncCollider(dirtyColliders[i], isStep);
         }
-        noted.Clear();
-        for (int i = 0; i < unweighed.Count; i++) unweighed[i].UpdateMass();
-        unweighed.Clear();
+        dirtyColliders.Clear();
+        for (int i = 0; i < massDirtyBodies.Count; i++) massDirtyBodies[i].UpdateMass();
+        massDirtyBodies.Clear();
     }
 
-    private static void Take(Collider collider, bool isStep)
+    private static void SyncCollider(Collider collider, bool isStep)
     {
         Contacts.MarkDirty(collider);
-        if (!collider.IsOn || !IsSound(collider))
+        if (!collider.IsOn || !HasFiniteTransform(collider))
         {
-            Leave(collider);
+            RemoveFromBody(collider);
             return;
         }
         var rigidbody = collider.Rigidbody;
-        var body = rigidbody is not null ? rigidbody.Body! : collider.Body is { Rigidbody: null } own ? own : new Body(collider.Transform, null, World.CreateRigidBody());
+        var body = rigidbody is not null ? rigidbody.Body! : collider.Body is { Rigidbody: null } existing ? existing : new Body(collider.Transform, null, World.CreateRigidBody());
         var old = collider.Body;
-        Carry(body, isStep);
+        SyncBody(body, isStep);
         body.Fit(collider);
         if (collider.IsTrigger && !collider.WasTrigger) body.WakeContacts();
         collider.WasTrigger = collider.IsTrigger;
         if (old is { Rigidbody: null } && old != body) End(old);
     }
 
-    private static void Carry(Body body, bool isStep)
+    private static void SyncBody(Body body, bool isStep)
     {
         body.ReadTransform();
         if (!isStep || body.IsDynamic) body.ApplyGoal();
         if (body.IsMovedByCode || body.IsDynamic) return;
         body.IsMovedByCode = true;
-        carried.Add(body);
+        bodiesMovedByCode.Add(body);
     }
 
-    private static void Leave(Collider collider)
+    private static void RemoveFromBody(Collider collider)
     {
         if (collider.Body is not { } body) return;
         body.Remove(collider);
@@ -112,33 +112,33 @@ internal static class Simulation
     public static void End(Body body)
     {
         while (body.Colliders.Count > 0) body.Remove(body.Colliders[^1]);
-        if (body.IsMovedByCode) carried.Remove(body);
-        if (body.IsMassDirty) unweighed.Remove(body);
+        if (body.IsMovedByCode) bodiesMovedByCode.Remove(body);
+        if (body.IsMassDirty) massDirtyBodies.Remove(body);
         World.Remove(body.Solver);
     }
 
-    private static bool IsSound(Collider collider)
+    private static bool HasFiniteTransform(Collider collider)
     {
         var m = collider.Transform.LocalToWorld;
         if (float.IsFinite(m.M11 + m.M12 + m.M13 + m.M21 + m.M22 + m.M23 + m.M31 + m.M32 + m.M33 + m.M41 + m.M42 + m.M43)) return true;
-        Log.WarnOnce($"{collider.GetType().Name} \"{collider.Name}\" stands nowhere ({collider.Transform.Position}): nothing meets it until it does");
+        Log.WarnOnce($"{collider.GetType().Name} \"{collider.Name}\" has no valid position ({collider.Transform.Position}), and is ignored until it has one");
         return false;
     }
 
     // ---- Steps ----
 
-    /// <param name="left">Steps of this frame that are still to come, with this one.</param>
+    /// <param name="left">Number of steps that remain in this frame, including this one.</param>
     public static void Step(float seconds, int left)
     {
         Sync(isStep: true);
         foreach (var joint in joints) joint.Connect();
-        foreach (var body in carried) body.Push(seconds * left, DynamicBodyCount > 0);
+        foreach (var body in bodiesMovedByCode) body.Push(seconds * left, DynamicBodyCount > 0);
         foreach (var solver in World.RigidBodies.Active)
             if (solver.Tag is Body { IsDynamic: true } body) body.RecordMotion();
 
         World.Step(seconds, multiThread: false);            // other threads would take longer to wake than the step takes
 
-        foreach (var body in carried) body.EndStep();
+        foreach (var body in bodiesMovedByCode) body.EndStep();
         foreach (var solver in World.RigidBodies.Active)
         {
             if (solver.Tag is not Body { IsDynamic: true } body) continue;
@@ -150,12 +150,12 @@ internal static class Simulation
         for (int i = joints.Count - 1; i >= 0; i--) joints[i].CheckBreakForce(seconds);
         Contacts.Find();
         if (left > 1) return;
-        foreach (var body in carried)
+        foreach (var body in bodiesMovedByCode)
         {
             body.Stop();
             body.IsMovedByCode = false;
         }
-        carried.Clear();
+        bodiesMovedByCode.Clear();
     }
 
     public static void Add(Joint joint) => joints.Add(joint);
@@ -163,10 +163,10 @@ internal static class Simulation
 
     private static void Reset()
     {
-        noted.Clear();
-        notedBodies.Clear();
-        unweighed.Clear();
-        carried.Clear();
+        dirtyColliders.Clear();
+        dirtyRigidbodies.Clear();
+        massDirtyBodies.Clear();
+        bodiesMovedByCode.Clear();
         joints.Clear();
         Contacts.Reset();
         BodyBeingWritten = null;
@@ -175,7 +175,7 @@ internal static class Simulation
         world = null;
     }
 
-    /// <summary>Says which shapes the solver keeps apart. Queries do not ask it, so they find triggers, too.</summary>
+    /// <summary>Decides which shapes can collide in the solver. Queries do not use this filter, so they also find triggers.</summary>
     private sealed class Filter : IBroadPhaseFilter
     {
         bool IBroadPhaseFilter.Filter(IDynamicTreeProxy a, IDynamicTreeProxy b)
@@ -183,24 +183,27 @@ internal static class Simulation
             if (a is not IShape { Collider: { IsTrigger: false, Body: { } bodyA } } || b is not IShape { Collider: { IsTrigger: false, Body: { } bodyB } }) return false;
             if (!bodyA.IsDynamic && !bodyB.IsDynamic) return false;
             if (bodyA.IsTiedTo(bodyB)) return false;
-            if (bodyA.IsStuck && Spares((IShape)b, bodyA) || bodyB.IsStuck && Spares((IShape)a, bodyB)) return false;
+            if (bodyA.IsStuck && IsPassable((IShape)b, bodyA) || bodyB.IsStuck && IsPassable((IShape)a, bodyB)) return false;
             if (a is not Surface && b is not Surface) return true;
-            // Ground finds its contacts itself. What sleeps on it keeps those that it has.
-            if ((a as ConvexShape ?? b as ConvexShape) is { } solid && (a as Surface ?? (Surface)b) is var ground && (solid.RigidBody.IsActive || ground.RigidBody.MotionType != MotionType.Static)) ground.Touch(solid);
+            // A surface finds its contacts itself. Bodies that are asleep on it keep those that they have.
+            if ((a as ConvexShape ?? b as ConvexShape) is { } convexShape && (a as Surface ?? (Surface)b) is var surface && (convexShape.RigidBody.IsActive || surface.RigidBody.MotionType != MotionType.Static)) surface.Touch(convexShape);
             return false;
         }
 
-        /// <summary>People and posts let what they squeeze be, and it comes to rest. Walls never do, nor does what it lies on.</summary>
-        private static bool Spares(IShape beside, Body squeezed) => beside.Collider is CapsuleCollider { Rigidbody: null } upright && upright.Bounds.Max.Y > squeezed.Solver.Position.Y;
+        /// <summary>
+        /// Returns whether a stuck body passes through an obstacle, so that it can come to rest. This is true for characters and posts beside it, but never for
+        /// walls or for what is below it.
+        /// </summary>
+        private static bool IsPassable(IShape obstacle, Body stuckBody) => obstacle.Collider is CapsuleCollider { Rigidbody: null } capsule && capsule.Bounds.Max.Y > stuckBody.Solver.Position.Y;
     }
 }
 
-/// <summary>Collects the colliders near a place or along a ray, without garbage.</summary>
+/// <summary>Collects the colliders near a position or along a ray, without allocating memory.</summary>
 internal readonly struct ColliderCollector(List<Collider> into, int mask, bool withTriggers) : ISink<IDynamicTreeProxy>
 {
     public void Add(in IDynamicTreeProxy proxy)
     {
-        // Without automatic synchronising some may still be here that are disabled or gone.
+        // Without automatic synchronisation there may still be colliders that are disabled or destroyed.
         if (proxy is IShape { Collider: { IsOn: true } collider } && (mask >> collider.Object.Layer & 1) != 0 && (withTriggers || !collider.IsTrigger)) into.Add(collider);
     }
 

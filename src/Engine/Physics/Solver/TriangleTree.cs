@@ -2,7 +2,7 @@ using System.Runtime.CompilerServices;
 
 namespace Engine;
 
-/// <summary>Finds the triangles of a mesh near a place or along a ray. Boxes within boxes, each cut in two across its longest side.</summary>
+/// <summary>Finds the triangles of a mesh near a position or along a ray. Each box of the tree is divided into two, across its longest side.</summary>
 internal sealed class TriangleTree
 {
     private const int LeafSize = 4;
@@ -10,7 +10,7 @@ internal sealed class TriangleTree
     private struct Node
     {
         public Vector3 Min, Max;
-        public int First, Count;                            // of its triangles; a node with more than a leaf's has its two halves at Left and Left + 1
+        public int First, Count;                            // range of triangles; with more than LeafSize, the node has two children at Left and Left + 1
         public int Left;
     }
 
@@ -20,22 +20,22 @@ internal sealed class TriangleTree
     public int Count => corners.Length / 3;
     public Box Bounds => Count == 0 ? default : Box.Between(nodes[0].Min, nodes[0].Max);
 
-    // It is made once while a place loads and has no time to warm up: hence the full optimisation from the first call.
+    // A tree is built once, while a stage loads, and has no time to warm up. So it is fully optimised from the first call.
     [MethodImpl(MethodImplOptions.AggressiveOptimization)]
     public TriangleTree(ReadOnlySpan<Vector3> points, ReadOnlySpan<int> indices)
     {
         int count = indices.Length / 3;
-        var middles = new Vector3[count];
+        var centers = new Vector3[count];
         var order = new int[count];
         for (int i = 0; i < count; i++)
         {
-            middles[i] = (points[indices[i * 3]] + points[indices[i * 3 + 1]] + points[indices[i * 3 + 2]]) / 3;
+            centers[i] = (points[indices[i * 3]] + points[indices[i * 3 + 1]] + points[indices[i * 3 + 2]]) / 3;
             order[i] = i;
         }
         corners = new Vector3[count * 3];
         if (count == 0) return;
         nodes.Add(default);
-        Split(0, 0, count, order, middles);
+        Split(0, 0, count, order, centers);
         nodes.TrimExcess();
         for (int i = 0; i < count; i++)
             for (int corner = 0; corner < 3; corner++) corners[i * 3 + corner] = points[indices[order[i] * 3 + corner]];
@@ -43,27 +43,27 @@ internal sealed class TriangleTree
     }
 
     [MethodImpl(MethodImplOptions.AggressiveOptimization)]
-    private void Split(int at, int first, int count, int[] order, Vector3[] middles)
+    private void Split(int nodeIndex, int first, int count, int[] order, Vector3[] centers)
     {
         var node = new Node { First = first, Count = count, Left = -1 };
         if (count > LeafSize)
         {
-            Vector3 min = middles[order[first]], max = min;
-            for (int i = first; i < first + count; i++) (min, max) = (Vector3.Min(min, middles[order[i]]), Vector3.Max(max, middles[order[i]]));
+            Vector3 min = centers[order[first]], max = min;
+            for (int i = first; i < first + count; i++) (min, max) = (Vector3.Min(min, centers[order[i]]), Vector3.Max(max, centers[order[i]]));
             var size = max - min;
             int axis = size.X >= size.Y && size.X >= size.Z ? 0 : size.Y >= size.Z ? 1 : 2;
             float cut = (min[axis] + max[axis]) / 2;
             int half = first;
             for (int i = first; i < first + count; i++)
-                if (middles[order[i]][axis] < cut) (order[half], order[i]) = (order[i], order[half++]);
-            if (half == first || half == first + count) half = first + count / 2;       // all in one place
+                if (centers[order[i]][axis] < cut) (order[half], order[i]) = (order[i], order[half++]);
+            if (half == first || half == first + count) half = first + count / 2;   // all centres are at the same position
             node.Left = nodes.Count;
             nodes.Add(default);
             nodes.Add(default);
-            Split(node.Left, first, half - first, order, middles);
-            Split(node.Left + 1, half, first + count - half, order, middles);
+            Split(node.Left, first, half - first, order, centers);
+            Split(node.Left + 1, half, first + count - half, order, centers);
         }
-        nodes[at] = node;
+        nodes[nodeIndex] = node;
     }
 
     [MethodImpl(MethodImplOptions.AggressiveOptimization)]
@@ -88,18 +88,18 @@ internal sealed class TriangleTree
         into.Clear();
         if (Count == 0) return;
         var (min, max) = (box.Min, box.Max);
-        Span<int> open = stackalloc int[64];
-        int waiting = 1;
-        open[0] = 0;
+        Span<int> stack = stackalloc int[64];
+        int stackSize = 1;
+        stack[0] = 0;
         var all = System.Runtime.InteropServices.CollectionsMarshal.AsSpan(nodes);
-        while (waiting > 0)
+        while (stackSize > 0)
         {
-            ref var node = ref all[open[--waiting]];
+            ref var node = ref all[stack[--stackSize]];
             if (!Overlap(node.Min, node.Max, min, max)) continue;
-            if (node.Left >= 0 && waiting + 2 <= open.Length)
+            if (node.Left >= 0 && stackSize + 2 <= stack.Length)
             {
-                open[waiting++] = node.Left;
-                open[waiting++] = node.Left + 1;
+                stack[stackSize++] = node.Left;
+                stack[stackSize++] = node.Left + 1;
                 continue;
             }
             for (int i = node.First; i < node.First + node.Count; i++)
@@ -114,7 +114,7 @@ internal sealed class TriangleTree
     }
 
     /// <summary>
-    /// The first triangle whose front a line meets. Distances are in lengths of the direction, which may be any.
+    /// Finds the first triangle that a line hits from the front. Distances are multiples of the direction, which may have any length.
     /// </summary>
     public bool Intersects(Vector3 from, Vector3 direction, out float distance, out int triangle)
     {
@@ -122,18 +122,18 @@ internal sealed class TriangleTree
         triangle = -1;
         if (Count == 0) return false;
         var inverse = Vector3.One / direction;
-        Span<int> open = stackalloc int[64];
-        int waiting = 1;
-        open[0] = 0;
+        Span<int> stack = stackalloc int[64];
+        int stackSize = 1;
+        stack[0] = 0;
         var all = System.Runtime.InteropServices.CollectionsMarshal.AsSpan(nodes);
-        while (waiting > 0)
+        while (stackSize > 0)
         {
-            ref var node = ref all[open[--waiting]];
+            ref var node = ref all[stack[--stackSize]];
             if (!Passes(node, from, inverse, distance)) continue;
-            if (node.Left >= 0 && waiting + 2 <= open.Length)
+            if (node.Left >= 0 && stackSize + 2 <= stack.Length)
             {
-                open[waiting++] = node.Left;
-                open[waiting++] = node.Left + 1;
+                stack[stackSize++] = node.Left;
+                stack[stackSize++] = node.Left + 1;
                 continue;
             }
             for (int i = node.First; i < node.First + node.Count; i++)
@@ -143,7 +143,7 @@ internal sealed class TriangleTree
 
         static bool Passes(in Node node, Vector3 from, Vector3 inverse, float max)
         {
-            // Flat boxes and rays along an axis make 0 * infinity: such a side counts as passed.
+            // A flat box and a ray along an axis result in 0 * infinity. Such an axis does not exclude the box.
             float enter = 0, leave = max;
             for (int i = 0; i < 3; i++)
             {
@@ -156,24 +156,24 @@ internal sealed class TriangleTree
         }
     }
 
-    /// <summary>From a point to the nearest triangle; the limit when none lies within it.</summary>
+    /// <summary>Returns the distance from a point to the nearest triangle, or the limit if none is closer.</summary>
     public float Distance(Vector3 point, float limit)
     {
         if (Count == 0) return limit;
         float nearest = limit * limit;
-        Span<int> open = stackalloc int[64];
-        int waiting = 1;
-        open[0] = 0;
+        Span<int> stack = stackalloc int[64];
+        int stackSize = 1;
+        stack[0] = 0;
         var all = System.Runtime.InteropServices.CollectionsMarshal.AsSpan(nodes);
-        while (waiting > 0)
+        while (stackSize > 0)
         {
-            ref var node = ref all[open[--waiting]];
+            ref var node = ref all[stack[--stackSize]];
             if (Squared(node) >= nearest) continue;
-            if (node.Left >= 0 && waiting + 2 <= open.Length)
+            if (node.Left >= 0 && stackSize + 2 <= stack.Length)
             {
                 int second = Squared(all[node.Left]) <= Squared(all[node.Left + 1]) ? 1 : 0;
-                open[waiting++] = node.Left + second;
-                open[waiting++] = node.Left + 1 - second;   // looked at first
+                stack[stackSize++] = node.Left + second;
+                stack[stackSize++] = node.Left + 1 - second;    // searched first
                 continue;
             }
             for (int i = node.First; i < node.First + node.Count; i++) nearest = Math.Min(nearest, Vector3.DistanceSquared(Nearest(i, point), point));
@@ -203,12 +203,12 @@ internal sealed class TriangleTree
         Vector3 u = b - a, v = c - a, across = Vector3.Cross(direction, v);
         distance = 0;
         float towards = Vector3.Dot(u, across);
-        if (towards <= 0) return false;                     // along it, or from behind
-        float dust = 1e-5f * towards;                       // rays through a shared edge must meet one of the two
+        if (towards <= 0) return false;                     // parallel to it, or from behind
+        float tolerance = 1e-5f * towards;                  // a ray through an edge must hit one of the two triangles that share it
         var start = from - a;
         var aside = Vector3.Cross(start, u);
         float alongU = Vector3.Dot(start, across), alongV = Vector3.Dot(direction, aside);
-        if (alongU < -dust || alongV < -dust || alongU + alongV > towards + dust) return false;
+        if (alongU < -tolerance || alongV < -tolerance || alongU + alongV > towards + tolerance) return false;
         distance = Vector3.Dot(v, aside) / towards;
         return distance >= 0;
     }
