@@ -21,7 +21,9 @@ public static class AdConfig
         public const string CurrencyValue = nameof(AdEntry.CurrencyValue), CurrencyType = nameof(AdEntry.CurrencyType), MaxAdsPerDay = nameof(AdEntry.MaxAdsPerDay), ShowRewardGate = nameof(AdEntry.ShowRewardGate);
     }
 
-    /// <summary>What a service can show at a place of the game, how often, and to whom. Documents and services name its members.</summary>
+    /// <summary>
+    /// An ad that a service can show at a location, with its frequency and conditions. Ad services and remote configuration use the property names as keys.
+    /// </summary>
     public readonly record struct AdEntry()
     {
         private static readonly Hashtable s_none = [];
@@ -31,12 +33,12 @@ public static class AdConfig
         public string? LocationPrefix { get; init; } = "";
         public string? Location { get; init; } = "Default";
         public string? Id { get; init; } = "";
-        /// <summary>An <see cref="AdConfig.AdType"/>.</summary>
+        /// <summary>The name of an <see cref="AdConfig.AdType"/>.</summary>
         public string? Type { get; init; } = "Video";
         public int Orientation { get; init; }
-        /// <summary>Seconds.</summary>
+        /// <summary>Seconds until the close button appears.</summary>
         public int CloseButtonTimer { get; init; } = 5;
-        /// <summary>Smaller ones come first.</summary>
+        /// <summary>Ads with a smaller number are tried first.</summary>
         public int Priority { get; init; }
         public bool UseAgeGate { get; init; }
         public bool ShowRewardGate { get; init; } = true;
@@ -46,45 +48,45 @@ public static class AdConfig
         public bool UseBumperPage { get; init; }
         public int ConfigLocation { get; init; } = 1;
         public bool CanSmallClick { get; init; } = true;
-        /// <summary>Also where the document's conditions would leave it out.</summary>
+        /// <summary>True if the ad may be shown even where a conditional rule of the remote configuration excludes other ads.</summary>
         public bool IsWhiteListed { get; init; }
-        /// <summary>At each so many-th visit; 0 is never.</summary>
+        /// <summary>Shows the ad on every n-th visit to its location. 0 means never.</summary>
         public int PaidFrequency { get; init; }
         public int UnpaidFrequency { get; init; }
         public int SecondsBetweenInterstitials { get; init; }
         public bool Enabled { get; init; }
         public string EntryPoint { get; init; } = "Default";
-        /// <summary>What must be saved under which keys.</summary>
+        /// <summary>Save data that the ad requires: the expected value for each save key.</summary>
         public Hashtable? RequiredKeys { get; init; } = s_none;
         public int CurrencyValue { get; init; }
         public string? CurrencyType { get; init; } = "None";
         public int MaxAdsPerDay { get; init; }
 
-        /// <summary>A value of a wrong kind keeps the default, with a line in the log.</summary>
+        /// <summary>If a value has the wrong type, logs a warning and keeps the default.</summary>
         public static AdEntry FromHashtable(Hashtable? table)
         {
             if (table is null) return Empty;
             return new()
             {
-                Enabled = Read(table, Keys.Enabled, false), Id = Text(table, Keys.Id, ""), Orientation = Read(table, Keys.Orientation, 0), CloseButtonTimer = Read(table, Keys.CloseButtonTimer, 5),
-                Type = Text(table, Keys.Type, "Video"), LocationPrefix = Text(table, Keys.LocationPrefix, ""), Location = Text(table, Keys.Location, "Default"),
+                Enabled = Read(table, Keys.Enabled, false), Id = ReadString(table, Keys.Id, ""), Orientation = Read(table, Keys.Orientation, 0), CloseButtonTimer = Read(table, Keys.CloseButtonTimer, 5),
+                Type = ReadString(table, Keys.Type, "Video"), LocationPrefix = ReadString(table, Keys.LocationPrefix, ""), Location = ReadString(table, Keys.Location, "Default"),
                 Priority = table[Keys.Priority] is "" ? 0 : Read(table, Keys.Priority, 0), SecondsBetweenInterstitials = Read(table, Keys.SecondsBetweenInterstitials, 0),
                 IsWhiteListed = Read(table, Keys.IsWhiteListed, false), PaidFrequency = Read(table, Keys.PaidFrequency, 0), UnpaidFrequency = Read(table, Keys.UnpaidFrequency, 0),
                 ShowCloseButton = Read(table, Keys.ShowCloseButton, true), CloseAutomatically = Read(table, Keys.CloseAutomatically, true), UseBumperPage = Read(table, Keys.UseBumperPage, false),
                 ConfigLocation = Read(table, Keys.ConfigLocation, 1), CanSmallClick = Read(table, Keys.CanSmallClick, true),
                 RequiredKeys = table.ContainsKey(Keys.RequiredKeys) ? table[Keys.RequiredKeys] as Hashtable : s_none, CurrencyValue = Read(table, Keys.CurrencyValue, 0),
-                CurrencyType = Text(table, Keys.CurrencyType, "None"), MaxAdsPerDay = Read(table, Keys.MaxAdsPerDay, 0), ShowRewardGate = Read(table, Keys.ShowRewardGate, true)
+                CurrencyType = ReadString(table, Keys.CurrencyType, "None"), MaxAdsPerDay = Read(table, Keys.MaxAdsPerDay, 0), ShowRewardGate = Read(table, Keys.ShowRewardGate, true)
             };
         }
 
-        private static string? Text(Hashtable table, string key, string otherwise) => table.ContainsKey(key) ? table[key] as string : otherwise;
+        private static string? ReadString(Hashtable table, string key, string defaultValue) => table.ContainsKey(key) ? table[key] as string : defaultValue;
 
-        private static T Read<T>(Hashtable table, string key, T otherwise) where T : struct
+        private static T Read<T>(Hashtable table, string key, T defaultValue) where T : struct
         {
-            if (!table.ContainsKey(key)) return otherwise;
+            if (!table.ContainsKey(key)) return defaultValue;
             if (IDictionaryExtensions.TryConvert(table[key], out T value)) return value;
-            Log.WarnOnce($"an advertisement's \"{key}\" {JsonFileExtensions.DescribeMismatch(table[key], otherwise)}");
-            return otherwise;
+            Log.WarnOnce($"Ad configuration: \"{key}\" {JsonFileExtensions.DescribeMismatch(table[key], defaultValue)}");
+            return defaultValue;
         }
 
         public List<KeyValuePair<string, object?>> ToList() =>
@@ -99,7 +101,7 @@ public static class AdConfig
 
         public Hashtable ToHashtable() => Table(ToList());
 
-        /// <summary>The few members that a list of advertisements tells.</summary>
+        /// <summary>A shorter table for lists of ads: only state, ID, location and frequencies.</summary>
         public ArrayList JsonData() => [Table(ToList().Where(static pair => pair.Key is Keys.Enabled or Keys.Id or Keys.Location or Keys.PaidFrequency or Keys.UnpaidFrequency))];
 
         private static Hashtable Table(IEnumerable<KeyValuePair<string, object?>> pairs)
@@ -109,7 +111,7 @@ public static class AdConfig
             return table;
         }
 
-        /// <summary>Whether all that it wants saved is saved.</summary>
+        /// <summary>True if the save data contains the expected value for each of the <see cref="RequiredKeys"/>.</summary>
         public bool CheckRequiredKeys() => RequiredKeys is null || RequiredKeys.Cast<DictionaryEntry>().All(static pair => pair.Key is string name && IsSaved(name, pair.Value));
 
         private static bool IsSaved(string name, object? expected)
@@ -117,17 +119,17 @@ public static class AdConfig
             var saved = SaveManager.Instance;
             if (!saved.ContainsKey(name)) return false;
             if (expected is string { Length: > 0 } text && saved.Load(name, "") == text) return true;
-            if (expected is bool isSo) return saved.Load(name, !isSo) == isSo;
+            if (expected is bool flag) return saved.Load(name, !flag) == flag;
             var number = Convert.ToString(expected, CultureInfo.InvariantCulture);
-            return int.TryParse(number, NumberStyles.Any, CultureInfo.InvariantCulture, out int whole) && saved.Load(name, int.MinValue) == whole ||
-                float.TryParse(number, NumberStyles.Any, CultureInfo.InvariantCulture, out float any) && saved.Load(name, float.MinValue) == any;
+            return int.TryParse(number, NumberStyles.Any, CultureInfo.InvariantCulture, out int integer) && saved.Load(name, int.MinValue) == integer ||
+                float.TryParse(number, NumberStyles.Any, CultureInfo.InvariantCulture, out float real) && saved.Load(name, float.MinValue) == real;
         }
     }
 }
 
 public static class AdExtensions
 {
-    /// <summary>None for a type that there isn't.</summary>
+    /// <summary>Parses the entry's type. Returns <see cref="AdConfig.AdType.None"/> if it is unknown.</summary>
     public static AdConfig.AdType AdType(this AdConfig.AdEntry entry) => Enum.TryParse<AdConfig.AdType>(entry.Type, out var type) ? type : AdConfig.AdType.None;
 
     public static double TruncateDouble(double value) => Math.Truncate(value);

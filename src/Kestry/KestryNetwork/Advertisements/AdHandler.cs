@@ -7,8 +7,8 @@ using Kestry.Utilities;
 namespace Kestry.Advertisements;
 
 /// <summary>
-/// Carries one request through the entries of its place: one at a time is loaded or shown until one succeeds. A source's own handler overrides how, and
-/// reports what has come of it. The answer is given when this goes away, whatever has happened.
+/// Processes one request: loads or shows the ads of a location one by one until one succeeds. Each ad service derives its own handler, which loads and
+/// shows the ads and reports the results. The callback is called when the handler is destroyed, whatever the result.
 /// </summary>
 public class AdHandler : Component
 {
@@ -20,10 +20,10 @@ public class AdHandler : Component
     private Action<AdConfig.AdEntry, eCacheStatus>? _refreshCacheCallback;
     private int _nextEntry;
     private bool _isPreload, _isProcessing = true, _hasPreloaded, _hasPreloadFailed, _wasShown, _isRewardGiven;
-    private Timer? _cleanUp;
-    private double _begin, _duration;
+    private Timer? _cleanUpTimer;
+    private double _displayTime, _duration;
 
-    /// <summary>Hears of each entry while all are looked through. A handler is held once.</summary>
+    /// <summary>Raised with the status of each ad during a cache refresh. A handler that subscribes twice is called once.</summary>
     public event Action<AdConfig.AdEntry, eCacheStatus> RefreshCacheCallback
     {
         add => _refreshCacheCallback = _refreshCacheCallback - value + value;
@@ -37,7 +37,7 @@ public class AdHandler : Component
     private AdStatusListener? Listener => Service?.Listener;
     private int WaitTime => Service?.Advertisement.Configuration?.AdHandlerWaitTime ?? 10;
 
-    // ---- Begin ----
+    // ---- Initialization ----
 
     protected override void OnWake()
     {
@@ -47,7 +47,7 @@ public class AdHandler : Component
         AdvertisementConsole.LogMessage(AdvertisementConsole.eLevel.INFO, $"{Object.Name} : Service processing Ad: {Service!.ServiceName}");
     }
 
-    /// <param name="testMode">For sources that know one.</param>
+    /// <param name="testMode">For ad services that have a test mode. Not used here.</param>
     public virtual void ManageAd(List<AdConfig.AdEntry> entries, Action<bool>? callback, bool testMode) => InitHandler(entries, callback, false, null);
     public virtual void ManagePreloadAd(List<AdConfig.AdEntry> entries, Action<bool>? callback, Action<AdConfig.AdEntry>? onCacheSuccess) => InitHandler(entries, callback, true, onCacheSuccess);
 
@@ -57,7 +57,7 @@ public class AdHandler : Component
     protected override void Update()
     {
         if (!_isProcessing && !IsDestroyed) ProcessNext();
-        _cleanUp?.Update();
+        _cleanUpTimer?.Update();
     }
 
     private void ProcessNext()
@@ -70,18 +70,18 @@ public class AdHandler : Component
         }
         AdBeingProcessed = _entries[_nextEntry++];
         AdvertisementHelper.CurrentAdType = AdType = AdBeingProcessed.AdType();
-        if (Guard.Run(AskSource, this)) return;
+        if (Guard.Run(RequestEntry, this)) return;
         if (_isPreload) CacheFailed("");
         else AdShowFailed(AdRewardInfo.RewardResult.None);
     }
 
-    private void AskSource()
+    private void RequestEntry()
     {
         if (_isPreload) PreLoadAdService(AdBeingProcessed.Id ?? "");
         else CallService();
     }
 
-    // ---- What a source does ----
+    // ---- Overridden by ad services ----
 
     protected virtual void PreLoadAdService(string id)
     {
@@ -101,20 +101,20 @@ public class AdHandler : Component
     protected virtual void LoadRewardedAd(string id) { }
     protected virtual void LoadHubButtonAd(string id) { }
 
-    /// <summary>A source shows it after this.</summary>
+    /// <summary>Reports that an ad was requested, and starts its timeout. Overrides call this first and then show the ad.</summary>
     protected virtual void CallService()
     {
         LogEvent("ADDISPLAYREQUEST", withMediation: false);
         LogEvent("ADDISPLAYREQUEST", withMediation: true, errorCode: "NONE");
-        _begin = AdUtils.GetUnixTimestamp();
+        _displayTime = AdUtils.GetUnixTimestamp();
         Listener?.SendServiceStatus(AdvertisementServiceStatus.AdDisplayRequested);
         Listener?.StartAdvertisementTimer(AdvertisementTimerTracker.eTimerType.AD_DISPLAY, WaitTime);
         LogTelemetry("StartAd", false);
     }
 
-    public double GetAdDuration() => AdUtils.GetUnixTimestamp() - _begin;
+    public double GetAdDuration() => AdUtils.GetUnixTimestamp() - _displayTime;
 
-    // ---- What a source reports ----
+    // ---- Results from the ad service ----
 
     public virtual void CacheSuccess(string info)
     {
@@ -162,7 +162,7 @@ public class AdHandler : Component
 
     private string SdkType => (Service?.Advertisement.GetSDKType() ?? eSDKType.CrossPromo).ToString();
 
-    // ---- What comes of it ----
+    // ---- Status changes ----
 
     protected virtual void OnCallbackReceived(AdStatusListener listener)
     {
@@ -217,17 +217,17 @@ public class AdHandler : Component
         _isProcessing = _hasPreloaded = _hasPreloadFailed = _wasShown = false;
     }
 
-    /// <summary>For what never says that it has ended: after a while it counts as watched.</summary>
+    /// <summary>For ads that never report their end: after a timeout, the ad counts as watched.</summary>
     public void StartTimedCleanUp()
     {
-        if (_cleanUp is not null) return;
-        _cleanUp = new(Service?.Advertisement.Configuration?.AdHandlerCleanupTimer ?? 30, useUnscaledTime: true);
-        _cleanUp.OnDone = () =>
+        if (_cleanUpTimer is not null) return;
+        _cleanUpTimer = new(Service?.Advertisement.Configuration?.AdHandlerCleanupTimer ?? 30, useUnscaledTime: true);
+        _cleanUpTimer.OnDone = () =>
         {
             _isRewardGiven = true;
             AdShowSuccess(AdRewardInfo.RewardResult.None);
         };
-        _cleanUp.Start();
+        _cleanUpTimer.Start();
     }
 
     protected virtual void HandleRewardResult(AdRewardInfo.RewardResult result)
@@ -243,20 +243,20 @@ public class AdHandler : Component
         AdvertisementHelper.AdRewardResult(result);
     }
 
-    // ---- End ----
+    // ---- Clean-up ----
 
-    /// <summary>Whoever made it may end it early: then nothing has come of it.</summary>
+    /// <summary>Destroys this handler. If its request is still running, the callback receives false.</summary>
     protected internal virtual void CleanUpHandler()
     {
         if (IsDestroyed || this == null) return;
-        Leave();
+        Detach();
         Objects.Destroy(Object);
     }
 
-    private void Leave()
+    private void Detach()
     {
         IsDestroyed = true;
-        _cleanUp = null;
+        _cleanUpTimer = null;
         if (Listener is null) return;
         Listener.StopAdvertisementTimer();
         Listener.OnAdStatusReceived -= OnCallbackReceived;
@@ -265,7 +265,7 @@ public class AdHandler : Component
 
     protected override void OnDestroyed()
     {
-        if (!IsDestroyed) Leave();
+        if (!IsDestroyed) Detach();
         UnPauseAudio();
         var callback = _callback;
         (_callback, _onCacheSuccess, _refreshCacheCallback) = (null, null, null);
@@ -277,9 +277,9 @@ public class AdHandler : Component
         if (hasFocus) Listener?.ResumeTimer();
     }
 
-    // ---- Silence ----
+    // ---- Audio ----
 
-    /// <summary>Who asks for an interstitial sees to the music itself.</summary>
+    /// <summary>Interstitials pause only the narrator: the code that requests them takes care of the music.</summary>
     public void PauseAudio() =>
         AudioPause.Request(this, AdType == AdConfig.AdType.Interstitial ? Sounds.Narrator : Sounds.Music | Sounds.UIMusic | Sounds.Loops | Sounds.Voices | Sounds.Narrator | Sounds.Others);
 
@@ -298,9 +298,9 @@ public class AdHandler : Component
 
     private void LogEvent(string name, bool withMediation, string errorCode = "", string duration = "", string previousNetwork = "")
     {
-        var told = AdvertisementTelemetry.GetTelemetryEvent(new(name, AdBeingProcessed, Service?.ServiceName ?? "", withMediation, duration));
-        if (errorCode.Length > 0) told.AddParameter("error_code", errorCode);
-        if (previousNetwork.Length > 0) told.AddParameter("previous_network", previousNetwork);
-        AdvertisementTelemetry.LogEvent(told);
+        var telemetryEvent = AdvertisementTelemetry.GetTelemetryEvent(new(name, AdBeingProcessed, Service?.ServiceName ?? "", withMediation, duration));
+        if (errorCode.Length > 0) telemetryEvent.AddParameter("error_code", errorCode);
+        if (previousNetwork.Length > 0) telemetryEvent.AddParameter("previous_network", previousNetwork);
+        AdvertisementTelemetry.LogEvent(telemetryEvent);
     }
 }

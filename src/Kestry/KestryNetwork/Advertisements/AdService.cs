@@ -4,22 +4,22 @@ using Kestry.Utilities;
 
 namespace Kestry.Advertisements;
 
-/// <summary>Steps of an advertisement, as its service reports them.</summary>
+/// <summary>Status that an ad service reports while it loads or shows an ad.</summary>
 public enum AdvertisementServiceStatus
 {
     Unknown = 0, AdCacheRequested = 1, AdDisplayRequested = 2, AdDisplayTimedOut = 3, AdDisplayed = 4, AdClosedByUser = 5, AdDisplayFailed = 6, AdDismissed = 7, AdCacheSucess = 8,
     AdCacheFailed = 9, AdCacheTimedOut = 10, AdClickedByUser = 11, AdPaused = 12, AdPlaying = 13, AdStopped = 14, AdRewardRecieved = 15, AdStatusCheck = 16
 }
 
-/// <summary>Somebody who can show advertisements, under the name that documents know.</summary>
+/// <summary>A registered source of ads. Remote configuration refers to it by its name.</summary>
 public sealed class AdService(string serviceName, AdWrapper advertisement, AdStatusListener listener, int priority = 0)
 {
-    /// <summary>Where a service has shown something, the latest place first.</summary>
+    /// <summary>The locations at which a service has shown ads, most recent first, and details of its last ad.</summary>
     public record struct Info(LinkedList<string> LocationsServed, string LastShownLocation, double LastShownTime, string ServiceName)
     {
         private const string Default = "DEFAULT";
 
-        /// <summary>A new one each time, with a list of its own.</summary>
+        /// <summary>A new instance on each call, because its list is mutable.</summary>
         public static Info Empty => new(new LinkedList<string>([Default]), "", 0, "");
     }
 
@@ -29,14 +29,14 @@ public sealed class AdService(string serviceName, AdWrapper advertisement, AdSta
     public int Priority { get; } = priority;
 }
 
-/// <summary>The channel on which all steps of a service's advertisements are told.</summary>
+/// <summary>Publishes the status of a service's ads, and reports a timeout if the service does not respond.</summary>
 public sealed class AdStatusListener(string serviceName)
 {
     private Action<AdStatusListener>? _onAdStatusReceived;
     private AdvertisementTimerTracker? _timer;
     private AdService.Info _info = AdService.Info.Empty with { ServiceName = serviceName };
 
-    /// <summary>A handler is held once.</summary>
+    /// <summary>A handler that subscribes twice is called once.</summary>
     public event Action<AdStatusListener> OnAdStatusReceived
     {
         add => _onAdStatusReceived = _onAdStatusReceived - value + value;
@@ -45,9 +45,9 @@ public sealed class AdStatusListener(string serviceName)
 
     public AdvertisementServiceStatus Status { get; private set; }
     public AdService.Info AdInfo => _info;
-    /// <summary>All that the service has ready is being looked through.</summary>
+    /// <summary>True during a cache refresh, which checks whether the service's ads are still loaded.</summary>
     public bool RefreshRequested { get; set; }
-    /// <summary>Of all services it has shown the last advertisement.</summary>
+    /// <summary>True if the last ad of all services was shown by this one.</summary>
     public bool DidSucceedLastAttempt { get; set; }
 
     public void SendServiceStatus(AdvertisementServiceStatus status)
@@ -64,9 +64,9 @@ public sealed class AdStatusListener(string serviceName)
         Guard.Raise(_onAdStatusReceived, this);
     }
 
-    // ---- Patience ----
+    // ---- Timeout ----
 
-    /// <summary>When nothing is reported for so long, that is reported.</summary>
+    /// <summary>Reports a timeout unless the timer is stopped within this time.</summary>
     public void StartAdvertisementTimer(AdvertisementTimerTracker.eTimerType kind, float seconds)
     {
         StopAdvertisementTimer();
@@ -80,11 +80,11 @@ public sealed class AdStatusListener(string serviceName)
         _timer = null;
     }
 
-    /// <summary>The window was away, and what passed then does not count.</summary>
+    /// <summary>Called when the app regains focus, so that the time in the background does not count towards the timeout.</summary>
     public void ResumeTimer() => _timer?.Resume();
 }
 
-/// <summary>Ends a step that takes too long.</summary>
+/// <summary>Reports a timeout if an ad service takes too long to load or show an ad.</summary>
 public sealed class AdvertisementTimerTracker(AdStatusListener listener, float seconds)
 {
     public enum eTimerType { NONE = 0, AD_CACHING = 1, AD_DISPLAY = 2 }
@@ -129,7 +129,7 @@ public sealed class AdvertisementTimerTracker(AdStatusListener listener, float s
     }
 }
 
-/// <summary>What somebody gets who has watched to the end.</summary>
+/// <summary>The reward for watching an ad to the end.</summary>
 public sealed class AdRewardInfo(string currencyType = "", float amount = 0, string advertisementID = "")
 {
     public enum RewardResult { None = 0, RewardSucces = 1, RewardFailed = 2 }
@@ -139,7 +139,7 @@ public sealed class AdRewardInfo(string currencyType = "", float amount = 0, str
     public string AdvertisementID { get; } = advertisementID;
 }
 
-/// <summary>For those who listen to all services at once.</summary>
+/// <summary>Helpers that apply to all registered ad services.</summary>
 public static class AdvertisementStatusHandler
 {
     public static void RegisterAdvertisementCallbacks(Action<AdStatusListener> callback)
@@ -158,7 +158,7 @@ public static class AdvertisementStatusHandler
         return service.Listener.AdInfo.LocationsServed.Contains(location);
     }
 
-    /// <param name="servicesToCheck">Any of them; without a name all count.</param>
+    /// <param name="servicesToCheck">Names of the services to check. Null or empty checks all of them.</param>
     public static bool DidShowAdAtLocation(string location, IReadOnlyCollection<string>? servicesToCheck) =>
         AdvertisementHelper.RegisteredServices.Any(service => (servicesToCheck is not { Count: > 0 } || servicesToCheck.Contains(service.ServiceName)) && CheckIfLocationWasServed(location, service));
 
@@ -168,14 +168,14 @@ public static class AdvertisementStatusHandler
     }
 }
 
-/// <summary>Times in whole seconds.</summary>
+/// <summary>Timestamps and durations in whole seconds.</summary>
 public static class AdUtils
 {
     public static double GetUnixTimestamp() => Clock.UtcNow.ToUnixTime();
-    /// <summary>What the time server has confirmed. So large a number is 128 seconds coarse.</summary>
+    /// <summary>The time confirmed by a time server. A float of this size is only accurate to 128 seconds.</summary>
     public static float GetValidatedUnixTimestamp() => ValidatedTime.UtcTime.ToUnixTime();
     public static DateTime FromUnixTimeStamp(double seconds) => DateTime.UnixEpoch.AddSeconds(seconds);
-    public static double GetSecondsSinceDisplayed(double moment) => GetUnixTimestamp() - moment;
-    public static double GetSecondsSinceInitialization(double moment) => GetUnixTimestamp() - moment;
-    public static double GetValidatedSecondsSinceDisplayed(double moment) => GetValidatedUnixTimestamp() - moment;
+    public static double GetSecondsSinceDisplayed(double timestamp) => GetUnixTimestamp() - timestamp;
+    public static double GetSecondsSinceInitialization(double timestamp) => GetUnixTimestamp() - timestamp;
+    public static double GetValidatedSecondsSinceDisplayed(double timestamp) => GetValidatedUnixTimestamp() - timestamp;
 }

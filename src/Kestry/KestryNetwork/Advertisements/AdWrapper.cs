@@ -6,7 +6,7 @@ using Kestry.Saving;
 
 namespace Kestry.Advertisements;
 
-/// <summary>Why nothing is shown. Several may hold at once; none of them is a yes.</summary>
+/// <summary>Reasons not to show an ad, combined as flags. <see cref="SUCCESS"/> means that it may be shown.</summary>
 [Flags]
 public enum eShowInterstitialResult
 {
@@ -15,20 +15,20 @@ public enum eShowInterstitialResult
     CONDITIONAL_LOCATION_SHOWN = 2048, MAX_ADS_SHOWN_TODAY = 4096, SESSION_PLAY_TIME_BEFORE_FIRST_AD_FAILED = 8192
 }
 
-/// <summary>Whether an entry's picture or film was there when somebody looked.</summary>
+/// <summary>Whether an ad was loaded at the last cache refresh.</summary>
 public enum eCacheStatus { UNKNOWN = 0, SUCCESS = 1, FAILED = 2 }
-/// <summary>Who pays.</summary>
+/// <summary>Whether a service promotes the publisher's own apps or shows paid ads of third parties.</summary>
 public enum eSDKType { CrossPromo = 0, ThirdParty = 1 }
 
 /// <summary>
-/// A source of advertisements. This part knows when which of them may be shown; each source brings a handler that loads and shows one.
+/// Base class of ad services. It decides which ads may be shown and when; the <see cref="AdHandler"/> that each service creates loads and shows them.
 /// </summary>
 public abstract class AdWrapper
 {
     private const string ShownTodayKey = "AdsShownTodayCount", FirstShownKey = "FirstShownDailyAd";
-    private const int HoursADay = 24;
+    private const int HoursPerDay = 24;
 
-    private readonly Dictionary<string, double> _lastShown = [];       // by place
+    private readonly Dictionary<string, double> _lastShownTimes = [];      // by location
     private readonly Dictionary<AdConfig.AdEntry, eCacheStatus> _cache = [];
     private double _initializationTime;
     private bool _isFirstLaunch = true, _isUpdatedFromServer;
@@ -36,21 +36,21 @@ public abstract class AdWrapper
     public string ModuleKey { get; private set; } = nameof(AdWrapper);
     public AdWrapperConfiguration? Configuration { get; private set; }
     public bool Initialized { get; private set; }
-    /// <summary>Others need not wait for it: it has its document, or there is none.</summary>
+    /// <summary>True once remote configuration was received or could not be loaded: other services no longer have to wait for this one.</summary>
     public virtual bool IsSettled => Configuration is { DidReceiveDataServerCallback: true };
-    /// <summary>What was made ready last.</summary>
+    /// <summary>The ad that was preloaded last.</summary>
     public AdConfig.AdEntry CachedAd { get; private set; } = AdConfig.AdEntry.Empty;
     public AdRewardInfo? AdRewardInfo { get; private set; }
     public bool IsSdkKeyValid => IsValidSDKKey();
     protected AdHandler? CurrentAdHandler { get; set; }
-    /// <summary>Its list of ids, once it was loaded.</summary>
+    /// <summary>The service's list of IDs. Null until <see cref="LoadMasterKey"/> is called.</summary>
     protected MasterKey? MasterKey { get; private set; }
-    /// <summary>For a source that has more to start than its document.</summary>
+    /// <summary>Set by services that have started further features after their configuration was received.</summary>
     public bool m_IsAdFeaturesIntialized { get; set; }
 
-    // ---- Start ----
+    // ---- Initialization ----
 
-    /// <summary>Once for each key, in whatever letter case documents name it.</summary>
+    /// <summary>Creates and registers a service, unless there is one with this key already. Keys are case-insensitive.</summary>
     public static void RegisterService<T>(string moduleKey) where T : AdWrapper, new()
     {
         if (!AdvertisementHelper.CanRegisterService(moduleKey)) return;
@@ -72,7 +72,7 @@ public abstract class AdWrapper
         if (Configuration is not null) return;
         Configuration = GetWrapperConfiguration();
         Configuration.ServerResponseReceived += OnResponseReceivedFromServer;
-        Configuration.ErrorReceived += static _ => AdvertisementHelper.InitializeServices();           // the others need not wait for it
+        Configuration.ErrorReceived += static _ => AdvertisementHelper.InitializeServices();           // even after an error, because other services wait for this one
         Configuration.Load();
     }
 
@@ -84,7 +84,7 @@ public abstract class AdWrapper
         AdvertisementHelper.InitializeServices();
     }
 
-    /// <summary>Nothing happens before its document has come.</summary>
+    /// <summary>Does nothing until remote configuration has been received.</summary>
     public virtual void Initialize()
     {
         if (Initialized || !_isUpdatedFromServer) return;
@@ -97,7 +97,7 @@ public abstract class AdWrapper
         if (isReachable) CreateConfiguration();
     }
 
-    /// <summary>The source calls it when it can show something.</summary>
+    /// <summary>Called by the service when it is ready to load ads.</summary>
     public void SetInitComplete()
     {
         if (Configuration is not { Enabled: true }) return;
@@ -108,14 +108,14 @@ public abstract class AdWrapper
 
     public static bool IsInitialized<T>() => AdvertisementHelper.GetAdWrapper<T>()?.Initialized == true;
 
-    // ---- What a source answers ----
+    // ---- Overridden by ad services ----
 
-    /// <summary>Somebody else pays for what it shows.</summary>
+    /// <summary>True if the service shows paid ads of third parties.</summary>
     public virtual bool IsAdsSDK() => true;
     public virtual eSDKType GetSDKType() => IsAdsSDK() ? eSDKType.ThirdParty : eSDKType.CrossPromo;
     public virtual bool IsValidSDKKey() => false;
 
-    // Null: nobody knows.
+    // Null means that the service cannot tell.
     public virtual bool? IsRewardAdLoaded(AdConfig.AdEntry entry) => false;
     public virtual bool? IsInterstitialLoaded(AdConfig.AdEntry entry) => false;
     public virtual bool? IsVideoAdLoaded(AdConfig.AdEntry entry) => false;
@@ -123,7 +123,7 @@ public abstract class AdWrapper
     public virtual bool? IsRewardAdLoaded(string adUnit) => null;
     public virtual bool? IsInterstitialLoaded(string adUnit) => null;
 
-    /// <summary>Makes the handler of the next request.</summary>
+    /// <summary>Creates the handler for the next request.</summary>
     public abstract void CreateInstance();
 
     public AdHandler? CurrentInstance
@@ -140,7 +140,7 @@ public abstract class AdWrapper
         if (CurrentAdHandler is not T || CurrentAdHandler == null)
         {
             CurrentAdHandler = Objects.New(ModuleKey + AdHandler.ObjectNameSuffix).Add<T>();
-            CurrentAdHandler.Object.KeepAcrossScenes();      // a place may go while the next one's advertisement comes
+            CurrentAdHandler.Object.KeepAcrossScenes();      // the scene may be unloaded while an ad for the next one is loading
         }
         return (T)CurrentAdHandler;
     }
@@ -156,14 +156,14 @@ public abstract class AdWrapper
         if (CurrentAdHandler is { } handler && handler != null) handler.StartTimedCleanUp();
     }
 
-    /// <summary>All use the same channel, and the same patience: the one before ends first.</summary>
+    /// <summary>Creates a handler. Destroys the previous one first, because all of them share the service's status listener and its timeout.</summary>
     private AdHandler NewHandler()
     {
         CleanHandlerInstance();
         return CurrentInstance!;
     }
 
-    // ---- May it be shown? ----
+    // ---- Eligibility ----
 
     public virtual eShowInterstitialResult CanShowInterstitial(string location, string locationPrefix, int frequency, bool ignoreTimers)
     {
@@ -171,7 +171,7 @@ public abstract class AdWrapper
         return CanShowInterstitial(location, locationPrefix, ref entries, frequency, ignoreTimers);
     }
 
-    /// <param name="entries">Becomes what may be shown.</param>
+    /// <param name="entries">Is replaced by the ads that may be shown.</param>
     public virtual eShowInterstitialResult CanShowInterstitial(string location, string locationPrefix, ref List<AdConfig.AdEntry> entries, int frequency, bool ignoreTimers)
     {
         entries = EntriesOf(location);
@@ -194,80 +194,80 @@ public abstract class AdWrapper
         return result;
     }
 
-    /// <summary>The first rule after which nothing is left tells why.</summary>
+    /// <summary>Removes the ads that may not be shown. The first rule that leaves none determines the result.</summary>
     protected virtual eShowInterstitialResult LocationRules(eShowInterstitialResult previousResult, string location, string locationPrefix, ref List<AdConfig.AdEntry> entries, int frequency)
     {
         if (entries.Count == 0) return previousResult | eShowInterstitialResult.NO_ADS_IN_LOCATION_ENABLED;
-        if (!AdvertisementHelper.AreWantedByParent && !Keep(ref entries, static entry => entry.AdType() is not (AdConfig.AdType.Interstitial or AdConfig.AdType.Video)))
+        if (!AdvertisementHelper.AreWantedByParent && !TryFilter(ref entries, static entry => entry.AdType() is not (AdConfig.AdType.Interstitial or AdConfig.AdType.Video)))
             return previousResult | eShowInterstitialResult.PROMO_TOGGLE_DISABLED;
         if (MaxAdsPerDayShown(entries)) return previousResult | eShowInterstitialResult.MAX_ADS_SHOWN_TODAY;
-        if (locationPrefix.Length > 0 && !Keep(ref entries, entry => string.IsNullOrEmpty(entry.LocationPrefix) || entry.LocationPrefix == locationPrefix))
+        if (locationPrefix.Length > 0 && !TryFilter(ref entries, entry => string.IsNullOrEmpty(entry.LocationPrefix) || entry.LocationPrefix == locationPrefix))
             return previousResult | eShowInterstitialResult.LOCATION_PREFIX_UNDEFINED;
-        if (AdvertisementHelper.Configuration.ConditionalLocations.Any(rule => Holds(rule, location)) && !Keep(ref entries, static entry => entry.IsWhiteListed))
+        if (AdvertisementHelper.Configuration.ConditionalLocations.Any(rule => Applies(rule, location)) && !TryFilter(ref entries, static entry => entry.IsWhiteListed))
             return previousResult | eShowInterstitialResult.CONDITIONAL_LOCATION_SHOWN;
-        if (!Keep(ref entries, entry => FrequencyCheck(entry, frequency, location))) return previousResult | eShowInterstitialResult.FREQUENCY_CHECK_FAILED;
-        if (!Keep(ref entries, TimerCheck)) return previousResult | eShowInterstitialResult.AD_TIMER_FAILED;
-        if (!Keep(ref entries, static entry => entry.CheckRequiredKeys())) return previousResult | eShowInterstitialResult.REQUIRED_KEY_CHECK_FAILED;
+        if (!TryFilter(ref entries, entry => FrequencyCheck(entry, frequency, location))) return previousResult | eShowInterstitialResult.FREQUENCY_CHECK_FAILED;
+        if (!TryFilter(ref entries, TimerCheck)) return previousResult | eShowInterstitialResult.AD_TIMER_FAILED;
+        if (!TryFilter(ref entries, static entry => entry.CheckRequiredKeys())) return previousResult | eShowInterstitialResult.REQUIRED_KEY_CHECK_FAILED;
         return previousResult;
     }
 
-    private static bool Keep(ref List<AdConfig.AdEntry> entries, Func<AdConfig.AdEntry, bool> passes)
+    private static bool TryFilter(ref List<AdConfig.AdEntry> entries, Func<AdConfig.AdEntry, bool> passes)
     {
         entries = [.. entries.Where(passes)];
         return entries.Count > 0;
     }
 
-    private bool Holds(AdvertisementAdConfig.ConditionalRule rule, string location) =>
+    private bool Applies(AdvertisementAdConfig.ConditionalRule rule, string location) =>
         (rule.ServicesToCheck.Count == 0 || rule.ServicesToCheck.Contains(ModuleKey)) && rule.SkipDisplayForTheseLocations.Contains(location) &&
         rule.LocationsCheckedForCondition.Any(shown => AdvertisementStatusHandler.DidShowAdAtLocation(shown, rule.ServicesToCheck));
 
     public virtual bool FrequencyCheck(AdConfig.AdEntry entry, int attemptFrequency, string location) => entry.PaidFrequency != 0 && attemptFrequency % entry.PaidFrequency == 0;
 
     public virtual bool TimerCheck(AdConfig.AdEntry entry) => Configuration!.IgnoreTimeLocations.Contains(entry.Location ?? "") ||
-        !_lastShown.TryGetValue(entry.Location ?? "", out double shown) || AdUtils.GetSecondsSinceDisplayed(shown) >= entry.SecondsBetweenInterstitials;
+        !_lastShownTimes.TryGetValue(entry.Location ?? "", out double lastTime) || AdUtils.GetSecondsSinceDisplayed(lastTime) >= entry.SecondsBetweenInterstitials;
 
     private List<AdConfig.AdEntry> EntriesOf(string location) => [.. (Configuration?.Locations ?? []).Where(entry => entry.Enabled && entry.Location == location)];
 
-    // ---- So many rewards a day ----
+    // ---- Daily limit of reward ads ----
 
     public bool MaxAdsPerDayShown(IEnumerable<AdConfig.AdEntry> entries)
     {
-        if (!entries.Any(IsUsedUp)) return false;
-        UpdateMaxAdsTimeStamp(AdConfig.AdType.Reward);       // the day may be over
-        return entries.Any(IsUsedUp);
+        if (!entries.Any(IsLimitReached)) return false;
+        UpdateMaxAdsTimeStamp(AdConfig.AdType.Reward);       // the day may be over, which resets the count
+        return entries.Any(IsLimitReached);
 
-        static bool IsUsedUp(AdConfig.AdEntry entry) => entry.MaxAdsPerDay != 0 && entry.AdType() == AdConfig.AdType.Reward && SaveManager.Instance.Load(ShownTodayKey, 0) >= entry.MaxAdsPerDay;
+        static bool IsLimitReached(AdConfig.AdEntry entry) => entry.MaxAdsPerDay != 0 && entry.AdType() == AdConfig.AdType.Reward && SaveManager.Instance.Load(ShownTodayKey, 0) >= entry.MaxAdsPerDay;
     }
 
-    /// <summary>A day begins with the first reward after the last day.</summary>
+    /// <summary>Resets the daily count of reward ads 24 hours after the first of them.</summary>
     public void UpdateMaxAdsTimeStamp(AdConfig.AdType adType)
     {
         if (adType != AdConfig.AdType.Reward) return;
         var (saved, now) = (SaveManager.Instance, AdUtils.GetValidatedUnixTimestamp());
         if (saved.Load(ShownTodayKey, 0) == 0) saved.Save(FirstShownKey, now);
-        // A clock that was wrong once may have put it into the future.
-        if ((now - saved.Load(FirstShownKey, now)) / 3600 is > -1 and < HoursADay) return;
+        // The saved time is in the future if the clock was wrong when it was saved.
+        if ((now - saved.Load(FirstShownKey, now)) / 3600 is > -1 and < HoursPerDay) return;
         saved.Save(FirstShownKey, now);
         saved.Save(ShownTodayKey, 0);
     }
 
     internal static void UpdateAdsShownToday() => SaveManager.Instance.Save(ShownTodayKey, SaveManager.Instance.Load(ShownTodayKey, 0) + 1);
 
-    // ---- To show something ----
+    // ---- Showing ads ----
 
-    /// <summary>If the rules let it.</summary>
+    /// <summary>Shows an ad if the rules allow it. Otherwise the callback receives false.</summary>
     public virtual void ShowInterstitial(string location, string locationPrefix, float reward, int frequency, Action<bool>? callback, bool ignoreTimers)
     {
-        const eShowInterstitialResult isNotEligible =
+        const eShowInterstitialResult ineligible =
             eShowInterstitialResult.FIRST_LAUNCH_CHECK_FAILED | eShowInterstitialResult.SHOW_MINUTES_BEFORE_FIRST_AD_FAILED | eShowInterstitialResult.FREQUENCY_CHECK_FAILED;
         var entries = new List<AdConfig.AdEntry>();
         var result = CanShowInterstitial(location, locationPrefix, ref entries, frequency, ignoreTimers);
-        TelemetryServiceManager.SetUserProperty("AD_INTERSTITIAL_ELIGIBLE", ((result & isNotEligible) == 0).ToString());
+        TelemetryServiceManager.SetUserProperty("AD_INTERSTITIAL_ELIGIBLE", ((result & ineligible) == 0).ToString());
         if (result == eShowInterstitialResult.SUCCESS) Show(Sorted(entries), reward, callback);
         else Guard.Raise(callback, false);
     }
 
-    /// <summary>In any case.</summary>
+    /// <summary>Shows an ad without checking the rules.</summary>
     public virtual void ShowAd(string location, float reward, Action<bool>? callback) => Show(Sorted(EntriesOf(location)), reward, callback);
 
     private void Show(List<AdConfig.AdEntry> entries, float reward, Action<bool>? callback)
@@ -278,9 +278,9 @@ public abstract class AdWrapper
         {
             foreach (var entry in entries)
             {
-                var missing = AdvertisementTelemetry.GetTelemetryEvent(new("ADDISPLAYREQUEST", entry, ModuleKey, includeMediationData: true));
-                missing.AddParameter("error_code", "NO_AD_CACHED");
-                AdvertisementTelemetry.LogEvent(missing);
+                var telemetryEvent = AdvertisementTelemetry.GetTelemetryEvent(new("ADDISPLAYREQUEST", entry, ModuleKey, includeMediationData: true));
+                telemetryEvent.AddParameter("error_code", "NO_AD_CACHED");
+                AdvertisementTelemetry.LogEvent(telemetryEvent);
             }
             Guard.Raise(callback, false);
         }
@@ -296,12 +296,12 @@ public abstract class AdWrapper
                 if (!isReady || !Guard.Run(Display)) Guard.Raise(callback, false);
             }, null);
         foreach (var entry in sortedAds)
-            if (!Configuration.IgnoreTimeLocations.Contains(entry.Location ?? "")) _lastShown[entry.Location ?? ""] = AdUtils.GetUnixTimestamp();
+            if (!Configuration.IgnoreTimeLocations.Contains(entry.Location ?? "")) _lastShownTimes[entry.Location ?? ""] = AdUtils.GetUnixTimestamp();
 
         void Display() => NewHandler().ManageAd(sortedAds, callback, Configuration.TestModeEnabled);
     }
 
-    // ---- To have something ready ----
+    // ---- Preloading ----
 
     public void PreLoadAdvertisement(string location, string locationPrefix, int frequency, Action<bool>? callback) => PreloadAdvertisement(location, locationPrefix, frequency, callback);
 
@@ -314,7 +314,7 @@ public abstract class AdWrapper
         else HandlePreloadAdvertisement(entries, callback);
     }
 
-    /// <summary>All that it has, unless a place of the game waits for something.</summary>
+    /// <summary>Preloads all ads of the service, unless it is processing a request from the game.</summary>
     public void PreloadService(Action<bool>? callback)
     {
         var entries = Sorted((Configuration?.Locations ?? []).Where(static entry => entry.Enabled).DistinctBy(static entry => (entry.Id, entry.Type)));
@@ -330,7 +330,7 @@ public abstract class AdWrapper
 
     public void OnCacheSuccess(AdConfig.AdEntry entry) => CachedAd = entry;
 
-    /// <summary>True with the first that is loaded; null when nobody knows.</summary>
+    /// <summary>True if any of the ads is loaded. Otherwise the status of the last one: false, or null if the service cannot tell.</summary>
     public bool? CheckAdLoadStatus(IEnumerable<AdConfig.AdEntry> sortedAds)
     {
         ArgumentNullException.ThrowIfNull(sortedAds);
@@ -350,17 +350,17 @@ public abstract class AdWrapper
         return status;
     }
 
-    // Sorting keeps the order of equal ones.
+    // OrderBy is stable: ads with the same priority keep their order.
     private static List<AdConfig.AdEntry> Sorted(IEnumerable<AdConfig.AdEntry> entries) => [.. entries.OrderBy(static entry => entry.Priority)];
 
-    // ---- What was ready ----
+    // ---- Cache refresh ----
 
     public virtual void LoadAdIdsForCache()
     {
         foreach (var entry in Configuration?.Locations ?? []) _cache.TryAdd(entry, eCacheStatus.UNKNOWN);
     }
 
-    /// <summary>Looks at each once, however many places show it.</summary>
+    /// <summary>Checks which ads are still loaded. An ad that several locations use is checked once.</summary>
     public virtual void RefreshCache()
     {
         var entries = Sorted(_cache.Keys.DistinctBy(static entry => (entry.Id, entry.Type)));
@@ -373,9 +373,9 @@ public abstract class AdWrapper
     public void OnCacheRefreshCompleted(AdConfig.AdEntry entry, eCacheStatus status) => _cache[entry] = status;
     public eCacheStatus GetCacheStatus(AdConfig.AdEntry entry) => _cache.GetValueOrDefault(entry);
 
-    // ---- Its list of ids ----
+    // ---- List of IDs ----
 
-    /// <summary>From a file that is packaged, if there is one.</summary>
+    /// <summary>Loads the list from the app's resources. Without a file it stays empty.</summary>
     public virtual void LoadMasterKey()
     {
         if (MasterKey is not null) return;

@@ -3,7 +3,7 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Advertisements;
 
-/// <summary>What a service can show, where, and how often. Each has a document of its own.</summary>
+/// <summary>Remote configuration of one ad service: its ads with their locations and frequencies. Each service has its own file.</summary>
 public abstract class AdWrapperConfiguration : FilterableConfiguration
 {
     public override bool IsCacheEnabled => false;
@@ -12,7 +12,7 @@ public abstract class AdWrapperConfiguration : FilterableConfiguration
     public string SDKPrimaryID { get; private set; } = "";
     public string SDKSecondaryID { get; private set; } = "";
     public bool TestModeEnabled { get; private set; }
-    /// <summary>Only what was loaded before is shown.</summary>
+    /// <summary>Shows only ads that were preloaded. If false, an ad is loaded when it is requested.</summary>
     public bool PreloadRequired { get; private set; } = true;
     public bool PreloadOnInitialize { get; private set; }
     public int MinutesBeforeFirstAd { get; private set; }
@@ -20,15 +20,16 @@ public abstract class AdWrapperConfiguration : FilterableConfiguration
     public bool UseAdvertisementButton { get; private set; }
     public bool ShowExitGate { get; private set; } = true;
     public bool InterstitialsFirstRun { get; private set; }
-    /// <summary>Seconds, as is the next one.</summary>
+    /// <summary>Seconds until an ad that does not load or open times out.</summary>
     public int AdHandlerWaitTime { get; private set; } = 10;
+    /// <summary>Seconds until an ad that never reports its end counts as watched.</summary>
     public int AdHandlerCleanupTimer { get; private set; } = 30;
     public IReadOnlyList<AdConfig.AdEntry> Locations { get; private set; } = [AdConfig.AdEntry.Empty];
     public IReadOnlyList<string> IgnoreTimeLocations { get; private set; } = [];
     public IReadOnlyList<string> IgnoreFrequencies { get; private set; } = [];
     public IReadOnlyList<string> Parameters { get; private set; } = [];
 
-    /// <summary>Unless there is one for that place.</summary>
+    /// <summary>Adds an ad, unless its location already has one.</summary>
     public void AddLocation(AdConfig.AdEntry newLocation)
     {
         if (!Locations.Any(entry => entry.Location == newLocation.Location)) Locations = [.. Locations, newLocation];
@@ -51,9 +52,9 @@ public abstract class AdWrapperConfiguration : FilterableConfiguration
         AdHandlerCleanupTimer = document.Read("AdHandlerCleanupTimer", 30);
         ReadFirstRun(document);
         ReadLocations(document);
-        IgnoreTimeLocations = Texts(document, "IgnoreTimeLocations");
-        IgnoreFrequencies = Texts(document, "IgnoreFrequencies");
-        Parameters = Texts(document, "Parameters");
+        IgnoreTimeLocations = ReadStrings(document, "IgnoreTimeLocations");
+        IgnoreFrequencies = ReadStrings(document, "IgnoreFrequencies");
+        Parameters = ReadStrings(document, "Parameters");
     }
 
     private void ReadFirstRun(JsonFile document)
@@ -70,12 +71,12 @@ public abstract class AdWrapperConfiguration : FilterableConfiguration
         var locations = document.GetObjectValue("Locations", null);
         if (locations is null) Locations = [AdConfig.AdEntry.Empty];
         if (locations is not ArrayList entries) return;
-        bool isStatic = Texts(document, "ShowStaticInterstitialsOnly").Contains(DataServerClient.ClientCountryCode, StringComparer.OrdinalIgnoreCase);
+        bool isStatic = ReadStrings(document, "ShowStaticInterstitialsOnly").Contains(DataServerClient.ClientCountryCode, StringComparer.OrdinalIgnoreCase);
         Locations = [.. entries.Cast<object?>().Select(entry => AdConfig.AdEntry.FromHashtable(entry as Hashtable)).Select(entry => entry with
         {
             ShowExitGate = ShowExitGate, EntryPoint = "Interstitial", Type = isStatic ? nameof(AdConfig.AdType.Interstitial) : entry.Type
         })];
     }
 
-    private static List<string> Texts(JsonFile document, string key) => [.. (document.GetObjectValue(key, null) as ArrayList)?.OfType<string>() ?? []];
+    private static List<string> ReadStrings(JsonFile document, string key) => [.. (document.GetObjectValue(key, null) as ArrayList)?.OfType<string>() ?? []];
 }

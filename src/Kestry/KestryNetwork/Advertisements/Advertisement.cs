@@ -2,9 +2,9 @@ using Kestry.Flow;
 
 namespace Kestry.Advertisements;
 
-/// <summary>What somebody wants to be shown.</summary>
-/// <param name="locationPrefix">Narrows the place's entries; may be empty.</param>
-/// <param name="ignoreTimers">Now or never.</param>
+/// <summary>An ad that the game wants to preload or show at a location.</summary>
+/// <param name="locationPrefix">Excludes ads of the location that have a different prefix. Empty allows all.</param>
+/// <param name="ignoreTimers">Ignores the delays between ads. Also skips all other rules when the ad is shown.</param>
 public sealed class Advertisement(string location, string locationPrefix = "", float rewardValue = 0, bool ignoreTimers = false)
 {
     public string Location { get; } = location;
@@ -19,17 +19,17 @@ public sealed class AdRequest(Advertisement ad, AdRequest.eType type)
 
     public Advertisement Ad { get; } = ad;
     public eType Type { get; } = type;
-    /// <summary>The screen that has asked. On another one nobody waits for it any more.</summary>
+    /// <summary>Name of the view that was open at the time of the request. The ad is not shown in any other view.</summary>
     public string ViewLocation { get; } = CurrentView;
 
     internal bool IsPreload => Type is eType.PRELOAD_AD or eType.PRELOAD_REWARD_AD;
     internal bool IsStillWanted => ViewLocation.Length > 0 && ViewLocation == CurrentView;
 
-    /// <summary>Empty when there is none.</summary>
+    /// <summary>Name of the open view, or an empty string.</summary>
     internal static string CurrentView => FlowManager.IsInstanceNull || FlowManager.Instance.CurrentView is not { } view || view == null ? "" : view.Name;
 }
 
-/// <summary>Those whose turn has not come.</summary>
+/// <summary>Requests that wait until the current one is finished.</summary>
 public static class AdRequestQueue
 {
     private static readonly Queue<AdRequest> s_requests = [];
@@ -41,7 +41,7 @@ public static class AdRequestQueue
     public static AdRequest? Get() => s_requests.TryDequeue(out var request) ? request : null;
 }
 
-/// <summary>Usual places. Their attempts are saved under these names, so no other saved value may be called like one of them.</summary>
+/// <summary>Names of common ad locations. The number of visits is saved under these names, so no other saved value may use them as its key.</summary>
 public static class AdvertisementLocationName
 {
     public const string IntroVideo = nameof(IntroVideo), Launch = nameof(Launch), MainMenu = nameof(MainMenu), HomeButton = nameof(HomeButton), InGame = nameof(InGame), Parent = nameof(Parent);

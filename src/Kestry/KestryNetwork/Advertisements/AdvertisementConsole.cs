@@ -2,25 +2,25 @@ using Kestry.TouchInput;
 
 namespace Kestry.Advertisements;
 
-/// <summary>A developer's window. While the pointer is over it, the game below hears no touches.</summary>
+/// <summary>A debug window. The game receives no touches while the pointer is over it.</summary>
 public abstract class GUIWindow : Component
 {
-    private const float Share = 1.3f, Top = 100, LettersAcross = 40;
+    private const float ScreenToWindowRatio = 1.3f, TopMargin = 100, ScreenToFontRatio = 40;
 
     private Rect _window;
-    private EventSystem? _events;
-    private bool _hasTouches;
+    private EventSystem? _disabledEventSystem;
+    private bool _areTouchesBlocked;
 
     protected abstract bool IsShown { get; }
-    // As large as the screen needs them.
-    protected GuiStyle Letters { get; } = new(Gui.Skin.Label);
+    // The font size of both styles depends on the screen size.
+    protected GuiStyle Labels { get; } = new(Gui.Skin.Label);
     protected GuiStyle Buttons { get; } = new(Gui.Skin.Button);
 
     protected override void OnWake()
     {
         var size = Display.Main.RenderingSize;
-        _window = new((size.X - size.X / Share) / 2, Top, size.X / Share, size.Y / Share);
-        Letters.FontSize = Buttons.FontSize = (int)(MathF.Min(size.X, size.Y) / LettersAcross);
+        _window = new((size.X - size.X / ScreenToWindowRatio) / 2, TopMargin, size.X / ScreenToWindowRatio, size.Y / ScreenToWindowRatio);
+        Labels.FontSize = Buttons.FontSize = (int)(MathF.Min(size.X, size.Y) / ScreenToFontRatio);
     }
 
     protected override void OnEnabled() => Gui.Drawing += Draw;
@@ -42,27 +42,29 @@ public abstract class GUIWindow : Component
 
     protected virtual void DisableTouches()
     {
-        if (_hasTouches) return;
-        _hasTouches = true;
+        if (_areTouchesBlocked) return;
+        _areTouchesBlocked = true;
         if (!TouchManager.IsInstanceNull) TouchManager.Instance.Block(this);
-        if ((_events = EventSystem.Current) is { } events) events.Enabled = false;
+        if ((_disabledEventSystem = EventSystem.Current) is { } eventSystem) eventSystem.Enabled = false;
     }
 
     protected virtual void EnableTouches()
     {
-        if (!_hasTouches) return;
-        _hasTouches = false;
+        if (!_areTouchesBlocked) return;
+        _areTouchesBlocked = false;
         if (!TouchManager.IsInstanceNull) TouchManager.Instance.Unblock(this);
-        if (_events is { } events && events != null) events.Enabled = true;
+        if (_disabledEventSystem is { } eventSystem && eventSystem != null) eventSystem.Enabled = true;
     }
 }
 
-/// <summary>Lists what happens to advertisements. It shows itself, and listens, while the document "Telemetry" has "ShowConsoleWindow".</summary>
+/// <summary>
+/// Debug window that lists the status changes of ads. It opens at launch if the remote configuration "Telemetry" sets "ShowConsoleWindow".
+/// </summary>
 public sealed class AdvertisementConsole : GUIWindow
 {
     public enum eLevel { SUCCESS = 0, INFO = 1, WARNING = 2, ERROR = 3 }
 
-    private const int MostRows = 200;
+    private const int MaxRows = 200;
 
     private static readonly List<(eLevel Level, string Text)> s_rows = [];
     private static readonly Color[] s_colors = [new(0, 1, 0), Color.White, new(1, 0.92156863f, 0.015686275f), new(1, 0, 0)];
@@ -79,7 +81,7 @@ public sealed class AdvertisementConsole : GUIWindow
     public static bool ShowGUIConsole { get; private set; }
     protected override bool IsShown => ShowGUIConsole;
 
-    /// <summary>Nothing is written down while it is hidden.</summary>
+    /// <summary>Shows or hides the window. Messages are only recorded while it is visible.</summary>
     public static void ToggleGUIConsole(bool show)
     {
         ShowGUIConsole = show;
@@ -89,7 +91,7 @@ public sealed class AdvertisementConsole : GUIWindow
     public static void LogMessage(eLevel level, string log)
     {
         if (!ShowGUIConsole) return;
-        if (s_rows.Count == MostRows) ClearConsole();
+        if (s_rows.Count == MaxRows) ClearConsole();
         else s_rows.Add((level, log));
         ScrollToBottom();
     }
@@ -105,14 +107,14 @@ public sealed class AdvertisementConsole : GUIWindow
         foreach (var level in Enum.GetValues<eLevel>())
             if (Gui.Button(level.ToString(), Buttons)) s_filter = level;
         if (Gui.Button("Clear", Buttons)) ClearConsole();
-        if (Gui.Button("Close", Buttons)) ToggleGUIConsole(false);             // other windows and the game lie under it
+        if (Gui.Button("Close", Buttons)) ToggleGUIConsole(false);             // it covers other windows and the game
         Gui.EndHorizontal();
         s_scroll = Gui.BeginScroll(s_scroll, Gui.Skin.Box);
         foreach (var (level, text) in s_rows)
         {
             if (s_filter is { } wanted && level != wanted) continue;
             Gui.Color = s_colors[(int)level];
-            Gui.Label(text, Letters);
+            Gui.Label(text, Labels);
         }
         Gui.Color = Color.White;
         Gui.EndScroll();

@@ -4,12 +4,12 @@ using Kestry.Saving;
 
 namespace Kestry.Advertisements;
 
-// What a parent is told and asked before there is the first advertisement.
+// The warning for parents and the age gate before the first ad.
 public static partial class AdvertisementHelper
 {
     private const string BirthYearKey = "BIRTHYEAR", UnderageKey = "UNDERAGE", WarningsKey = "AdvertisementWarnings";
 
-    /// <summary>Counts one more opening of the screen that warns.</summary>
+    /// <summary>Whether to warn parents about ads. Each call counts as one more opening of the warning view.</summary>
     public static bool ShouldShowAdvertisementWarning()
     {
         int shown = IncreaseAttempt(LocationBeingShown.Length > 0 ? LocationBeingShown : WarningsKey);
@@ -27,7 +27,7 @@ public static partial class AdvertisementHelper
 
     public static bool HasBirthYear => SaveManager.Instance.ContainsKey(BirthYearKey);
 
-    /// <summary>Whoever has not said how old they are counts as a child.</summary>
+    /// <summary>True if the player is younger than <see cref="AdulthoodAge"/>, or if no birth year was entered.</summary>
     public static bool IsUnderage()
     {
         int year = UserInfo.CurrentYear;
@@ -38,7 +38,7 @@ public static partial class AdvertisementHelper
 
     public static IReadOnlyList<string> CountriesFilteredByAction(string action) => Configuration.CountriesFilteredByAction(action);
 
-    /// <summary>Some countries ask for the age of everybody who plays.</summary>
+    /// <summary>Whether players of all ages have to pass the age gate in this country.</summary>
     public static bool IsAdvertisementMixedAudienceGateEnabledByCountry()
     {
         var country = DataServerClient.ClientCountryCode;
@@ -48,10 +48,10 @@ public static partial class AdvertisementHelper
     public static AgeGateChallengeType GetChallengeType() => Configuration.ChallengeType;
     public static string GetFlowAction() => GetChallengeType() == AgeGateChallengeType.CustomMixedAudienceGate ? "GO_TO_MIXED_AUDIENCE_AGE_GATE" : "GO_TO_AGE_GATE";
 
-    /// <summary>A tap beside the gate closes it.</summary>
+    /// <summary>Whether a tap outside the age gate closes it.</summary>
     public static bool FullScreenCloseButtonEnabled() => AgeGateInitializer.Configuration?.FullScreenCloseButtonEnabled != false;
 
-    /// <summary>Whether a parent can switch them off: those of the maker alone, and only where the document lets them.</summary>
+    /// <summary>Whether parents can turn ads off. This requires that remote configuration allows it and all ads promote the publisher's own apps.</summary>
     public static bool CanToggleAdvertisement =>
         HasAdServicesInRegistry() && !IsUsing3rdPartySDK() && Configuration.CanToggleAdvertisement && !(GetChallengeType() == AgeGateChallengeType.Age && IsUnderage());
 }

@@ -4,11 +4,14 @@ using Kestry.Utilities;
 
 namespace Kestry.Advertisements;
 
-// The way of a request. One at a time: it goes from service to service until one of them has something.
+// Processes requests one at a time. Each one tries the ad services in order until one of them has an ad.
 public static partial class AdvertisementHelper
 {
-    /// <summary>What is ready is shown in the same frame, or the game would go on in between. Who asks again at each no waits, or it would have no end.</summary>
-    private const int MostAnswersAtOnce = 20;
+    /// <summary>
+    /// Requests are processed in the same frame if possible: an ad that is ready should appear before the game continues. The limit prevents an endless loop
+    /// if a handler repeats its request after each failure.
+    /// </summary>
+    private const int MaxRequestsPerCall = 20;
 
     private static readonly HashSet<string> s_countedLocations = [];
     private static readonly Queue<AdService> s_servicesToTry = [];
@@ -16,11 +19,13 @@ public static partial class AdvertisementHelper
     private static AdRequest? s_request;
     private static bool s_isProcessing;
 
-    /// <summary>Whether anything is shown at all. Set is whether a parent wants that; what a tap opens is shown in any case.</summary>
+    /// <summary>
+    /// Gets whether remote configuration enables ads. Sets whether parents allow them, which only affects ads that appear without a tap.
+    /// </summary>
     public static bool AreAdvertisementsEnabled { get => Configuration.Enabled; set => AreWantedByParent = value; }
     internal static bool AreWantedByParent { get; private set; } = true;
 
-    /// <summary>Asked before anything is shown.</summary>
+    /// <summary>Called before each ad. The ad is not shown if it returns false.</summary>
     public static Func<bool> CanShowAdvertisements { get; set; } = static () => true;
 
     public static AdService? CurrentProcessingAdService { get; private set; }
@@ -29,7 +34,7 @@ public static partial class AdvertisementHelper
     public static string LastServedService { get; private set; } = "";
     /// <summary>In Unix seconds.</summary>
     public static double LastShownTime { get; private set; }
-    /// <summary>Somebody has asked for one, and has no answer yet.</summary>
+    /// <summary>True from the request to show an ad until its result is known.</summary>
     public static bool IsAttemptingToShowAd { get; private set; }
     public static bool RewardedAdFailedToShow { get; set; }
     public static bool IsAdBeingDisplayed() => CurrentProcessingAdService?.Listener.Status == AdvertisementServiceStatus.AdDisplayed;
@@ -44,7 +49,7 @@ public static partial class AdvertisementHelper
     public static void ShowAdvertisement(string location, float reward = 0, string locationPrefix = "", bool ignoreTimers = false) => Add(new(location, locationPrefix, reward, ignoreTimers), AdRequest.eType.SHOW_AD);
     public static void ShowRewardAdvertisement(string location, bool ignoreTimers) => Add(new(location, ignoreTimers: ignoreTimers), AdRequest.eType.SHOW_REWARD_AD);
 
-    /// <summary>Some events are a place, too, if the document says so.</summary>
+    /// <summary>Shows an ad if remote configuration lists this telemetry event as an ad location.</summary>
     public static void ShowTelemetryInterstitial(string eventName, string locationPrefix)
     {
         if (AreAdvertisementsEnabled && eventName != "ADIMPRESSION" && Configuration.ListOfEnabledTelemetryLocations.Contains(eventName)) ShowAdvertisement(eventName, 0, locationPrefix);
@@ -60,7 +65,7 @@ public static partial class AdvertisementHelper
     {
         if (s_isProcessing || App.IsQuitting) return;
         s_isProcessing = true;
-        for (int answers = 0; answers < MostAnswersAtOnce && s_request is null && AdRequestQueue.Get() is { } request; answers++)
+        for (int processed = 0; processed < MaxRequestsPerCall && s_request is null && AdRequestQueue.Get() is { } request; processed++)
         {
             s_request = request;
             if (request.IsPreload) BeginPreload(request);
@@ -70,7 +75,10 @@ public static partial class AdvertisementHelper
         if (s_request is null && AdRequestQueue.Count > 0) DelayCall.ByOneFrame(ProcessQueue);
     }
 
-    /// <summary>The documents' order. With turns, whoever has shown something last comes last.</summary>
+    /// <summary>
+    /// Queues the services in the order of the remote configuration. In CYCLE mode the order rotates, and does not start with the service that showed the
+    /// last ad.
+    /// </summary>
     private static void ListServicesToTry()
     {
         s_servicesToTry.Clear();
@@ -81,20 +89,20 @@ public static partial class AdvertisementHelper
         if (s_servicesToTry.Peek().Listener.DidSucceedLastAttempt) s_servicesToTry.Enqueue(s_servicesToTry.Dequeue());
     }
 
-    // ---- To have something ready ----
+    // ---- Preloading ----
 
     private static void BeginPreload(AdRequest request)
     {
         if (AreAdvertisementsEnabled)
         {
-            var refusal = Judge(request.Ad.Location, request.Ad.LocationPrefix, request.Ad.IgnoreTimersValue);
+            var refusal = CheckRules(request.Ad.Location, request.Ad.LocationPrefix, request.Ad.IgnoreTimersValue);
             if (refusal == eShowInterstitialResult.SUCCESS)
             {
                 ListServicesToTry();
                 TryNextPreload(request);
                 return;
             }
-            // It would have been shown at this visit if it were its turn: the visit counts all the same.
+            // No ad is due on this visit. Count the visit anyway, or none would ever be due.
             if (refusal.HasFlag(eShowInterstitialResult.FREQUENCY_CHECK_FAILED)) IncreaseAttempt(request.Ad.Location);
         }
         EndPreload(request, false);
@@ -111,7 +119,7 @@ public static partial class AdvertisementHelper
         EndPreload(request, false);
     }
 
-    /// <summary>A service that fails has nothing: nobody may wait for it for ever.</summary>
+    /// <summary>Treats an exception in the service as "no ad", so that the request still ends.</summary>
     private static void Preload(AdRequest request, AdService service)
     {
         CurrentProcessingAdService = service;
@@ -134,12 +142,12 @@ public static partial class AdvertisementHelper
             if (CurrentProcessingAdService is { } service) s_lastCachedRewardAd = service.Advertisement.CachedAd;
             KestryNetwork.RewardAdsTelemetry.UpdateRewardedAdsEligibility(isReady);
         }
-        End();
+        ClearRequest();
         Guard.Raise(isReward ? s_onRewardPreloadResult : s_onPreloadResult, isReady, request.Ad.Location);
         ProcessQueue();
     }
 
-    // ---- To show something ----
+    // ---- Showing ads ----
 
     private static void BeginDisplay(AdRequest request)
     {
@@ -176,13 +184,13 @@ public static partial class AdvertisementHelper
         void OnShown(bool wasShown)
         {
             if (s_request != request || CurrentProcessingAdService != service) return;
-            if (wasShown) Remember(service);
+            if (wasShown) SaveSuccess(service);
             if (wasShown) EndDisplay(s_onAdSuccess);
             else TryNextDisplay(request);
         }
     }
 
-    private static void Remember(AdService service)
+    private static void SaveSuccess(AdService service)
     {
         LastServedService = service.ServiceName;
         SaveManager.Instance.Save(LastServiceKey, LastServedService);
@@ -199,43 +207,43 @@ public static partial class AdvertisementHelper
         return isAllowed;
     }
 
-    private static void EndDisplay(Action? listeners)
+    private static void EndDisplay(Action? handlers)
     {
-        CurrentProcessingAdService = null;                   // who hears of it may have it get the next one ready
-        Guard.Raise(listeners);
+        CurrentProcessingAdService = null;                   // handlers may preload the next ad, which a service refuses while it is the current one
+        Guard.Raise(handlers);
         (IsAttemptingToShowAd, LocationBeingShown, CurrentAdType) = (false, "", AdConfig.AdType.None);
-        End();
+        ClearRequest();
         Guard.Raise(s_onAdResult);
         ProcessQueue();
     }
 
-    private static void End()
+    private static void ClearRequest()
     {
         s_servicesToTry.Clear();
         CurrentProcessingAdService = null;
         s_request = null;
     }
 
-    /// <summary>Somebody has watched to the end, or not.</summary>
+    /// <summary>Raises <see cref="OnAdRewardResult"/> with the result of a reward ad: whether the player has earned the reward.</summary>
     public static void AdRewardResult(AdRewardInfo.RewardResult result)
     {
         if (CurrentProcessingAdService is { } service) Guard.Raise(s_onAdRewardResult, result, service.Advertisement.AdRewardInfo);
     }
 
-    // ---- May it? ----
+    // ---- Eligibility ----
 
-    /// <summary>At the coming visit of a place.</summary>
+    /// <summary>Whether an ad may be shown on the next visit to a location.</summary>
     public static bool CanShowAdvertisement(string location, bool ignoreTimer) =>
-        AreAdvertisementsEnabled && s_request is null && Judge(location, "", ignoreTimer) == eShowInterstitialResult.SUCCESS;
+        AreAdvertisementsEnabled && s_request is null && CheckRules(location, "", ignoreTimer) == eShowInterstitialResult.SUCCESS;
 
-    /// <summary>Why not; of several services the one that comes nearest to a yes.</summary>
-    private static eShowInterstitialResult Judge(string location, string prefix, bool ignoreTimer)
+    /// <summary>Checks the rules of all services, and returns the result of the service with the fewest reasons against an ad.</summary>
+    private static eShowInterstitialResult CheckRules(string location, string prefix, bool ignoreTimer)
     {
         if (Configuration.ListOfDisabledLocations.Contains(location)) return eShowInterstitialResult.NO_ADS_IN_LOCATION_ENABLED;
         int attempt = LoadAttempt(location) + 1;
-        return ListedServices.Select(Ask).DefaultIfEmpty(eShowInterstitialResult.NO_ADS_IN_LOCATION_ENABLED).MinBy(static result => System.Numerics.BitOperations.PopCount((uint)result));
+        return ListedServices.Select(Check).DefaultIfEmpty(eShowInterstitialResult.NO_ADS_IN_LOCATION_ENABLED).MinBy(static result => System.Numerics.BitOperations.PopCount((uint)result));
 
-        eShowInterstitialResult Ask(AdService service)
+        eShowInterstitialResult Check(AdService service)
         {
             var result = eShowInterstitialResult.ADVERTISEMENT_DISABLED;
             Guard.Run(() => result = service.Advertisement.CanShowInterstitial(location, prefix, attempt, ignoreTimer));

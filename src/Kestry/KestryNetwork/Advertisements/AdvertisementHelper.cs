@@ -5,8 +5,8 @@ using Kestry.Saving;
 namespace Kestry.Advertisements;
 
 /// <summary>
-/// Where the game asks for advertisements at its places. Services that can show some register here; requests are worked off one after the other, and
-/// each ends with exactly one answer. What is refused is answered within the call, so that nobody waits for nothing.
+/// Entry point for ads. Ad services register here, and the game requests ads for its locations. Requests are processed one after the other, and each
+/// ends with exactly one result. If a request is refused, its result is raised before the call returns.
 /// </summary>
 public static partial class AdvertisementHelper
 {
@@ -34,22 +34,22 @@ public static partial class AdvertisementHelper
         s_onAdSuccess = s_onAdFailure = s_onAdResult = s_onServerResponseReceivedCallback = null;
         s_onPreloadResult = s_onRewardPreloadResult = null;
         s_onAdRewardResult = null;
-        Forget();
+        ResetState();
     };
 
-    // ---- What others hear. A handler is held once ----
+    // ---- Events. A handler that subscribes twice is called once ----
 
-    /// <summary>Something was shown to its end.</summary>
+    /// <summary>Raised when an ad was shown and has been closed.</summary>
     public static event Action OnAdSuccess { add => s_onAdSuccess = s_onAdSuccess - value + value; remove => s_onAdSuccess -= value; }
-    /// <summary>Nothing was.</summary>
+    /// <summary>Raised when no ad was shown.</summary>
     public static event Action OnAdFailure { add => s_onAdFailure = s_onAdFailure - value + value; remove => s_onAdFailure -= value; }
-    /// <summary>After either.</summary>
+    /// <summary>Raised after <see cref="OnAdSuccess"/> and <see cref="OnAdFailure"/>.</summary>
     public static event Action OnAdResult { add => s_onAdResult = s_onAdResult - value + value; remove => s_onAdResult -= value; }
-    /// <summary>Whether something is ready, and for which place.</summary>
+    /// <summary>Raised with the result of a preload request: whether an ad is ready, and its location.</summary>
     public static event Action<bool, string> OnPreloadResult { add => s_onPreloadResult = s_onPreloadResult - value + value; remove => s_onPreloadResult -= value; }
     public static event Action<bool, string> OnRewardPreloadResult { add => s_onRewardPreloadResult = s_onRewardPreloadResult - value + value; remove => s_onRewardPreloadResult -= value; }
     public static event Action<AdRewardInfo.RewardResult, AdRewardInfo?> OnAdRewardResult { add => s_onAdRewardResult = s_onAdRewardResult - value + value; remove => s_onAdRewardResult -= value; }
-    /// <summary>No listed service has others wait for it any longer.</summary>
+    /// <summary>Raised when each service that remote configuration lists is ready or has failed to start.</summary>
     public static event Action AdvertisementsReady { add => s_advertisementsReady = s_advertisementsReady - value + value; remove => s_advertisementsReady -= value; }
     public static event Action OnServerResponseReceivedCallback
     {
@@ -57,7 +57,7 @@ public static partial class AdvertisementHelper
         remove => s_onServerResponseReceivedCallback -= value;
     }
 
-    // ---- Start ----
+    // ---- Initialization ----
 
     public static bool Initialized { get; private set; }
 
@@ -102,10 +102,10 @@ public static partial class AdvertisementHelper
         Analytics.KestryTelemetry.SetUserProperty("AD_PRIORITY_TYPE", Configuration.AdPriorityType.ToString());
         UpdateUnderageStatus();
         Guard.Raise(s_onServerResponseReceivedCallback);
-        InitializeServices();                                // those whose own documents came first have waited for this one
+        InitializeServices();                                // services that received their own configuration earlier have waited for this one
     }
 
-    /// <summary>Starts each that is listed and has its own document.</summary>
+    /// <summary>Initializes the services that remote configuration lists and that have received their own configuration.</summary>
     public static void InitializeServices()
     {
         if (!Initialized) return;
@@ -123,11 +123,11 @@ public static partial class AdvertisementHelper
 
     public static void ResetAll()
     {
-        Forget();
+        ResetState();
         Guard.Raise(s_onAdResult);
     }
 
-    private static void Forget()
+    private static void ResetState()
     {
         (s_isStarted, Initialized, IsAttemptingToShowAd) = (false, false, false);
         (LocationBeingShown, SecondaryAdService, CurrentAdType) = ("", "", AdConfig.AdType.None);
@@ -159,18 +159,18 @@ public static partial class AdvertisementHelper
 
     public static void PreloadAllServices() => Guard.CallEach(RegisteredServices, static service => PreloadService(service, null));
 
-    /// <summary>Looks whether what was ready still is.</summary>
+    /// <summary>Checks whether preloaded ads are still available.</summary>
     public static void RefreshCache()
     {
         if (s_request is not null) return;
-        // Noted only after it has begun, which ends whatever was under way there.
+        // The flag is set last, because starting a refresh destroys the previous handler, which clears it.
         foreach (var service in ListedServices.Where(static service => service.Advertisement.Configuration?.Enabled == true && !service.Listener.RefreshRequested).ToArray())
             service.Listener.RefreshRequested = Guard.Run(service.Advertisement.RefreshCache);
     }
 
     public static bool IsCacheRefreshing() => ListedServices.Any(static service => service.Advertisement.Configuration?.Enabled == true && service.Listener.RefreshRequested);
 
-    /// <summary>Services take turns: the next time another one is asked first.</summary>
+    /// <summary>In CYCLE mode, lets the next request start with another service.</summary>
     public static void MoveToNextService()
     {
         if (Configuration.AdPriorityType != AdvertisementHelperConfiguration.PriorityType.CYCLE) return;
@@ -178,9 +178,9 @@ public static partial class AdvertisementHelper
         SaveManager.Instance.Save(IndexKey, s_serviceIndex);
     }
 
-    // ---- Around it ----
+    // ---- Play time, prompts and country ----
 
-    /// <summary>Counts the minutes that somebody plays.</summary>
+    /// <summary>Starts counting the minutes of play time.</summary>
     public static void StartPlaytimeTracker()
     {
         s_playTimeTracker ??= new PlayTimeTracker(60);

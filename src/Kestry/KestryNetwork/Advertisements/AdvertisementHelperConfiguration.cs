@@ -9,25 +9,28 @@ namespace Kestry.Advertisements;
 
 public static class AdvertisementAdConfig
 {
-    /// <summary>What a parent meets before the first advertisement.</summary>
+    /// <summary>What parents see before the first ad.</summary>
     public enum eWarningViewAction { NONE = 0, AGE_GATE = 1, MESSAGE_BOX = 2, MESSAGE_BOX_AGE_GATE = 3, AGE_GATE_MESSAGE_BOX = 4 }
 
-    /// <summary>Once something was shown at one of the first places, only what is exempt may be shown at the second ones.</summary>
+    /// <summary>
+    /// Once an ad was shown at one of the <see cref="LocationsCheckedForCondition"/>, the <see cref="SkipDisplayForTheseLocations"/> only show ads that are
+    /// whitelisted.
+    /// </summary>
     public readonly record struct ConditionalRule(IReadOnlyList<string> LocationsCheckedForCondition, IReadOnlyList<string> SkipDisplayForTheseLocations, IReadOnlyList<string> ServicesToCheck)
     {
         public static ConditionalRule FromHashtable(Hashtable? table) => new(
-            Texts(table, nameof(LocationsCheckedForCondition)) ?? ["LocationName1"],
-            Texts(table, nameof(SkipDisplayForTheseLocations)) ?? ["LocationName2"],
-            Texts(table, nameof(ServicesToCheck))?.Select(static name => name.ToUpperInvariant()).ToList() ?? ["DefaultService1", "DefaultService2"]);
+            ReadStrings(table, nameof(LocationsCheckedForCondition)) ?? ["LocationName1"],
+            ReadStrings(table, nameof(SkipDisplayForTheseLocations)) ?? ["LocationName2"],
+            ReadStrings(table, nameof(ServicesToCheck))?.Select(static name => name.ToUpperInvariant()).ToList() ?? ["DefaultService1", "DefaultService2"]);
 
-        private static List<string>? Texts(Hashtable? table, string key) => (table?[key] as ArrayList)?.OfType<string>().ToList();
+        private static List<string>? ReadStrings(Hashtable? table, string key) => (table?[key] as ArrayList)?.OfType<string>().ToList();
     }
 }
 
-/// <summary>Whether, where, how often and by whom anything is shown at all.</summary>
+/// <summary>Remote configuration for ads of all services: where, how often and by which services they are shown.</summary>
 public sealed class AdvertisementHelperConfiguration : FilterableConfiguration
 {
-    /// <summary>In which order the services are asked: the next one first each time, or always as listed.</summary>
+    /// <summary>Order in which services are tried: CYCLE starts with another one each time, WATERFALL always keeps the listed order.</summary>
     public enum PriorityType { NONE = 0, CYCLE = 1, WATERFALL = 2 }
 
     private static readonly string[] s_disabledLocations = ["Parent", "Generic_AllTabs", "Generic_Settings", "Generic_StoreBanner", "Generic_Store", "Generic_FAQ"];
@@ -39,7 +42,7 @@ public sealed class AdvertisementHelperConfiguration : FilterableConfiguration
     public override bool IsCacheEnabled => false;
 
     public bool Enabled { get; private set; }
-    /// <summary>Of any kind, at any place.</summary>
+    /// <summary>Minimum time between two ads, whatever their type and location.</summary>
     public int SecondsBetweenInterstitials { get; private set; }
     public int TimedAdInterval { get; private set; } = 60;
     public IReadOnlyList<string> AdServices { get; private set; } = [];
@@ -49,7 +52,7 @@ public sealed class AdvertisementHelperConfiguration : FilterableConfiguration
     public PriorityType AdPriorityType => Enum.TryParse<PriorityType>(_priorityType, out var type) && Enum.IsDefined(type) ? type : PriorityType.WATERFALL;
     public bool CheckCacheStatusEverySession { get; private set; }
     public double HourlyIntervalToCheckCacheStatus { get; private set; }
-    /// <summary>Seconds.</summary>
+    /// <summary>Seconds until the intro view continues without an ad.</summary>
     public int IntroAdvertisementTimeOutTime { get; private set; } = 5;
 
     // ---- Parents ----
@@ -64,14 +67,14 @@ public sealed class AdvertisementHelperConfiguration : FilterableConfiguration
     public int AdulthoodAge { get; private set; } = 14;
     public bool CanToggleAdvertisement { get; private set; }
 
-    /// <summary>The countries that an action of the document is for.</summary>
+    /// <summary>Returns the countries in which an action of the remote configuration applies.</summary>
     public IReadOnlyList<string> CountriesFilteredByAction(string action) => ((_filterActions[action] as Hashtable)?["Countries"] as ArrayList)?.OfType<string>().ToList() ?? [];
 
     protected override void LoadFromJsonFile(JsonFile document)
     {
         if (document is null || document.Values.Count == 0) return;
         Enabled = document.Read("Enabled", false);
-        SecondsBetweenInterstitials = Cooldown(document.GetObjectValue("CooldownIntervals", null) as Hashtable ?? new Hashtable { ["1"] = 60 });
+        SecondsBetweenInterstitials = GetCooldown(document.GetObjectValue("CooldownIntervals", null) as Hashtable ?? new Hashtable { ["1"] = 60 });
         TimedAdInterval = document.Read("BaseTimedAdCooldown", 60) + SecondsBetweenInterstitials;
         AdvertisementWarningEnabled = document.Read("AdvertisementWarningEnabled", false);
         ChallengeType = document.Read("ChallengeType", AgeGateChallengeType.Default);
@@ -79,9 +82,9 @@ public sealed class AdvertisementHelperConfiguration : FilterableConfiguration
         RemoveAdvertisementOnAgeGateFail = document.Read("RemoveAdvertisementOnAgeGateFail", false);
         AdvertisementWarningShowOnce = document.Read("AdvertisementWarningShowOnce", false);
         AdvertisementWarningFrequency = document.Read("AdvertisementWarningFrequency", 1);
-        AdServices = [.. (Texts(document, "ListOfAdServices") ?? ["DefaultService"]).Select(static name => ServiceName(name.ToUpperInvariant()))];
-        ListOfDisabledLocations = Texts(document, "ListOfDisabledLocations") ?? [.. s_disabledLocations];
-        ListOfEnabledTelemetryLocations = Texts(document, "ListOfEnabledTelemetryLocations") ?? [];
+        AdServices = [.. (ReadStrings(document, "ListOfAdServices") ?? ["DefaultService"]).Select(static name => ServiceName(name.ToUpperInvariant()))];
+        ListOfDisabledLocations = ReadStrings(document, "ListOfDisabledLocations") ?? [.. s_disabledLocations];
+        ListOfEnabledTelemetryLocations = ReadStrings(document, "ListOfEnabledTelemetryLocations") ?? [];
         _filterActions = document.GetObjectValue("FilterActions", null) as Hashtable ?? [];
         CheckCacheStatusEverySession = document.Read("CheckCacheStatusEverySession", false);
         _priorityType = document.Read("PriorityType", nameof(PriorityType.WATERFALL))?.ToUpperInvariant() ?? "";
@@ -93,14 +96,14 @@ public sealed class AdvertisementHelperConfiguration : FilterableConfiguration
         CanToggleAdvertisement = document.Read("CanToggleAdvertisement", false);
     }
 
-    /// <summary>Seconds by the number of launches from which on they hold.</summary>
-    private static int Cooldown(Hashtable intervals)
+    /// <summary>Returns the minimum seconds between two ads. The table contains one value for each number of launches from which on it applies.</summary>
+    private static int GetCooldown(Hashtable intervals)
     {
         int launches = KestryNetworkService.User?.UserTelemetry.TotalNbLaunch ?? 0;
-        return intervals.Cast<DictionaryEntry>().Select(static pair => (From: Whole(pair.Key), Seconds: Whole(pair.Value))).Where(interval => interval.From <= launches)
+        return intervals.Cast<DictionaryEntry>().Select(static pair => (From: ParseInt(pair.Key), Seconds: ParseInt(pair.Value))).Where(interval => interval.From <= launches)
             .OrderBy(static interval => interval.From).LastOrDefault().Seconds;
 
-        static int Whole(object? value) => int.TryParse(Convert.ToString(value, CultureInfo.InvariantCulture), NumberStyles.Any, CultureInfo.InvariantCulture, out int number) ? number : 0;
+        static int ParseInt(object? value) => int.TryParse(Convert.ToString(value, CultureInfo.InvariantCulture), NumberStyles.Any, CultureInfo.InvariantCulture, out int number) ? number : 0;
     }
 
     private static string ServiceName(string name)
@@ -110,5 +113,5 @@ public sealed class AdvertisementHelperConfiguration : FilterableConfiguration
         return "CROSSPROMO";
     }
 
-    private static List<string>? Texts(JsonFile document, string key) => (document.GetObjectValue(key, null) as ArrayList)?.OfType<string>().ToList();
+    private static List<string>? ReadStrings(JsonFile document, string key) => (document.GetObjectValue(key, null) as ArrayList)?.OfType<string>().ToList();
 }

@@ -5,7 +5,7 @@ namespace Kestry.Advertisements;
 
 public sealed class AdvertisementHelperSettings : ModuleSettings;
 
-/// <summary>Starts the services that can show something. It counts as started when the maker's servers have said whether they may.</summary>
+/// <summary>Starts the ad services. The module is initialized once remote configuration for ads has been received.</summary>
 public sealed class AdvertisementHelperInitializer : ModuleInitializer<AdvertisementHelperSettings>
 {
     [Authored] private List<ModuleInitializer?> _adServices = [];
@@ -17,7 +17,7 @@ public sealed class AdvertisementHelperInitializer : ModuleInitializer<Advertise
         AdvertisementConsole.ToggleGUIConsole(KestryTelemetry.IsConsoleEnabled);
         foreach (var service in _adServices)
             if (service != null) service.Initialize();
-        AdvertisementHelper.Initialize();                    // whoever is not here by now is not waited for
+        AdvertisementHelper.Initialize();                    // does not wait for services that register later
         OnSuccess();
     }
 }

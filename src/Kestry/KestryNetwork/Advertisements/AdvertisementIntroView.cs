@@ -4,7 +4,7 @@ using Kestry.Utilities;
 
 namespace Kestry.Advertisements;
 
-/// <summary>Shows an advertisement before a screen, if one comes in time, and leads on in any case.</summary>
+/// <summary>Shows an ad before the next view if one loads in time. Opens the next view in any case.</summary>
 public class AdvertisementIntroView : View
 {
     private const string Location = AdvertisementLocationName.IntroVideo;
@@ -22,7 +22,7 @@ public class AdvertisementIntroView : View
         _timeout.Start(AdvertisementHelper.Configuration.IntroAdvertisementTimeOutTime);
         AdvertisementStatusHandler.RegisterAdvertisementCallbacks(OnAdstatusReceived);
         AdvertisementHelper.OnPreloadResult += PreloadResult;
-        AdvertisementHelper.PreloadAdvertisement(Location, false);         // where nothing is to come, the answer comes at once
+        AdvertisementHelper.PreloadAdvertisement(Location, false);         // raises the result immediately if there is no ad
     }
 
     protected override void Update()
@@ -42,13 +42,13 @@ public class AdvertisementIntroView : View
 
     private void OnAdstatusReceived(AdStatusListener listener)
     {
-        // Other places may show something, too.
+        // Ads at other locations also raise this event.
         if (AdvertisementHelper.LocationBeingShown != Location) return;
         switch (listener.Status)
         {
             case AdvertisementServiceStatus.AdDisplayed: StopTimer(); break;
             case AdvertisementServiceStatus.AdPaused: OnInterstitialClick(); break;
-            // Not every service says more than that.
+            // Some services report nothing after this, so don't wait for OnAdResult.
             case AdvertisementServiceStatus.AdClosedByUser or AdvertisementServiceStatus.AdDismissed: GoToNextScene(); break;
             case AdvertisementServiceStatus.AdDisplayFailed when listener.AdInfo.LastShownLocation.Contains(Location, StringComparison.Ordinal): GoToNextScene(); break;
         }
@@ -64,10 +64,10 @@ public class AdvertisementIntroView : View
         _isLeaving = true;
         StopTimer();
         StopListening();
-        StartTask(LeadOn());
+        StartTask(OpenNextView());
     }
 
-    private IEnumerator LeadOn()
+    private IEnumerator OpenNextView()
     {
         while (FlowManager.Instance.IsBusy) yield return null;
         FlowManager.Instance.TriggerAction(_actionKey);

@@ -4,7 +4,7 @@ using Kestry.Saving;
 
 namespace Kestry.Advertisements;
 
-/// <summary>A step of an advertisement that is to be reported.</summary>
+/// <summary>Data for a telemetry event about an ad.</summary>
 public sealed class AdTelemetryData(string eventName, AdConfig.AdEntry adEntry, string serviceName, bool includeMediationData, string adDuration = "")
 {
     private const string Unknown = "UNKNOWN";
@@ -12,13 +12,13 @@ public sealed class AdTelemetryData(string eventName, AdConfig.AdEntry adEntry, 
     public string EventName { get; } = eventName.Length > 0 ? eventName : Unknown;
     public AdConfig.AdEntry AdEntry { get; } = adEntry;
     public string ServiceName { get; } = serviceName.Length > 0 ? serviceName : Unknown;
-    /// <summary>Who has shown it stands in parameters, else in the event's name.</summary>
+    /// <summary>True to report the ad service in parameters, false to report it in the event's name.</summary>
     public bool IncludeMediationData { get; } = includeMediationData;
     /// <summary>In seconds.</summary>
     public string AdDuration { get; } = adDuration;
 }
 
-/// <summary>Reports the steps, and counts what was watched on this device.</summary>
+/// <summary>Sends telemetry events about ads, and counts the ads that were watched on this device.</summary>
 public static class AdvertisementTelemetry
 {
     private static readonly Dictionary<AdConfig.AdType, string> s_counters = new()
@@ -45,17 +45,17 @@ public static class AdvertisementTelemetry
         if (!data.IncludeMediationData)
             return With(new($"{data.EventName}.{type}.{entry.Location?.ToUpperInvariant()}.{service}{(secondary.Length > 0 ? "." + secondary : "")}"), ("view", AdRequest.CurrentView), ("custom", "True"));
 
-        // Somebody may show it on behalf of another one, who is named once.
+        // A service may show an ad of another provider. Its name is set for a single event, and reset here.
         AdvertisementHelper.SecondaryAdService = "";
         return With(new(data.EventName), ("view", AdRequest.CurrentView), ("custom", "True"), ("mediationService", secondary.Length > 0 ? service : ""), ("ad_type", type),
             ("provider", secondary.Length > 0 ? secondary : service), ("location_name", entry.Location ?? ""), ("duration", data.AdDuration));
     }
 
-    private static TelemetryEvent With(TelemetryEvent told, params ReadOnlySpan<(string Key, string Value)> parameters)
+    private static TelemetryEvent With(TelemetryEvent telemetryEvent, params ReadOnlySpan<(string Key, string Value)> parameters)
     {
         foreach (var (key, value) in parameters)
-            if (value.Length > 0 || key is not ("mediationService" or "duration")) told.AddParameter(key, value);
-        return told;
+            if (value.Length > 0 || key is not ("mediationService" or "duration")) telemetryEvent.AddParameter(key, value);
+        return telemetryEvent;
     }
 
     public static void LoadAdWatchedCount()

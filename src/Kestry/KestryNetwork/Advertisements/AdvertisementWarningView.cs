@@ -6,7 +6,7 @@ using static Kestry.Advertisements.AdvertisementAdConfig;
 
 namespace Kestry.Advertisements;
 
-/// <summary>Tells a parent that advertisements will come, and asks how old they are where a country or the document wants that. Then it leads on.</summary>
+/// <summary>Warns parents about ads, and shows an age gate if the country or remote configuration requires it. Then opens the next view.</summary>
 public class AdvertisementWarningView : View
 {
     private const string PassedKey = "PASSED_ADVERTISEMENT_AGEGATE";
@@ -17,11 +17,11 @@ public class AdvertisementWarningView : View
     [Authored] private LoadMode _sceneLoadingMode = LoadMode.Additive;
     [Authored] private string _dialogMessageKey = "AGEGATE_DISABLE_ADS";
 
-    private bool _hasLedOn;
+    private bool _hasContinued;
 
     static AdvertisementWarningView() => Statics.Resetting += static () => s_onDidPassAdWarningView = null;
 
-    /// <summary>A handler is held once.</summary>
+    /// <summary>A handler that subscribes twice is called once.</summary>
     public static event Action OnDidPassAdWarningView
     {
         add => s_onDidPassAdWarningView = s_onDidPassAdWarningView - value + value;
@@ -31,7 +31,7 @@ public class AdvertisementWarningView : View
     protected override void OnViewOpened()
     {
         base.OnViewOpened();
-        _hasLedOn = false;
+        _hasContinued = false;
         var action = AdvertisementHelper.ShouldShowAdvertisementWarning() ? AdvertisementHelper.GetWarningViewAction() : eWarningViewAction.NONE;
         if (action is eWarningViewAction.MESSAGE_BOX or eWarningViewAction.MESSAGE_BOX_AGE_GATE) ShowAdvertisementMessageBox(action);
         else if (action == eWarningViewAction.NONE) TriggerNextSceneFlowAction();
@@ -54,14 +54,14 @@ public class AdvertisementWarningView : View
     private void ShowAdvertisementAgeGate()
     {
         var challenge = AdvertisementHelper.GetChallengeType();
-        bool comesWithMessage = AdvertisementHelper.GetWarningViewAction() is eWarningViewAction.MESSAGE_BOX or eWarningViewAction.MESSAGE_BOX_AGE_GATE or eWarningViewAction.AGE_GATE_MESSAGE_BOX;
+        bool hasMessageBox = AdvertisementHelper.GetWarningViewAction() is eWarningViewAction.MESSAGE_BOX or eWarningViewAction.MESSAGE_BOX_AGE_GATE or eWarningViewAction.AGE_GATE_MESSAGE_BOX;
         var gate = new AgeGateBuilder
         {
             ChallengeType = challenge, FlowAction = AdvertisementHelper.GetFlowAction(), FullScreenCloseButtonEnabled = AdvertisementHelper.FullScreenCloseButtonEnabled(), MaxAttempts = 1,
-            SaveBirthYear = true, ShowResultMessage = false, ShowLeavingAgeGate = false, ShowTitle = challenge != AgeGateChallengeType.Age || !comesWithMessage
+            SaveBirthYear = true, ShowResultMessage = false, ShowLeavingAgeGate = false, ShowTitle = challenge != AgeGateChallengeType.Age || !hasMessageBox
         };
         gate.Closed += OnAgeGateClosed;
-        if (!gate.ShowAgeGate()) TriggerNextSceneFlowAction();          // nobody will answer
+        if (!gate.ShowAgeGate()) TriggerNextSceneFlowAction();          // if no gate opens, its Closed event is never raised
     }
 
     private void OnAgeGateClosed(AgeGateChallengeResult result)
@@ -74,15 +74,15 @@ public class AdvertisementWarningView : View
 
     protected virtual void TriggerNextSceneFlowAction()
     {
-        if (_hasLedOn) return;
-        _hasLedOn = true;
+        if (_hasContinued) return;
+        _hasContinued = true;
         Guard.Raise(s_onDidPassAdWarningView);
         FlowManager.Instance.TriggerAction(_nextSceneActionKey, loadingMode: _sceneLoadingMode);
     }
 }
 
-/// <summary>A gate that stands open: it notes that somebody has passed, and leads on.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>An age gate without a challenge: saves that it was passed, and opens the main menu.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class AdvertisementAgeGate : Views.BirthYearAgeGateView
 {
     private const string PassedKey = "PASSED_ADVERTISEMENT_AGEGATE", NextViewKey = "GO_TO_MAIN_MENU";
@@ -95,7 +95,7 @@ public sealed class AdvertisementAgeGate : Views.BirthYearAgeGateView
         base.OnViewOpened();
         foreach (var part in (SceneObject?[])[_ageGateObject, _messageBox])
             if (part != null) part.SetActive(false);
-        AdvertisementHelper.ShouldShowAdvertisementWarning();           // it counts the openings
+        AdvertisementHelper.ShouldShowAdvertisementWarning();           // called only to count this opening
         SaveManager.Instance.Save(PassedKey, true);
         FlowManager.Instance.TriggerAction(NextViewKey);
     }

@@ -4,7 +4,7 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Advertisements;
 
-/// <summary>A packaged list of ids that a service of others needs, with a hash that proves it to be whole.</summary>
+/// <summary>A list of IDs for a third-party ad service, packaged with the app. A hash proves that the list is complete and unchanged.</summary>
 public sealed class MasterKey
 {
     public sealed class KeyInfo(Hashtable? table)
@@ -34,6 +34,6 @@ public sealed class MasterKey
 
 public static class AdKeyEncryption
 {
-    /// <summary>The name is older than the hash, which is SHA-512.</summary>
+    /// <summary>Returns a SHA-512 hash in spite of its name, which is older.</summary>
     public static string SHA1HashStringForUTF8String(string salt, string data) => Convert.ToHexStringLower(SHA512.HashData(Encoding.UTF8.GetBytes(data + salt)));
 }

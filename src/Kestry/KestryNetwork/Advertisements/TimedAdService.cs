@@ -2,7 +2,9 @@ using Kestry.Utilities;
 
 namespace Kestry.Advertisements;
 
-/// <summary>Some time after an advertisement has ended, makes the next one ready, and says so. Nobody shows it by itself.</summary>
+/// <summary>
+/// Preloads the next ad some time after the last one was closed, and raises <see cref="TimedAdReady"/>. It is up to the game to show the ad.
+/// </summary>
 public static class TimedAdService
 {
     private const string Location = AdvertisementLocationName.TimedAd;
@@ -22,25 +24,25 @@ public static class TimedAdService
     private static void OnAdStatusReceived(AdStatusListener listener)
     {
         if (listener.Status == AdvertisementServiceStatus.AdDisplayed) CleanUpTimedAd();
-        // One that somebody closes also goes away, so the second report comes while the time runs already.
+        // An ad that the player closes reports both statuses. The timer is already running when the second one arrives.
         else if (listener.Status is AdvertisementServiceStatus.AdClosedByUser or AdvertisementServiceStatus.AdDismissed && s_timer is null) RequestTimedAd();
     }
 
     public static void RequestTimedAd()
     {
-        // Nobody waits for what no service has.
+        // Without an ad for this location, the timer would be useless.
         if (!AdvertisementHelper.RegisteredServices.Any(static service => service.Advertisement.Configuration?.Locations.Any(static entry => entry.Enabled && entry.Location == Location) == true)) return;
         if (AdvertisementHelper.Configuration.TimedAdInterval < 1)
         {
-            Tell(AdvertisementConsole.eLevel.WARNING, $"Timed ad requested with TimedAdInterval as 0, Location: {Location}");
+            LogToConsole(AdvertisementConsole.eLevel.WARNING, $"Timed ad requested with TimedAdInterval as 0, Location: {Location}");
             return;
         }
         CleanUpTimedAd();
-        Tell(AdvertisementConsole.eLevel.INFO, $"Timed ad requested for Location : {Location}");
+        LogToConsole(AdvertisementConsole.eLevel.INFO, $"Timed ad requested for Location : {Location}");
         s_timer = new(AdvertisementHelper.Configuration.TimedAdInterval) { OnDone = Preload };
         UpdateRunner.UpdateCallback += s_timer.Update;
         s_timer.Start();
-        Tell(AdvertisementConsole.eLevel.INFO, $"Timed ad in : {s_timer.TimeLeft}");
+        LogToConsole(AdvertisementConsole.eLevel.INFO, $"Timed ad in : {s_timer.TimeLeft}");
     }
 
     public static void CleanUpTimedAd()
@@ -50,10 +52,10 @@ public static class TimedAdService
             UpdateRunner.UpdateCallback -= s_timer.Update;
             s_timer = null;
         }
-        Tell(AdvertisementConsole.eLevel.SUCCESS, $"Removed old timed ad : {Location}");
+        LogToConsole(AdvertisementConsole.eLevel.SUCCESS, $"Removed old timed ad : {Location}");
     }
 
-    // Again and again until one is shown.
+    // Repeats until an ad has been shown.
     private static void Preload()
     {
         s_timer!.Start();
@@ -72,9 +74,9 @@ public static class TimedAdService
         AdvertisementHelper.OnPreloadResult -= OnPreloadComplete;
         if (!result) return;
         Guard.Raise(TimedAdReady, Location);
-        Tell(AdvertisementConsole.eLevel.SUCCESS, $"Timed ad ready to display for Location : {Location}");
+        LogToConsole(AdvertisementConsole.eLevel.SUCCESS, $"Timed ad ready to display for Location : {Location}");
         RequestTimedAd();
     }
 
-    private static void Tell(AdvertisementConsole.eLevel level, string text) => AdvertisementConsole.LogMessage(level, text);
+    private static void LogToConsole(AdvertisementConsole.eLevel level, string text) => AdvertisementConsole.LogMessage(level, text);
 }

@@ -5,7 +5,7 @@ using Kestry.UserData;
 
 namespace Kestry.KestryNetwork;
 
-/// <summary>The maker's programs by their packages. The staff's authenticator is among them.</summary>
+/// <summary>The publisher's apps: a short code for each package name. Includes the app that authenticates internal devices.</summary>
 public static class KestryAndroidPackageIds
 {
     internal const string Authenticator = "Authenticator";
@@ -21,12 +21,12 @@ public static class KestryAndroidPackageIds
     private static string AndroidInternalAppPackage => Authentication.Services.AndroidInternalAppAuthenticationService.InternalAppPackageId;
 }
 
-/// <summary>Which of the maker's programs are on this device.</summary>
+/// <summary>Finds the publisher's apps that are installed on this device.</summary>
 public sealed class AppsQueryService
 {
     private readonly AppsQueryInterop _interop = new();
 
-    /// <summary>Their codes with commas between them. Also keeps when each came and went.</summary>
+    /// <summary>Returns the codes of the installed apps, separated by commas. Also updates the saved installation dates.</summary>
     public string GetListOfInstalledApps()
     {
         KestryNetworkAppInstallationStatus.Restore();
@@ -35,7 +35,7 @@ public sealed class AppsQueryService
 
     public string QuerySchemeToAppAcronym(IReadOnlyDictionary<string, string> packageMap) => _interop.QuerySchemeToAppAcronym(packageMap);
 
-    /// <summary>A phone does not let one ask for a single program.</summary>
+    /// <summary>Always false, because phones do not support queries for a single app.</summary>
     public static bool CheckAppInstalled(string app) => false;
 }
 
@@ -64,20 +64,20 @@ public static class AppFilter
 }
 
 /// <summary>
-/// When this device saw each of the maker's programs come and go. The dates are saved one by one, and as one text that goes along with the device's
-/// backup.
+/// The dates on which this device noticed that one of the publisher's apps was installed or uninstalled. They are saved separately, and together as one
+/// string that is part of the device's backup.
 /// </summary>
 public static class KestryNetworkAppInstallationStatus
 {
     private const string InstallProxy = "INSTALL_PROXY", UninstallProxy = "UNINSTALL_PROXY", NotInstalled = "NotInstalled", Installed = "Installed", Unknown = "Unknown";
 
-    private static readonly string s_copyKey = Format("DATE", InstallProxy, UninstallProxy);
+    private static readonly string s_backupKey = Join("DATE", InstallProxy, UninstallProxy);
 
     internal static void Restore()
     {
-        UserDataManager.LoadString(s_copyKey, static copy =>
+        UserDataManager.LoadString(s_backupKey, static backup =>
         {
-            foreach (var entry in copy.Split(';'))
+            foreach (var entry in backup.Split(';'))
                 if (entry.Split('_') is [var code, var installed, var uninstalled, ..])
                 {
                     SaveManager.Instance.Save(InstallKey(code), installed);
@@ -89,42 +89,42 @@ public static class KestryNetworkAppInstallationStatus
     internal static void Update(IEnumerable<string> codes, List<string> installed)
     {
         var properties = new Hashtable();
-        var copy = new List<string>();
+        var backup = new List<string>();
         foreach (var code in codes)
         {
             var (install, uninstall) = Update(code, installed.Contains(code));
             (properties[InstallKey(code)], properties[UninstallKey(code)]) = (install, uninstall);
-            copy.Add(Format(code, install, uninstall));
+            backup.Add(Join(code, install, uninstall));
         }
         KestryTelemetry.SetUserProperties(properties);
-        UserDataManager.SaveString(s_copyKey, string.Join(';', copy));
+        UserDataManager.SaveString(s_backupKey, string.Join(';', backup));
     }
 
-    /// <summary>What is told of both: a date, or why there is none.</summary>
+    /// <summary>Returns the values to report: dates, or the reason why there is none.</summary>
     private static (string Install, string Uninstall) Update(string code, bool isInstalled)
     {
         var (installed, uninstalled) = (Read(InstallKey(code)), Read(UninstallKey(code)));
         if (!isInstalled)
         {
-            if (installed is null) return (NotInstalled, TextOf(uninstalled) ?? NotInstalled);
-            return (TextOf(installed)!, installed > (uninstalled ?? DateTime.MinValue) ? SaveToday(UninstallKey(code)) : TextOf(uninstalled)!);
+            if (installed is null) return (NotInstalled, FormatDate(uninstalled) ?? NotInstalled);
+            return (FormatDate(installed)!, installed > (uninstalled ?? DateTime.MinValue) ? SaveToday(UninstallKey(code)) : FormatDate(uninstalled)!);
         }
-        if (uninstalled is not null) return (installed is null || uninstalled > installed ? SaveToday(InstallKey(code)) : TextOf(installed)!, TextOf(uninstalled)!);
+        if (uninstalled is not null) return (installed is null || uninstalled > installed ? SaveToday(InstallKey(code)) : FormatDate(installed)!, FormatDate(uninstalled)!);
         bool isSelf = code == KestryNetworkInitializer.ProjectId;
-        return (installed is null || isSelf && SaveManager.Instance.IsFirstLaunch ? SaveToday(InstallKey(code)) : TextOf(installed)!, isSelf ? Unknown : Installed);
+        return (installed is null || isSelf && SaveManager.Instance.IsFirstLaunch ? SaveToday(InstallKey(code)) : FormatDate(installed)!, isSelf ? Unknown : Installed);
     }
 
     private static DateTime? Read(string key) => DateTime.TryParse(SaveManager.Instance.Load(key, ""), CultureInfo.InvariantCulture, out var date) ? date : null;
-    private static string? TextOf(DateTime? date) => date?.ToString(KestryNetworkUser.DateFormat, CultureInfo.InvariantCulture);
+    private static string? FormatDate(DateTime? date) => date?.ToString(KestryNetworkUser.DateFormat, CultureInfo.InvariantCulture);
 
     private static string SaveToday(string key)
     {
         var today = Clock.UtcNow.ToLocalTime().Date;
         SaveManager.Instance.Save(key, today.ToString("G", CultureInfo.InvariantCulture));
-        return TextOf(today)!;
+        return FormatDate(today)!;
     }
 
-    private static string InstallKey(string code) => Format("DATE", code, InstallProxy);
-    private static string UninstallKey(string code) => Format("DATE", code, UninstallProxy);
-    private static string Format(string first, string second, string third) => $"{first}_{second}_{third}";
+    private static string InstallKey(string code) => Join("DATE", code, InstallProxy);
+    private static string UninstallKey(string code) => Join("DATE", code, UninstallProxy);
+    private static string Join(string first, string second, string third) => $"{first}_{second}_{third}";
 }

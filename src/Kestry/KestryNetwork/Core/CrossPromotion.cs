@@ -9,7 +9,7 @@ namespace Kestry.KestryNetwork;
 
 public interface ICrossPromotionService
 {
-    /// <summary>Brings the pictures and films of the maker's other programs.</summary>
+    /// <summary>Downloads images and videos of the publisher's other apps.</summary>
     ContentProvider? MediaProvider { get; }
     void Initialize();
 }
@@ -24,14 +24,14 @@ public sealed class CrossPromotionService : ICrossPromotionService
 public sealed class KestryNetworkCrossPromotionSettings : ModuleSettings;
 
 /// <summary>
-/// Starts what shows the maker's other programs, in an order in which each answer brings the next question: what there is to show, where it may be shown,
-/// and who shows it. Any of them may come late, or not at all.
+/// Starts the promotion of the publisher's other apps. Each step waits for the server's response to the previous one: first the apps' images and videos,
+/// then the countries in which each app is blocked, then the ad settings, and last the modules that show the apps. Responses may be late or missing.
 /// </summary>
 public sealed class KestryNetworkCrossPromotionInitializer : ModuleInitializer<KestryNetworkCrossPromotionSettings>
 {
     [Authored] private ModuleInitializer? _networkInitializer = null;
     [Authored] private ModuleInitializer? _advertisementInitializer = null;
-    /// <summary>Those that show it, in their order.</summary>
+    /// <summary>The modules that show promoted apps, in the order in which they are started.</summary>
     [Authored] private List<ModuleInitializer?> _crossPromotionInitializers = [];
 
     private static KestryNetworkCreativesConfiguration? s_creatives;
@@ -56,7 +56,7 @@ public sealed class KestryNetworkCrossPromotionInitializer : ModuleInitializer<K
         if (!isReachable || s_creatives is not null) return;
         s_creatives = DynamicConfiguration.Create<KestryNetworkCreativesConfiguration>();
         s_creatives.ServerResponseReceived += LoadDistribution;
-        s_creatives.ErrorReceived += LoadDistribution;       // then there is just nothing new to show
+        s_creatives.ErrorReceived += LoadDistribution;       // continue without new images and videos
         s_creatives.Load();
     }
 

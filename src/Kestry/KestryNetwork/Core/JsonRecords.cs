@@ -7,13 +7,14 @@ using Kestry.UserData;
 namespace Kestry.KestryNetwork;
 
 /// <summary>
-/// Records of plain public members that are saved as JSON texts, by the members' names and in their order. They go along with a device's backup.
+/// Saves the public fields and properties of an object as a JSON string, by their names and in the order of their declaration. The strings are part of
+/// the device's backup.
 /// </summary>
 internal static class JsonRecords
 {
-    private const string Damaged = ".Damaged";
+    private const string DamagedSuffix = ".Damaged";
 
-    /// <summary>Null when there is none. One that cannot be read is kept beside, and counts as none.</summary>
+    /// <summary>Returns null if nothing was saved. Also returns null for unreadable data, of which it keeps a copy.</summary>
     public static T? Load<T>(string key) where T : class, new()
     {
         SaveManager.Instance.AddCloudKey(key, useEncryption: false);
@@ -21,8 +22,8 @@ internal static class JsonRecords
         UserDataManager.LoadString(key, saved => text = saved);
         if (text.Length == 0) return null;
         if (KestryJson.JSONDecode(text) is Hashtable members) return Read(members, new T());
-        Log.Warning($"the record \"{key}\" cannot be read, and begins anew");
-        SaveManager.Instance.Save(key + Damaged, text);
+        Log.Warning($"Save data \"{key}\" is unreadable and is reset; a copy is kept under the same key with the suffix .Damaged");
+        SaveManager.Instance.Save(key + DamagedSuffix, text);
         return null;
     }
 
@@ -39,7 +40,7 @@ internal static class JsonRecords
             Set(member, record, Get(member, record) switch
             {
                 int number => members.GetValue(member.Name, number),
-                bool isSo => members.GetValue(member.Name, isSo),
+                bool flag => members.GetValue(member.Name, flag),
                 var text => members.GetValue(member.Name, text as string)
             });
         return record;

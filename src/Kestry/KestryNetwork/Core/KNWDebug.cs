@@ -2,8 +2,8 @@ using Kestry.Advertisements;
 
 namespace Kestry.KestryNetwork;
 
-/// <summary>A developer's menu. Its button shows what happens to advertisements.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Debug menu with a button that opens the ad console.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class KNWDebug : Component
 {
     [Authored] private SceneObject? _debugMenu = null;
@@ -16,5 +16,5 @@ public sealed class KNWDebug : Component
     }
 }
 
-/// <summary>Marks the buttons of that menu that are for cloud saves. What they do is wired in the scene.</summary>
+/// <summary>Marks the buttons for cloud saves in the debug menu. Their actions are set up in the scene.</summary>
 public sealed class KQCloudStorageDebugButtons : Component;

@@ -6,7 +6,7 @@ using Kestry.UserData;
 
 namespace Kestry.KestryNetwork;
 
-/// <summary>What the maker's network can be tuned by. Until a document was read all of it is empty.</summary>
+/// <summary>General remote configuration for promoting the publisher's apps. All values are empty until it has been read.</summary>
 public sealed class KestryNetworkConfiguration : FilterableConfiguration
 {
     public const string ConfigurationKey = "KestryNetwork";
@@ -17,12 +17,12 @@ public sealed class KestryNetworkConfiguration : FilterableConfiguration
 
     public bool Enabled { get; private set; }
     public string? ProviderToken { get; private set; }
-    /// <summary>Of pictures and films, with "{0}" for the name.</summary>
+    /// <summary>URL of images and videos, with the placeholder "{0}" for the file name.</summary>
     public string? BaseUri { get; private set; }
-    /// <summary>Seconds. Who comes back after as many begins anew.</summary>
+    /// <summary>Returning to the app after this many seconds in the background is reported as a new launch.</summary>
     public double ResumeLaunchInterval { get; private set; }
 
-    /// <summary>The maker's programs: a code for each package.</summary>
+    /// <summary>The publisher's apps: a short code for each package name.</summary>
     public static Dictionary<string, string> PackageIdMap { get; private set; } = [];
 
     public static string CampaignTokenPrefix => "KQ_" + KestryNetworkInitializer.ProjectId;
@@ -41,29 +41,29 @@ public sealed class KestryNetworkConfiguration : FilterableConfiguration
     }
 }
 
-/// <summary>Goes along with each question to the data server.</summary>
+/// <summary>Adds the player's private ID to each request to the data server.</summary>
 public sealed class KestryNetworkParameterProvider : IParameterProvider
 {
     public string Key => "uuid";
     public string Value => KestryUserData.Instance.PrivateId;
 }
 
-/// <summary>Addresses of pictures and films on the maker's servers.</summary>
+/// <summary>Builds the URLs of images and videos on the publisher's servers.</summary>
 public static class UriExtensions
 {
     private static string? BaseUri => CoreServices.Get<IKestryNetworkService>() is null ? null : KestryNetworkService.Configuration?.BaseUri;
 
-    /// <summary>Empty while nobody knows where they lie.</summary>
-    public static string BuildAssetUri(string assetName) => BaseUri is { Length: > 0 } address ? string.Format(CultureInfo.InvariantCulture, address, assetName) : "";
+    /// <summary>Returns an empty string while the base URL is unknown.</summary>
+    public static string BuildAssetUri(string assetName) => BaseUri is { Length: > 0 } format ? string.Format(CultureInfo.InvariantCulture, format, assetName) : "";
 
-    /// <summary>Adds a single one, if there is one.</summary>
+    /// <summary>Adds the URL of one asset to the list. Does nothing if the name is empty or the base URL is unknown.</summary>
     public static void BuildAssetUri(string assetName, List<string> uris)
     {
         ArgumentNullException.ThrowIfNull(uris);
         if (!string.IsNullOrEmpty(assetName) && BuildAssetUri(assetName) is { Length: > 0 } uri) uris.Add(uri);
     }
 
-    /// <summary>Adds all that the list has.</summary>
+    /// <summary>Adds the URLs of all images or videos in <paramref name="config"/> to the list.</summary>
     public static void BuildAssetUri(ConfigURIs? config, List<string> uris)
     {
         ArgumentNullException.ThrowIfNull(uris);

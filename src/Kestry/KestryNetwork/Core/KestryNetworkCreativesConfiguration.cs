@@ -4,40 +4,40 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.KestryNetwork;
 
-/// <summary>One of several pictures or films for the same place.</summary>
+/// <summary>An image or a video of an app, one of several alternatives.</summary>
 public sealed class CreativeInfo
 {
     public string URI { get; set; } = "";
     public float Weight { get; set; } = 100;
 }
 
-/// <summary>Pictures or films of which one is drawn by lot; a heavier one is drawn more often.</summary>
+/// <summary>Alternative images or videos, one of which is chosen at random. A higher weight makes it more likely.</summary>
 public sealed class ConfigURIs
 {
     public CreativeInfo[] Creatives { get; private init; } = [];
-    /// <summary>Null until one was drawn.</summary>
+    /// <summary>Null until <see cref="CalculateWeightedCreative"/> has chosen one.</summary>
     public string? WeightSelectedURI { get; private set; }
 
     public static ConfigURIs FromArrayList(ArrayList entries) => new() { Creatives = [.. entries.OfType<Hashtable>().Select(FromHashtable)] };
     public static CreativeInfo FromHashtable(Hashtable entry) => new() { URI = entry.GetValue("URI", "") ?? "", Weight = entry.GetValue("Weight", 100) };
 
-    /// <summary>Where none has any weight it is the first.</summary>
+    /// <summary>Chooses one of the <see cref="Creatives"/> at random. If all weights are 0, chooses the first.</summary>
     public void CalculateWeightedCreative()
     {
         if (Creatives.Length == 0) return;
-        float left = Dice.Value * Creatives.Sum(static creative => creative.Weight);
-        WeightSelectedURI = (Array.Find(Creatives, creative => (left -= creative.Weight) <= 0) ?? Creatives[^1]).URI;
+        float remaining = Dice.Value * Creatives.Sum(static creative => creative.Weight);
+        WeightSelectedURI = (Array.Find(Creatives, creative => (remaining -= creative.Weight) <= 0) ?? Creatives[^1]).URI;
     }
 }
 
-/// <summary>Countries whose films are of a lower resolution.</summary>
+/// <summary>Countries that get videos in a lower resolution.</summary>
 public sealed class Tier
 {
     public string Resolution { get; init; } = "";
     public List<string>? Countries { get; init; }
 }
 
-/// <summary>What there is to show of one of the maker's programs.</summary>
+/// <summary>An app that can be promoted, with its images, videos, texts and links.</summary>
 public sealed class AppMetadata
 {
     public string Name { get; init; } = "";
@@ -46,13 +46,13 @@ public sealed class AppMetadata
     public ConfigURIs? IconURIInfo { get; init; }
     public ConfigURIs? ImageURIInfo { get; init; }
     public bool CheckUserInterest { get; init; }
-    /// <summary>Its name in the shop.</summary>
+    /// <summary>ID of the app in the app store.</summary>
     public string? StoreKey { get; init; }
     public string? EndCardText { get; init; }
     public bool HideKestryBranding { get; init; }
     public string AppNameLine1 { get; init; } = "";
     public string AppNameLine2 { get; init; } = "";
-    /// <summary>Opens in place of the shop's page.</summary>
+    /// <summary>Web page that the hub opens instead of the store page. The tray only uses it for apps without a store page.</summary>
     public string Url { get; init; } = "";
     public string? LegacyVideoURI { get; set; }
 
@@ -60,7 +60,7 @@ public sealed class AppMetadata
     public string? IconURI => IconURIInfo?.WeightSelectedURI;
     public string? ImageURI => ImageURIInfo?.WeightSelectedURI;
 
-    /// <summary>Draws anew.</summary>
+    /// <summary>Chooses an image or video at random, and returns its URI.</summary>
     public static string? SetWeightSelectedURI(ConfigURIs configURI)
     {
         ArgumentNullException.ThrowIfNull(configURI);
@@ -69,7 +69,7 @@ public sealed class AppMetadata
     }
 }
 
-/// <summary>Pictures, films and texts of the maker's programs. All who read it share them.</summary>
+/// <summary>Remote configuration with the images, videos and texts of the publisher's apps. All instances share the same data.</summary>
 public sealed class KestryNetworkCreativesConfiguration : FilterableConfiguration
 {
     private static readonly Dictionary<string, AppMetadata> s_apps = [];
@@ -84,10 +84,10 @@ public sealed class KestryNetworkCreativesConfiguration : FilterableConfiguratio
 
     public override string Key => "KestryNetworkCreatives";
 
-    /// <summary>The folder of the pictures that belong to no program.</summary>
+    /// <summary>URL of the folder with images that do not belong to a single app.</summary>
     public static string HubUIAssetPath { get; private set; } = "";
 
-    /// <summary>Null for an unknown one.</summary>
+    /// <summary>Returns null if the app is unknown.</summary>
     public static AppMetadata? GetAppMetadata(string? appName) => appName is null ? null : s_apps.GetValueOrDefault(appName);
     public static IReadOnlyCollection<AppMetadata> AppNames() => s_apps.Values;
 
@@ -124,6 +124,6 @@ public sealed class KestryNetworkCreativesConfiguration : FilterableConfiguratio
 
     private static ConfigURIs? Creatives(Hashtable entry, string key) => entry[key] is ArrayList list ? ConfigURIs.FromArrayList(list) : null;
 
-    /// <summary>The part before the ending tells the resolution: "toys/ABC_run_1080.avi".</summary>
-    private static string Resized(string uri, string resolution) => uri.Split('_', '.') is [.., { Length: > 0 } own, _] ? uri.Replace(own, resolution, StringComparison.Ordinal) : uri;
+    /// <summary>Returns the URI of another resolution, which is the last part of the file name: "apps/ABC_run_1080.avi".</summary>
+    private static string Resized(string uri, string resolution) => uri.Split('_', '.') is [.., { Length: > 0 } oldResolution, _] ? uri.Replace(oldResolution, resolution, StringComparison.Ordinal) : uri;
 }

@@ -3,7 +3,7 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.KestryNetwork;
 
-/// <summary>Where which of the maker's programs must not be shown.</summary>
+/// <summary>Remote configuration of the countries in which an app must not be promoted. Countries are blocked for a whole brand.</summary>
 public sealed class KestryNetworkDistributionConfiguration : FilterableConfiguration
 {
     private Dictionary<string, string?>? _appBrands;
@@ -37,10 +37,10 @@ public static class KestryNetworkDistributionUtility
 
     static KestryNetworkDistributionUtility() => Statics.Resetting += static () => s_configuration = null;
 
-    /// <summary>In this player's country.</summary>
+    /// <summary>Whether the app may be promoted in the player's country.</summary>
     public static bool IsAppAvailable(string appCode) => s_configuration?.IsAppAvailable(appCode, DataServerClient.ClientCountryCode) != false;
 
-    /// <param name="callback">Told when the server has answered, be it with an error. Nobody but the first who asks is told.</param>
+    /// <param name="callback">Called when the server has responded, even with an error. Only the first call of this method has an effect.</param>
     public static void LoadConfiguration(Action<DynamicConfiguration> callback)
     {
         if (s_configuration is not null) return;

@@ -15,7 +15,7 @@ public interface IKestryNetworkService
     void Initialize();
 }
 
-/// <summary>What the maker's network knows of this install. There is one for the program.</summary>
+/// <summary>Holds what the promotion of the publisher's apps needs: data about this installation, the app store and remote configuration.</summary>
 public sealed class KestryNetworkService : IKestryNetworkService
 {
     private AppsQueryService? _apps;
@@ -69,7 +69,7 @@ public sealed class KestryNetworkService : IKestryNetworkService
     }
 }
 
-/// <summary>Tells the network when the program goes to the background, and when it is back.</summary>
+/// <summary>Raises an event when the app goes to the background and when it returns.</summary>
 [UnscaledTime]
 public sealed class ApplicationPauseRelay : SingletonComponent<ApplicationPauseRelay>
 {
@@ -82,7 +82,7 @@ public sealed class ApplicationPauseRelay : SingletonComponent<ApplicationPauseR
 
 public sealed class KestryNetworkSettings : ModuleSettings
 {
-    /// <summary>The code of this program among the maker's. Unless its content says otherwise, it is the one of its package.</summary>
+    /// <summary>Short code of this app. The default is the code that belongs to its package name.</summary>
     [Authored] public string ProjectID { get; set; } = KestryAndroidPackageIds.All.GetValueOrDefault(App.Identifier, "");
 }
 
@@ -100,7 +100,7 @@ public sealed class KestryNetworkInitializer : ModuleInitializer<KestryNetworkSe
         CoreServices.Set<IKestryNetworkService>(service);
         if (string.IsNullOrEmpty(Settings!.ProjectID))
         {
-            Log.Warning($$"""The maker's network does not know this app, so it shows none of his other toys. A file "Settings/{{nameof(KestryNetworkSettings)}}.asset.json" gives it an id: {"type": "{{nameof(KestryNetworkSettings)}}", "ProjectID": "ABC"}""");
+            Log.Warning($$"""This app has no project ID, so the publisher's other apps are not promoted. To set one, create "Settings/{{nameof(KestryNetworkSettings)}}.asset.json": {"type": "{{nameof(KestryNetworkSettings)}}", "ProjectID": "ABC"}""");
             throw new ApplicationException("Please set Project Id in KestryNetworkSettings scriptable object, this is important for the KNW modules");
         }
         ProjectId = Settings.ProjectID;

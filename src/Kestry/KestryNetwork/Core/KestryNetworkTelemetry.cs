@@ -14,7 +14,7 @@ using Kestry.UserData;
 
 namespace Kestry.KestryNetwork;
 
-/// <summary>Tells the maker of the life of an install: its beginning, each launch, and who sent it.</summary>
+/// <summary>Reports the installation, each launch, and the advertising campaign that led to the installation.</summary>
 public static class KestryNetworkTelemetry
 {
     private const string FirstLaunchDateKey = "KestryNetworkFirstLaunchDate", TokenSentKey = "AttributionTokenSent", Unknown = "Unknown";
@@ -28,17 +28,17 @@ public static class KestryNetworkTelemetry
 
     // ---- Install ----
 
-    /// <summary>At the first start only.</summary>
+    /// <summary>Reports the installation. Only has an effect during the first launch.</summary>
     public static void LogInstall()
     {
         if (Record is not { } t || !SaveManager.Instance.IsFirstLaunch) return;
         var today = KestryNetworkUser.Today;
-        var parameters = Who(t);
+        var parameters = GetIdentity(t);
         parameters["icloud_enabled"] = t.iCloudEnabled.ToString();
         s_isFirstInstall = t is { KestryIDCreated: true, TotalNbInstall: <= 1, TotalNbLaunch: <= 1 };
         if (!t.KestryIDCreated)
         {
-            // Only the id has come back, by a device's backup.
+            // The device's backup has restored nothing but the ID.
             if (t.TotalNbInstall <= 1) t.TotalNbInstall++;
             t.ReInstallDate ??= today;
         }
@@ -67,14 +67,14 @@ public static class KestryNetworkTelemetry
 
     internal static Dictionary<string, string> Launched(KestryNetworkTracking t)
     {
-        var parameters = Who(t);
+        var parameters = GetIdentity(t);
         parameters["initial_launch_date"] = FirstLaunchDate();
         parameters["total_nb_install"] = KestryNetworkUser.TextOf(t.TotalNbInstall);
         parameters["total_nb_launch"] = KestryNetworkUser.TextOf(t.TotalNbLaunch);
         return parameters;
     }
 
-    private static Dictionary<string, string> Who(KestryNetworkTracking t) => new() { ["projectID"] = t.ProjectID ?? "", ["kestryID"] = KestryUserData.Instance.Fingerprint };
+    private static Dictionary<string, string> GetIdentity(KestryNetworkTracking t) => new() { ["projectID"] = t.ProjectID ?? "", ["kestryID"] = KestryUserData.Instance.Fingerprint };
 
     private static string FirstLaunchDate()
     {
@@ -128,45 +128,45 @@ public static class KestryNetworkTelemetry
     private static string Megabytes(long? bytes) => bytes is > 0 ? (bytes.Value >> 20).ToString(CultureInfo.InvariantCulture) : Unknown;
     private static string Percent(double ratio) => Math.Truncate(ratio * 100).ToString(CultureInfo.InvariantCulture) + "%";
 
-    // ---- Who sent the player ----
+    // ---- Attribution ----
 
-    /// <summary>Asks the maker's servers what the token means. Once it is answered, no other one counts.</summary>
+    /// <summary>Asks the publisher's server which campaign a token belongs to, and reports it. After the first response, further tokens are ignored.</summary>
     public static void PostAttributionTokenEvent(string token)
     {
         if (Record is not { } t || SaveManager.Instance.Load(TokenSentKey, false)) return;
         if (OnlineServices.Instance is not { AttributionURL: { Length: > 0 } host } services) return;
-        var isStaff = (CoreServices.Get<IAuthenticationService>()?.IsAuthenticated == true).ToString();
+        var isInternal = (CoreServices.Get<IAuthenticationService>()?.IsAuthenticated == true).ToString();
         var id = KestryUserData.Instance.PrivateId;
-        var body = KestryJson.JSONEncode(new OrderedTable { ["token"] = token, ["is_dev"] = isStaff, ["kestryID"] = id, ["projectID"] = t.ProjectID })!;
-        var stage = t.ProjectID == services.TestProjectID ? "dev" : "live";
-        var address = $"{host.TrimEnd('/')}/{stage}/v2/ios-search-ads-attribution?id={Uri.EscapeDataString(id)}&app={Uri.EscapeDataString(t.ProjectID ?? "")}";
+        var body = KestryJson.JSONEncode(new OrderedTable { ["token"] = token, ["is_dev"] = isInternal, ["kestryID"] = id, ["projectID"] = t.ProjectID })!;
+        var environment = t.ProjectID == services.TestProjectID ? "dev" : "live";
+        var address = $"{host.TrimEnd('/')}/{environment}/v2/ios-search-ads-attribution?id={Uri.EscapeDataString(id)}&app={Uri.EscapeDataString(t.ProjectID ?? "")}";
         if (!Uri.TryCreate(address, UriKind.Absolute, out var uri)) return;
 
         var request = WebRequest.Post(uri, System.Text.Encoding.UTF8.GetBytes(body), "application/json");
-        request.Completed += answer =>
+        request.Completed += response =>
         {
-            if (answer.Result != WebResult.Success) Tracewell.LogNative("AdServices", answer.Error);
-            else if (KestryJson.JSONDecode(answer.Handler.Text) is Hashtable facts) OnAttributed(t, isStaff, facts);
-            else Tracewell.LogNative("AdServices", "the answer is none, or breaks off");          // the next token asks again
-            answer.Dispose();
+            if (response.Result != WebResult.Success) Tracewell.LogNative("AdServices", response.Error);
+            else if (KestryJson.JSONDecode(response.Handler.Text) is Hashtable properties) OnAttributed(t, isInternal, properties);
+            else Tracewell.LogNative("AdServices", "The response is empty or incomplete");          // the next token repeats the request
+            response.Dispose();
         };
         request.Send();
     }
 
-    private static void OnAttributed(KestryNetworkTracking t, string isStaff, Hashtable facts)
+    private static void OnAttributed(KestryNetworkTracking t, string isInternal, Hashtable properties)
     {
-        KestryTelemetry.SetUserProperties(facts);
+        KestryTelemetry.SetUserProperties(properties);
         SaveManager.Instance.Save(TokenSentKey, true);
         if (t.TotalNbInstall > 1 || t.TotalNbLaunch > 1) s_isFirstInstall = false;
         KestryTelemetry.LogEvent("IdentifySource", new()
         {
-            ["kestryID"] = KestryUserData.Instance.Fingerprint, ["icloud_enabled"] = t.iCloudEnabled.ToString(), ["is_dev"] = isStaff, ["projectID"] = t.ProjectID ?? "", ["type"] = "UA",
+            ["kestryID"] = KestryUserData.Instance.Fingerprint, ["icloud_enabled"] = t.iCloudEnabled.ToString(), ["is_dev"] = isInternal, ["projectID"] = t.ProjectID ?? "", ["type"] = "UA",
             ["source"] = "SearchAds", ["install_date"] = t.InitialInstallDate ?? "", ["total_nb_install"] = KestryNetworkUser.TextOf(t.TotalNbInstall), ["reinstall"] = s_isFirstInstall ? "false" : "true"
         });
     }
 }
 
-/// <summary>Who comes back after a long absence counts as having launched the program again.</summary>
+/// <summary>Reports a launch when the player returns after the app was in the background for a long time.</summary>
 public static class ResumeLaunch
 {
     private const string GameLoop = "GameLoop";
@@ -176,9 +176,9 @@ public static class ResumeLaunch
         ["CROSS_PROMO_DRAWER"] = "LandingPage", ["LANDING_PAGE"] = "LandingPage", ["SETTINGS"] = "Settings", ["AGE_GATE"] = "AgeGate"
     };
 
-    private static double s_pausedAt;
+    private static double s_pauseTime;
 
-    static ResumeLaunch() => Statics.Resetting += static () => s_pausedAt = 0;
+    static ResumeLaunch() => Statics.Resetting += static () => s_pauseTime = 0;
 
     public static void Init()
     {
@@ -189,10 +189,10 @@ public static class ResumeLaunch
     private static void OnApplicationPaused(bool isPaused)
     {
         double now = ValidatedTime.UtcTime.ToUnixTime();
-        var away = now - s_pausedAt;
-        bool wasAway = !isPaused && s_pausedAt > 0;          // it may have been minimised before anybody listened
-        s_pausedAt = isPaused ? now : 0;
-        if (wasAway && away >= (KestryNetworkService.Configuration?.ResumeLaunchInterval ?? 0)) Log(away);
+        var secondsAway = now - s_pauseTime;
+        bool wasAway = !isPaused && s_pauseTime > 0;          // without a pause time, the app was minimised before Init was called
+        s_pauseTime = isPaused ? now : 0;
+        if (wasAway && secondsAway >= (KestryNetworkService.Configuration?.ResumeLaunchInterval ?? 0)) Log(secondsAway);
     }
 
     private static void Log(double seconds)
@@ -211,9 +211,9 @@ public static class MathExtensions
 {
     private const double PERCENTAGE = 100;
 
-    /// <summary>Toward zero.</summary>
+    /// <summary>Rounds towards zero.</summary>
     public static double Truncate(double value) => Math.Truncate(value);
-    /// <summary>To the nearest, halves away from zero.</summary>
+    /// <summary>Rounds to the nearest value in spite of its name. Halves are rounded away from zero.</summary>
     public static float TruncateToTwoDecimals(float value) => MathF.Round(value, 2, MidpointRounding.AwayFromZero);
     public static double TruncateTwoDecimalsNoRounding(double value) => Math.Truncate(value * PERCENTAGE) / PERCENTAGE;
 }

@@ -10,29 +10,29 @@ using Kestry.Utilities;
 
 namespace Kestry.KestryNetwork;
 
-/// <summary>What is known of the person on this device. Its fields are saved by their names, in this order.</summary>
+/// <summary>Saved data about this installation and its player. The names and the order of the fields are part of the save format.</summary>
 public sealed class KestryNetworkTracking
 {
     public string? ProjectID;
-    /// <summary>This run made the private id.</summary>
+    /// <summary>True if the private ID was created in this session.</summary>
     public bool KestryIDCreated;
     public int TotalNbInstall, TotalNbLaunch;
     public bool iCloudEnabled, ReInstall;
-    // Days, as "yyyy-MM-dd".
+    // Dates in the format "yyyy-MM-dd".
     public string? FirstTimeInstallDate, InitialInstallDate, ReInstallDate;
     public bool SearchAdDataAvailable;
     public int TotalAdsSeen;
-    /// <summary>The codes of the maker's programs on this device, with commas between them.</summary>
+    /// <summary>Codes of the publisher's apps on this device, separated by commas.</summary>
     public string? ListOfInstalledApps;
     public int NbDaysSinceInitialInstall, NbDaysSinceReInstall;
     public int TotalRewardedAdsCached, TotalRewardedAdsViewed, TotalRewardedAdButtonTaps, TotalCurrencyFromRewardedAds;
     public bool RewardedAdsEligible;
 
-    /// <summary>Of somebody who was never here. What an old record lacks is empty instead.</summary>
+    /// <summary>Creates the data of a new player. Fields that are missing in older save data are empty instead.</summary>
     public static KestryNetworkTracking Fresh() => new() { ProjectID = "Unknown", ListOfInstalledApps = "Unknown", RewardedAdsEligible = true };
 }
 
-/// <summary>Keeps the record of this install, and tells parts of it to the analytics.</summary>
+/// <summary>Loads and saves the data of this installation, and reports parts of it as user properties.</summary>
 public sealed class KestryNetworkUser
 {
     internal const string DateFormat = "yyyy-MM-dd";
@@ -50,24 +50,24 @@ public sealed class KestryNetworkUser
 
     public static string PlayerTierByLocale => PlayerDefinition.CountryTierByLocale();
     public static string PlayerSpendingTier => RevenueDefinition.GetPlayerSpendingTier(TotalSpending());
-    /// <summary>In the shop's currency. A program in which something can be bought says how much was.</summary>
+    /// <summary>Returns how much the player has spent, in the currency of the store. Set by apps that sell something.</summary>
     public static Func<float> TotalSpending { get; set; } = static () => 0;
 
     internal static string Today => Timestamp.GetDateTime().ToString(DateFormat, CultureInfo.InvariantCulture);
 
     public void SaveTelemetry() => JsonRecords.Save(Key, UserTelemetry);
 
-    /// <summary>Counts this start.</summary>
+    /// <summary>Counts this launch, and updates the dates of the installation.</summary>
     public void InitializeUserTelemetry(string projectID)
     {
         UserTelemetry.ProjectID = projectID;
         AdvertisementHelper.AdvertisementsReady += () => AdvertisementStatusHandler.RegisterAdvertisementCallbacks(OnAdSeenByUser);
         KestryTelemetry.OnAttributionTokenReceived += KestryNetworkTelemetry.PostAttributionTokenEvent;
-        Count();
+        CountLaunch();
         SaveTelemetry();
     }
 
-    private void Count()
+    private void CountLaunch()
     {
         var (t, saved) = (UserTelemetry, SaveManager.Instance);
         if (!saved.ContainsKey(FirstInstallKey))
@@ -89,13 +89,13 @@ public sealed class KestryNetworkUser
 
     private static bool IsUnknown(string? date) => string.IsNullOrEmpty(date) || date.Equals(Unknown, StringComparison.OrdinalIgnoreCase);
 
-    // A clock that was wrong once, or is wrong now, may put a day into the future.
+    // The date is in the future if the clock was wrong when it was saved, or is wrong now.
     private static int? DaysSince(string? date) =>
         DateTime.TryParse(date, CultureInfo.InvariantCulture, out var day) ? Math.Max(0, (Timestamp.GetDateTime() - day.Date).Days) : null;
 
-    // ---- What others hear of it ----
+    // ---- Telemetry ----
 
-    /// <summary>Once a start.</summary>
+    /// <summary>Reports the user properties. Called once per launch.</summary>
     public void BuildUserProperties()
     {
         var t = UserTelemetry;
@@ -113,7 +113,7 @@ public sealed class KestryNetworkUser
 
     public static void SetUserProperty(string key, string? value) => KestryTelemetry.SetUserProperty(key, value);
 
-    /// <summary>The install at once, the launch when the first screen stands.</summary>
+    /// <summary>Reports the installation immediately, and the launch two seconds later, when the first view is open.</summary>
     public void LogInitEvents()
     {
         KestryNetworkTelemetry.LogInstall();

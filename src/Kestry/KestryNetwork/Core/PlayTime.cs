@@ -5,13 +5,13 @@ using Kestry.Utilities;
 
 namespace Kestry.KestryNetwork;
 
-/// <summary>How much the game is played. Saved by the names of its properties, in this order.</summary>
+/// <summary>Saved play time statistics. The names and the order of the properties are part of the save format.</summary>
 public sealed class PlayTimeTracking
 {
-    // Minutes.
+    // In minutes.
     public int TotalPlaytime { get; set; }
     public int TotalPlaytimeCurrentInstall { get; set; }
-    /// <summary>Always 0: what is told is worked out.</summary>
+    /// <summary>Always 0. The reported value is calculated from the total.</summary>
     public int DailyPlayTime { get; set; }
     public int ActiveDays { get; set; } = 1;
     public int ActiveCalendarMonths { get; set; } = 1;
@@ -19,14 +19,14 @@ public sealed class PlayTimeTracking
     public int SessionsCurrentInstall { get; set; } = 1;
 }
 
-/// <summary>Counts days, months and launches at each start, and minutes as they pass.</summary>
+/// <summary>Counts days, months and sessions at each launch, and minutes while the game is played.</summary>
 public static class PlayTimeTrackerEvents
 {
     private const string Key = "PlayTimeTrackingTelemetry", LastLaunchKey = "LastLaunchDateTracker", PeriodStartKey = "Last30DayPeriodStartTracker";
 
     static PlayTimeTrackerEvents() => Statics.Resetting += static () => PlayTimeTracking = null;
 
-    /// <summary>Null before the start has counted.</summary>
+    /// <summary>Null until <see cref="Initialize"/> was called.</summary>
     public static PlayTimeTracking? PlayTimeTracking { get; private set; }
 
     private static DateTime Today => Clock.UtcNow.ToLocalTime().Date;
@@ -43,7 +43,7 @@ public static class PlayTimeTrackerEvents
         SaveToday(LastLaunchKey);
         var periodStart = Read(PeriodStartKey);
         if (periodStart is null) SaveToday(PeriodStartKey);
-        else if ((today - periodStart.Value).Days > 30 || today.Year < periodStart.Value.Year)       // or the clock was years ahead
+        else if ((today - periodStart.Value).Days > 30 || today.Year < periodStart.Value.Year)       // an earlier year means that the clock was wrong
         {
             t.Active30DayMonths++;
             SaveToday(PeriodStartKey);
@@ -53,14 +53,14 @@ public static class PlayTimeTrackerEvents
         t.Active30DayMonths = Math.Max(1, t.Active30DayMonths);
         if (saved.IsFirstLaunch) (t.TotalPlaytimeCurrentInstall, t.SessionsCurrentInstall) = (0, 1);
         else t.SessionsCurrentInstall++;
-        Tell(new()
+        ReportAndSave(new()
         {
             ["TOTAL_PLAYTIME_MIN_CURRENT_INSTALL"] = t.TotalPlaytimeCurrentInstall, ["DAILY_PLAYTIME"] = DailyPlaytime(t), ["TOTAL_NB_SESSIONS_CURRENT_INSTALL"] = t.SessionsCurrentInstall,
             ["TOTAL_NB_ACTIVE_DAYS"] = t.ActiveDays, ["TOTAL_PLAYTIME_CALENDAR_MONTHS"] = t.ActiveCalendarMonths, ["TOTAL_PLAYTIME_30DAY_MONTHS"] = t.Active30DayMonths
         });
     }
 
-    /// <summary>Once a minute.</summary>
+    /// <summary>Adds a minute of play time. Called once a minute.</summary>
     public static void UpdatePlayTimeTelemetry()
     {
         if (PlayTimeTracking is not { } t)
@@ -70,7 +70,7 @@ public static class PlayTimeTrackerEvents
         }
         t.TotalPlaytime++;
         t.TotalPlaytimeCurrentInstall++;
-        Tell(new() { ["TOTAL_PLAYTIME_MIN"] = t.TotalPlaytime, ["TOTAL_PLAYTIME_MIN_CURRENT_INSTALL"] = t.TotalPlaytimeCurrentInstall, ["DAILY_PLAYTIME"] = DailyPlaytime(t) });
+        ReportAndSave(new() { ["TOTAL_PLAYTIME_MIN"] = t.TotalPlaytime, ["TOTAL_PLAYTIME_MIN_CURRENT_INSTALL"] = t.TotalPlaytimeCurrentInstall, ["DAILY_PLAYTIME"] = DailyPlaytime(t) });
     }
 
     private static int DailyPlaytime(PlayTimeTracking t) => t.ActiveDays == 0 ? 0 : t.TotalPlaytime / t.ActiveDays;
@@ -85,7 +85,7 @@ public static class PlayTimeTrackerEvents
         };
     }
 
-    private static void Tell(Hashtable properties)
+    private static void ReportAndSave(Hashtable properties)
     {
         KestryTelemetry.SetUserProperties(properties);
         JsonRecords.Save(Key, PlayTimeTracking!);
@@ -95,7 +95,7 @@ public static class PlayTimeTrackerEvents
     private static void SaveToday(string key) => SaveManager.Instance.Save(key, Today.ToString("G", CultureInfo.InvariantCulture));
 }
 
-/// <summary>Counts the minutes while the program runs, also while the game is paused.</summary>
+/// <summary>Counts the minutes while the app runs, even while the game is paused.</summary>
 public sealed class PlayTimeTracker(float seconds)
 {
     private readonly Timer _timer = new(seconds, useUnscaledTime: true);

@@ -4,20 +4,20 @@ using Kestry.Analytics;
 
 namespace Kestry.KestryNetwork;
 
-/// <summary>What happens around films that somebody watches for a reward.</summary>
+/// <summary>Telemetry about videos that players watch for a reward.</summary>
 public static class RewardAdsTelemetry
 {
-    /// <summary>Sent by name.</summary>
+    /// <summary>Whether the player has skipped the video. The names are sent as telemetry values.</summary>
     public enum eSkipResult { Unknown = 0, Skipped = 1, NotSkipped = 2, NotSkippable = 3 }
 
     private const string ThirdParty = "ThirdParty", Unknown = "Unknown";
 
-    // Of the last button, for the end of its film.
+    // Data of the last button that was reported. It is sent again when its video closes.
     private static (string EntryPoint, string Details, int Currency) s_button = (Unknown, Unknown, 0);
 
     static RewardAdsTelemetry() => Statics.Resetting += static () => s_button = (Unknown, Unknown, 0);
 
-    // ---- The button, for a game that has one ----
+    // ---- Button that offers a video ----
 
     public static void ShowRewardedAdButton(string entryPoint, string entryPointDetails, int currencyValueRewarded) => LogButton("ShowRewardedAdButton", entryPoint, entryPointDetails, currencyValueRewarded);
     public static void TapRewardedAdCTA(string entryPoint, string entryPointDetails, int currencyValueRewarded) => LogButton("TapRewardedAdCTA", entryPoint, entryPointDetails, currencyValueRewarded);
@@ -31,21 +31,21 @@ public static class RewardAdsTelemetry
     private static void LogButton(string eventName, string entryPoint, string details, int currency)
     {
         s_button = (entryPoint, details, currency);
-        KestryTelemetry.LogEvent(eventName, Button());
+        KestryTelemetry.LogEvent(eventName, GetButtonParameters());
     }
 
-    private static Dictionary<string, string> Button() => new()
+    private static Dictionary<string, string> GetButtonParameters() => new()
     {
         ["entry_point"] = s_button.EntryPoint, ["entry_point_details"] = s_button.Details, ["currency_given_qty"] = KestryNetworkUser.TextOf(s_button.Currency), ["type"] = ThirdParty
     };
 
-    // ---- The film ----
+    // ---- Video ----
 
     public static void CacheRewardedAd(string adResult, string adType) => KestryTelemetry.LogEvent("CacheRewardedAd", new() { ["result"] = adResult, ["type"] = adType });
 
     public static void CloseRewardedAd(AdRewardInfo.RewardResult rewardResult, double duration, bool isSkippable)
     {
-        var parameters = Button();
+        var parameters = GetButtonParameters();
         parameters["skippable_result"] = (rewardResult switch
         {
             AdRewardInfo.RewardResult.RewardSucces when !isSkippable => eSkipResult.NotSkippable,

@@ -1,20 +1,23 @@
 namespace Kestry.KestryNetwork;
 
-/// <summary>Pictures of other toys, each loaded once. They last as long as their owner: another document may name others while somebody still shows these.</summary>
+/// <summary>
+/// Images of promoted apps, each loaded only once. They are kept until <see cref="Destroy"/>: when remote configuration changes, old ones may still be
+/// visible.
+/// </summary>
 internal sealed class SharedTextures
 {
     private readonly Dictionary<string, Texture> _byName = [];
 
-    /// <summary>Null as long as it is not on this device.</summary>
+    /// <summary>Returns null until the image has been downloaded.</summary>
     public Texture? Get(string? name)
     {
         if (name is not { Length: > 0 } || UriExtensions.BuildAssetUri(name) is not { Length: > 0 } uri) return null;
-        if (!_byName.TryGetValue(name, out var picture) && KestryNetworkHubAdService.Media?.GetTextureForUri(uri) is { } loaded) picture = _byName[name] = loaded;
-        return picture;
+        if (!_byName.TryGetValue(name, out var texture) && KestryNetworkHubAdService.Media?.GetTextureForUri(uri) is { } loaded) texture = _byName[name] = loaded;
+        return texture;
     }
 
     public void Destroy()
     {
-        foreach (var picture in _byName.Values) Objects.Destroy(picture);
+        foreach (var texture in _byName.Values) Objects.Destroy(texture);
     }
 }

@@ -3,15 +3,15 @@ using Kestry.Configurations;
 
 namespace Kestry.KestryNetwork;
 
-/// <summary>Shows the pages of the maker's other programs in a shop. Their parameters tell the maker where somebody came from.</summary>
+/// <summary>Opens the pages of the publisher's other apps in an app store. The parameters tell the publisher where the player came from.</summary>
 public interface IAppDistributor
 {
     void OpenProductPage(string appIdentifier, Dictionary<string, object> parameters);
-    /// <summary>One that may have been prepared.</summary>
+    /// <summary>Opens a page that may have been preloaded.</summary>
     void OpenPreloadedProductPage(string appIdentifier, Dictionary<string, object> parameters);
-    /// <summary>Shows nothing yet.</summary>
+    /// <summary>Loads a page without showing it.</summary>
     void PreloadProductPage(string appIdentifier, Dictionary<string, object> parameters);
-    /// <summary>A shop's page lies over the program.</summary>
+    /// <summary>True while a store page covers the app.</summary>
     bool StoreViewActive { get; }
     event Action<bool> StoreViewOpened;
 }
@@ -36,7 +36,7 @@ public abstract class AppDistributor : IAppDistributor
 
     protected static void OpenUrl(string url) => App.OpenUrl(url);
 
-    /// <summary>For an address: names and tokens may hold anything.</summary>
+    /// <summary>Returns a parameter that is escaped for a URL, because names and tokens may contain any characters.</summary>
     protected static string Escaped(Dictionary<string, object> parameters, string name) => Uri.EscapeDataString(parameters.GetValueOrDefault(name)?.ToString() ?? "");
 }
 
@@ -48,7 +48,7 @@ public sealed class GooglePlay : AppDistributor
         ArgumentNullException.ThrowIfNull(parameters);
         if (OnlineServices.Instance?.StoreURL is not { Length: > 0 } store)
         {
-            Log.Info($"there is no shop to show \"{appIdentifier}\" in");
+            Log.Info($"The store page of \"{appIdentifier}\" cannot be opened: OnlineServices has no StoreURL");
             return;
         }
         var link = $"{store.TrimEnd('/')}/store/apps/details?id={Uri.EscapeDataString(appIdentifier)}" +
@@ -58,14 +58,14 @@ public sealed class GooglePlay : AppDistributor
     }
 }
 
-/// <summary>This program is not sold there.</summary>
+/// <summary>Not used by this app, which is not available in this store.</summary>
 public sealed class AmazonAppStore : AppDistributor
 {
     public override void OpenProductPage(string appIdentifier, Dictionary<string, object> parameters) =>
         KestryNetworkNativeUtilities.OpenAmazonStore("amzn://apps/android?p=" + Uri.EscapeDataString(appIdentifier));
 }
 
-/// <summary>Nor there. The parameter "id" names the page.</summary>
+/// <summary>Not used by this app, which is not available in this store. The parameter "id" selects the page.</summary>
 public sealed class AppleAppStore : AppDistributor
 {
     public override void OpenProductPage(string appIdentifier, Dictionary<string, object> parameters)
@@ -82,7 +82,7 @@ public sealed class AppleAppStore : AppDistributor
     }
 }
 
-/// <summary>What a phone would have to do itself.</summary>
+/// <summary>Replacements for native functions of phones.</summary>
 public static class KestryNetworkNativeUtilities
 {
     public static void OpenGoogleStore(string? url)
@@ -93,9 +93,9 @@ public static class KestryNetworkNativeUtilities
     public static string GetAndroidDeviceArchitecture() => System.Runtime.InteropServices.RuntimeInformation.ProcessArchitecture.ToString();
     public static float GetDeviceVolume() => Core.CoreServices.Get<Hardware.IHardwareService>()?.GetDevice<Hardware.ISpeaker>()?.Volume ?? 0;
 
-    /// <summary>There is no such shop on this device.</summary>
+    /// <summary>Does nothing, because this device has no such store.</summary>
     public static void OpenAmazonStore(string url) { }
 
-    /// <summary>A page opens in the browser, which is not ours to close.</summary>
+    /// <summary>Does nothing: store pages open in the browser, which the app cannot close.</summary>
     public static void CloseStore() { }
 }
