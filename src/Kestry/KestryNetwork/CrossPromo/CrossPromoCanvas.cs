@@ -3,11 +3,11 @@ using Kestry.UI.Components;
 
 namespace Kestry.CrossPromo;
 
-/// <summary>A tray on a canvas.</summary>
+/// <summary>A cross-promotion tray on a UI canvas.</summary>
 public sealed class CrossPromoCanvas : CrossPromoTray
 {
-    private const float CloseButtonRoom = 88.5f;
-    /// <summary>Before its page, and behind whatever the flow lays over that.</summary>
+    private const float CloseButtonWidth = 88.5f;
+    /// <summary>Relative to the view that shows the tray: in front of the view, but behind popups that cover it.</summary>
     private const float Depth = -0.5f;
 
     [Authored] private KUIButton? _trayButton = null;
@@ -22,34 +22,34 @@ public sealed class CrossPromoCanvas : CrossPromoTray
         _trayButton?.Click.Add(FireTrayButton);
         _hideButton?.Click.Add(FireHideButton);
         if (Panel != null) _designedScale = Panel.Transform.LocalScale;
-        if (_advertisementText?.Transform is LayoutRect word) _textMargin = word.AnchoredPosition.X;
+        if (_advertisementText?.Transform is LayoutRect label) _textMargin = label.AnchoredPosition.X;
         base.Init(controller, configuration);
     }
 
-    // ---- Its place ----
+    // ---- Position ----
 
-    protected override void PutAtEdge(bool isTop)
+    protected override void MoveToEdge(bool isTop)
     {
-        if (Panel?.Transform is not LayoutRect board) return;
-        Get<KUICanvas>()?.SetDepth(Depth + (CrossPromoDrawer.Instance.HostView is { } page ? page.Transform.LocalPosition.Z : 0));
+        if (Panel?.Transform is not LayoutRect panelRect) return;
+        Get<KUICanvas>()?.SetDepth(Depth + (CrossPromoDrawer.Instance.HostView is { } view ? view.Transform.LocalPosition.Z : 0));
         var edge = new Vector2(0.5f, isTop ? 1 : 0);
-        // What reaches beyond the edge there, and into the picture here, does so at the other edge, too.
-        if (board.AnchorMin.Y != edge.Y) TurnOver(board);
-        (board.AnchorMin, board.AnchorMax, board.Pivot, board.AnchoredPosition) = (edge, edge, edge, Vector2.Zero);
-        Panel.HiddenPositionDiff = new(0, board.Rect.Height * board.LocalScale.Y * (isTop ? 1 : -1), 0);
-        Panel.DisplayedPosition = board.AnchoredPosition3;
+        // At the other edge the layout is mirrored, so that the tray button still points towards the center of the screen.
+        if (panelRect.AnchorMin.Y != edge.Y) MirrorVertically(panelRect);
+        (panelRect.AnchorMin, panelRect.AnchorMax, panelRect.Pivot, panelRect.AnchoredPosition) = (edge, edge, edge, Vector2.Zero);
+        Panel.HiddenPositionDiff = new(0, panelRect.Rect.Height * panelRect.LocalScale.Y * (isTop ? 1 : -1), 0);
+        Panel.DisplayedPosition = panelRect.AnchoredPosition3;
         if (Panel.IsHidden) Panel.HideImmediate(true);
     }
 
-    /// <summary>All that lies on it changes from top to bottom; the tab's parts do, as well.</summary>
-    private void TurnOver(LayoutRect board)
+    /// <summary>Swaps the top and bottom of all children, including those of the tray button.</summary>
+    private void MirrorVertically(LayoutRect panelRect)
     {
-        for (int i = 0; i < board.ChildCount; i++)
+        for (int i = 0; i < panelRect.ChildCount; i++)
         {
-            if (board.Child(i) is not LayoutRect part) continue;
-            (part.AnchorMin, part.AnchorMax) = (part.AnchorMin with { Y = 1 - part.AnchorMax.Y }, part.AnchorMax with { Y = 1 - part.AnchorMin.Y });
-            (part.Pivot, part.AnchoredPosition) = (part.Pivot with { Y = 1 - part.Pivot.Y }, part.AnchoredPosition with { Y = -part.AnchoredPosition.Y });
-            if (_trayButton != null && part == _trayButton.Transform) TurnOver(part);
+            if (panelRect.Child(i) is not LayoutRect child) continue;
+            (child.AnchorMin, child.AnchorMax) = (child.AnchorMin with { Y = 1 - child.AnchorMax.Y }, child.AnchorMax with { Y = 1 - child.AnchorMin.Y });
+            (child.Pivot, child.AnchoredPosition) = (child.Pivot with { Y = 1 - child.Pivot.Y }, child.AnchoredPosition with { Y = -child.AnchoredPosition.Y });
+            if (_trayButton != null && child == _trayButton.Transform) MirrorVertically(child);
         }
     }
 
@@ -64,18 +64,18 @@ public sealed class CrossPromoCanvas : CrossPromoTray
         if (_advertisementText == null) return;
         _advertisementText.Value = configuration.AdText;
         _advertisementText.LocalizationKey = configuration.AdTextLocalizationKey;
-        if (_advertisementText.Transform is not LayoutRect word) return;
+        if (_advertisementText.Transform is not LayoutRect label) return;
         bool isRight = configuration.AdTextPosition == eAdTextPosition.RIGHT;
-        var side = new Vector2(isRight ? 1 : 0, word.AnchorMin.Y);
-        // The close button is at the right, too.
-        float x = !isRight ? _textMargin : -_textMargin - (CanBeClosed ? CloseButtonRoom : 0);
-        (word.AnchorMin, word.AnchorMax, word.Pivot, word.AnchoredPosition) = (side, side, new(side.X, word.Pivot.Y), new(x, word.AnchoredPosition.Y));
+        var side = new Vector2(isRight ? 1 : 0, label.AnchorMin.Y);
+        // Leave space for the close button, which is also on the right.
+        float x = !isRight ? _textMargin : -_textMargin - (CanBeClosed ? CloseButtonWidth : 0);
+        (label.AnchorMin, label.AnchorMax, label.Pivot, label.AnchoredPosition) = (side, side, new(side.X, label.Pivot.Y), new(x, label.AnchoredPosition.Y));
         _advertisementText.Alignment = isRight ? Alignment.MiddleRight : Alignment.MiddleLeft;
     }
 
-    // ---- In and out ----
+    // ---- Showing and hiding ----
 
-    protected override void SlideOut(UIPanel panel, bool isImmediate, bool withTab, bool hasContent)
+    protected override void SlideOut(UIPanel panel, bool isImmediate, bool hideTrayButton, bool hasContent)
     {
         SetCloseButtonVisible(false);
         UpdateTrayButton();
@@ -83,7 +83,7 @@ public sealed class CrossPromoCanvas : CrossPromoTray
         else if (!panel.IsHidden) panel.Hide();
     }
 
-    protected override void OnVisible(bool instant)
+    protected override void OnVisibilityChanged(bool instant)
     {
         Panel?.Object.SetActive(IsVisible);
         if (IsVisible && !instant) Panel?.HideImmediate(true);
@@ -97,5 +97,5 @@ public sealed class CrossPromoCanvas : CrossPromoTray
         TouchBlocker?.SetActive(IsVisible && IsTrayOpen);
     }
 
-    public override void UpdateTrayButton() => _trayButton?.Object.SetActive(IsVisible && HasTab && Controller!.TrayHasContent);
+    public override void UpdateTrayButton() => _trayButton?.Object.SetActive(IsVisible && HasTrayButton && Controller!.TrayHasContent);
 }

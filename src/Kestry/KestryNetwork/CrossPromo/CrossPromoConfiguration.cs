@@ -10,7 +10,7 @@ public enum eFrequencyCountType { LAUNCHES = 0, GAME_LOOPS = 1 }
 public enum eTrayOrientation { BOTTOM = 0, TOP = 1 }
 public enum eAdTextPosition { LEFT = 0, RIGHT = 1 }
 
-/// <summary>When the tray may be seen at one place of the game, and when it is open from the start.</summary>
+/// <summary>Settings of the tray for one location: when it is available, and when it is open from the start.</summary>
 public sealed class CrossPromoLocation(Hashtable table)
 {
     public bool Enabled { get; } = table.GetValue("Enabled", true);
@@ -19,13 +19,14 @@ public sealed class CrossPromoLocation(Hashtable table)
     public int TrayClosedUntilCount { get; } = table.GetValue("TrayClosedUntilCount", 0);
     public int TrayHiddenUntilCount { get; } = table.GetValue("TrayHiddenUntilCount", 2);
     public int TrayOpenFrequency { get; } = table.GetValue("TrayOpenFrequency", 1);
-    /// <summary>In a run of the program; 0 is no limit.</summary>
+    /// <summary>How often the tray may start open in one session. 0 means no limit.</summary>
     public int MaxCountOpen { get; } = table.GetValue("MaxCountTrayOpenPerSession", 0);
+    /// <summary>How often the tray may be available in one session. 0 means no limit.</summary>
     public int MaxCountAvailable { get; } = table.GetValue("MaxCountTrayAvailablePerSession", 0);
     public bool AllowTrayToClose { get; } = table.GetValue("AllowTrayToClose", false);
     public eTrayOrientation TrayOrientation { get; } = table.GetValue("TrayOrientation", eTrayOrientation.BOTTOM);
 
-    // Of this run.
+    // Counts of the current session.
     public int CurrentCountTrayStartedOpen { get; set; }
     public int CurrentCountTrayWasAvailable { get; set; }
 
@@ -33,7 +34,7 @@ public sealed class CrossPromoLocation(Hashtable table)
     public bool TrayCanStartOpen => MaxCountOpen == 0 || CurrentCountTrayStartedOpen < MaxCountOpen;
 }
 
-/// <summary>One toy of the tray.</summary>
+/// <summary>An app that is promoted in the tray.</summary>
 public sealed class CrossPromoAppData(string code)
 {
     public AppMetadata? AppMetadata => KestryNetworkCreativesConfiguration.GetAppMetadata(code);
@@ -44,7 +45,7 @@ public sealed class CrossPromoAppData(string code)
     public void CalculateWeightedCreative() => AppMetadata?.IconURIInfo?.CalculateWeightedCreative();
 }
 
-/// <summary>Which toys lie in the tray, in which order, and how it behaves.</summary>
+/// <summary>Remote configuration of the cross-promotion tray: which apps it shows, in which order, and how it behaves.</summary>
 public sealed class CrossPromoConfiguration : FilterableConfiguration
 {
     private const string PositionKey = "KestryNetworkDrawerAppPosition";
@@ -61,7 +62,7 @@ public sealed class CrossPromoConfiguration : FilterableConfiguration
     public bool ShowAgeGate { get; private set; } = true;
     public bool ShowAgeGateImage { get; private set; } = true;
     public float AgeGateMessageDisplayDelay { get; private set; } = 1;
-    /// <summary>Seconds; 0 is never.</summary>
+    /// <summary>Seconds until the tray opens by itself. 0 means never.</summary>
     public float AutoOpenTime { get; private set; } = 15;
     public int StandardImageResolution { get; private set; } = 128;
     public float CrossPromoSceneFadeInTime { get; private set; } = 1;
@@ -82,12 +83,12 @@ public sealed class CrossPromoConfiguration : FilterableConfiguration
     public int MaxNbIconInTray { get; private set; }
     public bool AutoScrollingEnabled { get; private set; }
     public string CycleType { get; private set; } = nameof(KestryNetworkHubCycle.eType.NoCycle);
-    /// <summary>Whoever has answered once is not asked again before the tray goes.</summary>
+    /// <summary>If true, the age gate only has to be passed once until the tray is disabled.</summary>
     public bool SuppressExitGate { get; private set; }
     public bool DestroyCrossPromoOnDisable { get; private set; } = true;
 
     public IReadOnlyDictionary<string, CrossPromoLocation> Locations => _locations;
-    /// <summary>In the order of the tray.</summary>
+    /// <summary>Codes of the apps, in the order in which the tray shows them.</summary>
     public IReadOnlyList<string> AppDetails => _order;
     public CrossPromoAppData? this[string? code] => code is null ? null : _apps.GetValueOrDefault(code);
     public List<string> TextureUris => GetRemoteTextureUris();
@@ -97,7 +98,7 @@ public sealed class CrossPromoConfiguration : FilterableConfiguration
     protected override void LoadFromJsonFile(JsonFile document)
     {
         if (document is null || document.Values.Count == 0) return;
-        // Who asks for it again gets the same: that is no new turn.
+        // Reading the same configuration again must not rotate the apps.
         bool isNew = !document.IsEqualByValue(Configuration) || _order.Count == 0;
         Enabled = document.Read("Enabled", true);
         SkipLandingPage = document.Read("SkipLandingPage", false);
@@ -132,14 +133,14 @@ public sealed class CrossPromoConfiguration : FilterableConfiguration
 
     private void ReadLocations(Hashtable table)
     {
-        var before = _locations;
+        var oldLocations = _locations;
         _locations = [];
         foreach (DictionaryEntry entry in table)
         {
             if (entry is not { Key: string name, Value: Hashtable members }) continue;
             var location = _locations[name] = new(members);
-            if (!before.TryGetValue(name, out var last)) continue;
-            (location.CurrentCountTrayStartedOpen, location.CurrentCountTrayWasAvailable) = (last.CurrentCountTrayStartedOpen, last.CurrentCountTrayWasAvailable);
+            if (!oldLocations.TryGetValue(name, out var old)) continue;
+            (location.CurrentCountTrayStartedOpen, location.CurrentCountTrayWasAvailable) = (old.CurrentCountTrayStartedOpen, old.CurrentCountTrayWasAvailable);
         }
     }
 
@@ -153,11 +154,11 @@ public sealed class CrossPromoConfiguration : FilterableConfiguration
             if (KestryNetworkCreativesConfiguration.GetAppMetadata(code) is not null) _order.Add(code);
         }
         if (ReprioritizeInstalledApps) _order = [.. _order.OrderBy(AppFilter.IsAppInstalled)];
-        Turn(isNew);
+        RotateApps(isNew);
         _apps = _order.ToDictionary(static code => code, static code => new CrossPromoAppData(code));
     }
 
-    private void Turn(bool isNew)
+    private void RotateApps(bool isNew)
     {
         if (_order.Count == 0) return;
         if (Cycle == KestryNetworkHubCycle.eType.ResumeCycle) _cycleIndex = SaveManager.Instance.Load(PositionKey, _cycleIndex);
@@ -168,7 +169,7 @@ public sealed class CrossPromoConfiguration : FilterableConfiguration
         KestryNetworkHubCampaignConfiguration.PlaceDesignatedApp(_order);
     }
 
-    /// <summary>The next time another toy comes first.</summary>
+    /// <summary>Saves the position in the list of apps. In ResumeCycle mode, it moves on, so that another app is first the next time.</summary>
     public void SaveAppCycleSettings()
     {
         if (Cycle == KestryNetworkHubCycle.eType.ResumeCycle) _cycleIndex = _order.Count == 0 ? _cycleIndex + 1 : (_cycleIndex + 1) % _order.Count;

@@ -9,51 +9,51 @@ using Kestry.UI.Scrollers;
 
 namespace Kestry.CrossPromo;
 
-/// <summary>Decides when the tray is open, closed or away, and puts the toys into it.</summary>
+/// <summary>Decides when the tray is open, closed or hidden, and fills it with the icons of promoted apps.</summary>
 public sealed class CrossPromoController : Component
 {
     public enum eState { HIDE_WITH_TRAY_BUTTON = 0, HIDE_IMMEDIATE_WITH_TRAY_BUTTON = 1, HIDE_WITHOUT_TRAY_BUTTON = 2, HIDE_IMMEDIATE_WITHOUT_TRAY_BUTTON = 3, SHOW = 4 }
-    // Sent by name.
+    // The names of these values are sent as telemetry.
     public enum eTelemetryOpenReason { automatic = 0, player = 1, startOpen = 2 }
     public enum eTelemetryCloseReason { automatic = 0, player = 1 }
 
     private const string LogTag = "CrossPromoDrawer";
     private const string ItemPath = "Prefabs/CrossPromoScrollDataItem";
-    private const float IdleBeforePush = 3, PushSeconds = 2;
+    private const float AutoScrollDelay = 3, AutoScrollDuration = 2;
 
     [Authored] private CrossPromoTray? _view = null;
     [Authored] private SceneObject? _itemTemplate = null;
     [Authored] private Transform? _itemsContainer = null;
     [Authored] private ScrollRect? _scroller = null;
-    /// <summary>For a tray in the world, and what feels the finger there.</summary>
+    /// <summary>For a tray in world space: the list of its icons, and the object that receives touches for the list.</summary>
     [Authored] private ScrollItemController? _list = null;
     [Authored] private SceneObject? _listTouch = null;
     [Authored] public float ScrollSpeed { get; set; } = 50;
 
-    private readonly Dictionary<string, (SceneObject Whole, CrossPromoItem Item)> _made = [];       // all there ever were
-    private readonly Dictionary<string, CrossPromoItem> _items = [];               // those that lie in the tray, in its order
-    private readonly SharedTextures _pictures = new();
-    private readonly List<string> _tapped = [];
+    private readonly Dictionary<string, (SceneObject Root, CrossPromoItem Item)> _createdItems = [];    // including hidden ones
+    private readonly Dictionary<string, CrossPromoItem> _items = [];                                    // those that are in the tray now, in its order
+    private readonly SharedTextures _textures = new();
+    private readonly List<string> _tappedApps = [];
     private CrossPromoConfiguration? _configuration;
     private eTelemetryOpenReason _openReason;
     private DateTime _openedAt;
-    private float _idle, _scrollIdle = IdleBeforePush, _pushed;
-    private bool _isAutoOpenPaused = true, _hasContent, _hasBackButton;
+    private float _idleTime, _scrollIdleTime = AutoScrollDelay, _autoScrollTimeLeft;
+    private bool _isAutoOpenPaused = true, _hasContent, _isBackButtonCaptured;
 
-    /// <summary>With the codes of the toys that were tapped since the last time.</summary>
+    /// <summary>Raised when the tray closes, with the codes of the apps that were tapped since the last time.</summary>
     public event Action<IReadOnlyList<string>>? OnCrossPromoControllerCloseAction;
 
     public eState CurrentState { get; private set; } = eState.HIDE_WITHOUT_TRAY_BUTTON;
     public bool IsActive { get; private set; }
-    /// <summary>Each reading of the document brings another one, which goes on counting.</summary>
+    /// <summary>Settings of the current location. Reading the configuration again replaces this object, but keeps its counts.</summary>
     public CrossPromoLocation? CurrentLocation => IsActive ? _configuration?.Locations.GetValueOrDefault(CurrentLocationName) : null;
     public string CurrentLocationName { get; private set; } = "";
     public bool TrayHasContent => _hasContent || _configuration?.HideTrayIfNoContent != true;
     internal CrossPromoTray? View => _view != null ? _view : null;
 
-    private int Count => SaveManager.Instance.Load(CurrentLocation?.FrequencyCountType == eFrequencyCountType.GAME_LOOPS ? CrossPromoDrawer.GameLoopsCountKey : CrossPromoDrawer.LaunchCountKey, 0);
+    private int FrequencyCount => SaveManager.Instance.Load(CurrentLocation?.FrequencyCountType == eFrequencyCountType.GAME_LOOPS ? CrossPromoDrawer.GameLoopsCountKey : CrossPromoDrawer.LaunchCountKey, 0);
 
-    // ---- Start ----
+    // ---- Initialization ----
 
     public void Init(CrossPromoConfiguration configuration)
     {
@@ -62,7 +62,7 @@ public sealed class CrossPromoController : Component
         KestryInternetReachability.ReachabilityChanged += OnReachabilityChanged;
         if (View is { } view)
         {
-            if (_list != null) view.TrayScaleChange += FitList(_list);
+            if (_list != null) view.TrayScaleChange += CreateListScaler(_list);
             view.Init(this, configuration);
             view.TrayButtonFired += OnTrayButton;
             view.HideButtonFired += OnCloseButton;
@@ -76,20 +76,20 @@ public sealed class CrossPromoController : Component
         DownloadTextures(configuration);
     }
 
-    protected override void OnDisabled() => HoldBackButton(false);
+    protected override void OnDisabled() => SetBackButtonCaptured(false);
 
     protected override void OnDestroyed()
     {
         KestryInternetReachability.ReachabilityChanged -= OnReachabilityChanged;
-        _pictures.Destroy();
+        _textures.Destroy();
     }
 
-    // ---- Where it is wanted ----
+    // ---- Locations ----
 
     public void Enable(string location, CrossPromoConfiguration configuration)
     {
         ArgumentNullException.ThrowIfNull(configuration);
-        if (string.IsNullOrEmpty(location) || configuration.Locations.GetValueOrDefault(location) is not { } wanted)
+        if (string.IsNullOrEmpty(location) || configuration.Locations.GetValueOrDefault(location) is not { } settings)
         {
             Tracewell.LogErrorFormat(LogTag, "Location '{0}' was triggered to be Enabled but that location was not found in the CrossPromo.json", location);
             return;
@@ -105,15 +105,15 @@ public sealed class CrossPromoController : Component
                 CurrentLocationName, location);
             Disable();
         }
-        else if (!wanted.Enabled)
+        else if (!settings.Enabled)
         {
             Disable();
             return;
         }
         (IsActive, CurrentLocationName) = (true, location);
-        View?.SetToAnchor(wanted.TrayOrientation);
-        if (!wanted.TrayIsAvailable) return;
-        wanted.CurrentCountTrayWasAvailable++;
+        View?.SetToAnchor(settings.TrayOrientation);
+        if (!settings.TrayIsAvailable) return;
+        settings.CurrentCountTrayWasAvailable++;
         if (!KestryInternetReachability.IsInternetReachable) return;
         _isAutoOpenPaused = false;
         EvaluateStart();
@@ -122,10 +122,10 @@ public sealed class CrossPromoController : Component
     private void EvaluateStart()
     {
         if (CurrentLocation is not { } location) return;
-        int count = Count, since = count - location.TrayClosedUntilCount;
+        int count = FrequencyCount, countSinceClosed = count - location.TrayClosedUntilCount;
         if (count < location.TrayHiddenUntilCount) ChangeState(eState.HIDE_IMMEDIATE_WITHOUT_TRAY_BUTTON, false);
-        else if (since < 0) ChangeState(eState.HIDE_WITH_TRAY_BUTTON, false);
-        else if (location.TrayCanStartOpen && location.TrayOpenFrequency != 0 && since % location.TrayOpenFrequency == 0)
+        else if (countSinceClosed < 0) ChangeState(eState.HIDE_WITH_TRAY_BUTTON, false);
+        else if (location.TrayCanStartOpen && location.TrayOpenFrequency != 0 && countSinceClosed % location.TrayOpenFrequency == 0)
         {
             location.CurrentCountTrayStartedOpen++;
             Open(eTelemetryOpenReason.startOpen);
@@ -136,11 +136,11 @@ public sealed class CrossPromoController : Component
     {
         (IsActive, _isAutoOpenPaused) = (false, true);
         if (View is { IsVisible: false } view) view.SetVisible(true, true);
-        if (CurrentState == eState.SHOW) TellClosed(eTelemetryCloseReason.automatic);
+        if (CurrentState == eState.SHOW) ReportClosed(eTelemetryCloseReason.automatic);
         ChangeState(eState.HIDE_IMMEDIATE_WITHOUT_TRAY_BUTTON, false);
     }
 
-    // ---- Open and closed ----
+    // ---- Opening and closing ----
 
     public void ChangeState(eState newState, bool forceChange)
     {
@@ -161,11 +161,11 @@ public sealed class CrossPromoController : Component
 
     public void Hide(bool hideImmediately, bool hideTrayButton)
     {
-        _idle = 0;
+        _idleTime = 0;
         PauseScrolling = true;
         View?.Hide(hideImmediately, hideTrayButton, TrayHasContent);
-        Guard.Raise(OnCrossPromoControllerCloseAction, [.. _tapped]);
-        _tapped.Clear();
+        Guard.Raise(OnCrossPromoControllerCloseAction, [.. _tappedApps]);
+        _tappedApps.Clear();
     }
 
     public void SetVisible(bool visible, bool instant)
@@ -177,17 +177,17 @@ public sealed class CrossPromoController : Component
     private void Open(eTelemetryOpenReason reason)
     {
         (_openReason, _openedAt) = (reason, Clock.UtcNow);
-        KestryTelemetry.LogEvent("DisplayCrossPromoDrawer", new() { ["location"] = CurrentLocationName, ["open_reason"] = reason.ToString(), ["nb_icon_displayed"] = Text(_items.Count) });
+        KestryTelemetry.LogEvent("DisplayCrossPromoDrawer", new() { ["location"] = CurrentLocationName, ["open_reason"] = reason.ToString(), ["nb_icon_displayed"] = Format(_items.Count) });
         ChangeState(eState.SHOW, false);
     }
 
-    private void TellClosed(eTelemetryCloseReason reason) => KestryTelemetry.LogEvent("CloseCrossPromoDrawer", new()
+    private void ReportClosed(eTelemetryCloseReason reason) => KestryTelemetry.LogEvent("CloseCrossPromoDrawer", new()
     {
-        ["location"] = CurrentLocationName, ["duration"] = Text((int)Math.Round((Clock.UtcNow - _openedAt).TotalSeconds)), ["open_reason"] = _openReason.ToString(), ["close_reason"] = reason.ToString(),
-        ["nb_icon_displayed"] = Text(_items.Count), ["nb_icon_tapped"] = Text(_tapped.Count)
+        ["location"] = CurrentLocationName, ["duration"] = Format((int)Math.Round((Clock.UtcNow - _openedAt).TotalSeconds)), ["open_reason"] = _openReason.ToString(), ["close_reason"] = reason.ToString(),
+        ["nb_icon_displayed"] = Format(_items.Count), ["nb_icon_tapped"] = Format(_tappedApps.Count)
     });
 
-    private static string Text(int number) => number.ToString(CultureInfo.InvariantCulture);
+    private static string Format(int number) => number.ToString(CultureInfo.InvariantCulture);
 
     private void OnTrayButton()
     {
@@ -197,29 +197,29 @@ public sealed class CrossPromoController : Component
 
     private void OnCloseButton()
     {
-        TellClosed(eTelemetryCloseReason.player);
+        ReportClosed(eTelemetryCloseReason.player);
         ChangeState(eState.HIDE_WITH_TRAY_BUTTON, false);
     }
 
     private static bool IsCovered => CrossPromoDrawer.Instance.HostView is { IsCovered: true };
 
-    /// <summary>While it is open the button closes it, and does not ask whether to leave the page.</summary>
-    private void HoldBackButton(bool isWanted)
+    /// <summary>While the tray is open, the back button closes it, instead of asking whether to leave the view.</summary>
+    private void SetBackButtonCaptured(bool isCaptured)
     {
-        if (isWanted == _hasBackButton || FlowManager.IsInstanceNull) return;
-        _hasBackButton = isWanted;
-        if (isWanted) FlowManager.Instance.CaptureBackButton(this, OnCloseButton);
+        if (isCaptured == _isBackButtonCaptured || FlowManager.IsInstanceNull) return;
+        _isBackButtonCaptured = isCaptured;
+        if (isCaptured) FlowManager.Instance.CaptureBackButton(this, OnCloseButton);
         else FlowManager.Instance.ReleaseBackButton(this);
     }
 
     protected override void Update()
     {
-        HoldBackButton(View is { IsTrayOpen: true, IsVisible: true, CanBeClosed: true } && !IsCovered);
-        if (!PauseScrolling && View is { IsVisible: true } && CanScroll) ScrollByItself();
+        SetBackButtonCaptured(View is { IsTrayOpen: true, IsVisible: true, CanBeClosed: true } && !IsCovered);
+        if (!PauseScrolling && View is { IsVisible: true } && CanScroll) AutoScroll();
         if (_configuration is not { AutoOpenTime: > 0 } || _isAutoOpenPaused || CurrentState == eState.SHOW || IsCovered) return;
-        _idle += Clock.Delta;
-        if (_idle <= _configuration.AutoOpenTime) return;
-        _idle = 0;
+        _idleTime += Clock.Delta;
+        if (_idleTime <= _configuration.AutoOpenTime) return;
+        _idleTime = 0;
         Open(eTelemetryOpenReason.automatic);
     }
 
@@ -232,12 +232,12 @@ public sealed class CrossPromoController : Component
             DownloadTextures(_configuration!);
             return;
         }
-        if (CurrentState == eState.SHOW) TellClosed(eTelemetryCloseReason.automatic);
+        if (CurrentState == eState.SHOW) ReportClosed(eTelemetryCloseReason.automatic);
         ChangeState(eState.HIDE_WITHOUT_TRAY_BUTTON, false);
         KestryNetworkNativeUtilities.CloseStore();
     }
 
-    // ---- It scrolls by itself ----
+    // ---- Automatic scrolling ----
 
     public bool PauseScrolling
     {
@@ -251,7 +251,7 @@ public sealed class CrossPromoController : Component
 
     public void StopScrolling()
     {
-        (_scrollIdle, _pushed) = (0, 0);
+        (_scrollIdleTime, _autoScrollTimeLeft) = (0, 0);
         if (_scroller != null) _scroller.Velocity = Vector2.Zero;
         if (_list is { IsScrolling: true }) _list.StopScroll();
     }
@@ -259,33 +259,33 @@ public sealed class CrossPromoController : Component
     private bool CanScroll => _list != null ? _list.IsScrollable : _scroller is { Content: { } content } && content.Rect.Width > ((LayoutRect)_scroller.Transform).Rect.Width;
     private bool IsScrolling => _list != null ? _list.IsScrolling : _scroller!.Velocity != Vector2.Zero;
 
-    /// <summary>After a while a soft push shows that there is more.</summary>
-    private void ScrollByItself()
+    /// <summary>When the list has not moved for some time, scrolls it a little, to show that there are more apps.</summary>
+    private void AutoScroll()
     {
-        if (_pushed > 0)
+        if (_autoScrollTimeLeft > 0)
         {
-            _pushed -= Clock.Delta;
-            float speed = ScrollSpeed * (1 - Math.Max(0, _pushed) / PushSeconds);
+            _autoScrollTimeLeft -= Clock.Delta;
+            float speed = ScrollSpeed * (1 - Math.Max(0, _autoScrollTimeLeft) / AutoScrollDuration);
             if (_list != null) _list.ScrollLoop(speed, ScrollSpeed >= 0);
             else _scroller!.Velocity = new(-speed, 0);
         }
-        else if (IsScrolling) _scrollIdle = 0;
-        else if ((_scrollIdle += Clock.Delta) > IdleBeforePush) (_scrollIdle, _pushed) = (0, PushSeconds);
+        else if (IsScrolling) _scrollIdleTime = 0;
+        else if ((_scrollIdleTime += Clock.Delta) > AutoScrollDelay) (_scrollIdleTime, _autoScrollTimeLeft) = (0, AutoScrollDuration);
     }
 
-    // ---- Toys ----
+    // ---- Promoted apps ----
 
-    private static Action<float> FitList(ScrollItemController list)
+    private static Action<float> CreateListScaler(ScrollItemController list)
     {
-        float designed = list.FixedPadding;
+        float designedPadding = list.FixedPadding;
         return scale =>
         {
-            list.FixedPadding = designed * scale;
+            list.FixedPadding = designedPadding * scale;
             list.ResetScrollController();
         };
     }
 
-    /// <summary>Shows those whose picture is here. The others come the next time.</summary>
+    /// <summary>Downloads the icons, and fills the tray with the apps whose icons are already available. The others are shown next time.</summary>
     public void DownloadTextures(CrossPromoConfiguration configuration)
     {
         ArgumentNullException.ThrowIfNull(configuration);
@@ -298,56 +298,59 @@ public sealed class CrossPromoController : Component
         if (!IsActive || hadContent && TrayHasContent) return;
         if (!TrayHasContent)
         {
-            if (CurrentState == eState.SHOW) TellClosed(eTelemetryCloseReason.automatic);
+            if (CurrentState == eState.SHOW) ReportClosed(eTelemetryCloseReason.automatic);
             ChangeState(eState.HIDE_WITHOUT_TRAY_BUTTON, false);
         }
         else if (CurrentState == eState.SHOW) Show();
         else EvaluateStart();
     }
 
-    /// <summary>Nobody goes for good: who is listed again comes back, and a question for grown-ups may be about one of them.</summary>
+    /// <summary>
+    /// Shows the icons of the configured apps and hides all others. Hidden icons are not destroyed, because remote configuration may list their apps again,
+    /// and an open age gate may still refer to one of them.
+    /// </summary>
     private void FillTray(CrossPromoConfiguration configuration)
     {
-        if (_list != null) _list.ClearScrollController();    // it gives back what it shows of them
+        if (_list != null) _list.ClearScrollController();    // releases the icons that it displays
         _items.Clear();
         foreach (var code in configuration.AppDetails)
         {
-            var toy = configuration[code]!;
-            toy.CalculateWeightedCreative();
-            var icon = _pictures.Get(toy.TrayIconImagePath);
-            if (!_made.ContainsKey(code) && (icon is null || !Make(code))) continue;
-            var (whole, item) = _made[code];
-            whole.Transform.SiblingIndex = int.MaxValue;
-            item.SetStore(code, toy.StoreKey);
-            item.SetTextures(icon, _pictures.Get(configuration.MaskImagePath), _pictures.Get(configuration.HighlightImagePath));
+            var app = configuration[code]!;
+            app.CalculateWeightedCreative();
+            var icon = _textures.Get(app.TrayIconImagePath);
+            if (!_createdItems.ContainsKey(code) && (icon is null || !CreateItem(code))) continue;
+            var (root, item) = _createdItems[code];
+            root.Transform.SiblingIndex = int.MaxValue;
+            item.SetStore(code, app.StoreKey);
+            item.SetTextures(icon, _textures.Get(configuration.MaskImagePath), _textures.Get(configuration.HighlightImagePath));
             _items[code] = item;
         }
-        foreach (var (code, (whole, _)) in _made) whole.SetActive(_items.ContainsKey(code));
+        foreach (var (code, (root, _)) in _createdItems) root.SetActive(_items.ContainsKey(code));
         _hasContent = _items.Count > 0;
         if (_list != null) _list.ScrollData = _itemsContainer?.Get<ScrollData>();
-        DrawerUserActivity.AddTelemetry("nb_icons_displayed", Text(_items.Count));
+        DrawerUserActivity.AddTelemetry("nb_icons_displayed", Format(_items.Count));
         DrawerUserActivity.AddTelemetry("list_icons_displayed", string.Join(',', _items.Keys));
     }
 
-    private bool Make(string code)
+    private bool CreateItem(string code)
     {
         var template = _itemTemplate != null ? _itemTemplate : Resources.Exists(ItemPath) ? Resources.Load<SceneObject>(ItemPath) : null;
         if (template == null) return false;
-        var whole = Objects.Copy(template, _itemsContainer);
-        whole.SetActive(true);
-        whole.Name = code;
-        var item = whole.InChildren<CrossPromoItem>(inactive: true)!;
-        item.ParentScrollDataItem = whole.Get<ScrollDataItem>();
-        if (item.ParentScrollDataItem is { } place) place.ItemID = code;
+        var root = Objects.Copy(template, _itemsContainer);
+        root.SetActive(true);
+        root.Name = code;
+        var item = root.InChildren<CrossPromoItem>(inactive: true)!;
+        item.ParentScrollDataItem = root.Get<ScrollDataItem>();
+        if (item.ParentScrollDataItem is { } scrollDataItem) scrollDataItem.ItemID = code;
         item.ButtonFired += OnTapped;
-        _made[code] = (whole, item);
+        _createdItems[code] = (root, item);
         return true;
     }
 
     private void OnTapped(string code)
     {
-        _tapped.Add(code);
-        var position = Text(_items.Keys.ToList().IndexOf(code) + 1);
+        _tappedApps.Add(code);
+        var position = Format(_items.Keys.ToList().IndexOf(code) + 1);
         DrawerUserActivity.AddTelemetry("app_position", position);
         DrawerUserActivity.AddDrawerAppTappedPosition(position);
         AgeGates.AgeGateTelemetry.AddProperty(AgeGates.AgeGateTelemetry.Keys.ParentPositionNumber, position);

@@ -9,7 +9,7 @@ namespace Kestry.CrossPromo;
 
 public sealed class CrossPromoSettings : ModuleSettings
 {
-    /// <summary>A path; empty where the landing page sees to its music itself.</summary>
+    /// <summary>Path of the music for the landing page. Empty if the page plays its own.</summary>
     [Authored] public string CrossPromoSceneMusic { get; set; } = "";
 }
 
@@ -24,33 +24,33 @@ public sealed class CrossPromoInitializer : ModuleInitializer<CrossPromoSettings
     }
 }
 
-/// <summary>A tray of the maker's other toys at the edge of some screens. Screens switch it on by the name of their place.</summary>
+/// <summary>A tray with the publisher's other apps at the edge of some views. Each view enables it by the name of its location.</summary>
 [UnscaledTime]
 public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
 {
     internal const string LaunchCountKey = "CrossPromoLaunchCount", GameLoopsCountKey = "CrossPromoGameLoopsCount";
 
     private CrossPromoController? _controller;
-    private string _awaited = "";
-    private bool _isKnown;
+    private string _pendingLocation = "";
+    private bool _isConfigurationReceived;
     private Action<IReadOnlyList<string>>? _onClose;
     private Action? _trayOpened, _trayClosed;
 
     static CrossPromoDrawer() => Statics.Resetting += static () => ConfigurationUpdated = null;
 
-    /// <summary>The first document has come.</summary>
+    /// <summary>Raised when remote configuration was received for the first time.</summary>
     public static event Action<CrossPromoConfiguration>? ConfigurationUpdated;
 
-    /// <summary>With the codes of the toys that were tapped since the last time.</summary>
+    /// <summary>Raised when the tray closes, with the codes of the apps that were tapped since the last time.</summary>
     public event Action<IReadOnlyList<string>> OnCrossPromoControllerCloseAction { add => _onClose = _onClose - value + value; remove => _onClose -= value; }
     public event Action TrayOpened { add => _trayOpened = _trayOpened - value + value; remove => _trayOpened -= value; }
     public event Action TrayClosed { add => _trayClosed = _trayClosed - value + value; remove => _trayClosed -= value; }
 
     public CrossPromoConfiguration? Configuration { get; private set; }
     public CrossPromoController? Controller => _controller != null ? _controller : null;
-    /// <summary>On which the tray lies, or is to lie.</summary>
+    /// <summary>The view that shows the tray, or that will show it once it exists.</summary>
     internal View? HostView { get; private set; }
-    /// <summary>Somebody has answered already, and is not asked again on this screen.</summary>
+    /// <summary>True if the age gate was passed and is not shown again until the tray is disabled.</summary>
     public bool SuppressExitGate { get; set; }
 
     public string CurrentLocationName => Controller?.CurrentLocationName ?? "";
@@ -62,46 +62,51 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
     public override void Initialize()
     {
         base.Initialize();
-        Advance(LaunchCountKey);
+        IncrementCount(LaunchCountKey);
         Configuration = DynamicConfiguration.Create<CrossPromoConfiguration>();
     }
 
-    /// <summary>Once it is known which toys there are, and their pictures have come. A screen may have asked for the tray long before.</summary>
+    /// <summary>
+    /// Called when the list of promoted apps is known and their images have been downloaded. A view may have enabled the tray long before.
+    /// </summary>
     internal void LoadConfiguration()
     {
         Configuration!.ServerResponseReceived += OnServerResponse;
-        KestryInternetReachability.ReachabilityChanged += AskAgain;
+        KestryInternetReachability.ReachabilityChanged += ReloadConfiguration;
         Configuration.Load();
     }
 
     protected override void OnDestroyed()
     {
         base.OnDestroyed();
-        KestryInternetReachability.ReachabilityChanged -= AskAgain;
+        KestryInternetReachability.ReachabilityChanged -= ReloadConfiguration;
         if (Configuration is not null) Configuration.ServerResponseReceived -= OnServerResponse;
     }
 
-    /// <summary>There is no tray as long as no document has toys for it. Once there is one it asks by itself.</summary>
-    private void AskAgain(bool isReachable)
+    /// <summary>
+    /// Repeats the request for remote configuration when the device is online again. Only needed until there are apps to show: then the tray is created, and
+    /// sends such requests itself.
+    /// </summary>
+    private void ReloadConfiguration(bool isReachable)
     {
         if (isReachable && Controller is null) Configuration!.Load();
     }
 
     private void OnServerResponse(DynamicConfiguration configuration)
     {
-        MakeTray();
-        if (!_isKnown)
+        CreateTray();
+        if (!_isConfigurationReceived)
         {
-            _isKnown = true;
+            _isConfigurationReceived = true;
             Guard.Raise(ConfigurationUpdated, Configuration!);
         }
-        if (_awaited.Length > 0) Enable(_awaited, HostView);
+        if (_pendingLocation.Length > 0) Enable(_pendingLocation, HostView);
     }
 
-    private void MakeTray()
+    private void CreateTray()
     {
         if (Configuration!.AppDetails.Count == 0 || Resources.Load<SceneObject>("Prefabs/CrossPromoController") is not { } template) return;
-        Configuration.ServerResponseReceived -= OnServerResponse;                 // the tray asks once more before its toys lie in it
+        Configuration.ServerResponseReceived -= OnServerResponse;                 // the tray reads the configuration again during its initialization
         _controller = Objects.Copy(template, Transform).Get<CrossPromoController>()!;
         _controller.OnCrossPromoControllerCloseAction += tapped => Guard.Raise(_onClose, tapped);
         if (_controller.View is { } view)
@@ -112,24 +117,24 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
         _controller.Init(Configuration);
     }
 
-    /// <summary>A screen may open before there is a tray: then its place is remembered.</summary>
-    /// <param name="page">On which it is to lie; if nobody says it, the one that is open.</param>
-    public void Enable(string location, View? page = null)
+    /// <summary>Shows the tray at a location. If the tray does not exist yet, it is shown there as soon as it has been created.</summary>
+    /// <param name="view">The view that shows the tray. Null uses the open view.</param>
+    public void Enable(string location, View? view = null)
     {
-        if (page == null && !FlowManager.IsInstanceNull) page = FlowManager.Instance.CurrentView;
-        if (page != HostView && IsActive) Controller!.Disable();                   // the one below has it back later
-        HostView = page;
-        if (_isKnown && Controller is null) MakeTray();      // it went with the last screen
-        _awaited = Controller is null ? location : "";
+        if (view == null && !FlowManager.IsInstanceNull) view = FlowManager.Instance.CurrentView;
+        if (view != HostView && IsActive) Controller!.Disable();                   // the covered view enables the tray again later
+        HostView = view;
+        if (_isConfigurationReceived && Controller is null) CreateTray();      // it was destroyed with the last view
+        _pendingLocation = Controller is null ? location : "";
         if (Controller is null) return;
         if (!Configuration!.Enabled || ShouldSkipLocation(location)) Disable();
         else Controller.Enable(location, Configuration);
     }
 
-    /// <summary>Where the document wants that, the tray goes with its screen. The next one gets a new one.</summary>
+    /// <summary>Hides the tray. Also destroys it if remote configuration says so; the next view then creates a new one.</summary>
     public void Disable()
     {
-        (SuppressExitGate, _awaited, HostView) = (false, "", null);
+        (SuppressExitGate, _pendingLocation, HostView) = (false, "", null);
         Controller?.Disable();
         if (Configuration?.DestroyCrossPromoOnDisable != true) return;
         Objects.Destroy(Controller?.Object);
@@ -145,9 +150,9 @@ public sealed class CrossPromoDrawer : SingletonComponent<CrossPromoDrawer>
 
     public static T Load<T>(string overrideResourcePath) where T : DynamicConfiguration => UI.KUIInitializer.Load<T>(overrideResourcePath);
 
-    public static void GameLoopCompleted() => Advance(GameLoopsCountKey);
+    public static void GameLoopCompleted() => IncrementCount(GameLoopsCountKey);
 
-    private static void Advance(string key)
+    private static void IncrementCount(string key)
     {
         int count = SaveManager.Instance.Load(key, 0);
         SaveManager.Instance.Save(key, count >= int.MaxValue - 1 ? 0 : count + 1);

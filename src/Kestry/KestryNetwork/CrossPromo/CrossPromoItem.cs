@@ -10,13 +10,13 @@ using Kestry.UI.Scrollers;
 
 namespace Kestry.CrossPromo;
 
-/// <summary>A toy in the tray. A tap leads to its page, behind a question for grown-ups.</summary>
+/// <summary>The icon of a promoted app in the tray. A tap opens the app's store page, after an age gate.</summary>
 public sealed class CrossPromoItem : Component
 {
     [Authored] private KUIButton? _button = null;
     [Authored] private KUIImage? _icon = null;
     [Authored] private KUIImage? _highlight = null;
-    // In the world.
+    // For a tray in world space.
     [Authored] public UIButton? Button;
     [Authored] private Renderer? _iconRenderer = null;
     [Authored] private Renderer? _highlightRenderer = null;
@@ -26,7 +26,7 @@ public sealed class CrossPromoItem : Component
     private Texture? _iconTexture;
     private string _code = "";
     private string? _storeKey;
-    private bool _isAsking;
+    private bool _isGateOpen;
 
     public event Action<string>? ButtonFired;
 
@@ -37,7 +37,7 @@ public sealed class CrossPromoItem : Component
 
     public static string? GetStoreRegionCode() => StoreLocalization.Locale.CountryCode is { Length: > 0 } country ? country.ToLowerInvariant() : null;
 
-    /// <summary>Its place in a list of the world.</summary>
+    /// <summary>The list entry that contains this icon, in a tray in world space.</summary>
     public ScrollDataItem? ParentScrollDataItem { get; internal set; }
 
     protected override void OnWake()
@@ -48,7 +48,7 @@ public sealed class CrossPromoItem : Component
 
     public void SetStore(string code, string? storeKey) => (_code, _storeKey) = (code, storeKey);
 
-    /// <summary>They are borrowed. Without a new icon it keeps the one that it has.</summary>
+    /// <summary>Shows these textures, but does not own them. Without a new icon, the current one stays.</summary>
     public void SetTextures(Texture? icon, Texture? mask, Texture? highlight)
     {
         _iconTexture = icon ?? _iconTexture;
@@ -57,49 +57,49 @@ public sealed class CrossPromoItem : Component
             if (icon is not null) _icon.Sprite = icon.SpriteFromTexture();
             if (mask is not null) _icon.Material?.Set("_SrcTex", mask);
         }
-        if (_iconRenderer is { Material: { } look })
+        if (_iconRenderer is { Material: { } iconMaterial })
         {
-            if (icon is not null) look.MainTexture = icon;
-            if (mask is not null) look.Set("_SrcTex", mask);
+            if (icon is not null) iconMaterial.MainTexture = icon;
+            if (mask is not null) iconMaterial.Set("_SrcTex", mask);
         }
-        if (highlight is not null && _highlightRenderer is { Material: { } light }) light.MainTexture = highlight;
+        if (highlight is not null && _highlightRenderer is { Material: { } highlightMaterial }) highlightMaterial.MainTexture = highlight;
         if (_highlight == null) return;
-        _highlight.Object.SetActive(highlight is not null);  // without a picture it would be a white square
+        _highlight.Object.SetActive(highlight is not null);  // without a texture it would be a white square
         if (highlight is not null) _highlight.Sprite = highlight.SpriteFromTexture();
     }
 
     private void OnFired()
     {
-        if (_isAsking || Drawer.Configuration is not { } configuration || configuration[_code] is not { } toy) return;
+        if (_isGateOpen || Drawer.Configuration is not { } configuration || configuration[_code] is not { } app) return;
         Guard.Raise(ButtonFired, _code);
-        if (toy.TrayIconImagePath.Length == 0) toy.CalculateWeightedCreative();      // its document has come anew since it was put here
-        var path = toy.TrayIconImagePath;
+        if (app.TrayIconImagePath.Length == 0) app.CalculateWeightedCreative();      // remote configuration was read again after this icon was added
+        var path = app.TrayIconImagePath;
         DrawerUserActivity.AddTelemetry("app_name", path.Split('_')[0]);
         DrawerUserActivity.AddTelemetry("app_name_details", path);
         KestryTelemetry.LogEvent("TapIconCrossPromoDrawer", new() { ["app"] = _code });
         DrawerUserActivity.IconTapped(_code, path);
-        if (configuration.ShowAgeGate && !Drawer.SuppressExitGate) Ask(configuration, toy);
+        if (configuration.ShowAgeGate && !Drawer.SuppressExitGate) OpenAgeGate(configuration, app);
         else OpenProductPage(eStoreLoading.OPEN_STORE);
     }
 
-    // ---- The question ----
+    // ---- Age gate ----
 
-    private void Ask(CrossPromoConfiguration configuration, CrossPromoAppData toy)
+    private void OpenAgeGate(CrossPromoConfiguration configuration, CrossPromoAppData app)
     {
         var gate = new AgeGateBuilder { ChallengeType = configuration.ShowAgeGateImage && _iconTexture is not null ? AgeGateChallengeType.ExitShapeImage : AgeGateChallengeType.ExitGate };
         if (gate.ChallengeType == AgeGateChallengeType.ExitShapeImage) gate.ChallengeParameters[AgeGateChallengeParameters.Image] = _iconTexture;
         gate.ChallengeParameters[AgeGateChallengeParameters.MessageDelay] = configuration.AgeGateMessageDisplayDelay;
-        gate.ChallengeParameters[AgeGateChallengeParameters.AppName] = toy.AppFullTitle;
+        gate.ChallengeParameters[AgeGateChallengeParameters.AppName] = app.AppFullTitle;
         gate.FlowParameters[AgeGateParameters.FiringLocation] = Drawer.CurrentLocationName;
         gate.Succeeded += AgeGateSucceeded;
         gate.Closed += OnAgeGateClosed;
         foreach (var (key, value) in (ReadOnlySpan<(string, string)>)
         [
-            (AgeGateTelemetry.Keys.EntryPoint, "Drawer"), (AgeGateTelemetry.Keys.EntryPointDetails, Drawer.CurrentLocationName), (AgeGateTelemetry.Keys.CreativeName, toy.TrayIconImagePath),
+            (AgeGateTelemetry.Keys.EntryPoint, "Drawer"), (AgeGateTelemetry.Keys.EntryPointDetails, Drawer.CurrentLocationName), (AgeGateTelemetry.Keys.CreativeName, app.TrayIconImagePath),
             (AgeGateTelemetry.Keys.AppName, _code), (AgeGateTelemetry.Keys.HubType, "Drawer")
         ]) AgeGateTelemetry.AddProperty(key, value);
         if (!gate.ShowAgeGate()) return;
-        _isAsking = true;
+        _isGateOpen = true;
         _gateDuration.Begin();
         AgeGateTelemetry.OpenExitGate();
     }
@@ -112,13 +112,13 @@ public sealed class CrossPromoItem : Component
 
     private void OnAgeGateClosed(AgeGateChallengeResult result)
     {
-        _isAsking = false;
+        _isGateOpen = false;
         AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.CloseReason, result.ToString().ToUpperInvariant());
         AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.Duration, _gateDuration.End().ToString(CultureInfo.InvariantCulture));
         AgeGateTelemetry.CloseExitGate();
     }
 
-    // ---- The page ----
+    // ---- Store page ----
 
     public void OpenProductPage(eStoreLoading loadType)
     {

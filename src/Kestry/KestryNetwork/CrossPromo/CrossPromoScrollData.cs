@@ -2,8 +2,8 @@ using Kestry.UI.Scrollers;
 
 namespace Kestry.CrossPromo;
 
-/// <summary>The toys of a tray in the world: those that its document has, in its order.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>The icons of a tray in world space: only those of apps that remote configuration lists, in its order.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class CrossPromoScrollData : ScrollData
 {
     public override void FeedComponentList() => RefreshComponentList();

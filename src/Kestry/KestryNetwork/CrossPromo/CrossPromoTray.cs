@@ -7,7 +7,9 @@ using Kestry.Utilities;
 
 namespace Kestry.CrossPromo;
 
-/// <summary>What one sees of the tray: a board that slides in from an edge, a tab that pulls it out, and a word that says what it is.</summary>
+/// <summary>
+/// The visible part of the tray: a panel that slides in from an edge of the screen, a button that opens it, and a label that marks it as advertising.
+/// </summary>
 public abstract class CrossPromoTray : Component
 {
     private const string TrayIn = "Audio/SFX/KSY_CP_TrayIN", TrayOut = "Audio/SFX/KSY_CP_TrayOUT";
@@ -15,9 +17,9 @@ public abstract class CrossPromoTray : Component
     [Authored] public UIPanel? Panel { get; set; }
     [Authored] public SceneObject? TouchBlocker { get; set; }
 
-    private readonly Timer _second = new(1);
-    private int _secondsInView;
-    private float _fittedTo;
+    private readonly Timer _secondTimer = new(1);
+    private int _secondsOpen;
+    private float _scaledAspect;
 
     public event Action? TrayOpened, TrayClosed, TrayButtonFired, HideButtonFired;
     public event Action<bool>? Visible, Invisible;
@@ -29,29 +31,29 @@ public abstract class CrossPromoTray : Component
     protected CrossPromoController? Controller { get; private set; }
 
     internal bool CanBeClosed => Controller?.CurrentLocation?.AllowTrayToClose == true;
-    /// <summary>There is something to pull.</summary>
-    protected bool HasTab => Controller is { IsActive: true, CurrentState: not (CrossPromoController.eState.HIDE_WITHOUT_TRAY_BUTTON or CrossPromoController.eState.HIDE_IMMEDIATE_WITHOUT_TRAY_BUTTON) };
+    /// <summary>True while the player can open the tray with its button.</summary>
+    protected bool HasTrayButton => Controller is { IsActive: true, CurrentState: not (CrossPromoController.eState.HIDE_WITHOUT_TRAY_BUTTON or CrossPromoController.eState.HIDE_IMMEDIATE_WITHOUT_TRAY_BUTTON) };
 
     public virtual void Init(CrossPromoController controller, CrossPromoConfiguration configuration)
     {
         ArgumentNullException.ThrowIfNull(configuration);
         Controller = controller;
-        _second.OnDone = CountSecond;
+        _secondTimer.OnDone = CountSecond;
         if (Panel != null) (Panel.AnimationDuration, Panel.IsHidden) = (configuration.TrayPopUpTime, true);
         UpdateTrayScale(configuration);
         UpdateAdvertisementText(configuration);
         UpdateTrayButton();
         SetCloseButtonVisible(false);
-        SetToAnchor(CurrentPosition);                        // out of the picture, until a screen asks for it
-        CameraManager.OnOrthograpicCameraSizeChanged += FollowWindow;
+        SetToAnchor(CurrentPosition);                        // off-screen, until a view enables the tray
+        CameraManager.OnOrthograpicCameraSizeChanged += OnCameraSizeChanged;
     }
 
-    protected override void OnDestroyed() => CameraManager.OnOrthograpicCameraSizeChanged -= FollowWindow;
+    protected override void OnDestroyed() => CameraManager.OnOrthograpicCameraSizeChanged -= OnCameraSizeChanged;
 
     protected void FireTrayButton() => Guard.Raise(TrayButtonFired);
     protected void FireHideButton() => Guard.Raise(HideButtonFired);
 
-    // ---- Its place ----
+    // ---- Position ----
 
     public void SetToAnchor(eTrayOrientation position)
     {
@@ -60,25 +62,25 @@ public abstract class CrossPromoTray : Component
         else SetToBottomAnchor();
     }
 
-    public void SetToTopAnchor() => PutAtEdge(isTop: true);
-    public void SetToBottomAnchor() => PutAtEdge(isTop: false);
-    /// <summary>There it is seen, or hides.</summary>
-    protected abstract void PutAtEdge(bool isTop);
+    public void SetToTopAnchor() => MoveToEdge(isTop: true);
+    public void SetToBottomAnchor() => MoveToEdge(isTop: false);
+    /// <summary>Moves the panel to the top or bottom edge of the screen. An open panel stays open, a hidden one stays hidden.</summary>
+    protected abstract void MoveToEdge(bool isTop);
 
-    private void FollowWindow()
+    private void OnCameraSizeChanged()
     {
-        if (_fittedTo == KestryNetworkHardwareSettings.LandscapeAspect || CrossPromoDrawer.Instance.Configuration is not { } configuration) return;
+        if (_scaledAspect == KestryNetworkHardwareSettings.LandscapeAspect || CrossPromoDrawer.Instance.Configuration is not { } configuration) return;
         UpdateTrayScale(configuration);
         SetToAnchor(CurrentPosition);
     }
 
-    /// <summary>A longer screen has more room.</summary>
+    /// <summary>Scales the tray with the aspect ratio of the screen: a longer screen has more space.</summary>
     public void UpdateTrayScale(CrossPromoConfiguration configuration)
     {
         ArgumentNullException.ThrowIfNull(configuration);
-        _fittedTo = KestryNetworkHardwareSettings.LandscapeAspect;
+        _scaledAspect = KestryNetworkHardwareSettings.LandscapeAspect;
         if (configuration.TrayScaler == 0 || configuration.TrayTargetAspectRatio == 0) return;
-        float scale = configuration.TrayScaler * _fittedTo / configuration.TrayTargetAspectRatio;
+        float scale = configuration.TrayScaler * _scaledAspect / configuration.TrayTargetAspectRatio;
         ScaleTo(scale);
         Guard.Raise(TrayScaleChange, scale);
     }
@@ -86,7 +88,7 @@ public abstract class CrossPromoTray : Component
     protected abstract void ScaleTo(float scale);
     public abstract void UpdateAdvertisementText(CrossPromoConfiguration configuration);
 
-    // ---- In and out ----
+    // ---- Showing and hiding ----
 
     public void Show()
     {
@@ -100,7 +102,7 @@ public abstract class CrossPromoTray : Component
         UpdateTrayButton();
         PlaySound(TrayIn);
         SlideIn(panel);
-        _second.Start();
+        _secondTimer.Start();
     }
 
     public void Hide(bool hideImmediately, bool hideTrayButton, bool trayHasContent)
@@ -109,23 +111,23 @@ public abstract class CrossPromoTray : Component
         if (!panel.IsHidden) Guard.Raise(TrayClosed);
         if (IsTrayOpen && !hideImmediately) PlaySound(TrayOut);
         IsTrayOpen = false;
-        _second.Stop();
+        _secondTimer.Stop();
         SlideOut(panel, hideImmediately, hideTrayButton, trayHasContent);
     }
 
     protected virtual void SlideIn(UIPanel panel) => panel.Show();
-    protected abstract void SlideOut(UIPanel panel, bool isImmediate, bool withTab, bool hasContent);
+    protected abstract void SlideOut(UIPanel panel, bool isImmediate, bool hideTrayButton, bool hasContent);
 
     public void SetVisible(bool visible, bool instant)
     {
         IsVisible = visible;
-        OnVisible(instant);
+        OnVisibilityChanged(instant);
         Guard.Raise(visible ? Visible : Invisible, instant);
     }
 
-    protected abstract void OnVisible(bool instant);
+    protected abstract void OnVisibilityChanged(bool instant);
     public abstract void SetCloseButtonVisible(bool visible);
-    /// <summary>The tab that pulls it out hangs there as long as there is something to pull.</summary>
+    /// <summary>Shows or hides the button that opens the tray.</summary>
     public abstract void UpdateTrayButton();
 
     private static void PlaySound(string path)
@@ -133,13 +135,13 @@ public abstract class CrossPromoTray : Component
         if (!AudioManager.IsInstanceNull) AudioManager.Instance.PlaySFX(path);
     }
 
-    // ---- While it is open ----
+    // ---- Time ----
 
-    protected override void Update() => _second.Update();
+    protected override void Update() => _secondTimer.Update();
 
     private void CountSecond()
     {
-        DrawerUserActivity.AddTelemetry("duration", (++_secondsInView).ToString(CultureInfo.InvariantCulture));
-        _second.Start();
+        DrawerUserActivity.AddTelemetry("duration", (++_secondsOpen).ToString(CultureInfo.InvariantCulture));
+        _secondTimer.Start();
     }
 }

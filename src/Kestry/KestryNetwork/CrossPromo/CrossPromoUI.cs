@@ -5,29 +5,29 @@ using Kestry.UI.Components.Text;
 
 namespace Kestry.CrossPromo;
 
-/// <summary>A tray of parts that stand in the world before the interface's camera. It does without those that are missing.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>A cross-promotion tray that consists of 3D objects in front of the UI camera. All of its parts are optional.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class CrossPromoUI : CrossPromoTray
 {
     private const float HiddenOffset = 160;
-    private static readonly Vector2 s_plateMargin = new(25, 10);
+    private static readonly Vector2 s_labelPadding = new(25, 10);
 
     [Authored] public Renderer? Background;
     [Authored] public Renderer?[] DarkenedBackgrounds = [];
-    /// <summary>A plate behind the word, as large as it.</summary>
+    /// <summary>Background of the text. Scaled to the size of the text.</summary>
     [Authored] public Renderer? AdvertisementTextBackground;
     [Authored] public LocalizedText? AdvertisementText;
     [Authored] public Vector3 AdTextWithButtonPosition = new(-735, 65.95f, -2), AdTextNoButtonPosition = new(-823.5f, 65.95f, -2);
 
-    /// <summary>Hangs below the anchor of the edge where the tray is.</summary>
+    /// <summary>Parent of the tray. Attached to the anchor of the screen edge at which the tray is shown.</summary>
     [Authored] public Transform? Root;
     [Authored] public Transform? TopScreenAnchor, BottomScreenAnchor;
-    /// <summary>The edges slide by themselves: their tabs stay when the tray goes.</summary>
+    /// <summary>The screen edges are panels of their own, so that their tray buttons stay visible when the tray closes.</summary>
     [Authored] public UIPanel? TopPanel, BottomPanel;
     [Authored] public Transform? ScrollLimitParent;
     [Authored] public ResettableRepositionToResizeCam? TrayButtonParent, AdvertisementTextResize, HideButtonResize;
 
-    /// <summary>What is there only while the tray is open, and what holds its close button.</summary>
+    /// <summary>Parent objects: the first contains what is only active while the tray is open, the second contains the close button.</summary>
     [Authored] public Transform? HideOffscreenAnchor, HideButtonAnchor;
     [Authored] public UIButton? HideButtonTop, HideButtonBottom;
     [Authored] public SceneObject? TopShowTrayButtonParent, TopHideTrayButtonParent, BottomShowTrayButtonParent, BottomHideTrayButtonParent;
@@ -42,8 +42,8 @@ public sealed class CrossPromoUI : CrossPromoTray
     public override void Init(CrossPromoController controller, CrossPromoConfiguration configuration)
     {
         ArgumentNullException.ThrowIfNull(configuration);
-        foreach (var tab in new[] { TopShowTrayButton, TopHideTrayButton, BottomShowTrayButton, BottomHideTrayButton }.OfType<UIButton>()) tab.ButtonFiredResponse += FireTrayButton;
-        foreach (var close in new[] { HideButtonTop, HideButtonBottom }.OfType<UIButton>()) close.ButtonFiredResponse += FireHideButton;
+        foreach (var trayButton in new[] { TopShowTrayButton, TopHideTrayButton, BottomShowTrayButton, BottomHideTrayButton }.OfType<UIButton>()) trayButton.ButtonFiredResponse += FireTrayButton;
+        foreach (var closeButton in new[] { HideButtonTop, HideButtonBottom }.OfType<UIButton>()) closeButton.ButtonFiredResponse += FireHideButton;
         if (Panel != null) Panel.PanelAnimationComplete += OnPanelArrived;
         foreach (var edge in Edges)
         {
@@ -51,17 +51,17 @@ public sealed class CrossPromoUI : CrossPromoTray
             if (edge.Transform.Parent is { } parent) _designedScales[parent] = parent.LocalScale;
         }
         if (ScrollLimitParent != null) _designedScales[ScrollLimitParent] = ScrollLimitParent.LocalScale;
-        foreach (var part in Repositioners) part.Enabled = false;                  // they move when they are told to
-        Put(HideOffscreenAnchor, false);
-        Color();
+        foreach (var part in Repositioners) part.Enabled = false;                  // they only move when Refresh is called
+        SetPartActive(HideOffscreenAnchor, false);
+        ApplyColors();
         base.Init(controller, configuration);
     }
 
-    private void Color()
+    private void ApplyColors()
     {
         if (KUIStyle.Instance?.Style is not { } style)
         {
-            Log.WarnOnce("The tray of other toys keeps its colours: there is no style.");
+            Log.WarnOnce("The cross-promotion tray keeps its default colours: there is no KUIStyle");
             return;
         }
         if (Background is { Material: { } material }) material.Set("_Color", style.PrimaryColor);
@@ -71,11 +71,11 @@ public sealed class CrossPromoUI : CrossPromoTray
             if (part != null) part.SharedMaterial = dark;
     }
 
-    private static void Put(Transform? part, bool isOn) => part?.Object.SetActive(isOn);
+    private static void SetPartActive(Transform? part, bool isActive) => part?.Object.SetActive(isActive);
 
-    // ---- Its place ----
+    // ---- Position ----
 
-    protected override void PutAtEdge(bool isTop)
+    protected override void MoveToEdge(bool isTop)
     {
         if (Panel == null) return;
         (Panel.DisplayedPosition, Panel.HiddenPositionDiff) = (Vector3.Zero, new(0, isTop ? HiddenOffset : -HiddenOffset, 0));
@@ -97,52 +97,52 @@ public sealed class CrossPromoUI : CrossPromoTray
     public override void UpdateAdvertisementText(CrossPromoConfiguration configuration)
     {
         ArgumentNullException.ThrowIfNull(configuration);
-        if (AdvertisementText is not { } word || word == null) return;
+        if (AdvertisementText is not { } text || text == null) return;
         bool isRight = configuration.AdTextPosition == eAdTextPosition.RIGHT;
-        var label = word.Get<TextMesh>();
-        if (label is not null) label.Anchor = isRight ? Alignment.MiddleRight : Alignment.MiddleLeft;
-        if (AdvertisementTextResize is { } place && place != null)
+        var textMesh = text.Get<TextMesh>();
+        if (textMesh is not null) textMesh.Anchor = isRight ? Alignment.MiddleRight : Alignment.MiddleLeft;
+        if (AdvertisementTextResize is { } repositioner && repositioner != null)
         {
             var start = isRight && CanBeClosed ? AdTextWithButtonPosition : AdTextNoButtonPosition;
-            place.StartPosition = isRight ? start with { X = -start.X } : start;
-            place.Refresh(true);
+            repositioner.StartPosition = isRight ? start with { X = -start.X } : start;
+            repositioner.Refresh(true);
         }
-        word.DefaultText = configuration.AdText;
-        word.SetKey(configuration.AdTextLocalizationKey);
-        if (AdvertisementTextBackground is not { Transform: var plate } || label is null) return;
-        var bounds = label.WorldBounds;
-        plate.Position = new(bounds.Center.XY(), plate.Position.Z);
-        plate.LocalScale = new(_inverseScale * (s_plateMargin + bounds.Size.XY()), plate.LocalScale.Z);
+        text.DefaultText = configuration.AdText;
+        text.SetKey(configuration.AdTextLocalizationKey);
+        if (AdvertisementTextBackground is not { Transform: var background } || textMesh is null) return;
+        var bounds = textMesh.WorldBounds;
+        background.Position = new(bounds.Center.XY(), background.Position.Z);
+        background.LocalScale = new(_inverseScale * (s_labelPadding + bounds.Size.XY()), background.LocalScale.Z);
     }
 
-    // ---- In and out ----
+    // ---- Showing and hiding ----
 
     protected override void SlideIn(UIPanel panel)
     {
         if (IsVisible)
         {
-            Put(HideOffscreenAnchor, true);
-            Put(TrayButtonParent?.Transform, true);
-            TouchBlocker?.SetActive(true);                   // it goes when a screen is left
+            SetPartActive(HideOffscreenAnchor, true);
+            SetPartActive(TrayButtonParent?.Transform, true);
+            TouchBlocker?.SetActive(true);                   // deactivated when the view is left
         }
         base.SlideIn(panel);
         foreach (var edge in Edges) edge.Show();
     }
 
-    protected override void SlideOut(UIPanel panel, bool isImmediate, bool withTab, bool hasContent)
+    protected override void SlideOut(UIPanel panel, bool isImmediate, bool hideTrayButton, bool hasContent)
     {
         if (isImmediate)
         {
-            Put(HideOffscreenAnchor, false);
+            SetPartActive(HideOffscreenAnchor, false);
             UpdateTrayButton();
             panel.HideImmediate(true);
-            if (withTab) TouchBlocker?.SetActive(false);
+            if (hideTrayButton) TouchBlocker?.SetActive(false);
         }
         else panel.Hide();
-        if (!withTab && !hasContent) return;
-        if (!withTab && IsVisible) Put(TrayButtonParent?.Transform, true);
+        if (!hideTrayButton && !hasContent) return;
+        if (!hideTrayButton && IsVisible) SetPartActive(TrayButtonParent?.Transform, true);
         foreach (var edge in Edges)
-            if (!withTab) edge.Show();
+            if (!hideTrayButton) edge.Show();
             else if (isImmediate) edge.HideImmediate(true);
             else edge.Hide();
     }
@@ -151,18 +151,18 @@ public sealed class CrossPromoUI : CrossPromoTray
     {
         if (!isHidden) return;
         UpdateTrayButton();
-        Put(HideOffscreenAnchor, false);
-        Put(HideButtonAnchor, false);
+        SetPartActive(HideOffscreenAnchor, false);
+        SetPartActive(HideButtonAnchor, false);
     }
 
-    protected override void OnVisible(bool instant)
+    protected override void OnVisibilityChanged(bool instant)
     {
         bool isOpen = Controller?.CurrentState == CrossPromoController.eState.SHOW;
         if (!IsVisible || instant)
         {
             SetCloseButtonVisible(isOpen);
-            Put(HideOffscreenAnchor, IsVisible && isOpen);
-            Put(TrayButtonParent?.Transform, IsVisible);
+            SetPartActive(HideOffscreenAnchor, IsVisible && isOpen);
+            SetPartActive(TrayButtonParent?.Transform, IsVisible);
         }
         else
             foreach (var part in Edges.Prepend(Panel).OfType<UIPanel>()) part.HideImmediate(true);
@@ -171,18 +171,18 @@ public sealed class CrossPromoUI : CrossPromoTray
 
     public override void SetCloseButtonVisible(bool visible)
     {
-        Put(HideButtonAnchor, visible && IsVisible && CanBeClosed);
-        // It is at the inner side of the tray.
-        Put(HideButtonTop?.Transform.Parent, CurrentPosition == eTrayOrientation.BOTTOM);
-        Put(HideButtonBottom?.Transform.Parent, CurrentPosition == eTrayOrientation.TOP);
+        SetPartActive(HideButtonAnchor, visible && IsVisible && CanBeClosed);
+        // The close button is on the side of the tray that faces the center of the screen.
+        SetPartActive(HideButtonTop?.Transform.Parent, CurrentPosition == eTrayOrientation.BOTTOM);
+        SetPartActive(HideButtonBottom?.Transform.Parent, CurrentPosition == eTrayOrientation.TOP);
     }
 
     public override void UpdateTrayButton()
     {
         bool isOpen = Controller?.CurrentState == CrossPromoController.eState.SHOW, isTop = CurrentPosition == eTrayOrientation.TOP;
-        TopShowTrayButtonParent?.SetActive(HasTab && isOpen && !isTop);
-        TopHideTrayButtonParent?.SetActive(HasTab && !isOpen && !isTop);
-        BottomShowTrayButtonParent?.SetActive(HasTab && isOpen && isTop);
-        BottomHideTrayButtonParent?.SetActive(HasTab && !isOpen && isTop);
+        TopShowTrayButtonParent?.SetActive(HasTrayButton && isOpen && !isTop);
+        TopHideTrayButtonParent?.SetActive(HasTrayButton && !isOpen && !isTop);
+        BottomShowTrayButtonParent?.SetActive(HasTrayButton && isOpen && isTop);
+        BottomHideTrayButtonParent?.SetActive(HasTrayButton && !isOpen && isTop);
     }
 }

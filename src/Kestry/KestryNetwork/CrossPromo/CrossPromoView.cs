@@ -9,13 +9,13 @@ using Kestry.UI;
 
 namespace Kestry.CrossPromo;
 
-/// <summary>The landing page. It appears out of white when there is a tray on it, and leads on when it is to be skipped.</summary>
+/// <summary>The landing page with the cross-promotion tray. Fades in from white, or opens the next view immediately if the page is to be skipped.</summary>
 public class CrossPromoView : View
 {
     private const string Location = "LandingPage", NextAction = "NEXT_ACTION", TimeSpent = "CrossPromo.CrossPromoScene.TimeSpent";
 
     [Authored] private KUIImage? _whiteScreen = null;
-    private float _fadeTime, _faded;
+    private float _fadeTime, _fadeTimePassed;
 
     public bool ShouldSkipLandingPage => !CrossPromoDrawer.IsInstanceNull && (CrossPromoDrawer.Instance.Configuration?.SkipLandingPage == true || CrossPromoDrawer.Instance.ShouldSkipLocation(Location));
 
@@ -25,7 +25,7 @@ public class CrossPromoView : View
         _fadeTime = CrossPromoDrawer.IsInstanceNull ? 0 : CrossPromoDrawer.Instance.Configuration?.CrossPromoSceneFadeInTime ?? 0;
         _whiteScreen?.Object.SetActive(_fadeTime > 0);
         DrawerUserActivity.AddTelemetry("entry_point", Location);
-        int uncounted = CrossPromoDrawer.IsInstanceNull ? 1 : 0;                   // the tray counts this start when it comes
+        int uncounted = CrossPromoDrawer.IsInstanceNull ? 1 : 0;                   // the tray counts this launch when it is created
         if (!SaveManager.IsInstanceNull && SaveManager.Instance.Load(CrossPromoDrawer.LaunchCountKey, 0) + uncounted == 2) KestryTelemetry.LogEvent("LandingPageSession2");
     }
 
@@ -44,7 +44,7 @@ public class CrossPromoView : View
     {
         CrossPromoDrawer.ConfigurationUpdated -= OnConfigurationUpdated;
         if (!ShouldSkipLandingPage) CrossPromoDrawer.Instance.Enable(Location, this);
-        else if (State == ViewStateId.Opened) TriggerLandingPageNextAction();   // otherwise as soon as it is open
+        else if (State == ViewStateId.Opened) TriggerLandingPageNextAction();   // otherwise OnViewOpened does this
     }
 
     protected override void OnViewOpened()
@@ -53,7 +53,7 @@ public class CrossPromoView : View
         if (ShouldSkipLandingPage) TriggerLandingPageNextAction();
     }
 
-    /// <summary>What lay over it may have had the tray.</summary>
+    /// <summary>Enables the tray again if the view that covered this one has used it.</summary>
     protected override void OnFocusGain()
     {
         base.OnFocusGain();
@@ -62,13 +62,13 @@ public class CrossPromoView : View
 
     protected override void Update()
     {
-        if (_faded >= _fadeTime || _whiteScreen == null) return;
-        _faded += Clock.Delta;
-        _whiteScreen.Alpha = Math.Max(0, 1 - _faded / _fadeTime);
-        if (_faded >= _fadeTime) _whiteScreen.Object.SetActive(false);
+        if (_fadeTimePassed >= _fadeTime || _whiteScreen == null) return;
+        _fadeTimePassed += Clock.Delta;
+        _whiteScreen.Alpha = Math.Max(0, 1 - _fadeTimePassed / _fadeTime);
+        if (_fadeTimePassed >= _fadeTime) _whiteScreen.Object.SetActive(false);
     }
 
-    /// <summary>A window that is only put aside waits.</summary>
+    /// <summary>Closes the view when the app quits. Has no effect when the app only goes to the background.</summary>
     protected override void OnPaused(bool isPaused)
     {
         if (!isPaused || !App.IsQuitting || State != ViewStateId.Opened) return;

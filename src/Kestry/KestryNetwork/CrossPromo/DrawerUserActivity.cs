@@ -3,7 +3,7 @@ using Kestry.Analytics;
 
 namespace Kestry.CrossPromo;
 
-/// <summary>Gathers what happens with the tray while the landing page is open, and reports it.</summary>
+/// <summary>Collects what the player does with the tray while the landing page is open, and reports it.</summary>
 public static class DrawerUserActivity
 {
     private const string NoTap = "NoTap", NoApps = "NoApps";
@@ -12,7 +12,7 @@ public static class DrawerUserActivity
     private static readonly List<string> s_campaignTokens = [], s_positions = [];
     private static Dictionary<string, string> s_properties = [];
 
-    static DrawerUserActivity() => Statics.Resetting += Forget;
+    static DrawerUserActivity() => Statics.Resetting += Reset;
 
     public static void AddTelemetry(string key, string value) => s_telemetry[key] = value;
     public static void IconTapped(string code, string path) => s_icons[code] = path;
@@ -22,7 +22,7 @@ public static class DrawerUserActivity
     public static string ListOfInstalledApps() => KestryNetwork.UserActivity.ListOfInstalledApps();
     public static string[] ListOfAppsOwned(string text) => text.Split(',', StringSplitOptions.RemoveEmptyEntries);
 
-    /// <summary>Goes along with the next event, if it is known.</summary>
+    /// <summary>Adds a collected value to the next event. Does nothing if there is no such value.</summary>
     public static void AddProperty(string key)
     {
         if (s_telemetry.TryGetValue(key, out var value)) s_properties[key] = value;
@@ -37,7 +37,7 @@ public static class DrawerUserActivity
     public static void OpenKQDrawer()
     {
         if (!s_telemetry.ContainsKey("list_icons_displayed")) (s_telemetry["list_icons_displayed"], s_telemetry["nb_icons_displayed"]) = (NoApps, "0");
-        CountOwned();
+        SetOwnedApps();
         AddProperties("entry_point", "list_icons_displayed", "nb_icons_displayed", "list_apps_owned", "nb_apps_owned");
         Log("OpenKQDrawer");
     }
@@ -50,16 +50,16 @@ public static class DrawerUserActivity
         Log("OpenKQPromptDrawer");
     }
 
-    /// <summary>Then it begins anew.</summary>
+    /// <summary>Reports the visit to the landing page, and clears all collected values.</summary>
     public static void CloseKQLandingPage()
     {
         SetDrawerAppsTappedPosition();
-        s_telemetry["nb_icons_tapped"] = Text(s_icons.Count);
+        s_telemetry["nb_icons_tapped"] = Format(s_icons.Count);
         s_telemetry["list_icons_tapped"] = Join(s_icons.Keys, NoTap);
         s_telemetry["list_icons_tapped_details"] = Join(s_icons.Values, NoTap);
         s_telemetry["campaign_name"] = Join(s_campaignTokens, NoTap);
-        s_telemetry["nb_icons_tapped_owned"] = Text(ListOfAppsOwned(ListOfInstalledApps()).Count(s_icons.ContainsKey));
-        CountOwned();
+        s_telemetry["nb_icons_tapped_owned"] = Format(ListOfAppsOwned(ListOfInstalledApps()).Count(s_icons.ContainsKey));
+        SetOwnedApps();
         s_telemetry.TryAdd("close_reason", "Play");
         s_telemetry.TryAdd("early_concept_response", "N/A");
         s_telemetry.TryAdd("duration", "0");
@@ -69,15 +69,15 @@ public static class DrawerUserActivity
             "nb_icons_tapped_owned", "duration", "drawer_displayed", "close_reason", "early_concept_response", "position_game_tapped");
         AddConnectionInfo();
         Log("CloseLandingPage");
-        Forget();
+        Reset();
     }
 
     public static void SetDrawerAppsTappedPosition() => s_telemetry["position_game_tapped"] = Join(s_positions, NoTap);
 
-    private static void CountOwned()
+    private static void SetOwnedApps()
     {
         var owned = ListOfAppsOwned(ListOfInstalledApps());
-        (s_telemetry["nb_apps_owned"], s_telemetry["list_apps_owned"]) = (Text(owned.Length), Join(owned, NoApps));
+        (s_telemetry["nb_apps_owned"], s_telemetry["list_apps_owned"]) = (Format(owned.Length), Join(owned, NoApps));
     }
 
     private static void AddProperties(params ReadOnlySpan<string> keys)
@@ -85,14 +85,14 @@ public static class DrawerUserActivity
         foreach (var key in keys) AddProperty(key);
     }
 
-    // Who is told of an event may keep its table.
+    // Creates a new dictionary for the next event, because telemetry services may keep this one.
     private static void Log(string name)
     {
         KestryTelemetry.LogEvent(name, s_properties);
         s_properties = [];
     }
 
-    private static void Forget()
+    private static void Reset()
     {
         s_telemetry.Clear();
         s_icons.Clear();
@@ -101,6 +101,6 @@ public static class DrawerUserActivity
         s_properties = [];
     }
 
-    private static string Join(IEnumerable<string> texts, string otherwise) => string.Join(',', texts) is { Length: > 0 } joined ? joined : otherwise;
-    private static string Text(int number) => number.ToString(CultureInfo.InvariantCulture);
+    private static string Join(IEnumerable<string> texts, string fallback) => string.Join(',', texts) is { Length: > 0 } joined ? joined : fallback;
+    private static string Format(int number) => number.ToString(CultureInfo.InvariantCulture);
 }

@@ -2,8 +2,8 @@ using Kestry.UI.Components;
 
 namespace Kestry.CrossPromo;
 
-/// <summary>Keeps its place also on something that is scaled itself: its screen is larger or smaller by as much.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Keeps its position even if a parent is scaled: multiplies the visible size of the camera by <see cref="Scaler"/>.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class ResettableRepositionToResizeCam : RepositionToResizeCam
 {
     [Authored] public Vector2 Scaler { get; set; } = Vector2.One;

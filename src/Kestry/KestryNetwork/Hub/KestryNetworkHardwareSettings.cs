@@ -2,13 +2,13 @@ using Kestry.UI;
 
 namespace Kestry.KestryNetwork;
 
-/// <summary>Shapes of screens. Templates lie in folders of these names.</summary>
+/// <summary>Aspect ratios of screens. The names are also those of the folders with the templates.</summary>
 public enum ePlayerAspect { None = 0, _4x3 = 1, _2x1 = 2, _16x9 = 3, _3x4 = 4, _1x2 = 5, _9x16 = 6 }
 
-/// <summary>The shape of this screen, for those who choose a template and for the analytics.</summary>
+/// <summary>The aspect ratio of this screen. Used to choose templates, and for telemetry.</summary>
 public static class KestryNetworkHardwareSettings
 {
-    // In hundredths.
+    // Keys are aspect ratios in hundredths.
     private static readonly Dictionary<int, string> s_names = new() { [211] = "19:9", [200] = "2:1", [177] = "16:9", [172] = "160:93", [160] = "16:10", [133] = "4:3", [56] = "75:133" };
 
     public static bool IsPortrait() => ScreenUtility.Aspect < 1;

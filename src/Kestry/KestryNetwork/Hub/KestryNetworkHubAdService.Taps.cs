@@ -8,14 +8,14 @@ namespace Kestry.KestryNetwork;
 
 public enum eStoreLoading { PRELOAD_STORE = 0, OPEN_PRELOADED_STORE = 1, OPEN_STORE = 2 }
 
-// A tap on a toy leads to its page, behind a question for grown-ups.
+// A tap on a promoted app opens its store page, after an age gate.
 public sealed partial class KestryNetworkHubAdService
 {
     private static readonly Dictionary<string, object> s_storeParameters = [];
-    private static CachedAd? s_current;                      // whose page waits for the answer
+    private static CachedAd? s_gatedAd;                      // the ad whose store page opens when the age gate is passed
     private static KestryNetworkHubAgeGate? s_gate;
 
-    /// <summary>Somebody has answered already, and is not asked again before the shelf closes.</summary>
+    /// <summary>True if the age gate was passed and is not shown again until the hub closes.</summary>
     public static bool SuppressExitGate { get; set; }
 
     public static event Action? OnAgeGateSuccess;
@@ -24,20 +24,20 @@ public sealed partial class KestryNetworkHubAdService
     public static void OnInterstitialAdTapped(IconMetadata metadata)
     {
         if (s_shown is not { IsPopup: true } popup) return;
-        TellPosition(popup, metadata);
+        ReportPosition(popup, metadata);
         OnDownloadButtonFired(popup);
     }
 
     public static void OnHubButtonAdTapped(IconMetadata metadata)
     {
-        if (s_shown is not { IsPopup: false } shelf) return;
-        var position = TellPosition(shelf, metadata);
+        if (s_shown is not { IsPopup: false } hub) return;
+        var position = ReportPosition(hub, metadata);
         UserActivity.AddHubButtonAppTappedPosition(position);
         AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.ParentPositionNumber, position);
-        OnDownloadButtonFired(shelf);
+        OnDownloadButtonFired(hub);
     }
 
-    private static string TellPosition(CachedAd cachedAd, IconMetadata metadata)
+    private static string ReportPosition(CachedAd cachedAd, IconMetadata metadata)
     {
         ArgumentNullException.ThrowIfNull(metadata);
         cachedAd.TappedIcon = metadata;
@@ -53,59 +53,59 @@ public sealed partial class KestryNetworkHubAdService
         UserActivity.TapCTAKQHub();
         if (!cachedAd.AdEntry.ShowExitGate || SuppressExitGate)
         {
-            LetTouchesIn();
+            RestoreTouches();
             OpenProductStorePage(cachedAd, eStoreLoading.OPEN_STORE);
             return;
         }
-        if (s_gate is not null || cachedAd.TappedIcon is not { } toy) return;
-        (s_current, s_gate) = (cachedAd, new());
-        AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.AppName, toy.AppAcronym);
+        if (s_gate is not null || cachedAd.TappedIcon is not { } tappedIcon) return;
+        (s_gatedAd, s_gate) = (cachedAd, new());
+        AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.AppName, tappedIcon.AppAcronym);
         if (!TouchManager.IsInstanceNull) TouchManager.Instance.Enabled = false;
-        if (!s_gate.Show(cachedAd, AgeGateClosed, toy.IconTexture, KestryNetworkCreativesConfiguration.GetAppMetadata(toy.AppAcronym)?.EndCardText ?? "")) AgeGateClosed(AgeGateChallengeResult.Cancelled);
+        if (!s_gate.Show(cachedAd, AgeGateClosed, tappedIcon.IconTexture, KestryNetworkCreativesConfiguration.GetAppMetadata(tappedIcon.AppAcronym)?.EndCardText ?? "")) AgeGateClosed(AgeGateChallengeResult.Cancelled);
     }
 
     public static void AgeGateClosed(AgeGateChallengeResult result)
     {
-        var asked = s_current;
-        (s_gate, s_current) = (null, null);
-        LetTouchesIn();
-        if (result == AgeGateChallengeResult.Success && asked is not null)
+        var gatedAd = s_gatedAd;
+        (s_gate, s_gatedAd) = (null, null);
+        RestoreTouches();
+        if (result == AgeGateChallengeResult.Success && gatedAd is not null)
         {
-            OpenProductStorePage(asked, eStoreLoading.OPEN_STORE);
+            OpenProductStorePage(gatedAd, eStoreLoading.OPEN_STORE);
             Guard.Raise(OnAgeGateSuccess);
         }
         else Guard.Raise(OnAgeGateClosed);
     }
 
-    private static void LetTouchesIn()
+    private static void RestoreTouches()
     {
         if (!TouchManager.IsInstanceNull) TouchManager.Instance.Enabled = true;
         EnabledHubTouches();
     }
 
-    /// <summary>The shelf goes, and takes the question along. Its answer counts as none.</summary>
+    /// <summary>Closes the age gate together with the hub. Its result no longer opens a store page.</summary>
     private static void CloseGate()
     {
-        s_current = null;
+        s_gatedAd = null;
         s_gate?.Close();
     }
 
     public static void OpenProductStorePage(CachedAd cachedAd, eStoreLoading loadType)
     {
         ArgumentNullException.ThrowIfNull(cachedAd);
-        var (link, kind) = (cachedAd.TappedIcon is { } toy ? KestryNetworkCreativesConfiguration.GetAppMetadata(toy.AppAcronym)?.Url : "", UserActivity.GetValueForKey("cross_promo_type"));
+        var (link, assetType) = (cachedAd.TappedIcon is { } tappedIcon ? KestryNetworkCreativesConfiguration.GetAppMetadata(tappedIcon.AppAcronym)?.Url : "", UserActivity.GetValueForKey("cross_promo_type"));
         var prefix = KestryNetworkConfiguration.CampaignTokenPrefix;
         if (!string.IsNullOrEmpty(link)) prefix = prefix.Replace("KQ", "DD", StringComparison.Ordinal);
-        var token = string.Join('_', prefix, KestryNetworkUser.PlayerTierByLocale, KestryNetworkUser.PlayerSpendingTier, kind, cachedAd.IsPopup ? "Int" : "But", cachedAd.AdEntry.EntryPoint);
+        var token = string.Join('_', prefix, KestryNetworkUser.PlayerTierByLocale, KestryNetworkUser.PlayerSpendingTier, assetType, cachedAd.IsPopup ? "Int" : "But", cachedAd.AdEntry.EntryPoint);
         s_storeParameters.Clear();
         s_storeParameters["utm_campaign"] = token;
-        s_storeParameters["utm_medium"] = kind;
+        s_storeParameters["utm_medium"] = assetType;
         s_storeParameters["utm_source"] = cachedAd.IsPopup ? "HubInterstitial" : "Hub";
         if (loadType != eStoreLoading.PRELOAD_STORE) UserActivity.PromptStore(token);
         OpenPage(link, cachedAd.TappedIcon?.StoreKey, loadType, s_storeParameters);
     }
 
-    /// <param name="link">Of a toy that is in no store.</param>
+    /// <param name="link">Web page to open instead of the store page. Null or empty if there is none.</param>
     internal static void OpenPage(string? link, string? key, eStoreLoading loadType, Dictionary<string, object> parameters)
     {
         if (!string.IsNullOrEmpty(link) && loadType != eStoreLoading.PRELOAD_STORE) OpenExternalURL(link);
@@ -119,38 +119,38 @@ public sealed partial class KestryNetworkHubAdService
     }
 }
 
-/// <summary>The question before a toy's page. It tells how long somebody has thought about it.</summary>
+/// <summary>The age gate before the store page of a promoted app. Also reports how long the gate was open.</summary>
 public sealed class KestryNetworkHubAgeGate
 {
     private const string ViewKey = "AGE_GATE";
 
     private readonly DurationTracker _duration = new();
-    private bool _isGivenUp;
+    private bool _isCancelled;
 
-    /// <summary>False when no question comes: then nobody answers.</summary>
+    /// <summary>Returns false if no age gate opens. The callback is not called in this case.</summary>
     public bool Show(CachedAd cachedAd, Action<AgeGateChallengeResult> result, Texture? icon, string appTitle)
     {
         ArgumentNullException.ThrowIfNull(cachedAd);
         AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.EntryPoint, cachedAd.AdEntry.EntryPoint);
         AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.EntryPointDetails, cachedAd.PlacementName);
-        // Without a picture of the toy the usual question has to do.
+        // Without an icon of the app, use the standard challenge.
         var gate = new AgeGateBuilder { ChallengeType = icon is null ? AgeGateChallengeType.ExitGate : AgeGateChallengeType.ExitShapeImage };
         if (icon is not null) gate.ChallengeParameters[AgeGateChallengeParameters.Image] = icon;
         gate.ChallengeParameters[AgeGateChallengeParameters.AppName] = appTitle;
-        // Where the shelf has a camera of its own, that sees the question, too. On an upright screen it makes room for it.
-        var shelf = KestryNetworkHubAdService.MoreKestryAdService?.MoreKestryHub;
-        bool isUpright = KestryNetworkHardwareSettings.IsPortrait();
-        if (shelf is { HasOwnCamera: true } && !isUpright) gate.ChallengeParameters[AgeGateChallengeParameters.Layer] = KestryNetworkHubInitializer.LayerName;
-        gate.Closed += answer =>
+        // If the hub has its own camera, that camera also renders the age gate. In portrait mode it is turned off instead, while the gate is open.
+        var hub = KestryNetworkHubAdService.MoreKestryAdService?.MoreKestryHub;
+        bool isPortrait = KestryNetworkHardwareSettings.IsPortrait();
+        if (hub is { HasOwnCamera: true } && !isPortrait) gate.ChallengeParameters[AgeGateChallengeParameters.Layer] = KestryNetworkHubInitializer.LayerName;
+        gate.Closed += challengeResult =>
         {
-            OnClosed(answer);
-            if (isUpright) shelf?.SwitchCamera(true);
-            result(answer);
+            OnClosed(challengeResult);
+            if (isPortrait) hub?.SwitchCamera(true);
+            result(challengeResult);
         };
         gate.Opened += () =>
         {
-            if (isUpright) shelf?.SwitchCamera(false);
-            if (_isGivenUp) Close();
+            if (isPortrait) hub?.SwitchCamera(false);
+            if (_isCancelled) Close();
         };
         if (!gate.ShowAgeGate()) return false;
         AgeGateTelemetry.OpenExitGate();
@@ -158,10 +158,12 @@ public sealed class KestryNetworkHubAgeGate
         return true;
     }
 
-    /// <summary>Only the question itself: somebody else's screen may lie over it, or in its place. One that is still on its way closes as soon as it opens.</summary>
+    /// <summary>
+    /// Closes the age gate, but no other view that has covered or replaced it. If the gate is still opening, it closes as soon as it is open.
+    /// </summary>
     public void Close()
     {
-        _isGivenUp = true;
+        _isCancelled = true;
         if (!FlowManager.IsInstanceNull && FlowManager.Instance.CurrentView is { Key: ViewKey }) FlowManager.Instance.TriggerAction("CLOSE");
     }
 

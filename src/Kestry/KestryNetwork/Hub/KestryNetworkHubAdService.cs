@@ -8,19 +8,19 @@ using Kestry.Downloads;
 namespace Kestry.KestryNetwork;
 
 /// <summary>
-/// Makes the shelf of the maker's other toys ready, and shows it: as a popup that comes by itself, or when somebody taps its button. There is one shelf,
-/// and one of each kind can be ready.
+/// Preloads and shows the hub, which promotes the publisher's other apps: either as a popup that appears by itself, or as a list that opens with the hub
+/// button. One of each kind can be preloaded at a time, and one of them can be open.
 /// </summary>
 public sealed partial class KestryNetworkHubAdService
 {
-    /// <summary>Ends the names of places where a button opens the shelf; campaigns call them all by this alone.</summary>
+    /// <summary>Suffix of all ad locations where the hub opens with its button. Campaigns use this name alone for all of them.</summary>
     public const string HubButton = "HubButton";
 
     private static CachedAd? s_interstitial, s_hubButton, s_shown;
 
     static KestryNetworkHubAdService() => Statics.Resetting += static () =>
     {
-        (s_interstitial, s_hubButton, s_shown, s_current, s_gate) = (null, null, null, null, null);
+        (s_interstitial, s_hubButton, s_shown, s_gatedAd, s_gate) = (null, null, null, null, null);
         (Configuration, MoreKestryAdService) = (null, null);
         OnIntialized = OnAgeGateSuccess = OnAgeGateClosed = null;
         HubAdStatusUpdated = null;
@@ -30,13 +30,13 @@ public sealed partial class KestryNetworkHubAdService
     public static KestryNetworkHubCampaignConfiguration? Configuration { get; private set; }
     public static KestryNetworkHubMoreKestryAdService? MoreKestryAdService { get; private set; }
 
-    /// <summary>A toy's picture has come, so there is something to show; or none will.</summary>
+    /// <summary>Raised after each download of an app icon, even a failed one. Also raised if there are no icons to download.</summary>
     public static event Action? OnIntialized;
     public static event Action<AdvertisementServiceStatus>? HubAdStatusUpdated;
 
     public KestryNetworkHubAdService()
     {
-        // First of all: the campaigns may be known within the call that asks for them.
+        // Created first, because the campaigns may be received before Load returns.
         MoreKestryAdService = new();
         MoreKestryAdService.ButtonTapped += OnInterstitialAdTapped;
         MoreKestryAdService.ButtonTapped += OnHubButtonAdTapped;
@@ -52,7 +52,7 @@ public sealed partial class KestryNetworkHubAdService
 
     internal static ContentProvider? Media => CoreServices.Get<ICrossPromotionService>()?.MediaProvider;
 
-    /// <summary>All icons come at once. Pictures and films come when it is their turn; those that are here stay.</summary>
+    /// <summary>Downloads all icons. Images and videos are downloaded when they are needed, but those in the cache are kept.</summary>
     private static void Prefetch()
     {
         var apps = Configuration!.Locations.SelectMany(static campaign => campaign.Apps).Select(KestryNetworkHubCampaignConfiguration.GetAppMetadata).OfType<AppMetadata>().Distinct().ToArray();
@@ -72,14 +72,14 @@ public sealed partial class KestryNetworkHubAdService
 
     private static void Report(AdvertisementServiceStatus status) => Guard.Raise(HubAdStatusUpdated, status);
 
-    // ---- To have one ready ----
+    // ---- Preloading ----
 
     public static void CacheInterstitialAd(AdConfig.AdEntry ad) => Cache(ad, ref s_interstitial);
     public static void CacheHubButtonAd(AdConfig.AdEntry ad) => Cache(ad, ref s_hubButton);
 
     private static void Cache(AdConfig.AdEntry entry, ref CachedAd? cached)
     {
-        if (MoreKestryHubIsShowing()) return;                // nobody pulls it from under somebody's finger
+        if (MoreKestryHubIsShowing()) return;                // never replace a hub that the player is using
         Clear(ref cached);
         if (FindCampaign(entry) is not { Apps.Count: > 0 } campaign)
         {
@@ -99,7 +99,7 @@ public sealed partial class KestryNetworkHubAdService
         return Configuration?.Locations.Find(campaign => campaign.Locations.Contains(location));
     }
 
-    /// <summary>One of another look is not what was asked for, but stays.</summary>
+    /// <summary>True if an ad is preloaded and its layout suits this type of ad. If the layout does not, the ad is kept for other requests.</summary>
     public static bool IsInterstitialAdCached(AdConfig.AdEntry entry) => IsCached(s_interstitial, entry);
     public static bool IsHubButtonAdCached(AdConfig.AdEntry entry) => IsCached(s_hubButton, entry);
 
@@ -120,7 +120,7 @@ public sealed partial class KestryNetworkHubAdService
         cached = null;
     }
 
-    // ---- To show it ----
+    // ---- Showing ----
 
     public static void PlayInterstitialAd() => Play(s_interstitial);
     public static void PlayHubButtonAd() => Play(s_hubButton);

@@ -6,22 +6,22 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.KestryNetwork;
 
-/// <summary>Where the shelf may be shown. What stands on it is a matter of campaigns.</summary>
+/// <summary>Remote configuration that defines where and when the hub is shown. Its content is defined by campaigns.</summary>
 public sealed class KestryNetworkHubConfiguration : AdWrapperConfiguration
 {
     public override string Key => "KestryNetworkHub";
 }
 
-/// <summary>Whether the next toy's turn is remembered.</summary>
+/// <summary>Defines which app is promoted next: always the first one, the next one within a session, or the next one even across sessions.</summary>
 public static class KestryNetworkHubCycle
 {
     public enum eType { NoCycle = 0, SessionCycle = 1, ResumeCycle = 2 }
 
-    /// <summary>One that there isn't is none.</summary>
+    /// <summary>Returns <see cref="eType.NoCycle"/> if the name is unknown.</summary>
     public static eType CycleType(string? type) => Enum.TryParse<eType>(type, ignoreCase: true, out var cycle) && Enum.IsDefined(cycle) ? cycle : eType.NoCycle;
 }
 
-/// <summary>Which of the maker's toys are shown at which places, one after the other.</summary>
+/// <summary>A campaign: the apps that are promoted at certain locations, one after the other.</summary>
 public sealed class LocationEntry(string type)
 {
     private KestryNetworkHubCycle.eType _cycle;
@@ -30,7 +30,10 @@ public sealed class LocationEntry(string type)
     public IReadOnlyList<string> Locations { get; private init; } = [];
     public List<string> Apps { get; private init; } = [];
     public int MaxNbIconToShow { get; private init; }
-    /// <summary>Whoever has answered once is not asked again before the shelf closes. It stays open beside the page, and so does the way there for a child.</summary>
+    /// <summary>
+    /// If true, the age gate only has to be passed once until the hub closes. The hub stays open next to the store page, so a child can then open further
+    /// store pages without a gate.
+    /// </summary>
     public bool SuppressExitGate { get; private init; }
     public int AppIndex { get; set; }
 
@@ -38,12 +41,12 @@ public sealed class LocationEntry(string type)
 
     internal static LocationEntry FromHashtable(string type, Hashtable table, KestryNetworkHubCampaignConfiguration config)
     {
-        int most = table.GetValue("MaxNbIconToShow", 0);
+        int maxIcons = table.GetValue("MaxNbIconToShow", 0);
         List<string> apps = !table.ContainsKey("Apps") ? [] : table["Apps"] is ArrayList list ? [.. list.OfType<string>()] : ["Default"];
         config.FilterApps(apps);
         var entry = new LocationEntry(type)
         {
-            Locations = [.. (table["Locations"] as ArrayList)?.OfType<string>() ?? []], MaxNbIconToShow = most, Apps = most == 0 ? apps : [.. apps.Take(most)],
+            Locations = [.. (table["Locations"] as ArrayList)?.OfType<string>() ?? []], MaxNbIconToShow = maxIcons, Apps = maxIcons == 0 ? apps : [.. apps.Take(maxIcons)],
             SuppressExitGate = table.GetValue("SuppressExitGateOnSuccess", false), _cycle = KestryNetworkHubCycle.CycleType(table.GetValue("CycleType", nameof(KestryNetworkHubCycle.eType.ResumeCycle)))
         };
         entry.LoadAppCyclePosition();
@@ -64,7 +67,7 @@ public sealed class LocationEntry(string type)
         AppIndex = saved >= 0 && saved < Apps.Count ? saved : 0;
     }
 
-    /// <summary>Moves on.</summary>
+    /// <summary>Moves on to the next app, and saves the position if the next session continues there.</summary>
     public void SaveAppCyclePosition()
     {
         if (_cycle == KestryNetworkHubCycle.eType.NoCycle) AppIndex = 0;
@@ -75,9 +78,9 @@ public sealed class LocationEntry(string type)
 
 public sealed class KestryNetworkHubCampaignConfiguration : FilterableConfiguration
 {
-    /// <summary>One toy stands in the middle of the shelf, if it stands there at all.</summary>
+    /// <summary>This app is always the fifth one in the list, or the last one if there are fewer.</summary>
     private const string DesignatedApp = "BBA";
-    private const int DesignatedPlace = 4;
+    private const int DesignatedIndex = 4;
 
     private bool _reprioritizeInstalledApps = true, _showInstalledApps;
 
@@ -100,7 +103,7 @@ public sealed class KestryNetworkHubCampaignConfiguration : FilterableConfigurat
             if (campaign is { Key: string type, Value: Hashtable table } && KestryNetworkDistributionUtility.IsAppAvailable(type)) Locations.Add(LocationEntry.FromHashtable(type, table, this));
     }
 
-    /// <summary>What the child has already, or may not have here, is not shown, or comes last.</summary>
+    /// <summary>Removes apps that must not be promoted in this country. Installed apps are moved to the end or removed, too.</summary>
     public List<string> FilterApps(List<string> apps)
     {
         ArgumentNullException.ThrowIfNull(apps);
@@ -119,6 +122,6 @@ public sealed class KestryNetworkHubCampaignConfiguration : FilterableConfigurat
 
     internal static void PlaceDesignatedApp(List<string> apps)
     {
-        if (apps.Remove(DesignatedApp)) apps.Insert(Math.Min(DesignatedPlace, apps.Count), DesignatedApp);
+        if (apps.Remove(DesignatedApp)) apps.Insert(Math.Min(DesignatedIndex, apps.Count), DesignatedApp);
     }
 }

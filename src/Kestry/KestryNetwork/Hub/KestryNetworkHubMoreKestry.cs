@@ -7,7 +7,7 @@ using Kestry.Utilities;
 
 namespace Kestry.KestryNetwork;
 
-/// <summary>Makes a shelf for each thing that is made ready, and shows one at a time. It belongs to what it was made for, and goes when it was closed.</summary>
+/// <summary>Creates a hub for each preloaded ad, and shows one at a time. The ad owns its hub, which is destroyed when it closes.</summary>
 public sealed class KestryNetworkHubMoreKestryAdService
 {
     private Action<AdvertisementServiceStatus>? _callback;
@@ -18,7 +18,7 @@ public sealed class KestryNetworkHubMoreKestryAdService
     public event Action? AdDismissed;
 
     public KestryNetworkHubLayoutConfiguration LayoutConfiguration { get; } = new();
-    /// <summary>What is open, or was made last.</summary>
+    /// <summary>The hub that is open, or the one that was created last.</summary>
     public KestryNetworkHubMoreKestry? MoreKestryHub { get => field != null ? field : null; private set; }
     public bool MoreKestryIsShowing { get; private set; }
 
@@ -28,7 +28,7 @@ public sealed class KestryNetworkHubMoreKestryAdService
     {
         ArgumentNullException.ThrowIfNull(cachedAd);
         _callback = callback;
-        if (Load("Prefabs/Hub", "KestryNetworkHubMoreKestry", isFitted: cachedAd.AdEntry.AdType() == AdConfig.AdType.HubButton) is not { } template)
+        if (Load("Prefabs/Hub", "KestryNetworkHubMoreKestry", hasAspectVariants: cachedAd.AdEntry.AdType() == AdConfig.AdType.HubButton) is not { } template)
         {
             callback(AdvertisementServiceStatus.AdCacheFailed);
             return;
@@ -44,21 +44,21 @@ public sealed class KestryNetworkHubMoreKestryAdService
             Objects.Destroy(hub.Object);
             Guard.Raise(AdDismissed);
         };
-        hub.OnDownloadTapped += toy =>
+        hub.OnDownloadTapped += icon =>
         {
             DisableTouches();
-            Guard.Raise(ButtonTapped, toy);
+            Guard.Raise(ButtonTapped, icon);
         };
         hub.Cache(cachedAd);
     }
 
-    /// <summary>Of the shape of this screen, or of the usual one.</summary>
-    /// <param name="isFitted">False for what has only the usual one: popups leave room around them.</param>
-    internal static SceneObject? Load(string folder, string name, bool isFitted = true)
+    /// <summary>Loads a template for the aspect ratio of this screen. Without one, loads the default template for 4:3 or 3:4.</summary>
+    /// <param name="hasAspectVariants">False if there is only the default template. Popups leave space around them, so they fit any screen.</param>
+    internal static SceneObject? Load(string folder, string name, bool hasAspectVariants = true)
     {
         bool isPortrait = KestryNetworkHardwareSettings.IsPortrait();
-        var usual = isPortrait ? ePlayerAspect._3x4 : ePlayerAspect._4x3;
-        foreach (var aspect in (ePlayerAspect[])[isFitted ? KestryNetworkHardwareSettings.PlayerAspect : usual, usual])
+        var defaultAspect = isPortrait ? ePlayerAspect._3x4 : ePlayerAspect._4x3;
+        foreach (var aspect in (ePlayerAspect[])[hasAspectVariants ? KestryNetworkHardwareSettings.PlayerAspect : defaultAspect, defaultAspect])
         {
             var path = $"{folder}/{(isPortrait ? "Portrait" : "Landscape")}/{aspect}/{name}";
             if (Resources.Exists(path)) return Resources.Load<SceneObject>(path);
@@ -75,7 +75,7 @@ public sealed class KestryNetworkHubMoreKestryAdService
 
     public static bool IsCached(CachedAd cachedAd) => cachedAd.MoreAppsView?.IsCached(cachedAd) == true;
 
-    /// <summary>False when it has gone meanwhile.</summary>
+    /// <summary>Returns false if the ad is no longer loaded.</summary>
     public bool Show(CachedAd cachedAd)
     {
         if (!IsCached(cachedAd)) return false;
@@ -88,7 +88,7 @@ public sealed class KestryNetworkHubMoreKestryAdService
     public void DisableTouches() => MoreKestryHub?.DisableTouches();
 }
 
-/// <summary>The shelf itself, for all three looks of it: toys side by side, or a single one with its picture or film.</summary>
+/// <summary>The hub itself, for all three layouts: icons of several apps, or a single app with its image or video.</summary>
 public sealed class KestryNetworkHubMoreKestry : Component
 {
     private const string CameraName = "HubCamera";
@@ -105,15 +105,15 @@ public sealed class KestryNetworkHubMoreKestry : Component
 
     private readonly List<MoreKestryView> _views = [];
     private readonly List<Camera> _camerasOff = [];
-    private readonly Timer _closeButtonTimer = new(useUnscaledTime: true);      // a film goes on while the game stands still
+    private readonly Timer _closeButtonTimer = new(useUnscaledTime: true);      // videos also play while the game is paused
     private CachedAd? _cachedAd;
-    private int _finished;
+    private int _loadedViews;
     private bool _isOpen;
 
     public event Action? OnAdDismissed, OnAdDisplayed, OnAdCacheSucceeded, OnAdCacheFailed;
     public event Action<IconMetadata>? OnDownloadTapped;
 
-    /// <summary>Sees it: its own, if its template brings one, or that of all screens.</summary>
+    /// <summary>The camera that renders the hub: its own if the template contains one, otherwise the UI camera.</summary>
     public Camera? HubCamera => HasOwnCamera ? _hubCamera : CameraManager.IsInstanceNull ? null : CameraManager.Instance.GUICamera;
     internal bool HasOwnCamera => _hubCamera != null;
 
@@ -128,24 +128,24 @@ public sealed class KestryNetworkHubMoreKestry : Component
     protected override void OnDestroyed()
     {
         KestryInternetReachability.ReachabilityChanged -= OnReachabilityChanged;
-        GiveBack();
+        ReleaseGame();
         if (_hubCamera is not null && !CameraManager.IsInstanceNull) CameraManager.Instance.UnregisterCamera(CameraName, _hubCamera);
     }
 
-    // ---- Getting ready ----
+    // ---- Loading ----
 
     public void Cache(CachedAd cachedAd)
     {
         ArgumentNullException.ThrowIfNull(cachedAd);
         _cachedAd = cachedAd;
         if (_layoutContainer != null)
-            foreach (var preview in _layoutContainer.Children.ToArray()) Objects.Destroy(preview.Object);         // parts that only whoever lays it out is to see
+            foreach (var preview in _layoutContainer.Children.ToArray()) Objects.Destroy(preview.Object);         // remove the previews, which only help to design the template
         foreach (var section in cachedAd.Layout.Sections)
             if (KestryNetworkHubMoreKestryAdService.Load("Prefabs/Layouts", section) is { } template) _views.Add(Objects.Copy(template, _layoutContainer).Get<MoreKestryView>()!);
         if (_views.Count == 0) Guard.Raise(OnAdCacheFailed);
         foreach (var view in _views.ToArray())
         {
-            view.ButtonTapped += toy => Guard.Raise(OnDownloadTapped, toy);
+            view.ButtonTapped += icon => Guard.Raise(OnDownloadTapped, icon);
             view.OnCachedAdSuccess += OnSectionReady;
             view.OnCachedAdFailed += () => Guard.Raise(OnAdCacheFailed);
             view.CachedAd(cachedAd);
@@ -154,12 +154,12 @@ public sealed class KestryNetworkHubMoreKestry : Component
 
     private void OnSectionReady()
     {
-        if (++_finished == _views.Count) Guard.Raise(OnAdCacheSucceeded);
+        if (++_loadedViews == _views.Count) Guard.Raise(OnAdCacheSucceeded);
     }
 
-    public bool IsCached(CachedAd cachedAd) => cachedAd == _cachedAd && _views.Count > 0 && _finished >= _views.Count;
+    public bool IsCached(CachedAd cachedAd) => cachedAd == _cachedAd && _views.Count > 0 && _loadedViews >= _views.Count;
 
-    // ---- Open ----
+    // ---- Showing ----
 
     public void Show()
     {
@@ -180,7 +180,7 @@ public sealed class KestryNetworkHubMoreKestry : Component
         if (_views.Exists(static view => view.ShouldTurnOffInGameCameras())) TurnCamerasOff();
         if (_adText != null) _adText.UpdateAdText();
         if (!FlowManager.IsInstanceNull) FlowManager.Instance.CaptureBackButton(this, OnBackButton);
-        KestryNetworkHubAdService.OnAgeGateSuccess += OnAnswered;
+        KestryNetworkHubAdService.OnAgeGateSuccess += OnAgeGatePassed;
         Guard.Raise(OnAdDisplayed);
     }
 
@@ -198,11 +198,11 @@ public sealed class KestryNetworkHubMoreKestry : Component
 
     protected override void Update() => _closeButtonTimer.Update();
 
-    // A film needs the machine for itself.
+    // Playing a video takes the full performance of the device.
     private void TurnCamerasOff()
     {
-        var own = HubCamera;
-        foreach (var camera in Objects.FindActive<Camera>().Where(camera => camera != own && camera.CullingMask != own?.CullingMask && camera.Enabled))
+        var hubCamera = HubCamera;
+        foreach (var camera in Objects.FindActive<Camera>().Where(camera => camera != hubCamera && camera.CullingMask != hubCamera?.CullingMask && camera.Enabled))
         {
             camera.Enabled = false;
             _camerasOff.Add(camera);
@@ -210,33 +210,33 @@ public sealed class KestryNetworkHubMoreKestry : Component
         if (_hubCamera != null && _camerasOff.Count > 0) (_hubCamera.Clear, _hubCamera.Background) = (ClearMode.Color, Color.Clear);
     }
 
-    /// <summary>While its own camera is off, whatever else is to be seen needs the others again.</summary>
+    /// <summary>Turns the hub's own camera on or off. While it is off, the game's cameras are on, because they have to render everything else.</summary>
     internal void SwitchCamera(bool isOn)
     {
         if (_hubCamera == null) return;
         _hubCamera.Enabled = isOn;
-        SwitchOthers(!isOn);
+        SwitchGameCameras(!isOn);
     }
 
-    private void SwitchOthers(bool areOn)
+    private void SwitchGameCameras(bool areOn)
     {
         foreach (var camera in _camerasOff)
             if (camera != null) camera.Enabled = areOn;
     }
 
-    private void OnAnswered() =>
+    private void OnAgeGatePassed() =>
         KestryNetworkHubAdService.SuppressExitGate = KestryNetworkHubAdService.Configuration?.GetLocationByType(_cachedAd?.CurrentServingRequest.Type)?.SuppressExitGate == true;
 
     public void EnableTouches() => SetTouches(true);
     public void DisableTouches() => SetTouches(false);
 
-    private void SetTouches(bool areHeard)
+    private void SetTouches(bool areEnabled)
     {
-        if (_canvasGroup != null) _canvasGroup.Interactable = areHeard;
-        if (_eventSystem != null) _eventSystem.Enabled = areHeard;
+        if (_canvasGroup != null) _canvasGroup.Interactable = areEnabled;
+        if (_eventSystem != null) _eventSystem.Enabled = areEnabled;
     }
 
-    // ---- Closed ----
+    // ---- Closing ----
 
     private void OnBackButton()
     {
@@ -255,30 +255,30 @@ public sealed class KestryNetworkHubMoreKestry : Component
         OnClosePressed();
     }
 
-    /// <summary>Its button calls it, too.</summary>
+    /// <summary>Also called by the close button.</summary>
     public void OnClosePressed()
     {
         if (_isOpen) ClearCache();
     }
 
-    /// <summary>What was made ready is gone, too.</summary>
+    /// <summary>Closes the hub and destroys its content, so the ad has to be loaded again.</summary>
     public void ClearCache()
     {
-        GiveBack();
+        ReleaseGame();
         foreach (var view in _views) Objects.Destroy(view.Object);
         _views.Clear();
-        _finished = 0;
+        _loadedViews = 0;
         Object.SetActive(false);
         Guard.Raise(OnAdDismissed);
     }
 
-    /// <summary>What belongs to the game. It may also go without being closed.</summary>
-    private void GiveBack()
+    /// <summary>Gives the game control of its cameras and of the back button again. Also called if the hub is destroyed without being closed.</summary>
+    private void ReleaseGame()
     {
         if (!_isOpen) return;
         _isOpen = false;
-        KestryNetworkHubAdService.OnAgeGateSuccess -= OnAnswered;
-        SwitchOthers(true);
+        KestryNetworkHubAdService.OnAgeGateSuccess -= OnAgeGatePassed;
+        SwitchGameCameras(true);
         _camerasOff.Clear();
         if (_hubCamera != null) _hubCamera.Clear = ClearMode.Depth;
         if (!FlowManager.IsInstanceNull) FlowManager.Instance.ReleaseBackButton(this);

@@ -5,15 +5,15 @@ using Kestry.Configurations;
 
 namespace Kestry.KestryNetwork;
 
-/// <summary>Why the shelf of the maker's other toys opens.</summary>
+/// <summary>What has opened the hub.</summary>
 public enum eHubTrigger { NONE = 0, AUTOMATIC = 1, HUB_BUTTON_TAPPED = 2 }
 
-/// <summary>The shelf as a source of advertisements. Nobody pays for it.</summary>
+/// <summary>The ad service for the hub, which promotes the publisher's other apps.</summary>
 public sealed class KestryNetworkHubWrapper : AdWrapper
 {
     public const string MODULE_KEY = "CROSSPROMO";
 
-    private bool _isAwaitingPictures;
+    private bool _isWaitingForIcons;
 
     static KestryNetworkHubWrapper() => Statics.Resetting += static () => HubTrigger = eHubTrigger.NONE;
 
@@ -21,8 +21,8 @@ public sealed class KestryNetworkHubWrapper : AdWrapper
 
     public static void Load() => RegisterService<KestryNetworkHubWrapper>(MODULE_KEY);
 
-    /// <summary>The tray shows the same toys, and those whose pictures come after it only the next time.</summary>
-    public override bool IsSettled => base.IsSettled && !_isAwaitingPictures;
+    /// <summary>Also waits for the first icon: the tray shows the same apps, but only those whose icons are available when it is created.</summary>
+    public override bool IsSettled => base.IsSettled && !_isWaitingForIcons;
 
     public override AdWrapperConfiguration GetWrapperConfiguration() => DynamicConfiguration.Create<KestryNetworkHubConfiguration>();
     public override void CreateInstance() => GetHandlerInstance<KestryNetworkHubAdHandler>();
@@ -31,16 +31,16 @@ public sealed class KestryNetworkHubWrapper : AdWrapper
     {
         base.Initialize();
         if (m_IsAdFeaturesIntialized || !Initialized || Configuration is not { Enabled: true }) return;
-        m_IsAdFeaturesIntialized = _isAwaitingPictures = true;
+        m_IsAdFeaturesIntialized = _isWaitingForIcons = true;
         KestryNetworkHubAdService.OnIntialized += OnSDKInitializeComplete;
         _ = new KestryNetworkHubAdService();
     }
 
-    /// <summary>The first picture is here, or none will come.</summary>
+    /// <summary>Called when the first download of an icon has ended, or if there are no icons to download.</summary>
     public void OnSDKInitializeComplete()
     {
         KestryNetworkHubAdService.OnIntialized -= OnSDKInitializeComplete;
-        _isAwaitingPictures = false;
+        _isWaitingForIcons = false;
         SetInitComplete();
         AdvertisementHelper.UpdateReadyStatus();
     }
@@ -51,7 +51,7 @@ public sealed class KestryNetworkHubWrapper : AdWrapper
     public override bool? IsHubButtonAdLoaded(AdConfig.AdEntry entry) => KestryNetworkHubAdService.IsHubButtonAdCached(entry);
 }
 
-/// <summary>Carries one request for the shelf, and reports what happens on it.</summary>
+/// <summary>Processes one request for the hub, and reports its status.</summary>
 public sealed class KestryNetworkHubAdHandler : AdHandler
 {
     protected override void OnEnabled() => KestryNetworkHubAdService.HubAdStatusUpdated += OnHubStatus;
@@ -64,9 +64,9 @@ public sealed class KestryNetworkHubAdHandler : AdHandler
     protected override void CallService()
     {
         base.CallService();
-        bool isPlayer = AdType == AdConfig.AdType.HubButton;
-        UserActivity.AddToHubTelemery("open_reason", isPlayer ? "Player" : "Automatic");
-        if (isPlayer)
+        bool isOpenedByPlayer = AdType == AdConfig.AdType.HubButton;
+        UserActivity.AddToHubTelemery("open_reason", isOpenedByPlayer ? "Player" : "Automatic");
+        if (isOpenedByPlayer)
         {
             KestryNetworkHubAdService.PlayHubButtonAd();
             return;
@@ -100,11 +100,11 @@ public sealed class KestryNetworkHubAdHandler : AdHandler
 
     private void OnDisplayed()
     {
-        var place = (AdBeingProcessed.Location ?? "").Replace(KestryNetworkHubAdService.HubButton, "", StringComparison.Ordinal);
+        var location = (AdBeingProcessed.Location ?? "").Replace(KestryNetworkHubAdService.HubButton, "", StringComparison.Ordinal);
         UserActivity.AddToHubTelemery("entry_point", AdBeingProcessed.EntryPoint);
-        UserActivity.AddToHubTelemery("entry_point_details", place);
+        UserActivity.AddToHubTelemery("entry_point_details", location);
         AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.EntryPoint, AdBeingProcessed.EntryPoint);
-        AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.EntryPointDetails, place);
+        AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.EntryPointDetails, location);
         PauseAudio();
         Service!.Listener.SendServiceStatus(AdvertisementServiceStatus.AdDisplayed);
         if (AdType == AdConfig.AdType.HubButton) UserActivity.OpenHub();

@@ -9,10 +9,10 @@ using Kestry.Video;
 
 namespace Kestry.KestryNetwork;
 
-/// <summary>A part of the shelf. First it gets what it needs, and says whether it has; then it is shown.</summary>
+/// <summary>A section of the hub. First it loads what it needs and reports the result, then it is shown.</summary>
 public abstract class MoreKestryView : SubjectObserver
 {
-    /// <summary>Of a picture or film that was not here already.</summary>
+    /// <summary>The last download of an image or video. Files that were already in the cache do not count.</summary>
     public static CachedDownloadRequest? LastDownloadRequest { get; protected set; }
 
     static MoreKestryView() => Statics.Resetting += static () => LastDownloadRequest = null;
@@ -25,12 +25,12 @@ public abstract class MoreKestryView : SubjectObserver
 
     public virtual void CachedAd(CachedAd cachedAd) => CachedAdvertisement = cachedAd;
     public virtual void CreateLayout(CachedAd cachedAd) { }
-    /// <summary>Seconds before somebody can close it.</summary>
+    /// <summary>Seconds until the close button appears.</summary>
     public virtual int CloseButtonTimer() => 0;
     public virtual bool ShouldTurnOffInGameCameras() => false;
     public virtual bool ShouldTurnOffKestryBranding() => false;
 
-    /// <summary>There is one only where there is a page in the shop.</summary>
+    /// <summary>Shows the download button only if the app has a store page.</summary>
     public virtual void SetDownloadButtonStatus(KUIButton? downloadButton)
     {
         if (downloadButton != null) downloadButton.Object.SetActive(!string.IsNullOrEmpty(CachedAdvertisement?.App?.StoreKey));
@@ -45,13 +45,13 @@ public abstract class MoreKestryView : SubjectObserver
     protected static Texture? TextureOf(string creative) => creative.Length == 0 ? null : Media?.GetTextureForUri(UriExtensions.BuildAssetUri(creative));
 }
 
-/// <summary>All toys of a campaign side by side.</summary>
+/// <summary>The icons of all apps of a campaign.</summary>
 public sealed class MoreKestryHubIcons : MoreKestryView
 {
     [Authored] private SceneObject? _iconTemplate = null;
     [Authored] private Transform? _iconsContainer = null;
 
-    /// <summary>The icons have come when the game began, or do not matter.</summary>
+    /// <summary>Always succeeds: the icons were downloaded at launch, and apps without an icon are left out.</summary>
     public override void CachedAd(CachedAd cachedAd)
     {
         base.CachedAd(cachedAd);
@@ -66,50 +66,52 @@ public sealed class MoreKestryHubIcons : MoreKestryView
         {
             position++;
             var creative = Pick(app.IconURIInfo);
-            if (TextureOf(creative) is not { } picture) continue;
+            if (TextureOf(creative) is not { } texture) continue;
             var icon = Objects.Copy(_iconTemplate, _iconsContainer).Get<UIIcon>()!;
             icon.Name = app.Name;
             icon.Object.SetActive(true);
             icon.ButtonTapped += OnButtonClicked;
-            icon.SetupIcon(picture, app.StoreKey, app.AppNameLine1, app.AppNameLine2, app.Name, creative, position);
+            icon.SetupIcon(texture, app.StoreKey, app.AppNameLine1, app.AppNameLine2, app.Name, creative, position);
             UserActivity.CreativesDisplayed(app.Name, creative, clearCreativesList: false);
         }
     }
 }
 
-/// <summary>A single toy, with a picture or film that has to come first. What fails once is not tried again: the next toy follows.</summary>
+/// <summary>
+/// A single app with an image or a video, which has to be downloaded first. If this fails, it is not repeated: the campaign continues with the next app.
+/// </summary>
 public abstract class MoreKestryPopupView : MoreKestryView
 {
     [Authored] private UIIcon? _appIcon = null;
     [Authored] private KUIButton? _downloadButton = null;
     [Authored] private KUIButton? _tappableButton = null;
 
-    private string _creative = "", _awaited = "";
+    private string _creative = "", _pendingUri = "";
 
     protected abstract TappableHubAsset.eType Kind { get; }
     protected abstract ConfigURIs? CreativesOf(AppMetadata app);
 
     public override bool ShouldTurnOffKestryBranding() => CachedAdvertisement?.App?.HideKestryBranding == true;
 
-    // ---- What has to come ----
+    // ---- Loading ----
 
     public override void CachedAd(CachedAd cachedAd)
     {
         base.CachedAd(cachedAd);
         _creative = cachedAd.App is { } app ? Pick(CreativesOf(app)) : "";
-        _awaited = _creative.Length > 0 ? UriExtensions.BuildAssetUri(_creative) : "";
-        if (_awaited.Length == 0 || Media is not { } media)
+        _pendingUri = _creative.Length > 0 ? UriExtensions.BuildAssetUri(_creative) : "";
+        if (_pendingUri.Length == 0 || Media is not { } media)
         {
             Fail();
             return;
         }
         media.DownloadCompleted += OnDownloaded;
         media.DownloadFailed += OnDownloadFailed;
-        media.Download(_awaited);
+        media.Download(_pendingUri);
     }
 
-    // Others bring their files by the same way.
-    private bool IsOwn(CachedDownloadRequest request) => request.RemoteUri.OriginalString == _awaited;
+    // The same events are raised for all other downloads.
+    private bool IsOwn(CachedDownloadRequest request) => request.RemoteUri.OriginalString == _pendingUri;
 
     private void OnDownloaded(CachedDownloadRequest request)
     {
@@ -140,10 +142,10 @@ public abstract class MoreKestryPopupView : MoreKestryView
         CacheFailed();
     }
 
-    /// <summary>False when the file is none of its kind.</summary>
+    /// <summary>Returns false if the file cannot be used as an image or video.</summary>
     protected abstract bool TryLoad(string file);
 
-    // ---- What is shown ----
+    // ---- Layout ----
 
     public override void CreateLayout(CachedAd cachedAd)
     {
@@ -154,7 +156,7 @@ public abstract class MoreKestryPopupView : MoreKestryView
         {
             _appIcon.ButtonTapped += OnButtonClicked;
             _appIcon.SetupIcon(TextureOf(icon), app.StoreKey, app.AppNameLine1, app.AppNameLine2, app.Name, icon, 1);
-            _appIcon.ToggleTouch(hasLink);                   // the scene and its button hear them
+            _appIcon.ToggleTouch(hasLink);                   // without a link, the image behind the icon and the download button receive the taps
             if (hasLink) _appIcon.DisableUI();
         }
         SetDownloadButtonStatus(_downloadButton);
@@ -194,21 +196,21 @@ public class MoreKestryImagePopupView : MoreKestryPopupView
     public override void CreateLayout(CachedAd cachedAd)
     {
         base.CreateLayout(cachedAd);
-        if (_staticImage != null && cachedAd.Image is { } picture) _staticImage.Sprite = picture.SpriteFromTexture();
+        if (_staticImage != null && cachedAd.Image is { } texture) _staticImage.Sprite = texture.SpriteFromTexture();
     }
 }
 
-/// <summary>On a high screen the picture leaves less room below.</summary>
+/// <summary>The image popup for portrait screens. The panel is shorter, because the image leaves less space below it.</summary>
 public sealed class MoreKestryPortraitImagePopupView : MoreKestryImagePopupView
 {
-    private const float LessHeight = -308;
+    private const float HeightChange = -308;
 
     public override void CreateLayout(CachedAd cachedAd)
     {
         if (Transform.Parent?.Get<UIContentContainer>() is { } container)
         {
-            container.AdjustPanelHeight(LessHeight);
-            container.AdjustBlurbPosition(LessHeight);
+            container.AdjustPanelHeight(HeightChange);
+            container.AdjustBlurbPosition(HeightChange);
         }
         base.CreateLayout(cachedAd);
     }
@@ -227,9 +229,9 @@ public class MoreKestryVideoPopupView : MoreKestryPopupView
 
     protected override bool TryLoad(string file)
     {
-        var film = Resources.Create<VideoResource>();
-        (film.Source, film.Url, film.IsLooping) = (VideoSource.Url, file, true);
-        CachedAdvertisement!.Video = film;
+        var video = Resources.Create<VideoResource>();
+        (video.Source, video.Url, video.IsLooping) = (VideoSource.Url, file, true);
+        CachedAdvertisement!.Video = video;
         return true;
     }
 
@@ -268,7 +270,7 @@ public class MoreKestryVideoPopupView : MoreKestryPopupView
     }
 }
 
-/// <summary>One that comes by itself: it can be closed when the document says so.</summary>
+/// <summary>A video popup that appears by itself. Remote configuration defines when its close button appears.</summary>
 public class MoreKestryVideoTriggerView : MoreKestryVideoPopupView
 {
     public override int CloseButtonTimer() => CachedAdvertisement?.AdEntry.CloseButtonTimer ?? 0;
@@ -276,20 +278,20 @@ public class MoreKestryVideoTriggerView : MoreKestryVideoPopupView
 
 public sealed class MoreKestryPortraitVideoView : MoreKestryVideoTriggerView
 {
-    private const float LessHeight = -268;
+    private const float HeightChange = -268;
 
     public override void CreateLayout(CachedAd cachedAd)
     {
         if (Transform.Parent?.Get<UIContentContainer>() is { } container)
         {
-            container.AdjustBlurbPosition(LessHeight);
-            container.AdjustPanelHeight(LessHeight);
+            container.AdjustBlurbPosition(HeightChange);
+            container.AdjustPanelHeight(HeightChange);
         }
         base.CreateLayout(cachedAd);
     }
 }
 
-/// <summary>A screen for a film, with what plays it.</summary>
+/// <summary>The surface on which a video is shown, with its player.</summary>
 public sealed class UIScreen : Component
 {
     [Authored] private KestryVideoPlayer? _videoPlayer = null;
@@ -297,7 +299,7 @@ public sealed class UIScreen : Component
     public KestryVideoPlayer? VidePlayer => _videoPlayer != null ? _videoPlayer : null;
 }
 
-/// <summary>Knows the screen that is there.</summary>
+/// <summary>Refers to the surface on which videos are shown.</summary>
 public sealed class PlayerScreenLoader : Component
 {
     [Authored] private UIScreen? _screen = null;
@@ -305,7 +307,7 @@ public sealed class PlayerScreenLoader : Component
     public UIScreen? PlayableScreen => _screen != null ? _screen : null;
 }
 
-/// <summary>Plays the film of a popup, again and again.</summary>
+/// <summary>Plays the video of a popup in a loop.</summary>
 public sealed class KestryNetworkVideoPlayer : Component
 {
     [Authored] private SceneObject? _content = null;
@@ -315,15 +317,15 @@ public sealed class KestryNetworkVideoPlayer : Component
 
     public void ShowVideoAd(CachedAd? cachedAd)
     {
-        if (Player is not { } player) throw new InvalidOperationException($"\"{Name}\" has no player for its films");
-        if (cachedAd?.Video is not { } film)
+        if (Player is not { } player) throw new InvalidOperationException($"\"{Name}\" has no video player.");
+        if (cachedAd?.Video is not { } video)
         {
             Debugging.Tracewell.LogError("KestryNetwork", "No video or ad available");
             return;
         }
         _content?.SetActive(true);
-        player.AudioSource?.Group = null;                    // its picture would wait for it while all else is silent
-        player.Play(film);
+        player.AudioSource?.Group = null;                    // a group may be paused, and the video would wait for its sound
+        player.Play(video);
     }
 
     public void StopVideoPlayback() => Player?.Stop();
@@ -335,7 +337,7 @@ public sealed class KestryNetworkVideoPlayer : Component
     }
 }
 
-/// <summary>The shelf's title is a picture, one for each language. It comes when the language is known.</summary>
+/// <summary>Downloads the title of the hub, an image that depends on the language. Repeats this when the language changes.</summary>
 public sealed class LocalizedHeaderRequest
 {
     private const string File = "Localization/MoreKestryBanner/MoreKestryMagic_{0}.png";
@@ -359,7 +361,7 @@ public sealed class LocalizedHeaderRequest
     }
 }
 
-/// <summary>Shows that title, and until it has come whatever picture its template has. It owns the new one.</summary>
+/// <summary>Shows the localized title of the hub, and the template's own image until it has been downloaded. Owns the new texture.</summary>
 public sealed class UIMoreKestryHeader : Component
 {
     [Authored] private KUIImage? _header = null;

@@ -4,23 +4,23 @@ using Kestry.Downloads;
 
 namespace Kestry.KestryNetwork;
 
-/// <summary>Gathers what happens while the shelf is open, and reports it when it opens, closes, or something is tapped.</summary>
+/// <summary>Collects what the player does in the hub. Reports it when the hub opens or closes, and when an app is tapped.</summary>
 public static class UserActivity
 {
     public const string Unknown = "Unknown", NoTap = "NoTap";
 
     private static readonly Dictionary<string, string> s_telemetry = [];
     private static readonly List<string> s_campaignTokens = [], s_tappedPositions = [];
-    private static readonly Dictionary<string, string> s_tapped = [], s_displayed = [];      // creatives by toys
+    private static readonly Dictionary<string, string> s_tapped = [], s_displayed = [];      // names of images or videos by app
     private static int s_interstitials;
 
     static UserActivity() => Statics.Resetting += static () =>
     {
-        Forget();
+        Reset();
         s_interstitials = 0;
     };
 
-    // ---- What happens ----
+    // ---- Collecting data ----
 
     public static void AddToHubTelemery(string key, string value) => s_telemetry[key] = value;
     public static string GetValueForKey(string key) => s_telemetry.GetValueOrDefault(key, "");
@@ -39,98 +39,98 @@ public static class UserActivity
         s_displayed[creativeName] = assetName;
     }
 
-    /// <summary>How the picture or film came; null when it was here already.</summary>
+    /// <summary>Adds details about the download of the image or video. Null means that it was in the cache.</summary>
     public static void SetCDNAnalytics(CachedDownloadRequest? request)
     {
-        s_telemetry["KB_size"] = Text(request?.KBsDownloaded ?? 0);
-        s_telemetry["KB_speed"] = Text(request?.DataTransferSpeed ?? 0);
-        s_telemetry["download_time"] = Text(request?.DownloadTime ?? 0);
-        s_telemetry["response_time"] = Text(request?.ResponseTime ?? 0);
+        s_telemetry["KB_size"] = Format(request?.KBsDownloaded ?? 0);
+        s_telemetry["KB_speed"] = Format(request?.DataTransferSpeed ?? 0);
+        s_telemetry["download_time"] = Format(request?.DownloadTime ?? 0);
+        s_telemetry["response_time"] = Format(request?.ResponseTime ?? 0);
         s_telemetry["serving_info"] = request?.SeverInfo ?? "Local";
         s_telemetry["loaded_from_cache"] = (request?.LoadedFromCache ?? true).ToString();
     }
 
     public static string ListOfInstalledApps() => KestryNetworkService.User?.UserTelemetry.ListOfInstalledApps ?? "";
-    public static string GetCurrentSessionInterstitialCount() => Text(s_interstitials);
+    public static string GetCurrentSessionInterstitialCount() => Format(s_interstitials);
 
-    // ---- What is told of it ----
+    // ---- Sending events ----
 
     public static void OpenHub()
     {
-        Count();
+        AddCounts();
         Log("OpenHub", "open_reason", "icon_button_tapped", "button_animation", "nb_icons_displayed", "entry_point", "entry_point_details", "hub_type");
     }
 
     public static void OpenInterstitial()
     {
         s_interstitials++;
-        Count();
+        AddCounts();
         Log("OpenInterstitial", "open_reason", "icon_button_tapped", "nb_icons_displayed", "entry_point", "entry_point_details", "hub_type");
     }
 
     public static void CloseInterstitial()
     {
-        SumUp(isStripped: true);
+        AddSummary(shortenNames: true);
         s_telemetry["position_number_session"] = GetCurrentSessionInterstitialCount();
         Log("CloseInterstitial", "nb_icons_tapped_owned", "creative_format", "entry_point", "entry_point_details", "hub_type", "close_reason", "total_duration", "nb_download_tapped",
             "list_games_displayed", "list_creatives_displayed", "list_download_tapped", "list_creatives_tapped", "campaign_name", "connection_status", "connection_type", "position_number_session",
             "loaded_from_cache", "response_time", "download_time", "KB_size", "KB_speed", "serving_info");
-        Forget();
+        Reset();
     }
 
     public static void CloseHub()
     {
-        SumUp(isStripped: false);
+        AddSummary(shortenNames: false);
         s_telemetry["position_game_tapped"] = Join(s_tappedPositions, NoTap);
         Log("CloseHub", "nb_icons_tapped_owned", "icon_button_tapped", "button_animation", "entry_point", "entry_point_details", "hub_type", "close_reason", "total_duration", "nb_icons_displayed",
             "nb_download_tapped", "list_games_displayed", "list_creatives_displayed", "list_download_tapped", "list_creatives_tapped", "campaign_name", "position_game_tapped", "connection_status", "connection_type");
-        Forget();
+        Reset();
     }
 
     public static void TapCTAKQHub()
     {
-        Count();
+        AddCounts();
         Log("TapCTAKQHub", "open_reason", "icon_button_tapped", "entry_point", "hub_type", "app_name", "app_postion", "list_download_tapped", "list_creatives_displayed", "list_creatives_tapped",
             "list_games_displayed", "nb_icons_displayed", "nb_icons_tapped_owned", "button_animation");
     }
 
-    private static void SumUp(bool isStripped)
+    private static void AddSummary(bool shortenNames)
     {
-        Count();
+        AddCounts();
         s_telemetry["campaign_name"] = Join(s_campaignTokens, NoTap);
         s_telemetry.TryAdd("early_concept_response", "N/A");
         s_telemetry.TryAdd("close_reason", "Play");
-        if (!isStripped) return;
-        s_telemetry["list_creatives_displayed"] = Join(Strip(s_displayed.Values), Unknown);
-        s_telemetry["list_creatives_tapped"] = Join(Strip(s_tapped.Values), NoTap);
+        if (!shortenNames) return;
+        s_telemetry["list_creatives_displayed"] = Join(ShortenNames(s_displayed.Values), Unknown);
+        s_telemetry["list_creatives_tapped"] = Join(ShortenNames(s_tapped.Values), NoTap);
     }
 
-    private static void Count()
+    private static void AddCounts()
     {
         s_telemetry["list_download_tapped"] = Join(s_tapped.Keys, NoTap);
         s_telemetry["list_creatives_tapped"] = Join(s_tapped.Values, NoTap);
         s_telemetry["list_games_displayed"] = Join(s_displayed.Keys, Unknown);
         s_telemetry["list_creatives_displayed"] = Join(s_displayed.Values, Unknown);
-        s_telemetry["nb_icons_displayed"] = Text(s_displayed.Count);
-        s_telemetry["nb_icons_tapped_owned"] = Text(ListOfInstalledApps().Split(',').Count(s_tapped.ContainsKey));
+        s_telemetry["nb_icons_displayed"] = Format(s_displayed.Count);
+        s_telemetry["nb_icons_tapped_owned"] = Format(ListOfInstalledApps().Split(',').Count(s_tapped.ContainsKey));
     }
 
-    /// <summary>Of "toy_kind_language_size.ending" the first three; the others are the creative's format.</summary>
-    private static List<string> Strip(IEnumerable<string> names)
+    /// <summary>Shortens "app_type_language_size.extension" to the first three parts. The rest is reported as "creative_format".</summary>
+    private static List<string> ShortenNames(IEnumerable<string> names)
     {
-        var bare = new List<string>();
+        var shortNames = new List<string>();
         foreach (var name in names)
             if (name.Split('_', '.') is [.. { Length: >= 2 } parts, { Length: > 0 } size, { Length: > 0 } ending])
             {
-                bare.Add(string.Join('_', parts));
+                shortNames.Add(string.Join('_', parts));
                 s_telemetry["creative_format"] = $"{size}.{ending}";
             }
-        return bare;
+        return shortNames;
     }
 
     private static void Log(string name, params string[] keys) => KestryTelemetry.LogEvent(name, keys.ToDictionary(static key => key, static key => s_telemetry.GetValueOrDefault(key, Unknown)));
 
-    private static void Forget()
+    private static void Reset()
     {
         s_telemetry.Clear();
         s_campaignTokens.Clear();
@@ -139,6 +139,6 @@ public static class UserActivity
         s_displayed.Clear();
     }
 
-    private static string Join(IEnumerable<string> texts, string otherwise) => string.Join(',', texts) is { Length: > 0 } joined ? joined : otherwise;
-    private static string Text(IFormattable number) => number.ToString(null, CultureInfo.InvariantCulture);
+    private static string Join(IEnumerable<string> texts, string fallback) => string.Join(',', texts) is { Length: > 0 } joined ? joined : fallback;
+    private static string Format(IFormattable number) => number.ToString(null, CultureInfo.InvariantCulture);
 }

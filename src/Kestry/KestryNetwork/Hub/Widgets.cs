@@ -3,15 +3,15 @@ using Kestry.UI;
 
 namespace Kestry.KestryNetwork;
 
-/// <summary>One of the maker's toys, as somebody has tapped it.</summary>
+/// <summary>Describes the icon of a promoted app. Event handlers receive it when the icon is tapped.</summary>
 public sealed class IconMetadata
 {
     public string AppNameLine1 { get; init; } = "";
     public string AppNameLine2 { get; init; } = "";
     public string? StoreKey { get; init; }
-    /// <summary>Its name among the creatives.</summary>
+    /// <summary>Code of the app in remote configuration.</summary>
     public string AppAcronym { get; init; } = "";
-    /// <summary>The picture's.</summary>
+    /// <summary>File name of the icon.</summary>
     public string AppAssetName { get; init; } = "";
     public Texture? IconTexture { get; init; }
     public int AppPosition { get; init; } = 1;
@@ -19,7 +19,7 @@ public sealed class IconMetadata
 
 public static class TappableHubAsset
 {
-    /// <summary>What was tapped, as the maker wants it told.</summary>
+    /// <summary>What the player has tapped. The names are sent as telemetry values.</summary>
     public enum eType { None = 0, Img = 1, Ico = 2, Vid = 3, Scr = 4, Ban = 5, Log = 6 }
 
     internal static void ReportTap(eType kind, IconMetadata metadata)
@@ -31,7 +31,7 @@ public static class TappableHubAsset
     }
 }
 
-/// <summary>A toy's picture with its name, to be tapped. It owns its picture.</summary>
+/// <summary>An icon of a promoted app with the app's name, which can be tapped. Owns the texture of the icon.</summary>
 public class UIIcon : Component
 {
     [Authored] protected KUIImage? IconImage = null;
@@ -57,14 +57,14 @@ public class UIIcon : Component
 
     public virtual void SetupIcon()
     {
-        if (Metadata is not { IconTexture: { } texture } toy) return;
+        if (Metadata is not { IconTexture: { } texture } icon) return;
         if (IconImage != null) IconImage.Sprite = texture.SpriteFromTexture();
         if (SplitTitle)
         {
-            if (_line1 != null) _line1.Value = toy.AppNameLine1;
-            if (_line2 != null) _line2.Value = toy.AppNameLine2;
+            if (_line1 != null) _line1.Value = icon.AppNameLine1;
+            if (_line2 != null) _line2.Value = icon.AppNameLine2;
         }
-        else if (_singleLine != null) _singleLine.Value = $"{toy.AppNameLine1} {toy.AppNameLine2}".Trim();
+        else if (_singleLine != null) _singleLine.Value = $"{icon.AppNameLine1} {icon.AppNameLine2}".Trim();
     }
 
     public virtual void EnableUI() => IconImage?.Transform.Parent?.Object.SetActive(true);
@@ -75,19 +75,19 @@ public class UIIcon : Component
         if (IconImage != null) IconImage.ReceivesRays = enable;
     }
 
-    /// <summary>Its button calls it. A toy without a page to show does nothing.</summary>
+    /// <summary>Called by the icon's button. Does nothing if the app has neither a store page nor a link.</summary>
     public void OnIconClicked()
     {
-        if (Metadata is not { } toy || string.IsNullOrEmpty(toy.StoreKey) && KestryNetworkCreativesConfiguration.GetAppMetadata(toy.AppAcronym) is not { Url.Length: > 0 }) return;
-        TappableHubAsset.ReportTap(_assetKind, toy);
-        Guard.Raise(ButtonTapped, toy);
+        if (Metadata is not { } icon || string.IsNullOrEmpty(icon.StoreKey) && KestryNetworkCreativesConfiguration.GetAppMetadata(icon.AppAcronym) is not { Url.Length: > 0 }) return;
+        TappableHubAsset.ReportTap(_assetKind, icon);
+        Guard.Raise(ButtonTapped, icon);
     }
 
     protected override void OnDestroyed() => Objects.Destroy(Metadata?.IconTexture);
 }
 
-/// <summary>Shows a toy's lettering in place of its picture.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Shows the logo of an app instead of its icon.</summary>
+/// <remarks>Not used by this app.</remarks>
 public class UILogo : UIIcon
 {
     private Texture? _logo;
@@ -111,8 +111,8 @@ public class UILogo : UIIcon
     }
 }
 
-/// <summary>A wide picture of a toy, with its icon.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>A banner for an app, with its icon.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class UIBanner : Component
 {
     [Authored] private KUIImage? _icon = null;
@@ -147,17 +147,17 @@ public sealed class UIBanner : Component
     protected override void OnDestroyed() => Objects.Destroy(_bannerTexture);
 }
 
-/// <summary>Fades in, quickly first and then ever slower.</summary>
+/// <summary>Fades an image in, quickly at first and then more and more slowly.</summary>
 public sealed class UIImageAlpha : Component
 {
     [Authored] private KUIImage? _target = null;
     [Authored] private float _startAlpha = 0;
     [Authored] private float _endAlpha = 1;
     [Authored] private float _speed = 3;
-    private float _usual;
+    private float _initialAlpha;
     private TaskHandle? _fade;
 
-    protected override void OnWake() => _usual = _target?.Alpha ?? 0;
+    protected override void OnWake() => _initialAlpha = _target?.Alpha ?? 0;
 
     public void StartFadeIn()
     {
@@ -178,15 +178,15 @@ public sealed class UIImageAlpha : Component
 
     protected override void OnDisabled()
     {
-        if (_target != null) _target.Alpha = _usual;
+        if (_target != null) _target.Alpha = _initialAlpha;
     }
 }
 
-/// <summary>A gleam that passes over something every few seconds.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Moves a highlight across an image every few seconds.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class UIShineEffect : Component
 {
-    private const float Pause = 3, Way = 1.5f;
+    private const float PauseSeconds = 3, TravelDistance = 1.5f;
 
     [Authored] private KUIImage? _image = null;
     [Authored] private float _shiningTime = 0.5f;
@@ -205,36 +205,36 @@ public sealed class UIShineEffect : Component
     {
         while (true)
         {
-            yield return Wait.Seconds(Pause);
+            yield return Wait.Seconds(PauseSeconds);
             for (float passed = 0; passed <= _shiningTime; passed += Clock.Delta)
             {
-                material.Set("_ShineLocation", Way * Math.Clamp(passed / _shiningTime, 0, 1));
+                material.Set("_ShineLocation", TravelDistance * Math.Clamp(passed / _shiningTime, 0, 1));
                 yield return null;
             }
         }
     }
 }
 
-/// <summary>The word "advertisement" on a ground that is as long as the word in this language.</summary>
+/// <summary>Marks the hub as advertising. The background of the text is as long as the text in the player's language.</summary>
 public sealed class UILocalizedAdText : Component
 {
-    private const float Letter = 6;
+    private const float CharacterWidth = 6;
 
     [Authored] private KUIText? _adText = null;
     [Authored] private KUIImage? _colorFill = null;
-    private float _left;
+    private float _initialLeft;
 
-    protected override void OnWake() => _left = Fill?.OffsetMin.X ?? 0;
+    protected override void OnWake() => _initialLeft = Fill?.OffsetMin.X ?? 0;
 
     private LayoutRect? Fill => _colorFill?.Transform as LayoutRect;
 
     public void UpdateAdText()
     {
-        if (_adText != null && Fill is { } fill) fill.OffsetMin = fill.OffsetMin with { X = _left - _adText.Value.Length * Letter };
+        if (_adText != null && Fill is { } fill) fill.OffsetMin = fill.OffsetMin with { X = _initialLeft - _adText.Value.Length * CharacterWidth };
     }
 }
 
-/// <summary>The sheet of a popup, and what stands on it, for higher pictures.</summary>
+/// <summary>The panel of a popup and the container of its sections. Their height can be adjusted to the image.</summary>
 public sealed class UIContentContainer : Component
 {
     [Authored] private LayoutRect? _panel = null;
@@ -249,16 +249,16 @@ public sealed class UIContentContainer : Component
     }
 }
 
-/// <summary>Leaves room for what stands below the icons, if anything does.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Moves the lower edge of the icon list if there is something else below it.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class UIResizeScrollRect : Component
 {
-    private const float Room = -275;
+    private const float BottomOffset = -275;
 
     [Authored] private LayoutRect? _scrollArea = null;
 
     protected override void OnStart()
     {
-        if (_scrollArea != null && Transform.Parent is { ChildCount: > 1 }) _scrollArea.OffsetMin = _scrollArea.OffsetMin with { Y = Room };
+        if (_scrollArea != null && Transform.Parent is { ChildCount: > 1 }) _scrollArea.OffsetMin = _scrollArea.OffsetMin with { Y = BottomOffset };
     }
 }

@@ -13,7 +13,7 @@ public enum eKestryNetworkHubButtonStatus
     UNKOWN = 0, DISPLAYED = 1, HIDDEN = 2, WILL_DISPLAY = 3, SLIDING_OUT = 4, SLIDING_IN = 5, ACTIVE = 6, IN_ACTIVE = 7, INTERNAL_ERROR = 8, NO_APP_ICONS_FOUND = 9, SWITCH_ICON = 10
 }
 
-/// <summary>What a button is doing, for all who want to know.</summary>
+/// <summary>Publishes the status of a hub button.</summary>
 public sealed class KestryNetworkHubButtonService
 {
     public event Action<eKestryNetworkHubButtonStatus>? StatusChanged;
@@ -28,24 +28,25 @@ public sealed class KestryNetworkHubButtonService
 }
 
 /// <summary>
-/// Slides in and out, and shows one toy after the other. An effect says in its middle when the next one's picture comes. This one stands in the world.
+/// A button that opens the hub, a list of the publisher's other apps. It slides in and out, and shows the icons of these apps one after the other. Each
+/// icon changes in the middle of an effect, which hides the change. This class is for buttons in world space.
 /// </summary>
 public class KestryNetworkHubButton : Component
 {
-    private const string PositionKey = "KestryNetworkHubButtonAppPosition", OwnIcon = "kestryicon";
+    private const string PositionKey = "KestryNetworkHubButtonAppPosition", PublisherIcon = "kestryicon";
 
-    private static int s_index;                              // the next button goes on where the last one stopped
+    private static int s_appIndex;                            // static, because the next button continues where the last one stopped
 
     [Authored] private Renderer? _renderer = null;
     [Authored] private KestryNetworkHubButtonUIPanel? _panel = null;
     [Authored] private KestryNetworkHubButtonUIEffect? _effect = null;
 
     private KestryNetworkHubButtonConfig.LocationEntry _entry = KestryNetworkHubButtonConfig.LocationEntry.Empty;
-    private TaskHandle? _cycle;
+    private TaskHandle? _cycleTask;
     private Texture? _texture;
-    private bool _hasWaited;
+    private bool _hasStartDelayPassed;
 
-    static KestryNetworkHubButton() => Statics.Resetting += static () => s_index = 0;
+    static KestryNetworkHubButton() => Statics.Resetting += static () => s_appIndex = 0;
 
     [Authored] public UIButton? Button { get; private set; }
     [Authored] public Collider? ButtonCollider { get; private set; }
@@ -55,7 +56,7 @@ public class KestryNetworkHubButton : Component
     public eKestryNetworkHubButtonStatus CurrentStatus => Service.CurrentStatus;
     public string LocationName { get; private set; } = "";
 
-    /// <summary>Only then it can be tapped: during the slide it would be a tap on something else a moment later.</summary>
+    /// <summary>Also enables and disables taps. The button ignores them while it slides, because they may be meant for something else.</summary>
     public bool IsVisible
     {
         get;
@@ -66,7 +67,7 @@ public class KestryNetworkHubButton : Component
         }
     }
 
-    /// <summary>Somebody may have switched it off.</summary>
+    /// <summary>False if the game has disabled the button.</summary>
     public virtual bool IsButtonEnabled => Button is not { IsEnabled: false };
 
     private static KestryNetworkHubButtonManager Manager => KestryNetworkHubButtonManager.Instance;
@@ -77,10 +78,10 @@ public class KestryNetworkHubButton : Component
     {
         ArgumentNullException.ThrowIfNull(entry);
         (_entry, LocationName) = (entry, location);
-        var shift = new Vector3(entry.ButtonOffsetPercentage / 100 * Transform.LocalPosition.XY(), 0);
-        Transform.LocalPosition -= shift;
+        var offset = new Vector3(entry.ButtonOffsetPercentage / 100 * Transform.LocalPosition.XY(), 0);
+        Transform.LocalPosition -= offset;
         if (_panel == null) return;
-        _panel.HiddenPositionDiff += _panel.SlideAxis == KestryNetworkHubButtonUIPanel.eSlideAxis.VERTICAL ? shift with { X = 0 } : shift with { Y = 0 };
+        _panel.HiddenPositionDiff += _panel.SlideAxis == KestryNetworkHubButtonUIPanel.eSlideAxis.VERTICAL ? offset with { X = 0 } : offset with { Y = 0 };
         _panel.StatusChanged += SetCurrentStatus;
     }
 
@@ -91,12 +92,12 @@ public class KestryNetworkHubButton : Component
         if (status == eKestryNetworkHubButtonStatus.SWITCH_ICON) FlipImage();
     }
 
-    /// <summary>What its pictures should measure on this screen, in pixels.</summary>
+    /// <summary>Recommended size of the icons on this display, in pixels.</summary>
     public static Vector3 GetButtonResolution() => GraphicExtensions.GetIconResolution(Manager.Configuration?.StandardImageResolution ?? 0);
 
-    public string GetCurrentImage() => Apps.ElementAtOrDefault(s_index) ?? "";
+    public string GetCurrentImage() => Apps.ElementAtOrDefault(s_appIndex) ?? "";
 
-    // ---- In and out ----
+    // ---- Showing and hiding ----
 
     public void ShowButton()
     {
@@ -129,15 +130,15 @@ public class KestryNetworkHubButton : Component
     public void HideImmediately()
     {
         _effect?.StopEffect(true);
-        if (_panel is { IsInitialized: false }) _panel.Hide(0, playSFX: false);         // or it would not know where it is seen
+        if (_panel is { IsInitialized: false }) _panel.Hide(0, playSFX: false);         // initializes the panel, which has to know its visible position
         _panel?.HideImmediate(true);
         CleanUp();
     }
 
     public void CleanUp()
     {
-        _cycle?.Stop();
-        _hasWaited = false;
+        _cycleTask?.Stop();
+        _hasStartDelayPassed = false;
         SaveCycleSettings();
     }
 
@@ -153,7 +154,7 @@ public class KestryNetworkHubButton : Component
         if (!TouchManager.IsInstanceNull) TouchManager.Instance.CancelAllTouches();
     }
 
-    // ---- What it is drawn by ----
+    // ---- Rendering ----
 
     public virtual float ButtonColliderWidth => ButtonCollider != null ? ButtonCollider.Bounds.Size.X : 0;
     public virtual Material? ButtonRendererMaterial => _renderer != null ? _renderer.Material : null;
@@ -163,10 +164,10 @@ public class KestryNetworkHubButton : Component
         if (_renderer == null && Button != null) _renderer = Button.Get<Renderer>();
     }
 
-    /// <summary>The material has new pictures.</summary>
+    /// <summary>Called after the textures of the material have changed.</summary>
     public virtual void RefreshRenderer() { }
 
-    /// <summary>The picture that was there before is given up.</summary>
+    /// <summary>Assigns all textures that are not null. Destroys the icon that <paramref name="texture"/> replaces.</summary>
     public static void SetTextures(Material material, Texture? texture, Texture? mask, Texture? outline)
     {
         ArgumentNullException.ThrowIfNull(material);
@@ -179,13 +180,13 @@ public class KestryNetworkHubButton : Component
         if (outline is not null) material.Set("_OutlineTex", outline);
     }
 
-    // ---- One toy after the other ----
+    // ---- Icon cycle ----
 
     private void FlipImage()
     {
-        _cycle?.Stop();
+        _cycleTask?.Stop();
         ShowImage(GetCurrentImage());
-        _cycle = StartTask(WaitAndFlipImage());
+        _cycleTask = StartTask(WaitAndFlipImage());
     }
 
     private void ShowImage(string app)
@@ -197,7 +198,7 @@ public class KestryNetworkHubButton : Component
         RefreshRenderer();
     }
 
-    /// <summary>What gives all icons the same shape may come later than the first of them.</summary>
+    /// <summary>Assigns the mask and the outline of the icons, which may be downloaded later than the first icon.</summary>
     internal void ApplyIconMask()
     {
         if (ButtonRendererMaterial is { } material) SetTextures(material, null, Manager.GetMaskTexture(), Manager.GetOutlineTexture());
@@ -205,22 +206,22 @@ public class KestryNetworkHubButton : Component
 
     private IEnumerator WaitAndFlipImage()
     {
-        if (!_hasWaited) yield return Manager.WaitFor(_entry.CycleStartDelayInSecs);
-        _hasWaited = true;
-        if (!GetCurrentImage().Contains(OwnIcon, StringComparison.OrdinalIgnoreCase)) yield return Manager.WaitFor(_entry.AppCycleTimeInSecs);
+        if (!_hasStartDelayPassed) yield return Manager.WaitFor(_entry.CycleStartDelayInSecs);
+        _hasStartDelayPassed = true;
+        if (!GetCurrentImage().Contains(PublisherIcon, StringComparison.OrdinalIgnoreCase)) yield return Manager.WaitFor(_entry.AppCycleTimeInSecs);
         if (_entry.AppCycleTimeInSecs <= 0) yield break;
         SetNextImageIndex(1);
         _effect?.StartEffect();
     }
 
-    /// <summary>From the one so many places further on, the first that has a picture. False when none has.</summary>
+    /// <summary>Selects the first app with an icon, beginning <paramref name="step"/> apps after the current one. Returns false if none has one.</summary>
     private static bool SetNextImageIndex(int step)
     {
         for (int i = 0; i < Apps.Count; i++)
         {
-            int index = (s_index + step + i) % Apps.Count;
+            int index = (s_appIndex + step + i) % Apps.Count;
             if (!KestryNetworkHubButtonManager.HasTexture(Apps[index])) continue;
-            s_index = index;
+            s_appIndex = index;
             return true;
         }
         return false;
@@ -229,17 +230,17 @@ public class KestryNetworkHubButton : Component
     private static void LoadCycleSettings()
     {
         var cycle = Manager.Configuration?.CycleType;
-        if (cycle == KestryNetworkHubCycle.eType.ResumeCycle) s_index = SaveManager.Instance.Load(PositionKey, s_index);
-        if (cycle == KestryNetworkHubCycle.eType.NoCycle || s_index < 0 || s_index >= Apps.Count) s_index = 0;
+        if (cycle == KestryNetworkHubCycle.eType.ResumeCycle) s_appIndex = SaveManager.Instance.Load(PositionKey, s_appIndex);
+        if (cycle == KestryNetworkHubCycle.eType.NoCycle || s_appIndex < 0 || s_appIndex >= Apps.Count) s_appIndex = 0;
     }
 
     private static void SaveCycleSettings()
     {
-        if (Manager.Configuration?.CycleType == KestryNetworkHubCycle.eType.ResumeCycle) SaveManager.Instance.Save(PositionKey, s_index);
+        if (Manager.Configuration?.CycleType == KestryNetworkHubCycle.eType.ResumeCycle) SaveManager.Instance.Save(PositionKey, s_appIndex);
     }
 }
 
-/// <summary>One on a canvas.</summary>
+/// <summary>A hub button on a UI canvas.</summary>
 public sealed class KestryNetworkHubButtonImageUI : KestryNetworkHubButton
 {
     [Authored] private KUIButton? _face = null;
@@ -267,8 +268,8 @@ public sealed class KestryNetworkHubButtonImageUI : KestryNetworkHubButton
     }
 }
 
-/// <summary>What is tapped in the world.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Receives the taps on a hub button in world space.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class KestryNetworkHubButtonUI : UIButton
 {
     public override void OnButtonFire()
@@ -279,7 +280,7 @@ public sealed class KestryNetworkHubButtonUI : UIButton
     }
 }
 
-/// <summary>The way on which it slides.</summary>
+/// <summary>Slides a hub button in and out, and reports its status.</summary>
 public sealed class KestryNetworkHubButtonUIPanel : UIPanel
 {
     public enum eSlideAxis { HORIZONTAL = 0, VERTICAL = 1 }

@@ -7,7 +7,7 @@ namespace Kestry.KestryNetwork;
 
 public static class KestryNetworkHubButtonConfig
 {
-    /// <summary>What holds at one place.</summary>
+    /// <summary>Settings of the hub button for one location.</summary>
     public sealed record LocationEntry
     {
         public static LocationEntry Empty { get; } = new();
@@ -16,7 +16,7 @@ public static class KestryNetworkHubButtonConfig
         public int CycleStartDelayInSecs { get; private init; } = 10;
         public bool EnabledForFreeUser { get; private init; }
         public bool EnabledForPaidUser { get; private init; }
-        /// <summary>How far it moves inwards, in percent of its place.</summary>
+        /// <summary>Moves the button towards the origin of its parent, in percent of its local position.</summary>
         public Vector2 ButtonOffsetPercentage { get; private init; }
         public IReadOnlyList<string> ButtonTypes { get; private init; } = ["Complex"];
 
@@ -36,7 +36,7 @@ public static class KestryNetworkHubButtonConfig
     }
 }
 
-/// <summary>Which toys the button shows, where it may appear, and how it moves.</summary>
+/// <summary>Remote configuration of the hub button: the apps it shows, its locations and its animations.</summary>
 public sealed class KestryNetworkHubButtonConfiguration : FilterableConfiguration
 {
     public sealed class ButtonType(string name)
@@ -47,8 +47,8 @@ public sealed class KestryNetworkHubButtonConfiguration : FilterableConfiguratio
 
     private string _cycleType = nameof(KestryNetworkHubCycle.eType.NoCycle);
 
-    // Known places without a word on what holds there: it appears at none of them, but nobody has taken it away either.
-    private static Hashtable UsualLocations => new() { ["MainMenu"] = KestryNetworkHubButtonConfig.LocationEntry.Empty, ["InGame"] = KestryNetworkHubButtonConfig.LocationEntry.Empty };
+    // These values are not tables, so the button is not shown at either location. An empty table would remove a button that is already visible.
+    private static Hashtable DefaultLocations => new() { ["MainMenu"] = KestryNetworkHubButtonConfig.LocationEntry.Empty, ["InGame"] = KestryNetworkHubButtonConfig.LocationEntry.Empty };
 
     public override string Key => "KestryNetworkHubButton";
 
@@ -60,19 +60,20 @@ public sealed class KestryNetworkHubButtonConfiguration : FilterableConfiguratio
     public int IconCountToReprioritizeInstalledApps { get; private set; } = 5;
     public int MaxNbIconToShow { get; private set; }
     public KestryNetworkHubCycle.eType CycleType => KestryNetworkHubCycle.CycleType(_cycleType);
-    /// <summary>Pictures that give all icons the same shape and edge.</summary>
+    /// <summary>Name of the image that gives all icons the same shape.</summary>
     public string Mask { get; private set; } = "";
+    /// <summary>Name of the image that gives all icons the same outline.</summary>
     public string Outline { get; private set; } = "";
-    /// <summary>Each begins with a toy's code.</summary>
+    /// <summary>Names of icons. Each begins with the code of its app, as in "BBA_summer".</summary>
     public IReadOnlyList<string> Apps { get; private set; } = [];
     public IReadOnlyList<ButtonType> SimpleAnimations { get; private set; } = [new("Icon_Sparkle")];
     public IReadOnlyList<ButtonType> ComplexAnimations { get; private set; } = [new("Blurb_Wave")];
-    /// <summary>By name; what is no table is none.</summary>
-    public Hashtable Locations { get; private set; } = UsualLocations;
-    /// <summary>All pictures that it needs.</summary>
+    /// <summary>Settings by location. Values that are not tables are ignored.</summary>
+    public Hashtable Locations { get; private set; } = DefaultLocations;
+    /// <summary>URLs of all images that the button needs.</summary>
     public IReadOnlyList<string> TextureUris { get; private set; } = [];
 
-    /// <summary>Null where it does not belong.</summary>
+    /// <summary>Returns null if the button is not shown at this location.</summary>
     public KestryNetworkHubButtonConfig.LocationEntry? GetLocation(string? name) =>
         name is not null && Locations[name] is Hashtable table ? KestryNetworkHubButtonConfig.LocationEntry.FromHashtable(table) : null;
 
@@ -95,22 +96,22 @@ public sealed class KestryNetworkHubButtonConfiguration : FilterableConfiguratio
         _cycleType = document.Read("CycleType", nameof(KestryNetworkHubCycle.eType.NoCycle))!;
         Mask = document.Read("Mask", "")!;
         Outline = document.Read("Outline", "")!;
-        if (document.GetObjectValue("Apps", null) is ArrayList apps) Apps = Prepare([.. apps.OfType<string>()]);
+        if (document.GetObjectValue("Apps", null) is ArrayList apps) Apps = FilterApps([.. apps.OfType<string>()]);
         if (document.GetObjectValue("SimpleAnimations", null) is ArrayList simple) SimpleAnimations = [.. simple.OfType<string>().Select(static name => new ButtonType(name))];
         if (document.GetObjectValue("ComplexAnimations", null) is ArrayList complex) ComplexAnimations = [.. complex.OfType<string>().Select(static name => new ButtonType(name))];
-        Locations = document.GetObjectValue("Locations", null) as Hashtable ?? UsualLocations;
+        Locations = document.GetObjectValue("Locations", null) as Hashtable ?? DefaultLocations;
         TextureUris = GetRemoteTextureUris(Apps, Mask, Outline);
         if (Locations.Count == 0 && !KestryNetworkHubButtonManager.IsInstanceNull) KestryNetworkHubButtonManager.Instance.RemoveKestryNetworkHubButton(true);
     }
 
-    /// <summary>What the child has already comes last, or not at all.</summary>
-    private List<string> Prepare(List<string> apps)
+    /// <summary>Removes apps that must not be promoted in this country. Moves installed apps to the end, or removes them if there are enough others.</summary>
+    private List<string> FilterApps(List<string> apps)
     {
         if (ReprioritizeInstalledApps)
         {
-            var owned = apps.FindAll(static app => AppFilter.IsAppInstalled(CodeOf(app)));
-            apps.RemoveAll(owned.Contains);
-            if (apps.Count < IconCountToReprioritizeInstalledApps) apps.AddRange(owned);
+            var installed = apps.FindAll(static app => AppFilter.IsAppInstalled(CodeOf(app)));
+            apps.RemoveAll(installed.Contains);
+            if (apps.Count < IconCountToReprioritizeInstalledApps) apps.AddRange(installed);
         }
         apps.RemoveAll(static app => !KestryNetworkDistributionUtility.IsAppAvailable(CodeOf(app)));
         return MaxNbIconToShow == 0 ? apps : [.. apps.Take(MaxNbIconToShow)];
@@ -131,7 +132,7 @@ public sealed class KestryNetworkHubButtonConfiguration : FilterableConfiguratio
         return uris;
     }
 
-    /// <summary>One of a toy's icons, drawn anew. Empty when it has none.</summary>
+    /// <summary>Chooses one of the app's icons at random. Returns an empty string if it has none.</summary>
     public static string ExpandIconName(string app) =>
         KestryNetworkCreativesConfiguration.GetAppMetadata(app)?.IconURIInfo is { } icons ? AppMetadata.SetWeightSelectedURI(icons) ?? "" : "";
 }

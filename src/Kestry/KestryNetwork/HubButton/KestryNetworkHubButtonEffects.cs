@@ -2,11 +2,11 @@ using Kestry.UI;
 
 namespace Kestry.KestryNetwork;
 
-/// <summary>What the button does when it comes, and between two toys.</summary>
+/// <summary>Animates a hub button when it appears and when its icon changes.</summary>
 public abstract class KestryNetworkHubButtonUIEffect : Component
 {
     private KestryNetworkHubButton? _button;
-    private TaskHandle? _show;
+    private TaskHandle? _animationTask;
 
     protected static bool UsesUnscaledTime => KestryNetworkHubButtonManager.Instance.UseUnscaledTime;
     protected static float Delta => UsesUnscaledTime ? Clock.UnscaledDelta : Clock.Delta;
@@ -19,26 +19,26 @@ public abstract class KestryNetworkHubButtonUIEffect : Component
 
     public virtual void StartEffect() { }
     public virtual void PlaySlideEffect() { }
-    public virtual void StopEffect(bool stopAnimation) => _show?.Stop();
+    public virtual void StopEffect(bool stopAnimation) => _animationTask?.Stop();
     public virtual bool CanSwitchIcon() => true;
 
-    /// <summary>Now nobody sees that the picture changes.</summary>
+    /// <summary>Changes the icon. Subclasses call this at a moment when the effect hides the change.</summary>
     public virtual void ChangeIcon()
     {
         if (CanSwitchIcon()) _button?.SetCurrentStatus(eKestryNetworkHubButtonStatus.SWITCH_ICON);
     }
 
-    protected void Play(IEnumerator show)
+    protected void Play(IEnumerator animation)
     {
-        _show?.Stop();
-        _show = StartTask(show);
+        _animationTask?.Stop();
+        _animationTask = StartTask(animation);
     }
 }
 
-/// <summary>It turns, waves and settles by named clips.</summary>
+/// <summary>Plays named animation clips, in which the button turns, waves and comes to rest.</summary>
 public sealed class KestryNetworkHubButtonUIBlurbWave : KestryNetworkHubButtonUIEffect
 {
-    private const float IconChanges = 0.5f, SparklesEnd = 0.75f, Rest = 1.5f;
+    private const float IconChangeTime = 0.5f, SparkleTime = 0.75f, RestTime = 1.5f;
 
     [Authored] private ClipPlayer? _animation = null;
     [Authored] private ParticleSystem? _introSparkles = null;
@@ -48,17 +48,17 @@ public sealed class KestryNetworkHubButtonUIBlurbWave : KestryNetworkHubButtonUI
 
     private IEnumerator ChangeIcons()
     {
-        float length = Begin("ChangeIcons");
-        yield return KestryNetworkHubButtonManager.Instance.WaitFor(IconChanges);
+        float length = PlayClip("ChangeIcons");
+        yield return KestryNetworkHubButtonManager.Instance.WaitFor(IconChangeTime);
         ChangeIcon();
-        yield return KestryNetworkHubButtonManager.Instance.WaitFor(Math.Max(0, length - IconChanges));
+        yield return KestryNetworkHubButtonManager.Instance.WaitFor(Math.Max(0, length - IconChangeTime));
         yield return Settle();
     }
 
     private IEnumerator SlideIn()
     {
-        float length = Begin("In");
-        yield return KestryNetworkHubButtonManager.Instance.WaitFor(SparklesEnd);
+        float length = PlayClip("In");
+        yield return KestryNetworkHubButtonManager.Instance.WaitFor(SparkleTime);
         _introSparkles?.Stop();
         yield return KestryNetworkHubButtonManager.Instance.WaitFor(length);
         yield return Settle();
@@ -66,15 +66,15 @@ public sealed class KestryNetworkHubButtonUIBlurbWave : KestryNetworkHubButtonUI
 
     private IEnumerator Settle()
     {
-        Begin("Still");
-        yield return KestryNetworkHubButtonManager.Instance.WaitFor(Rest);
-        Begin("Idle_02");
+        PlayClip("Still");
+        yield return KestryNetworkHubButtonManager.Instance.WaitFor(RestTime);
+        PlayClip("Idle_02");
     }
 
     public override void StopEffect(bool stopAnimation)
     {
         base.StopEffect(stopAnimation);
-        if (!stopAnimation) Begin("Out");
+        if (!stopAnimation) PlayClip("Out");
         else if (_animation != null)
         {
             _animation.Stop();
@@ -82,8 +82,8 @@ public sealed class KestryNetworkHubButtonUIBlurbWave : KestryNetworkHubButtonUI
         }
     }
 
-    /// <summary>Seconds that it takes.</summary>
-    private float Begin(string clip)
+    /// <summary>Starts a clip and returns its length in seconds.</summary>
+    private float PlayClip(string clip)
     {
         if (_animation == null) return 0;
         _animation.Play(clip);
@@ -91,16 +91,16 @@ public sealed class KestryNetworkHubButtonUIBlurbWave : KestryNetworkHubButtonUI
     }
 }
 
-/// <summary>It flashes, and at the brightest moment the picture changes.</summary>
+/// <summary>Lets the button flash, and changes the icon when the flash is brightest.</summary>
 public class KestryNetworkHubButtonUISparkle : KestryNetworkHubButtonUIEffect
 {
-    private const float Brightest = 0.7f, Enough = 0.6f;
+    private const float MaxFlash = 0.7f, MinFlashForChange = 0.6f;
 
     [Authored] private MeshRenderer? _renderer = null;
     [Authored] private ParticleSystem? _particles = null;
     [Authored] private float _shiningTime = 0.5f;
 
-    private float _shine;
+    private float _flashAmount;
     private bool _hasSwitched;
 
     public virtual Material? RendererMaterial
@@ -112,7 +112,7 @@ public class KestryNetworkHubButtonUISparkle : KestryNetworkHubButtonUIEffect
         }
     }
 
-    /// <summary>Each flashes by itself.</summary>
+    /// <summary>Copies the material, so that each button flashes independently.</summary>
     protected override void OnWake()
     {
         base.OnWake();
@@ -121,43 +121,43 @@ public class KestryNetworkHubButtonUISparkle : KestryNetworkHubButtonUIEffect
 
     protected override void OnDestroyed() => RendererMaterial = null;
 
-    public override bool CanSwitchIcon() => _shine is >= Enough and <= Brightest && !_hasSwitched;
+    public override bool CanSwitchIcon() => _flashAmount is >= MinFlashForChange and <= MaxFlash && !_hasSwitched;
 
-    public override void StartEffect() => Play(Shine());
+    public override void StartEffect() => Play(PlayFlash());
 
-    /// <summary>Stopped in the middle, it would stay bright.</summary>
+    /// <summary>Also resets the flash, or the button would stay bright.</summary>
     public override void StopEffect(bool stopAnimation)
     {
         base.StopEffect(stopAnimation);
-        Flash(_shine = 0);
+        SetFlash(_flashAmount = 0);
     }
 
-    private IEnumerator Shine()
+    private IEnumerator PlayFlash()
     {
         _hasSwitched = false;
         _particles?.Play();
         for (float passed = 0; passed <= _shiningTime;)
         {
             passed += Delta;
-            _shine = Brightest * (_shiningTime <= 0 ? 1 : Math.Clamp(passed / _shiningTime, 0, 1));
-            Flash(_shine);
+            _flashAmount = MaxFlash * (_shiningTime <= 0 ? 1 : Math.Clamp(passed / _shiningTime, 0, 1));
+            SetFlash(_flashAmount);
             ChangeIcon();
             yield return null;
         }
-        Flash(_shine = 0);
+        SetFlash(_flashAmount = 0);
     }
 
     public override void ChangeIcon()
     {
         if (!CanSwitchIcon()) return;
         base.ChangeIcon();
-        _hasSwitched = true;                                 // once is enough: each time costs a picture
+        _hasSwitched = true;                                 // change the icon only once per flash, because each change loads a texture
     }
 
-    private void Flash(float amount) => RendererMaterial?.Set("_FlashAmount", amount);
+    private void SetFlash(float amount) => RendererMaterial?.Set("_FlashAmount", amount);
 }
 
-/// <summary>One for a canvas.</summary>
+/// <summary>The same effect for a button on a UI canvas.</summary>
 public sealed class KestryNetworkHubButtonImageUISparkle : KestryNetworkHubButtonUISparkle
 {
     [Authored] private KUIImage? _image = null;
@@ -174,8 +174,8 @@ public sealed class KestryNetworkHubButtonImageUISparkle : KestryNetworkHubButto
 
 public enum eScreenPosition { TOP_LEFT = 0, TOP_RIGHT = 1, BOTTOM_RIGHT = 2, BOTTOM_LEFT = 3, RIGHT_EDGE = 4, LEFT_EDGE = 5, TOP_EDGE = 6, BOTTOM_EDGE = 7 }
 
-/// <summary>Puts a button in the world into a corner or at an edge, with half of its size to spare.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Moves a button in world space from a corner or an edge of the screen inwards, by half of its size.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class KestryNetworkHubButtonUIAnchorScale : Kestry.UI.Components.Scaling.ScaleByDeviceScreenSize
 {
     [Authored] private eScreenPosition _screenPosition = eScreenPosition.BOTTOM_LEFT;
@@ -195,7 +195,7 @@ public sealed class KestryNetworkHubButtonUIAnchorScale : Kestry.UI.Components.S
             Log.Error("KestryNetworkHubButton button and/or the container have not been set. Check the prefab and make sure they're set in the Editor.");
             return;
         }
-        _container.LocalPosition = Vector3.Zero;             // or a button in it would count its own last depth again
+        _container.LocalPosition = Vector3.Zero;             // otherwise the position of a button inside the container would include the old depth
         var half = _buttonTransform.LocalScale.XY() / 2;
         var inwards = _screenPosition switch
         {

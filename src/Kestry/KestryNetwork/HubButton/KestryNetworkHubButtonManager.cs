@@ -15,8 +15,8 @@ using Kestry.Utilities;
 namespace Kestry.KestryNetwork;
 
 /// <summary>
-/// The small button that shows the maker's other toys and leads to them. The game says where it may stand; it comes when there is something to show, and
-/// goes with the screen.
+/// Shows the hub button, a small button with icons of the publisher's other apps that opens the hub. The game chooses the location. The button appears as
+/// soon as there is an app to promote, and disappears with its view.
 /// </summary>
 public sealed class KestryNetworkHubButtonManager : SubjectObserver
 {
@@ -26,10 +26,10 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     private static KestryNetworkHubButtonManager? s_instance;
     private static int s_buttonType;
 
-    private readonly SharedTextures _shapes = new();
+    private readonly SharedTextures _iconMasks = new();
     private KestryNetworkHubButtonConfig.LocationEntry _entry = KestryNetworkHubButtonConfig.LocationEntry.Empty;
     private KestryNetworkHubButton? _button;
-    private SceneObject? _screen;                            // it stands on one of its own
+    private SceneObject? _buttonRoot;                            // includes the button's own canvas
     private Transform? _parent;
     private View? _view;
     private string _location = "";
@@ -60,7 +60,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     }
 
     public static bool Initialized { get; private set; }
-    /// <summary>Of the template that was chosen last.</summary>
+    /// <summary>Name of the button template that was chosen last.</summary>
     public static string CurrentButtonAnimationName { get; private set; } = "Unknown";
 
     public KestryNetworkHubButtonConfiguration? Configuration { get; private set; }
@@ -70,7 +70,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     public string ViewLocation => _view != null ? _view.Name : "";
     public float KestryNetworkHubButtonWidth => _button != null ? _button.ButtonColliderWidth : 0;
 
-    // It outlives the screens that listen: a handler is held once.
+    // This object outlives the views that subscribe to it. A handler that subscribes twice is called once.
     public new event Action OnPaused { add => _onPaused = _onPaused - value + value; remove => _onPaused -= value; }
     public event Action OnResumed { add => _onResumed = _onResumed - value + value; remove => _onResumed -= value; }
     public event Action OnKestryNetworkHubButtonTapped { add => _onTapped = _onTapped - value + value; remove => _onTapped -= value; }
@@ -81,7 +81,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     private static ContentProvider? Media => KestryNetworkHubAdService.Media;
     private string AdLocation => _location + KestryNetworkHubAdService.HubButton;
 
-    // ---- Start ----
+    // ---- Initialization ----
 
     public void Initialize(bool useUnscaledTime)
     {
@@ -104,11 +104,11 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
 
     private void InitiateDownload(DynamicConfiguration configuration)
     {
-        foreach (var uri in Configuration!.TextureUris) Media?.Download(uri, OnPictureHere, new(UriExtensions.BuildAssetUri("")));
+        foreach (var uri in Configuration!.TextureUris) Media?.Download(uri, OnDownloadEnded, new(UriExtensions.BuildAssetUri("")));
         Request();
     }
 
-    private void OnPictureHere()
+    private void OnDownloadEnded()
     {
         if (_button != null) _button.ApplyIconMask();
         Request();
@@ -123,12 +123,12 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
         AdvertisementHelper.OnAdResult -= OnHubClosed;
         AdvertisementStatusHandler.UnRegisterAdvertisementCallbacks(OnAdStatusReceived);
         if (Configuration is not null) Configuration.ServerResponseReceived -= InitiateDownload;
-        _shapes.Destroy();
+        _iconMasks.Destroy();
     }
 
-    // ---- Where the game wants it ----
+    // ---- Location ----
 
-    /// <summary>It comes when there is something to show, which may be later, or never.</summary>
+    /// <summary>Shows the button at a location as soon as there is an app to promote. This may be later, or never.</summary>
     public void ShowHubButton(string location, Transform? parentObject = null)
     {
         (_location, _parent) = (location, parentObject);
@@ -136,7 +136,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
         Request();
     }
 
-    /// <param name="clearCache">It stays away until somebody asks for it again.</param>
+    /// <param name="clearCache">True keeps the button hidden until <see cref="ShowHubButton"/> is called again.</param>
     public void RemoveKestryNetworkHubButton(bool clearCache)
     {
         if (clearCache)
@@ -144,9 +144,9 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
             (_location, _isOpeningHub) = ("", false);
             Observe(null);
         }
-        if (_button != null) _button.Hide();                 // those who make room for it hear that it goes
-        Objects.Destroy(_screen);
-        (_screen, _button) = (null, null);
+        if (_button != null) _button.Hide();                 // reports the new status to UI that has made space for the button
+        Objects.Destroy(_buttonRoot);
+        (_buttonRoot, _button) = (null, null);
     }
 
     public bool IsKestryNetworkHubButtonVisible() => _button != null && _button.IsVisible;
@@ -163,7 +163,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
     {
         base.OnNotify(subject, args);
         if (subject is View { State: ViewStateId.Closing }) RemoveKestryNetworkHubButton(true);
-        else if (subject is View { State: ViewStateId.Opened } && _button == null) Request();         // it may have been ready while something lay over its page
+        else if (subject is View { State: ViewStateId.Opened } && _button == null) Request();         // the ad may have been loaded while another view covered this one
     }
 
     private void InternetStatusChange(bool isReachable)
@@ -172,7 +172,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
         else RemoveKestryNetworkHubButton(false);
     }
 
-    // ---- Whether there is something to show ----
+    // ---- Preloading ----
 
     private void Request()
     {
@@ -183,7 +183,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
 
     private void Preload()
     {
-        // Each time: the shelf knows this place only until its document is read anew.
+        // Add the location each time, because the hub loses it when its remote configuration is read again.
         AdvertisementHelper.GetAdServiceFromName(KestryNetworkHubWrapper.MODULE_KEY)?.Advertisement.Configuration?.AddLocation(new()
         {
             Location = AdLocation, EntryPoint = KestryNetworkHubAdService.HubButton, Type = nameof(AdConfig.AdType.HubButton), Enabled = true, ShowExitGate = Configuration!.ShowExitGate,
@@ -205,7 +205,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
         else if (success) ShowButton();
     }
 
-    // Whoever hears of it may take the button away meanwhile.
+    // The location is a parameter, because a handler of the first event may remove the button and clear the field.
     private void ShowHub(string location)
     {
         Guard.Raise(_onOpening);
@@ -214,7 +214,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
         AdvertisementHelper.ShowAdvertisement(location, ignoreTimers: true);
     }
 
-    /// <summary>Or it has not come at all: who has made room for it takes that back.</summary>
+    /// <summary>Called when the hub was closed or could not be opened. In both cases, UI that was hidden for the hub has to return.</summary>
     private void OnHubClosed()
     {
         AdvertisementHelper.OnAdResult -= OnHubClosed;
@@ -249,12 +249,12 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
             Tracewell.LogError(LogTag, "Button Animation is not set");
             return null;
         }
-        // One for this place, or the usual one.
+        // First look for a template for this location, then for the default one.
         foreach (var path in (string[])[TemplatePath + _location + CurrentButtonAnimationName, TemplatePath + CurrentButtonAnimationName])
         {
             if (!Resources.Exists(path) || Resources.Load<SceneObject>(path) is not { } template) continue;
-            _screen = Objects.Copy(template, _parent != null ? _parent : Transform);
-            if (_screen.InChildren<KestryNetworkHubButton>(inactive: true) is not { } button) break;
+            _buttonRoot = Objects.Copy(template, _parent != null ? _parent : Transform);
+            if (_buttonRoot.InChildren<KestryNetworkHubButton>(inactive: true) is not { } button) break;
             button.Service.StatusChanged += status => Guard.Raise(_onStatusChanged, status);
             button.InitializeButton(_entry, _location);
             return button;
@@ -263,7 +263,9 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
         return null;
     }
 
-    /// <summary>Simple ones come in any order, but each once before one comes again; the others take turns.</summary>
+    /// <summary>
+    /// Chooses the next animation. Simple ones are chosen at random, but none is repeated before all others were used. Complex ones are used in order.
+    /// </summary>
     private string GetAnimationType()
     {
         if (_entry.ButtonTypes.Count == 0) return "";
@@ -273,8 +275,8 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
             case "Simple" when Configuration!.SimpleAnimations is { Count: > 0 } simple:
                 if (simple.All(static animation => animation.IsUsed))
                     foreach (var animation in simple) animation.IsUsed = false;
-                var free = simple.Where(static animation => !animation.IsUsed).ToArray();
-                var chosen = free[Dice.Range(0, free.Length)];
+                var unused = simple.Where(static animation => !animation.IsUsed).ToArray();
+                var chosen = unused[Dice.Range(0, unused.Length)];
                 chosen.IsUsed = true;
                 return chosen.Name;
             case "Complex" when Configuration!.ComplexAnimations is { Count: > 0 } complex: return complex[_complexAnimation = (_complexAnimation + 1) % complex.Count].Name;
@@ -282,7 +284,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
         }
     }
 
-    // ---- A tap ----
+    // ---- Taps ----
 
     public void OpenKestryNetworkHub()
     {
@@ -301,7 +303,7 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
             [AgeGateParameters.ClosedAction] = (AgeGateChallengeResult result) =>
             {
                 _isGateOpen = false;
-                if (location != _location) return;           // the child has gone on
+                if (location != _location) return;           // the player has moved on to another location
                 if (result == AgeGateChallengeResult.Success) OpenHub();
                 else KestryNetworkHubButtonFinishedCallback();
             }
@@ -310,10 +312,10 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
 
     private void OpenHub()
     {
-        if (_button != null && _button.GetCurrentImage() is { Length: > 0 } toy)
+        if (_button != null && _button.GetCurrentImage() is { Length: > 0 } app)
         {
-            UserActivity.AddToHubTelemery("icon_button_tapped", toy);
-            LogTelemetryEventWithLocation($"KestryNetworkHubButton.{toy}_Tapped");
+            UserActivity.AddToHubTelemery("icon_button_tapped", app);
+            LogTelemetryEventWithLocation($"KestryNetworkHubButton.{app}_Tapped");
         }
         KestryNetworkHubWrapper.HubTrigger = eHubTrigger.HUB_BUTTON_TAPPED;
         _isOpeningHub = true;
@@ -326,45 +328,45 @@ public sealed class KestryNetworkHubButtonManager : SubjectObserver
         if (_location.Length > 0) DelayCall.ByOneFrame(ShowButton);
     }
 
-    // ---- Pictures ----
+    // ---- Textures ----
 
-    /// <summary>Makes nothing, so it can be asked at any time.</summary>
+    /// <summary>Whether an icon of the app has been downloaded. This does not load a texture, so it can be called at any time.</summary>
     public static bool HasTexture(string app) =>
         KestryNetworkCreativesConfiguration.GetAppMetadata(app)?.IconURIInfo is { } icons && icons.Creatives.Any(static icon => Media?.IsAssetAvailable(UriExtensions.BuildAssetUri(icon.URI)) == true);
 
-    /// <summary>A new one, which belongs to who asks.</summary>
+    /// <summary>Loads one of the app's icons. The caller owns the new texture.</summary>
     public static Texture? GetTexture(string app) =>
         KestryNetworkHubButtonConfiguration.ExpandIconName(app) is { Length: > 0 } icon ? Media?.GetTextureForUri(UriExtensions.BuildAssetUri(icon)) : null;
 
-    // All icons share them.
-    public Texture? GetMaskTexture() => _shapes.Get(Configuration?.Mask);
-    public Texture? GetOutlineTexture() => _shapes.Get(Configuration?.Outline);
+    // All icons share these textures.
+    public Texture? GetMaskTexture() => _iconMasks.Get(Configuration?.Mask);
+    public Texture? GetOutlineTexture() => _iconMasks.Get(Configuration?.Outline);
 
-    // ---- The player's language ----
+    // ---- Language ----
 
-    /// <summary>Null while nobody knows it.</summary>
+    /// <summary>Returns null while the language is unknown.</summary>
     public static string? GetActiveLanguageTag() => CoreServices.Get<ILocalizationService>()?.Locale?.Language.GetTag();
-    /// <summary>The nearest first, the program's own last.</summary>
+    /// <summary>Languages that can replace the player's language: the closest one first, the app's default last.</summary>
     public static List<string> GetFallbackLocaleIdentifiers() =>
         CoreServices.Get<ILocalizationService>()?.DefaultLocale is { ID: var last } ? [.. Audio.AudioManager.GetFallbackLocaleIdentifiers(), last] : Audio.AudioManager.GetFallbackLocaleIdentifiers();
 
-    // ---- For a game that stands still meanwhile ----
+    // ---- Pausing the game ----
 
     public void SetCustomOverlayPath(string path) => CustomOverlayPath = path;
 
-    /// <summary>Afterwards only what it has paused itself goes on.</summary>
+    /// <summary>Pauses or resumes the game and its sounds. A game that was already paused before stays paused.</summary>
     public void Pause(bool pause)
     {
-        var game = Pausing.PauseManager.Instance;
+        var pauseManager = Pausing.PauseManager.Instance;
         if (pause)
         {
-            _hasPausedGame |= !game.IsPaused;
-            game.Pause();
+            _hasPausedGame |= !pauseManager.IsPaused;
+            pauseManager.Pause();
             Audio.AudioPause.Request(this, Audio.Sounds.All);
         }
         else
         {
-            if (_hasPausedGame) game.Resume();
+            if (_hasPausedGame) pauseManager.Resume();
             _hasPausedGame = false;
             Audio.AudioPause.Release(this);
         }
