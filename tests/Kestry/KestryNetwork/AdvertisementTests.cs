@@ -8,14 +8,14 @@ using Kestry.TouchInput;
 namespace Kestry.Tests.Network;
 
 /// <summary>
-/// Does as its script says, a letter for each time it is asked: y for yes, n for no, x for a fault before it has begun and f for one after that. A dash
-/// says nothing at all.
+/// An ad service with scripted results, one letter for each request: y succeeds, n fails, x throws before the request has started, f throws afterwards,
+/// and a dash never responds.
 /// </summary>
 public abstract class ScriptedService : AdWrapper
 {
     public Queue<char> Script { get; } = [];
 
-    public sealed class Document : AdWrapperConfiguration
+    public sealed class FakeConfiguration : AdWrapperConfiguration
     {
         public string File { get; set; } = "";
         public override string Key => File;
@@ -27,16 +27,16 @@ public abstract class ScriptedService : AdWrapper
 
         protected override void LoadInterstitialAd(string id)
         {
-            if (Next() is not { } answer) return;
-            if (answer) CacheSuccess("");
+            if (Next() is not { } result) return;
+            if (result) CacheSuccess("");
             else CacheFailed("");
         }
 
         protected override void CallService()
         {
             base.CallService();
-            if (Next() is not { } answer) return;
-            if (!answer) AdShowFailed(AdRewardInfo.RewardResult.None);
+            if (Next() is not { } result) return;
+            if (!result) AdShowFailed(AdRewardInfo.RewardResult.None);
             else
             {
                 Service!.Listener.SendServiceStatus(AdvertisementServiceStatus.AdDisplayed);
@@ -44,15 +44,15 @@ public abstract class ScriptedService : AdWrapper
             }
         }
 
-        private bool? Next() => ((ScriptedService)Service!.Advertisement).Script.TryDequeue(out char answer) && answer != '-'
-            ? answer == 'f' ? throw new InvalidOperationException("on purpose") : answer == 'y' : null;
+        private bool? Next() => ((ScriptedService)Service!.Advertisement).Script.TryDequeue(out char result) && result != '-'
+            ? result == 'f' ? throw new InvalidOperationException("on purpose") : result == 'y' : null;
     }
 
     public override AdWrapperConfiguration GetWrapperConfiguration()
     {
-        var document = DynamicConfiguration.Create<Document>();
-        document.File = ModuleKey;
-        return document;
+        var configuration = DynamicConfiguration.Create<FakeConfiguration>();
+        configuration.File = ModuleKey;
+        return configuration;
     }
 
     public override void CreateInstance()
@@ -78,7 +78,7 @@ public abstract class ScriptedService : AdWrapper
 public sealed class FirstService : ScriptedService;
 public sealed class SecondService : ScriptedService;
 
-/// <summary>Only starts with a whole list of ids.</summary>
+/// <summary>Its SDK key is only valid with a complete list of IDs.</summary>
 public sealed class KeyedService : ScriptedService
 {
     public override bool IsValidSDKKey()
@@ -90,300 +90,300 @@ public sealed class KeyedService : ScriptedService
 
 public sealed class AdvertisementTests : IDisposable
 {
-    private readonly List<string> _heard = [];
-    private FlowFixture _stage = null!;
+    private readonly List<string> _events = [];
+    private FlowFixture _fixture = null!;
 
-    public void Dispose() => _stage.Dispose();
+    public void Dispose() => _fixture.Dispose();
 
     private void Begin(string first, string second = "", int frequency = 1)
     {
-        var offer = $$"""
+        var configuration = $$"""
             {"Enabled": true, "InterstitialsFirstRun": true, "Locations": [
                 {"Location": "EnterZone", "Type": "Interstitial", "Enabled": true, "PaidFrequency": {{frequency}}},
                 {"Location": "Chest", "Type": "Reward", "Enabled": true, "PaidFrequency": 1, "MaxAdsPerDay": 2}]}
             """;
-        _stage = new(files: new()
+        _fixture = new(files: new()
         {
-            ["Configs/AdvertisementHelper"] = """{"Enabled": true, "ListOfAdServices": ["First", "Unknown", "Second"], "CooldownIntervals": {}}""", ["Configs/FIRST"] = offer, ["Configs/SECOND"] = offer
+            ["Configs/AdvertisementHelper"] = """{"Enabled": true, "ListOfAdServices": ["First", "Unknown", "Second"], "CooldownIntervals": {}}""", ["Configs/FIRST"] = configuration, ["Configs/SECOND"] = configuration
         });
         DataServerClient.IsOffline = true;
         App.ReachabilitySource = static () => Reachability.LocalNetwork;
-        _stage.Launch();
-        // Their documents come before that of the whole.
+        _fixture.Launch();
+        // The services receive their own configuration before the general one.
         AdWrapper.RegisterService<FirstService>("FIRST");
         if (second.Length > 0) AdWrapper.RegisterService<SecondService>("Second");
         AdvertisementHelper.Initialize();
-        Write<FirstService>(first);
-        Write<SecondService>(second);
-        AdvertisementHelper.OnPreloadResult += (isReady, place) => _heard.Add($"{place} {(isReady ? "is ready" : "has nothing")}");
-        AdvertisementHelper.OnAdSuccess += () => _heard.Add("shown");
-        AdvertisementHelper.OnAdFailure += () => _heard.Add("not shown");
-        AdvertisementHelper.OnAdResult += () => _heard.Add("over");
+        AddToScript<FirstService>(first);
+        AddToScript<SecondService>(second);
+        AdvertisementHelper.OnPreloadResult += (isReady, location) => _events.Add($"{location} {(isReady ? "is ready" : "has no ad")}");
+        AdvertisementHelper.OnAdSuccess += () => _events.Add("shown");
+        AdvertisementHelper.OnAdFailure += () => _events.Add("not shown");
+        AdvertisementHelper.OnAdResult += () => _events.Add("over");
     }
 
-    private static void Write<T>(string script) where T : ScriptedService
+    private static void AddToScript<T>(string script) where T : ScriptedService
     {
-        foreach (char answer in script) ((T)AdvertisementHelper.GetAdWrapper<T>()!).Script.Enqueue(answer);
+        foreach (char result in script) ((T)AdvertisementHelper.GetAdWrapper<T>()!).Script.Enqueue(result);
     }
 
-    private string Take()
+    private string TakeEvents()
     {
-        var heard = string.Join(", ", _heard);
-        _heard.Clear();
-        return heard;
+        var events = string.Join(", ", _events);
+        _events.Clear();
+        return events;
     }
 
     [Theory]
-    [InlineData("y", "", "EnterZone is ready"), InlineData("n", "", "EnterZone has nothing"), InlineData("n", "y", "EnterZone is ready"), InlineData("n", "n", "EnterZone has nothing")]
-    [InlineData("-", "y", "EnterZone is ready"), InlineData("-", "-", "EnterZone has nothing")]
-    public void Each_question_gets_one_answer_however_many_services_are_asked(string first, string second, string expected)
+    [InlineData("y", "", "EnterZone is ready"), InlineData("n", "", "EnterZone has no ad"), InlineData("n", "y", "EnterZone is ready"), InlineData("n", "n", "EnterZone has no ad")]
+    [InlineData("-", "y", "EnterZone is ready"), InlineData("-", "-", "EnterZone has no ad")]
+    public void Preload_request_ends_with_exactly_one_result(string first, string second, string expected)
     {
         Begin(first, second);
         AdvertisementHelper.PreloadAdvertisement("EnterZone", false);
-        Assert.Empty(_heard);
-        _stage.Play.StepFor(25, 0.1f);
-        Assert.Equal(expected, Take());
+        Assert.Empty(_events);
+        _fixture.Play.StepFor(25, 0.1f);
+        Assert.Equal(expected, TakeEvents());
         AdvertisementHelper.PreloadAdvertisement("Elsewhere", false);
-        Assert.Equal("Elsewhere has nothing", Take());       // within the call: nobody waits for nothing
+        Assert.Equal("Elsewhere has no ad", TakeEvents());       // raised before the call returns
     }
 
     [Theory]
     [InlineData("y", "", "shown, over"), InlineData("n", "y", "shown, over"), InlineData("-", "y", "shown, over"), InlineData("n", "n", "not shown, over")]
-    public void What_is_to_be_shown_is_shown_by_whoever_can(string first, string second, string expected)
+    public void Ad_is_shown_by_the_first_service_that_has_one(string first, string second, string expected)
     {
         Begin(first, second);
         AdvertisementHelper.ShowAdvertisement("EnterZone");
-        _stage.Play.StepFor(25, 0.1f);
-        Assert.Equal(expected, Take());
+        _fixture.Play.StepFor(25, 0.1f);
+        Assert.Equal(expected, TakeEvents());
     }
 
     [Fact]
-    public void Each_third_visit_shows_something()
+    public void Frequency_of_three_shows_an_ad_on_every_third_visit()
     {
         Begin("yyyy", frequency: 3);
         var visits = "";
         for (int visit = 1; visit <= 7; visit++)
         {
             AdvertisementHelper.PreloadAdvertisement("EnterZone", false);
-            _stage.Play.StepFor(1, 0.1f);
-            if (Take() == "EnterZone is ready") AdvertisementHelper.ShowAdvertisement("EnterZone");
-            _stage.Play.StepFor(1, 0.1f);
-            visits += Take() == "shown, over" ? "!" : ".";
+            _fixture.Play.StepFor(1, 0.1f);
+            if (TakeEvents() == "EnterZone is ready") AdvertisementHelper.ShowAdvertisement("EnterZone");
+            _fixture.Play.StepFor(1, 0.1f);
+            visits += TakeEvents() == "shown, over" ? "!" : ".";
         }
         Assert.Equal("..!..!.", visits);
         Assert.Equal(7, SaveManager.Instance.Load("EnterZone", 0));
     }
 
     [Fact]
-    public void Requests_wait_their_turn_and_belong_to_the_screen_that_asked()
+    public void Requests_are_processed_in_order_and_fail_when_the_view_changes()
     {
         Begin("yyy");
         AdvertisementHelper.ShowAdvertisement("EnterZone");
         AdvertisementHelper.ShowAdvertisement("EnterZone");
         AdvertisementHelper.PreloadAdvertisement("EnterZone", false);
-        Assert.Empty(_heard);
-        _stage.Trigger("B");
-        _stage.Settle();
-        Assert.Equal("shown, over, not shown, over, EnterZone is ready", Take());
+        Assert.Empty(_events);
+        _fixture.Trigger("B");
+        _fixture.Settle();
+        Assert.Equal("shown, over, not shown, over, EnterZone is ready", TakeEvents());
     }
 
     [Theory, InlineData(true), InlineData(false)]
-    public void What_a_place_asks_for_comes_before_what_a_service_gets_ready_by_itself(bool isFound)
+    public void Request_for_a_location_takes_precedence_over_background_preloading(bool isSuccess)
     {
         Begin("---yy");
         var service = AdvertisementHelper.GetAdWrapper<FirstService>()!;
-        service.PreloadService(isReady => _heard.Add($"by itself {isReady}"));
-        _stage.Play.Step(2);
-        var source = Objects.FindActive<AdHandler>().Single();
+        service.PreloadService(isReady => _events.Add($"in background {isReady}"));
+        _fixture.Play.Step(2);
+        var replacedHandler = Objects.FindActive<AdHandler>().Single();
         AdvertisementHelper.PreloadAdvertisement("EnterZone", false);
-        _stage.Play.Step(2);
-        if (isFound) source.CacheSuccess("");                // too late
-        else source.CacheFailed("");
-        service.PreloadService(isReady => _heard.Add($"by itself {isReady}"));
-        _stage.Play.StepFor(5, 0.1f);
-        Assert.Equal("by itself False, by itself False", Take());
-        _stage.Play.StepFor(10, 0.1f);
-        Assert.Equal("EnterZone has nothing", Take());
+        _fixture.Play.Step(2);
+        if (isSuccess) replacedHandler.CacheSuccess("");                // too late, because the request has replaced this handler
+        else replacedHandler.CacheFailed("");
+        service.PreloadService(isReady => _events.Add($"in background {isReady}"));
+        _fixture.Play.StepFor(5, 0.1f);
+        Assert.Equal("in background False, in background False", TakeEvents());
+        _fixture.Play.StepFor(10, 0.1f);
+        Assert.Equal("EnterZone has no ad", TakeEvents());
         AdvertisementHelper.ShowAdvertisement("EnterZone");
-        _stage.Play.StepFor(12, 0.1f);
-        Assert.Equal("not shown, over", Take());
+        _fixture.Play.StepFor(12, 0.1f);
+        Assert.Equal("not shown, over", TakeEvents());
         AdvertisementHelper.PreloadAdvertisement("EnterZone", false);
         AdvertisementHelper.ShowAdvertisement("EnterZone");
-        _stage.Play.StepFor(1, 0.1f);
-        Assert.Equal("EnterZone is ready, shown, over", Take());
+        _fixture.Play.StepFor(1, 0.1f);
+        Assert.Equal("EnterZone is ready, shown, over", TakeEvents());
     }
 
     [Fact]
-    public void What_is_given_up_before_it_has_begun_never_begins()
+    public void Preload_that_is_replaced_in_the_same_frame_never_starts()
     {
         Begin("yy");
         var service = (ScriptedService)AdvertisementHelper.GetAdWrapper<FirstService>()!;
-        for (int i = 0; i < 2; i++) service.PreloadService(isReady => _heard.Add($"by itself {isReady}"));
-        _stage.Play.Step(3);
-        Assert.Equal(("by itself False, by itself True", 1), (Take(), service.Script.Count));
+        for (int i = 0; i < 2; i++) service.PreloadService(isReady => _events.Add($"in background {isReady}"));
+        _fixture.Play.Step(3);
+        Assert.Equal(("in background False, in background True", 1), (TakeEvents(), service.Script.Count));
     }
 
     [Fact]
-    public void A_listener_that_fails_keeps_nobody_from_the_next_one()
+    public void Exceptions_in_event_handlers_do_not_block_later_requests()
     {
         Begin("yyyy");
-        _stage.Play.ExpectErrors();
+        _fixture.Play.ExpectErrors();
         AdvertisementHelper.OnPreloadResult += static (_, _) => throw new InvalidOperationException("on purpose");
         AdvertisementHelper.OnAdSuccess += static () => throw new InvalidOperationException("on purpose");
         AdvertisementHelper.OnAdFailure += static () => throw new InvalidOperationException("on purpose");
         AdvertisementHelper.CanShowAdvertisements = static () => throw new InvalidOperationException("on purpose");
         AdvertisementHelper.ShowAdvertisement("EnterZone");
-        Assert.Equal("not shown, over", Take());
+        Assert.Equal("not shown, over", TakeEvents());
         AdvertisementHelper.CanShowAdvertisements = static () => true;
         for (int visit = 0; visit < 2; visit++)
         {
             AdvertisementHelper.PreloadAdvertisement("EnterZone", false);
             AdvertisementHelper.ShowAdvertisement("EnterZone");
             AdvertisementHelper.ShowAdvertisement("Elsewhere");
-            _stage.Play.StepFor(1, 0.1f);
-            Assert.Equal("EnterZone is ready, shown, over, not shown, over", Take());
+            _fixture.Play.StepFor(1, 0.1f);
+            Assert.Equal("EnterZone is ready, shown, over, not shown, over", TakeEvents());
         }
     }
 
     [Fact]
-    public void A_service_that_fails_once_ends_nothing()
+    public void Exceptions_in_a_service_do_not_block_later_requests()
     {
         Begin("xfyxfy");
-        _stage.Play.ExpectErrors();
+        _fixture.Play.ExpectErrors();
         for (int visit = 0; visit < 3; visit++) AdvertisementHelper.PreloadAdvertisement("EnterZone", false);
         for (int visit = 0; visit < 3; visit++) AdvertisementHelper.ShowAdvertisement("EnterZone");
-        _stage.Play.StepFor(2, 0.1f);
-        Assert.Equal("EnterZone has nothing, EnterZone has nothing, EnterZone is ready, not shown, over, not shown, over, shown, over", Take());
+        _fixture.Play.StepFor(2, 0.1f);
+        Assert.Equal("EnterZone has no ad, EnterZone has no ad, EnterZone is ready, not shown, over, not shown, over, shown, over", TakeEvents());
     }
 
     [Theory, InlineData("y", "shown"), InlineData("n", "not shown")]
-    public void Whoever_hears_how_it_went_can_have_the_next_one_got_ready(string script, string told)
+    public void Result_handler_can_preload_the_next_ad(string script, string expected)
     {
         Begin(script + "yy");
-        AdvertisementHelper.OnAdSuccess += GetNextReady;
-        AdvertisementHelper.OnAdFailure += GetNextReady;
+        AdvertisementHelper.OnAdSuccess += PreloadNext;
+        AdvertisementHelper.OnAdFailure += PreloadNext;
         AdvertisementHelper.ShowAdvertisement("EnterZone");
-        _stage.Play.StepFor(1, 0.1f);
-        Assert.Equal($"{told}, over, next True", Take());
+        _fixture.Play.StepFor(1, 0.1f);
+        Assert.Equal($"{expected}, over, next True", TakeEvents());
 
-        void GetNextReady() => AdvertisementHelper.PreloadService("First", isReady => _heard.Add($"next {isReady}"));
+        void PreloadNext() => AdvertisementHelper.PreloadService("First", isReady => _events.Add($"next {isReady}"));
     }
 
     [Theory, InlineData(true, "EnterZone"), InlineData(true, "Nowhere"), InlineData(false, "EnterZone")]
-    public void Who_asks_again_on_hearing_a_no_holds_nobody_up(bool isEnabled, string place)
+    public void Retrying_a_preload_from_its_failure_handler_does_not_hang(bool isEnabled, string location)
     {
         Begin("nnny");
         if (!isEnabled) AdvertisementHelper.Configuration.LoadFromJsonString("""{"Enabled": false}""");
-        AdvertisementHelper.OnPreloadResult += AskAgain;
-        AdvertisementHelper.PreloadAdvertisement(place, false);
-        _stage.Play.Step(20);
-        Assert.Equal(isEnabled && place == "EnterZone", Take().EndsWith("EnterZone is ready", StringComparison.Ordinal));
+        AdvertisementHelper.OnPreloadResult += Retry;
+        AdvertisementHelper.PreloadAdvertisement(location, false);
+        _fixture.Play.Step(20);
+        Assert.Equal(isEnabled && location == "EnterZone", TakeEvents().EndsWith("EnterZone is ready", StringComparison.Ordinal));
 
-        static void AskAgain(bool isReady, string place)
+        static void Retry(bool isReady, string location)
         {
-            if (!isReady) AdvertisementHelper.PreloadAdvertisement(place, false);
+            if (!isReady) AdvertisementHelper.PreloadAdvertisement(location, false);
         }
     }
 
     [Fact]
-    public void A_parent_who_wants_none_sees_none()
+    public void No_ads_are_shown_if_parents_have_turned_them_off()
     {
         Begin("yy");
         AdvertisementHelper.AreAdvertisementsEnabled = false;
         AdvertisementHelper.PreloadAdvertisement("EnterZone", false);
         AdvertisementHelper.ShowAdvertisement("EnterZone");
-        _stage.Play.StepFor(1, 0.1f);
-        Assert.Equal("EnterZone has nothing, not shown, over", Take());
+        _fixture.Play.StepFor(1, 0.1f);
+        Assert.Equal("EnterZone has no ad, not shown, over", TakeEvents());
     }
 
     [Fact]
-    public void Rewards_are_used_up_until_the_next_day()
+    public void Daily_limit_of_reward_ads_is_reset_after_24_hours()
     {
         Begin(new('y', 20));
-        AdvertisementHelper.OnRewardPreloadResult += (isReady, place) => _heard.Add($"{place} {(isReady ? "is ready" : "has nothing")}");
-        foreach (var (hours, expected) in ((int, string)[])[(0, "Chest is ready, shown, over"), (12, "Chest is ready, shown, over"), (23, "Chest has nothing, not shown, over"), (25, "Chest is ready, shown, over"),
-            (26, "Chest is ready, shown, over"), (-9000, "Chest is ready, shown, over")])                 // the last one: the clock was a year ahead
+        AdvertisementHelper.OnRewardPreloadResult += (isReady, location) => _events.Add($"{location} {(isReady ? "is ready" : "has no ad")}");
+        foreach (var (hours, expected) in ((int, string)[])[(0, "Chest is ready, shown, over"), (12, "Chest is ready, shown, over"), (23, "Chest has no ad, not shown, over"), (25, "Chest is ready, shown, over"),
+            (26, "Chest is ready, shown, over"), (-9000, "Chest is ready, shown, over")])                 // the last one: the clock had been a year ahead
         {
             ValidatedTime.UtcTime = new DateTime(2031, 1, 31, 0, 0, 0, DateTimeKind.Utc).AddHours(hours);
             AdvertisementHelper.PreloadRewardAdvertisement("Chest", false);
             AdvertisementHelper.ShowRewardAdvertisement("Chest", false);
-            _stage.Play.StepFor(1, 0.1f);
-            Assert.Equal(expected, Take());
+            _fixture.Play.StepFor(1, 0.1f);
+            Assert.Equal(expected, TakeEvents());
         }
     }
 
     [Theory, InlineData(false), InlineData(true)]
-    public void A_service_that_fails_keeps_no_other_from_getting_ready(bool again)
+    public void Exception_in_one_service_does_not_stop_preloading_in_others(bool isRefresh)
     {
         Begin("x", "y");
-        _stage.Play.ExpectErrors();
-        if (again) AdvertisementHelper.RefreshCache();
+        _fixture.Play.ExpectErrors();
+        if (isRefresh) AdvertisementHelper.RefreshCache();
         else AdvertisementHelper.PreloadAllServices();
         Assert.False(AdvertisementHelper.GetAdServiceFromName("FIRST")!.Listener.RefreshRequested);
-        _stage.Play.StepFor(1);
+        _fixture.Play.StepFor(1);
         Assert.Equal("EnterZone", AdvertisementHelper.GetAdWrapper<SecondService>()!.CachedAd.Location);
     }
 
     [Theory, InlineData("true"), InlineData("false")]
-    public void Nobody_waits_for_a_service_that_is_switched_off(string first)
+    public void AdvertisementsReady_is_raised_even_if_a_service_is_disabled(string first)
     {
-        _stage = new(files: new()
+        _fixture = new(files: new()
         {
             ["Configs/AdvertisementHelper"] = """{"ListOfAdServices": ["First", "Second"]}""", ["Configs/FIRST"] = $$"""{"Enabled": {{first}}}""", ["Configs/SECOND"] = """{"Enabled": false}"""
         });
         DataServerClient.IsOffline = true;
-        AdvertisementHelper.AdvertisementsReady += () => _heard.Add("ready");
+        AdvertisementHelper.AdvertisementsReady += () => _events.Add("ready");
         AdWrapper.RegisterService<FirstService>("FIRST");
         AdWrapper.RegisterService<SecondService>("SECOND");
         AdvertisementHelper.Initialize();
-        Assert.Equal("ready", Take());
+        Assert.Equal("ready", TakeEvents());
     }
 
     [Theory, InlineData("toy.2", true), InlineData("toy.3", false)]
-    public void A_service_can_look_into_its_list_of_ids(string second, bool isWhole)
+    public void SDK_key_is_valid_only_if_the_ID_list_matches_its_hash(string second, bool isComplete)
     {
         var hash = AdKeyEncryption.SHA1HashStringForUTF8String("", "toy.1toy.2");
-        _stage = new(files: new() { ["MasterKeys/keyed"] = $$"""{"ids": ["toy.1", "{{second}}"], "hash": "{{hash}}"}""", ["Configs/KEYED"] = "{}" });
+        _fixture = new(files: new() { ["MasterKeys/keyed"] = $$"""{"ids": ["toy.1", "{{second}}"], "hash": "{{hash}}"}""", ["Configs/KEYED"] = "{}" });
         DataServerClient.IsOffline = true;
         AdWrapper.RegisterService<KeyedService>("KEYED");
-        Assert.Equal(isWhole, AdvertisementHelper.GetAdWrapper<KeyedService>()!.IsSdkKeyValid);
+        Assert.Equal(isComplete, AdvertisementHelper.GetAdWrapper<KeyedService>()!.IsSdkKeyValid);
     }
 
     [Fact]
-    public void The_end_of_the_program_answers_what_is_under_way()
+    public void Quitting_ends_a_running_preload_request()
     {
         Begin("-", "y");
         AdvertisementHelper.PreloadAdvertisement("EnterZone", false);
-        _stage.Play.StepFor(1, 0.1f);
+        _fixture.Play.StepFor(1, 0.1f);
         App.Quit();
-        _stage.Play.Step(2);
-        Assert.Equal("EnterZone has nothing", Take());
+        _fixture.Play.Step(2);
+        Assert.Equal("EnterZone has no ad", TakeEvents());
     }
 
     [Fact]
-    public void The_list_for_developers_gives_back_only_the_touches_that_it_has_taken()
+    public void Ad_console_restores_touch_handling_only_if_it_was_enabled_before()
     {
-        _stage = new();
+        _fixture = new();
         TouchManager.PrewarmInstance();
         AdvertisementConsole.ToggleGUIConsole(true);
         foreach (bool isOn in (bool[])[true, false])
         {
             TouchManager.Instance.IsHandlingTouches = isOn;
-            _stage.Play.Hand.Press(Display.Main.RenderingSize / 2);
+            _fixture.Play.Hand.Press(Display.Main.RenderingSize / 2);
             Assert.False(TouchManager.Instance.IsHandlingTouches);
-            _stage.Play.Hand.Lift();
-            _stage.Play.Step();
+            _fixture.Play.Hand.Lift();
+            _fixture.Play.Step();
             Assert.Equal(isOn, TouchManager.Instance.IsHandlingTouches);
         }
     }
 
     [Fact]
-    public void The_list_for_developers_can_be_put_away()
+    public void Ad_console_can_be_closed()
     {
-        _stage = new();
+        _fixture = new();
         AdvertisementConsole.ToggleGUIConsole(true);
-        _stage.Play.Step();
-        for (int x = 160; x < 1120; x += 12) _stage.Play.Hand.Tap(new(x, Display.Main.RenderingSize.Y - 140));         // along its buttons
+        _fixture.Play.Step();
+        for (int x = 160; x < 1120; x += 12) _fixture.Play.Hand.Tap(new(x, Display.Main.RenderingSize.Y - 140));         // along the buttons of the console
         Assert.False(AdvertisementConsole.ShowGUIConsole);
     }
 }

@@ -16,22 +16,22 @@ public sealed class AdvertisementViewTests
         </flow>
         """;
 
-    private static FlowFixture Begin(string document, int frequency = 1)
+    private static FlowFixture Begin(string configuration, int frequency = 1)
     {
-        var stage = new FlowFixture(Graph, new()
+        var fixture = new FlowFixture(Graph, new()
         {
-            ["Configs/AdvertisementHelper"] = document,
+            ["Configs/AdvertisementHelper"] = configuration,
             ["Configs/FIRST"] = $$"""{"Enabled": true, "InterstitialsFirstRun": true, "Locations": [{"Location": "IntroVideo", "Type": "Interstitial", "Enabled": true, "PaidFrequency": {{frequency}}}]}""",
             ["Scenes/Warning.scene"] = """{"objects": [{"name": "Warning", "components": [{"type": "AdvertisementWarningView"}]}]}""",
             ["Scenes/Intro.scene"] = """{"objects": [{"name": "Intro", "components": [{"type": "AdvertisementIntroView", "_actionKey": "NEXT"}]}]}"""
         });
         DataServerClient.IsOffline = true;
-        stage.Launch();
+        fixture.Launch();
         AdvertisementHelper.Initialize();
-        return stage;
+        return fixture;
     }
 
-    private static string Top => Kestry.Flow.FlowManager.Instance.CurrentView!.Name;
+    private static string OpenView => Kestry.Flow.FlowManager.Instance.CurrentView!.Name;
 
     [Theory]
     [InlineData("{\"Enabled\": false}", 0, "B")]
@@ -41,100 +41,100 @@ public sealed class AdvertisementViewTests
     [InlineData("{\"AdvertisementWarningEnabled\": true, \"WarningViewAction\": \"AGE_GATE\"}", 0, "P")]
     [InlineData("{\"AdvertisementWarningEnabled\": true, \"WarningViewAction\": \"AGE_GATE\"}", 1990, "B")]
     [InlineData("{\"AdvertisementWarningEnabled\": true, \"WarningViewAction\": \"AGE_GATE\", \"FilterActions\": {\"EnabledMixedAudienceAgeGate\": {\"Countries\": [\"US\"]}}}", 0, "Q")]
-    public void Parents_are_warned_and_asked_as_the_document_wants(string document, int birthYear, string expected)
+    public void Warning_view_shows_the_configured_dialog_or_age_gate(string configuration, int birthYear, string expected)
     {
-        using var stage = Begin(document);
+        using var fixture = Begin(configuration);
         if (birthYear > 0) SaveManager.Instance.Save("BIRTHYEAR", birthYear);
-        stage.Trigger("WARN");
-        stage.Settle();
-        Assert.Equal(expected, Top);
+        fixture.Trigger("WARN");
+        fixture.Settle();
+        Assert.Equal(expected, OpenView);
     }
 
     [Fact]
-    public void A_warning_that_is_to_be_shown_once_is_shown_once_and_the_gate_leads_on_once()
+    public void Warning_is_shown_once_and_its_age_gate_opens_the_next_view_once()
     {
-        using var stage = Begin("""{"AdvertisementWarningEnabled": true, "AdvertisementWarningShowOnce": true, "WarningViewAction": "AGE_GATE"}""");
-        stage.Trigger("WARN");
-        stage.Settle();
-        var answer = (Action<AgeGateChallengeResult>)Kestry.Flow.FlowManager.Instance.CurrentView!.GetParameter(AgeGateParameters.ClosedAction)!;
-        stage.Trigger("CLOSE");
-        stage.Settle();
-        stage.TakeEvents();
-        answer(AgeGateChallengeResult.Success);
-        stage.Settle();
-        Assert.Equal(("B loaded, B open", true), (stage.TakeEvents(), SaveManager.Instance.Load("PASSED_ADVERTISEMENT_AGEGATE", false)));
-        stage.Trigger("WARN");
-        stage.Settle();
-        Assert.Equal("B", Top);
+        using var fixture = Begin("""{"AdvertisementWarningEnabled": true, "AdvertisementWarningShowOnce": true, "WarningViewAction": "AGE_GATE"}""");
+        fixture.Trigger("WARN");
+        fixture.Settle();
+        var closeGate = (Action<AgeGateChallengeResult>)Kestry.Flow.FlowManager.Instance.CurrentView!.GetParameter(AgeGateParameters.ClosedAction)!;
+        fixture.Trigger("CLOSE");
+        fixture.Settle();
+        fixture.TakeEvents();
+        closeGate(AgeGateChallengeResult.Success);
+        fixture.Settle();
+        Assert.Equal(("B loaded, B open", true), (fixture.TakeEvents(), SaveManager.Instance.Load("PASSED_ADVERTISEMENT_AGEGATE", false)));
+        fixture.Trigger("WARN");
+        fixture.Settle();
+        Assert.Equal("B", OpenView);
     }
 
     [Fact]
-    public void After_a_move_to_another_country_a_parent_is_asked_again()
+    public void Age_gate_is_shown_again_in_another_country()
     {
-        using var stage = Begin("""{"AdvertisementWarningEnabled": true, "AdvertisementWarningShowOnce": true, "WarningViewAction": "AGE_GATE"}""");
-        var seen = "";
+        using var fixture = Begin("""{"AdvertisementWarningEnabled": true, "AdvertisementWarningShowOnce": true, "WarningViewAction": "AGE_GATE"}""");
+        var openViews = "";
         foreach (var country in (string[])["FR", "FR", "DE"])
         {
-            stage.Play.Restart();
+            fixture.Play.Restart();
             DataServerClient.IsOffline = true;
             DataServerClient.Locale.CountryCode = country;
-            stage.Launch();
+            fixture.Launch();
             AdvertisementHelper.Initialize();
-            stage.Trigger("WARN");
-            stage.Settle();
-            seen += Top;
+            fixture.Trigger("WARN");
+            fixture.Settle();
+            openViews += OpenView;
         }
-        Assert.Equal("PBP", seen);
+        Assert.Equal("PBP", openViews);
     }
 
     [Theory]
     [InlineData("", 1, "B"), InlineData("yy", 1, "B"), InlineData("n", 1, "B"), InlineData("-", 3, "Intro"), InlineData("-", 7, "B")]
-    public void An_introduction_holds_nobody_up(string script, float seconds, string expected)
+    public void Intro_view_continues_if_no_ad_loads_in_time(string script, float seconds, string expected)
     {
-        using var stage = Begin("""{"Enabled": true, "ListOfAdServices": ["First"], "CooldownIntervals": {}}""");
+        using var fixture = Begin("""{"Enabled": true, "ListOfAdServices": ["First"], "CooldownIntervals": {}}""");
         App.ReachabilitySource = static () => Reachability.LocalNetwork;
         if (script.Length > 0) AdWrapper.RegisterService<FirstService>("FIRST");
-        foreach (char answer in script) ((ScriptedService)AdvertisementHelper.GetAdWrapper<FirstService>()!).Script.Enqueue(answer);
-        stage.Trigger("INTRO");
-        stage.Play.StepFor(seconds);
-        Assert.Equal(expected, Top);
+        foreach (char result in script) ((ScriptedService)AdvertisementHelper.GetAdWrapper<FirstService>()!).Script.Enqueue(result);
+        fixture.Trigger("INTRO");
+        fixture.Play.StepFor(seconds);
+        Assert.Equal(expected, OpenView);
     }
 
     [Fact]
-    public void An_introduction_may_come_at_each_third_visit()
+    public void Intro_ad_can_be_shown_on_every_third_visit()
     {
-        using var stage = Begin("""{"Enabled": true, "ListOfAdServices": ["First"], "CooldownIntervals": {}}""", frequency: 3);
+        using var fixture = Begin("""{"Enabled": true, "ListOfAdServices": ["First"], "CooldownIntervals": {}}""", frequency: 3);
         App.ReachabilitySource = static () => Reachability.LocalNetwork;
         AdWrapper.RegisterService<FirstService>("FIRST");
         var visits = "";
         AdvertisementHelper.OnAdSuccess += () => visits += "!";
-        foreach (char answer in "yyyy") ((ScriptedService)AdvertisementHelper.GetAdWrapper<FirstService>()!).Script.Enqueue(answer);
+        foreach (char result in "yyyy") ((ScriptedService)AdvertisementHelper.GetAdWrapper<FirstService>()!).Script.Enqueue(result);
         for (int visit = 1; visit <= 7; visit++)
         {
             visits += visit;
-            stage.Trigger("INTRO");
-            stage.Play.StepFor(1);
-            Assert.Equal("B", Top);
+            fixture.Trigger("INTRO");
+            fixture.Play.StepFor(1);
+            Assert.Equal("B", OpenView);
         }
         Assert.Equal("123!456!7", visits);
     }
 
     [Theory]
     [InlineData(AdvertisementServiceStatus.AdClosedByUser, "B"), InlineData(AdvertisementServiceStatus.AdDisplayFailed, "B"), InlineData(AdvertisementServiceStatus.AdPlaying, "Intro")]
-    public void What_is_shown_as_an_introduction_keeps_a_player_until_its_service_says_that_it_is_over(AdvertisementServiceStatus status, string expected)
+    public void Intro_view_stays_open_until_the_ad_has_ended(AdvertisementServiceStatus status, string expected)
     {
-        using var stage = Begin("""{"Enabled": true, "ListOfAdServices": ["First"], "CooldownIntervals": {}}""");
+        using var fixture = Begin("""{"Enabled": true, "ListOfAdServices": ["First"], "CooldownIntervals": {}}""");
         App.ReachabilitySource = static () => Reachability.LocalNetwork;
         AdWrapper.RegisterService<FirstService>("FIRST");
         var service = AdvertisementHelper.GetAdServiceFromName("FIRST")!;
-        ((FirstService)service.Advertisement).Script.Enqueue('y');                 // it is ready, and then nobody answers for it but this test
-        stage.Trigger("INTRO");
-        stage.Play.StepFor(1);
+        ((FirstService)service.Advertisement).Script.Enqueue('y');                 // the ad loads, and then only this test reports its status
+        fixture.Trigger("INTRO");
+        fixture.Play.StepFor(1);
         service.Listener.SendServiceStatus(AdvertisementServiceStatus.AdDisplayed);
-        stage.Play.StepFor(20);
-        Assert.Equal("Intro", Top);
+        fixture.Play.StepFor(20);
+        Assert.Equal("Intro", OpenView);
         service.Listener.SendServiceStatus(status);
-        stage.Play.StepFor(1);
-        Assert.Equal(expected, Top);
+        fixture.Play.StepFor(1);
+        Assert.Equal(expected, OpenView);
     }
 }

@@ -6,30 +6,30 @@ public sealed class BicubicTexture2DProcessorTests
 {
     private static readonly Color32 s_sand = new(200, 120, 40, 255), s_sea = new(10, 60, 220, 128);
 
-    /// <summary>Left half sand, right half sea.</summary>
-    private static Texture Coast(int width, int height)
+    /// <summary>The left half has the colour of sand, the right half that of the sea. A texture with a width of 1 is all sand.</summary>
+    private static Texture CreateTexture(int width, int height)
     {
-        var picture = new Texture(width, height);
-        for (int i = 0; i < width * height; i++) picture.Pixels[i] = i % width < (width + 1) / 2 ? s_sand : s_sea;
-        return picture;
+        var texture = new Texture(width, height);
+        for (int i = 0; i < width * height; i++) texture.Pixels[i] = i % width < (width + 1) / 2 ? s_sand : s_sea;
+        return texture;
     }
 
     [Theory, InlineData(1, 1, 2, 2), InlineData(1, 5, 7, 3), InlineData(1, 1, 64, 1)]
-    public void One_colour_stays_that_colour(int width, int height, int newWidth, int newHeight)
+    public void Resizing_a_plain_texture_keeps_its_colour(int width, int height, int newWidth, int newHeight)
     {
-        var made = new BicubicTexture2DProcessor { Size = new(newWidth, newHeight) }.Process(Coast(width, height));
-        Assert.Equal((newWidth, newHeight), (made.Width, made.Height));
-        Assert.All(made.Pixels.ToArray(), static pixel => Assert.Equal(s_sand, pixel));
+        var resized = new BicubicTexture2DProcessor { Size = new(newWidth, newHeight) }.Process(CreateTexture(width, height));
+        Assert.Equal((newWidth, newHeight), (resized.Width, resized.Height));
+        Assert.All(resized.Pixels.ToArray(), static pixel => Assert.Equal(s_sand, pixel));
     }
 
     [Theory, InlineData(64, 32, 32, 16), InlineData(8, 8, 40, 24)]
-    public void A_picture_keeps_its_sides_and_only_the_border_between_them_mixes(int width, int height, int newWidth, int newHeight)
+    public void Resizing_blends_two_colours_only_near_their_border(int width, int height, int newWidth, int newHeight)
     {
-        var made = BicubicTexture2DProcessor.SampleBicubic(Coast(width, height), new(newWidth, newHeight)).Pixels.ToArray();
-        for (int i = 0; i < made.Length; i++)
+        var resized = BicubicTexture2DProcessor.SampleBicubic(CreateTexture(width, height), new(newWidth, newHeight)).Pixels.ToArray();
+        for (int i = 0; i < resized.Length; i++)
         {
-            int fromBorder = i % newWidth - newWidth / 2;
-            if (Math.Abs(fromBorder) > newWidth / 5) Assert.Equal(fromBorder < 0 ? s_sand : s_sea, made[i]);
+            int distanceToBorder = i % newWidth - newWidth / 2;
+            if (Math.Abs(distanceToBorder) > newWidth / 5) Assert.Equal(distanceToBorder < 0 ? s_sand : s_sea, resized[i]);
         }
         Assert.Throws<ArgumentNullException>("texture", static () => new BicubicTexture2DProcessor().Process(null!));
     }

@@ -25,17 +25,17 @@ public sealed class CreativesTests : IDisposable
     }
 
     [Fact]
-    public void Heavier_pictures_come_more_often_and_films_fit_the_country()
+    public void Creatives_are_chosen_by_weight_and_videos_by_country()
     {
         Read<KestryNetworkCreativesConfiguration>("""
             {"Tiers": {"Small": {"Resolution": "720", "Countries": ["XX"]}, "Any": {"Resolution": "9"}, "Broken": 5},
              "Creatives": {"BBA": {"IconURI": [{"URI": "a.png"}, {"URI": "b.png", "Weight": 300}, 7], "ImageURI": [{"URI": "c.png", "Weight": 0}], "VideoURI": [{"URI": "1080/bake_1080.avi"}, {"URI": "bare"}]}, "Broken": []}}
             """);
-        var toy = KestryNetworkCreativesConfiguration.GetAppMetadata("BBA")!;
-        int heavy = Enumerable.Range(0, 1000).Count(_ => AppMetadata.SetWeightSelectedURI(toy.IconURIInfo!) == "b.png");
-        Assert.InRange(heavy, 700, 800);
-        Assert.Equal("c.png", AppMetadata.SetWeightSelectedURI(toy.ImageURIInfo!));
-        Assert.Equal(["720/bake_720.avi", "bare"], toy.VideoURIInfo!.Creatives.Select(static film => film.URI));
+        var app = KestryNetworkCreativesConfiguration.GetAppMetadata("BBA")!;
+        int heavyCount = Enumerable.Range(0, 1000).Count(_ => AppMetadata.SetWeightSelectedURI(app.IconURIInfo!) == "b.png");
+        Assert.InRange(heavyCount, 700, 800);
+        Assert.Equal("c.png", AppMetadata.SetWeightSelectedURI(app.ImageURIInfo!));
+        Assert.Equal(["720/bake_720.avi", "bare"], app.VideoURIInfo!.Creatives.Select(static video => video.URI));
         Assert.Null(KestryNetworkCreativesConfiguration.GetAppMetadata("Broken"));
         Read<KestryNetworkCreativesConfiguration>("""{"Creatives": {}}""");
         Assert.Null(KestryNetworkCreativesConfiguration.GetAppMetadata("BBA"));
@@ -43,7 +43,7 @@ public sealed class CreativesTests : IDisposable
 
     [Theory]
     [InlineData("BBA", "FR", false), InlineData("BBA", "fr", true), InlineData("BBA", "DE", true), InlineData("TWH", "FR", true), InlineData("None", "FR", true)]
-    public void A_country_may_be_without_a_brand(string app, string country, bool isAvailable)
+    public void Brand_can_be_blocked_in_a_country(string app, string country, bool isAvailable)
     {
         var distribution = Read<KestryNetworkDistributionConfiguration>("""{"APP_BRANDS": {"BBA": "Burrow", "TWH": 3}, "BRAND_BLOCKED": {"Burrow": ["FR"]}}""");
         Assert.Equal(isAvailable, distribution.IsAppAvailable(app, country));
@@ -51,7 +51,7 @@ public sealed class CreativesTests : IDisposable
 
     [Theory]
     [InlineData(-1, "P00"), InlineData(0, "P00"), InlineData(0.005f, "P00"), InlineData(9.99f, "P01"), InlineData(9.995f, "P00"), InlineData(10, "P10"), InlineData(29.99f, "P20"), InlineData(1000, "P30")]
-    public void Players_are_sorted_by_what_they_spend(float total, string tier)
+    public void Spending_tier_depends_on_the_total_amount(float total, string tier)
     {
         Assert.Equal("P00", KestryNetworkUser.PlayerSpendingTier);
         KestryNetworkUser.TotalSpending = () => total;
@@ -60,7 +60,7 @@ public sealed class CreativesTests : IDisposable
 
     [Theory]
     [InlineData("en-US", "T1US"), InlineData("en-CA", "T1EN"), InlineData("zh-TW", "T1ZH"), InlineData("ja-JP", "TROW"), InlineData("", "TROW")]
-    public void And_by_where_they_live(string locale, string tier)
+    public void Country_tier_depends_on_the_locale(string locale, string tier)
     {
         Phone.Current.LocaleId = locale;
         StoreLocalization.Initialize();
@@ -68,16 +68,16 @@ public sealed class CreativesTests : IDisposable
     }
 
     [Fact]
-    public void A_shop_page_is_told_where_somebody_came_from()
+    public void Store_URL_contains_the_escaped_campaign_parameters()
     {
-        var opened = new List<string>();
-        App.UrlOpener = address => opened.Add(address.AbsoluteUri);
+        var openedUrls = new List<string>();
+        App.UrlOpener = address => openedUrls.Add(address.AbsoluteUri);
         Dictionary<string, object> parameters = new() { ["utm_campaign"] = "KQ_TRO_a&b", ["utm_medium"] = "Ico", ["utm_source"] = "Drawer" };
         _content.Write("test/Online/Services.asset.json", """{"type": "OnlineServices"}""");
         new GooglePlay().OpenProductPage("com.kestry.toy", parameters);
-        Assert.Empty(opened);                                // there is no shop
+        Assert.Empty(openedUrls);                                // there is no StoreURL yet
         OnlineServices.Instance!.StoreURL = "https://shop.example/";
         new GooglePlay().OpenPreloadedProductPage("com.kestry.toy&id=other", parameters);
-        Assert.Equal(["https://shop.example/store/apps/details?id=com.kestry.toy%26id%3Dother&utm_campaign=KQ_TRO_a%26b&utm_medium=Ico&utm_source=Drawer"], opened);
+        Assert.Equal(["https://shop.example/store/apps/details?id=com.kestry.toy%26id%3Dother&utm_campaign=KQ_TRO_a%26b&utm_medium=Ico&utm_source=Drawer"], openedUrls);
     }
 }

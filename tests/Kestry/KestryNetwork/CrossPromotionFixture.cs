@@ -7,17 +7,17 @@ using Kestry.Platforms;
 
 namespace Kestry.Tests.Network;
 
-/// <summary>A program of the maker's, three of his other toys, and where their pictures lie.</summary>
+/// <summary>Starts one of the publisher's apps, with six other apps that it can promote.</summary>
 internal sealed class CrossPromotionFixture : IDisposable
 {
     private readonly TestContent _content = new();
 
     public Play Play { get; } = new();
 
-    /// <param name="owned">Codes of toys that are on this device.</param>
-    public CrossPromotionFixture(params string[] owned)
+    /// <param name="installed">Codes of the other apps that are installed on this device.</param>
+    public CrossPromotionFixture(params string[] installed)
     {
-        foreach (var document in (string[])["AdvertisementHelper", "ABTest"]) Write("Configs/" + document, """{"Enabled": false}""");
+        foreach (var configuration in (string[])["AdvertisementHelper", "ABTest"]) Write("Configs/" + configuration, """{"Enabled": false}""");
         Write("Configs/KestryNetwork", """{"BaseURI": "https://toys.example/{0}"}""");
         Write("Initialization/FrameworkSettings.asset", """{"type": "FrameworkSettings", "_settings": ["Settings"]}""");
         Write("Settings.asset", """{"type": "KestryNetworkSettings", "ProjectID": "TOY"}""");
@@ -26,14 +26,14 @@ internal sealed class CrossPromotionFixture : IDisposable
         App.ReachabilitySource = static () => Reachability.LocalNetwork;
         DataServerClient.PrewarmInstance();
         KestryInternetReachability.PrewarmInstance();
-        Phone.Current.InstalledPackages = [App.Identifier, .. KestryAndroidPackageIds.All.Where(package => owned.Contains(package.Value)).Select(static package => package.Key)];
+        Phone.Current.InstalledPackages = [App.Identifier, .. KestryAndroidPackageIds.All.Where(package => installed.Contains(package.Value)).Select(static package => package.Key)];
         Resources.Load<KestryNetworkInitializer>("Network")!.Initialize();
         var media = new CrossPromotionService();
         media.Initialize();
         CoreServices.Set<ICrossPromotionService>(media);
-        var toys = ((string[])["BBA", "CCO", "LLO", "MGA", "PPO", "TWH"]).Select(static code =>
+        var apps = ((string[])["BBA", "CCO", "LLO", "MGA", "PPO", "TWH"]).Select(static code =>
             $$"""  "{{code}}": {"StoreKey": "toy.{{code}}", "IconURI": [{"URI": "{{code}}_icon.png"}], "EndCardText": "The {{code}}"}  """);
-        Read<KestryNetworkCreativesConfiguration>("{\"Creatives\": {" + string.Join(',', toys) + "}}");
+        Read<KestryNetworkCreativesConfiguration>("{\"Creatives\": {" + string.Join(',', apps) + "}}");
     }
 
     public void Write(string path, string text) => _content.Write($"test/{path}.json", text);

@@ -6,61 +6,61 @@ namespace Kestry.Tests.Network;
 
 public sealed class CrossPromotionTelemetryTests : IDisposable
 {
-    private readonly CrossPromotionFixture _toys = new("CCO");
-    private readonly RecordingTelemetryService _diary = new() { IsReady = true };
+    private readonly CrossPromotionFixture _fixture = new("CCO");
+    private readonly RecordingTelemetryService _telemetry = new() { IsReady = true };
 
-    public CrossPromotionTelemetryTests() => TelemetryServiceManager.Add(_diary);
+    public CrossPromotionTelemetryTests() => TelemetryServiceManager.Add(_telemetry);
 
-    public void Dispose() => _toys.Dispose();
+    public void Dispose() => _fixture.Dispose();
 
-    private void IsTold(string name, string expected)
+    private void AssertLastEvent(string name, string expected)
     {
-        var told = _diary.Events.Last(line => line.StartsWith(name + " ", StringComparison.Ordinal)).Split(' ');
-        Assert.All(expected.Split(' '), value => Assert.Contains(value, told));
+        var parameters = _telemetry.Events.Last(line => line.StartsWith(name + " ", StringComparison.Ordinal)).Split(' ');
+        Assert.All(expected.Split(' '), value => Assert.Contains(value, parameters));
     }
 
     [Fact]
-    public void A_visit_to_the_shelf_is_told_when_it_opens_at_each_tap_and_when_it_closes()
+    public void Hub_reports_when_it_opens_on_each_tap_and_when_it_closes()
     {
         UserActivity.AddToHubTelemery("open_reason", "Player");
         UserActivity.CreativesDisplayed("CCO", "CCO_icon_all_192.png", clearCreativesList: false);
         UserActivity.CreativesDisplayed("LLO", "plain.png", clearCreativesList: false);
         UserActivity.OpenHub();
-        IsTold("OpenHub", "open_reason=Player icon_button_tapped=Unknown nb_icons_displayed=2 hub_type=Unknown");
+        AssertLastEvent("OpenHub", "open_reason=Player icon_button_tapped=Unknown nb_icons_displayed=2 hub_type=Unknown");
 
-        foreach (var toy in (string[])["LLO", "CCO"])
+        foreach (var app in (string[])["LLO", "CCO"])
         {
-            UserActivity.CreativesTapped(toy, toy + "_icon_all_192.png");
-            UserActivity.AddHubButtonAppTappedPosition(toy == "CCO" ? "1" : "2");
+            UserActivity.CreativesTapped(app, app + "_icon_all_192.png");
+            UserActivity.AddHubButtonAppTappedPosition(app == "CCO" ? "1" : "2");
             UserActivity.TapCTAKQHub();
-            UserActivity.PromptStore("token" + toy);
+            UserActivity.PromptStore("token" + app);
         }
-        IsTold("TapCTAKQHub", "list_download_tapped=CCO nb_icons_tapped_owned=1 list_games_displayed=CCO,LLO app_postion=Unknown");
+        AssertLastEvent("TapCTAKQHub", "list_download_tapped=CCO nb_icons_tapped_owned=1 list_games_displayed=CCO,LLO app_postion=Unknown");
         UserActivity.CloseHub();
-        IsTold("CloseHub", "close_reason=Play position_game_tapped=2,1 campaign_name=tokenLLO,tokenCCO list_creatives_tapped=CCO_icon_all_192.png list_creatives_displayed=CCO_icon_all_192.png,plain.png");
+        AssertLastEvent("CloseHub", "close_reason=Play position_game_tapped=2,1 campaign_name=tokenLLO,tokenCCO list_creatives_tapped=CCO_icon_all_192.png list_creatives_displayed=CCO_icon_all_192.png,plain.png");
 
-        UserActivity.OpenHub();                              // of the last visit nothing is left
+        UserActivity.OpenHub();                              // nothing is left of the last visit
         UserActivity.CloseHub();
-        IsTold("OpenHub", "open_reason=Unknown nb_icons_displayed=0");
-        IsTold("CloseHub", "position_game_tapped=NoTap campaign_name=NoTap list_download_tapped=NoTap list_games_displayed=Unknown nb_icons_tapped_owned=0");
+        AssertLastEvent("OpenHub", "open_reason=Unknown nb_icons_displayed=0");
+        AssertLastEvent("CloseHub", "position_game_tapped=NoTap campaign_name=NoTap list_download_tapped=NoTap list_games_displayed=Unknown nb_icons_tapped_owned=0");
     }
 
     [Fact]
-    public void Who_sent_a_player_is_asked_until_there_is_a_whole_answer()
+    public void Attribution_is_requested_until_a_complete_response_arrives()
     {
-        var answers = new Queue<string>(["<html>Welcome to the hotel</html>", "{\"campaign\": \"Su", "{\"campaign\": \"Summer\"}"]);
-        _toys.Write("Online/Services.asset", """{"type": "OnlineServices", "AttributionURL": "https://who.example/"}""");
-        WebHosts.Serve("who.example", _ => HostResponse.Ok(answers.Dequeue()));
+        var responses = new Queue<string>(["<html>Welcome to the hotel</html>", "{\"campaign\": \"Su", "{\"campaign\": \"Summer\"}"]);
+        _fixture.Write("Online/Services.asset", """{"type": "OnlineServices", "AttributionURL": "https://who.example/"}""");
+        WebHosts.Serve("who.example", _ => HostResponse.Ok(responses.Dequeue()));
         for (int i = 0; i < 4; i++)
         {
             KestryNetworkTelemetry.PostAttributionTokenEvent("token");
-            _toys.Play.Step(3);
-            Assert.Equal(i < 2 ? 0 : 1, _diary.Events.Count(static line => line.StartsWith("IdentifySource ", StringComparison.Ordinal)));
+            _fixture.Play.Step(3);
+            Assert.Equal(i < 2 ? 0 : 1, _telemetry.Events.Count(static line => line.StartsWith("IdentifySource ", StringComparison.Ordinal)));
         }
     }
 
     [Fact]
-    public void Popups_are_counted_and_their_pictures_named_without_size_and_ending()
+    public void Popup_events_contain_a_count_and_shortened_image_names()
     {
         for (int i = 0; i < 3; i++)
         {
@@ -70,35 +70,35 @@ public sealed class CrossPromotionTelemetryTests : IDisposable
             UserActivity.SetCDNAnalytics(null);
             UserActivity.CloseInterstitial();
         }
-        IsTold("CloseInterstitial", "position_number_session=3 list_creatives_displayed=CCO_image_all creative_format=360.jpg list_creatives_tapped=NoTap campaign_name=NoTap close_reason=Play loaded_from_cache=True " +
+        AssertLastEvent("CloseInterstitial", "position_number_session=3 list_creatives_displayed=CCO_image_all creative_format=360.jpg list_creatives_tapped=NoTap campaign_name=NoTap close_reason=Play loaded_from_cache=True " +
             "serving_info=Local KB_size=0");
     }
 
     [Fact]
-    public void The_landing_page_tells_what_happened_with_its_tray()
+    public void Landing_page_reports_what_happened_in_its_tray()
     {
         App.ReachabilitySource = static () => Reachability.None;
         DrawerUserActivity.CloseKQLandingPage();
-        IsTold("CloseLandingPage", "nb_icons_tapped=0 list_icons_tapped=NoTap campaign_name=NoTap position_game_tapped=NoTap drawer_displayed=false list_icons_displayed=NoApps nb_icons_displayed=0 duration=0 " +
+        AssertLastEvent("CloseLandingPage", "nb_icons_tapped=0 list_icons_tapped=NoTap campaign_name=NoTap position_game_tapped=NoTap drawer_displayed=false list_icons_displayed=NoApps nb_icons_displayed=0 duration=0 " +
             "close_reason=Play early_concept_response=N/A list_apps_owned=TRO,CCO nb_apps_owned=2 connection_status=offline");
 
         DrawerUserActivity.AddTelemetry("entry_point", "LandingPage");
         DrawerUserActivity.AddTelemetry("list_icons_displayed", "CCO,LLO");
         DrawerUserActivity.AddTelemetry("nb_icons_displayed", "2");
         DrawerUserActivity.OpenKQDrawer();
-        IsTold("OpenKQDrawer", "entry_point=LandingPage list_icons_displayed=CCO,LLO nb_apps_owned=2");
+        AssertLastEvent("OpenKQDrawer", "entry_point=LandingPage list_icons_displayed=CCO,LLO nb_apps_owned=2");
         DrawerUserActivity.AddTelemetry("drawer_displayed", "true");
-        foreach (var toy in (string[])["CCO", "LLO"])
+        foreach (var app in (string[])["CCO", "LLO"])
         {
-            DrawerUserActivity.AddTelemetry("app_name", toy);
-            DrawerUserActivity.IconTapped(toy, toy + "_icon.png");
-            DrawerUserActivity.AddDrawerAppTappedPosition(toy == "CCO" ? "1" : "2");
-            DrawerUserActivity.PromptStore("token" + toy);
+            DrawerUserActivity.AddTelemetry("app_name", app);
+            DrawerUserActivity.IconTapped(app, app + "_icon.png");
+            DrawerUserActivity.AddDrawerAppTappedPosition(app == "CCO" ? "1" : "2");
+            DrawerUserActivity.PromptStore("token" + app);
             DrawerUserActivity.OpenKQPromptDrawer();
-            IsTold("OpenKQPromptDrawer", $"app_name={toy} app_currently_installed={(toy == "CCO" ? "true" : "false")}");
+            AssertLastEvent("OpenKQPromptDrawer", $"app_name={app} app_currently_installed={(app == "CCO" ? "true" : "false")}");
         }
         DrawerUserActivity.CloseKQLandingPage();
-        IsTold("CloseLandingPage", "entry_point=LandingPage nb_icons_tapped=2 list_icons_tapped=CCO,LLO list_icons_tapped_details=CCO_icon.png,LLO_icon.png nb_icons_tapped_owned=1 campaign_name=tokenCCO,tokenLLO " +
+        AssertLastEvent("CloseLandingPage", "entry_point=LandingPage nb_icons_tapped=2 list_icons_tapped=CCO,LLO list_icons_tapped_details=CCO_icon.png,LLO_icon.png nb_icons_tapped_owned=1 campaign_name=tokenCCO,tokenLLO " +
             "position_game_tapped=1,2 nb_icons_displayed=2");
     }
 }
