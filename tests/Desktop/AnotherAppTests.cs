@@ -353,7 +353,7 @@ public sealed class AnotherAppTests : IDisposable
     [InlineData("Scenes/Home.scene.json", ", {\"type\": \"BoxCollider\", \"Center\": [0, -0.05, 0], \"Size\": [4.6, 0.1, 4.6]}", "", "Lawn: add a collider to this object, or it receives no touches")]
     [InlineData("Scenes/Home.scene.json", "{\"type\": \"SceneLighting\",", "{\"type\": \"Rigidbody\"}, {\"type\": \"SceneLighting\",", "Light: a Rigidbody without a collider on it or below it falls through the ground")]
     [InlineData("Scenes/Home.scene.json", "\"template\": \"Interface/Canvas\"",
-        "\"layer\": \"UI\", \"rect\": {}, \"components\": [{\"type\": \"Canvas\", \"Mode\": \"ScreenCamera\"}, {\"type\": \"CanvasScaler\"}, {\"type\": \"KUICanvas\", \"_renderModeOnEnable\": \"ScreenCamera\"}]", "Canvas: a Canvas without a CanvasRaycaster feels no finger, nor do its controls")]
+        "\"layer\": \"UI\", \"rect\": {}, \"components\": [{\"type\": \"Canvas\", \"Mode\": \"ScreenCamera\"}, {\"type\": \"CanvasScaler\"}, {\"type\": \"KUICanvas\", \"_renderModeOnEnable\": \"ScreenCamera\"}]", "Canvas: a Canvas without a CanvasRaycaster receives no touches, so its controls don't work")]
     [InlineData("Scenes/Home.scene.json", "{\"type\": \"SceneLighting\",", "{\"type\": \"FlowButtonEffect\", \"_action\": \"CLOSE\"}, {\"type\": \"SceneLighting\",", "Light: a FlowButtonEffect without a button on the same object is never pressed")]
     [InlineData("Scenes/Home.scene.json", ", \"_action\": \"NEXT_ACTION\"", "", "Play: a FlowButtonEffect without an \"_action\" leads nowhere")]
     [InlineData("Scenes/Home.scene.json", "{\"type\": \"SceneLighting\",", "{\"type\": \"GameObjectTags\", \"_tags\": [\"Nowhere\"]}, {\"type\": \"SceneLighting\",",
@@ -378,7 +378,7 @@ public sealed class AnotherAppTests : IDisposable
     [InlineData("CloudSaving/CloudSaveKeys.asset.json", "STRING", "string", null)]
     [InlineData("CloudSaving/CloudSaveKeys.asset.json", "STRING", "TEXT",
         "\"Pairs_Cards\" is not shared with other devices: it holds no TEXT. That is what \"CloudSaving/CloudSaveKeys\" says; it means INT where it names no type, and can say FLOAT or STRING")]
-    [InlineData("Interface/PairsCard.template.json", "Plum", "Plumm", "there is no dye \"Sprites/Interface/Disc/Plumm\" (is \"Sprites/Interface/Disc/Plum\" meant?); what wears it cannot be seen")]
+    [InlineData("Interface/PairsCard.template.json", "Plum", "Plumm", "there is no dye \"Sprites/Interface/Disc/Plumm\" (is \"Sprites/Interface/Disc/Plum\" meant?); controls that use it are invisible")]
     [InlineData("Configs/Localization/de/strings.json", "{", "{\"APP_TITLE\": \"Karten\", ", "pairs/Configs/Localization/de/strings.json: \"APP_TITLE\" is given twice; the last one counts")]
     [InlineData("Configs/Localization/de/strings.json", "APP_TITLE", "APP_TITEL", "\"Configs/Localization/de/strings\": no other language has a text \"APP_TITEL\" (is \"APP_TITLE\" meant?)")]
     [InlineData("Configs/Localization/jp/strings.json", null, "{}",

@@ -3,11 +3,11 @@ namespace Engine;
 /// <summary>Flat triangles that share a texture and a material.</summary>
 internal sealed class Batch
 {
-    private Material? drawn, original;
+    private Material? copy, original;
     private int originalVersion;
 
     public VertexList Triangles { get; } = new();
-    /// <summary>What each graphic in it covers.</summary>
+    /// <summary>The areas that the graphics of this batch cover, in canvas units.</summary>
     public List<Rect> Rects { get; } = [];
     public Texture? Texture { get; private set; }
     public Material? Material { get; private set; }
@@ -21,41 +21,44 @@ internal sealed class Batch
     }
 
     /// <summary>
-    /// Several pictures may share a material of their own, each with its own texture in it. One that has its texture already is drawn as it is, and
-    /// follows all changes.
+    /// The material to draw with. Several images can share a custom material, so each batch draws with a copy that has its own texture. If the material
+    /// already has this texture, it is used directly.
     /// </summary>
     public Material Drawn
     {
         get
         {
             if (Material is not null && Texture is not null && ReferenceEquals(Material.MainTexture, Texture)) return Material;
-            if (drawn is null || !ReferenceEquals(original, Material) || Material is not null && Material.Version != originalVersion)
+            if (copy is null || !ReferenceEquals(original, Material) || Material is not null && Material.Version != originalVersion)
             {
-                drawn = Material?.Copy() ?? new Material();
+                copy = Material?.Copy() ?? new Material();
                 (original, originalVersion) = (Material, Material?.Version ?? 0);
             }
             if (Material is null)
             {
                 var shader = Mask is null ? Shader.Flat : Shader.MaskedWidget;
-                if (drawn.Shader != shader) drawn.Shader = shader;
-                if (Mask is not null && !ReferenceEquals(drawn.Get<Texture>("_MaskTex"), Mask)) drawn.Set("_MaskTex", Mask);
+                if (copy.Shader != shader) copy.Shader = shader;
+                if (Mask is not null && !ReferenceEquals(copy.Get<Texture>("_MaskTex"), Mask)) copy.Set("_MaskTex", Mask);
             }
-            if (!ReferenceEquals(drawn.MainTexture, Texture)) drawn.MainTexture = Texture;
-            return drawn;
+            if (!ReferenceEquals(copy.MainTexture, Texture)) copy.MainTexture = Texture;
+            return copy;
         }
     }
 }
 
-/// <summary>The mesh of a renderer that draws batches one after the other, each as a part with a material of its own.</summary>
+/// <summary>The mesh of a UI renderer. Each batch is a part of the mesh with its own material; the parts are drawn in order.</summary>
 internal sealed class BatchMesh(Renderer renderer)
 {
     private readonly Mesh mesh = new() { Name = renderer.GetType().Name };
     private int parts;
 
-    /// <summary>None while there is nothing to draw.</summary>
+    /// <summary>Null while there is nothing to draw.</summary>
     public Mesh? Drawn => parts == 0 ? null : mesh;
 
-    /// <summary>The arrays are larger than needed, so that a moving picture leaves no garbage; the parts end where the triangles do.</summary>
+    /// <summary>
+    /// Writes the batches into the mesh. Its arrays are larger than needed, so that an animated UI doesn't allocate in each frame; <c>PartEnds</c> says
+    /// where the triangles of each part end.
+    /// </summary>
     public void Fill(ReadOnlySpan<Batch> batches)
     {
         int vertices = 0, indices = 0;
@@ -67,8 +70,8 @@ internal sealed class BatchMesh(Renderer renderer)
             indices += batch.Triangles.TriangleCount * 3;
         }
         parts = batches.Length;
-        MakeRoom(vertices, indices, isMasked);
-        var (places, colors, uv, masks, triangles) = (mesh.Vertices, mesh.Colors, mesh.Uv, mesh.Uv2, mesh.Triangles);
+        EnsureCapacity(vertices, indices, isMasked);
+        var (positions, colors, uv, masks, triangles) = (mesh.Vertices, mesh.Colors, mesh.Uv, mesh.Uv2, mesh.Triangles);
         Vector3 min = new(float.MaxValue), max = new(float.MinValue);
         int vertex = 0, index = 0;
         for (int part = 0; part < parts; part++)
@@ -76,7 +79,7 @@ internal sealed class BatchMesh(Renderer renderer)
             int first = vertex;
             foreach (ref readonly var corner in batches[part].Triangles.Vertices)
             {
-                (places[vertex], colors[vertex], uv[vertex]) = (corner.Position, corner.Color, corner.UV);
+                (positions[vertex], colors[vertex], uv[vertex]) = (corner.Position, corner.Color, corner.UV);
                 if (isMasked) masks[vertex] = corner.MaskUV;
                 min = Vector3.Min(min, corner.Position);
                 max = Vector3.Max(max, corner.Position);
@@ -90,15 +93,15 @@ internal sealed class BatchMesh(Renderer renderer)
         mesh.Bounds = vertex == 0 ? default : Box.Between(min, max);
     }
 
-    private void MakeRoom(int vertices, int indices, bool isMasked)
+    private void EnsureCapacity(int vertices, int indices, bool isMasked)
     {
         if (mesh.Vertices.Length < vertices || mesh.Vertices.Length > vertices * 4 + 256)
         {
-            int room = vertices + vertices / 2;
-            (mesh.Vertices, mesh.Colors, mesh.Uv) = (new Vector3[room], new Color32[room], new Vector2[room]);
+            int capacity = vertices + vertices / 2;
+            (mesh.Vertices, mesh.Colors, mesh.Uv) = (new Vector3[capacity], new Color32[capacity], new Vector2[capacity]);
         }
-        int maskRoom = isMasked ? mesh.Vertices.Length : 0;
-        if (mesh.Uv2.Length != maskRoom) mesh.Uv2 = new Vector2[maskRoom];
+        int maskLength = isMasked ? mesh.Vertices.Length : 0;
+        if (mesh.Uv2.Length != maskLength) mesh.Uv2 = new Vector2[maskLength];
         if (mesh.Triangles.Length < indices || mesh.Triangles.Length > indices * 4 + 384) mesh.Triangles = new int[indices + indices / 2];
         if (mesh.PartEnds.Length != parts) mesh.PartEnds = new int[parts];
         if (renderer.SharedMaterials.Length != parts) renderer.SharedMaterials = new Material[parts];

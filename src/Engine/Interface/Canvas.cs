@@ -1,29 +1,29 @@
 namespace Engine;
 
-/// <summary>A screen canvas lies over everything, or before one camera, and takes its size from there; one in the world stays where it is put.</summary>
+/// <summary>How a canvas is placed: over the whole screen, in front of a camera, or anywhere in the world. The two screen modes also set its size.</summary>
 public enum RenderMode { ScreenOverlay, ScreenCamera, World }
 
 /// <summary>
-/// The sheet that widgets lie on. It gathers all that is drawn below it into few meshes, in the order of the tree: later children lie on top.
-/// Canvases lie over each other by their sorting order, then by their depth.
+/// Draws all graphics below it in the hierarchy, merged into few batches. Later children are drawn on top. Canvases are sorted by their sorting layer
+/// and order, then by their distance from the camera.
 /// </summary>
 public class Canvas : Renderer
 {
     private static readonly List<Canvas> canvases = [];
 
-    private readonly CanvasBatcher picture;
-    private Vector2 fittedTo;
+    private readonly CanvasBatcher batcher;
+    private Vector2 fittedSize;
 
     static Canvas() => Statics.Resetting += canvases.Clear;
 
-    public Canvas() => picture = new CanvasBatcher(this);
+    public Canvas() => batcher = new CanvasBatcher(this);
 
-    /// <summary>Brings the layout and the picture of every canvas up to date now, not only before the next frame is drawn.</summary>
+    /// <summary>Updates the layout and the meshes of all canvases immediately, and not only before the next frame is drawn.</summary>
     public static void UpdateAll()
     {
         for (int i = 0; i < canvases.Count; i++) canvases[i].FitToScreen();
         CanvasElements.Run();
-        for (int i = 0; i < canvases.Count; i++) canvases[i].picture.Update();
+        for (int i = 0; i < canvases.Count; i++) canvases[i].batcher.Update();
     }
 
     internal static void Step()
@@ -40,38 +40,38 @@ public class Canvas : Renderer
         set
         {
             field = value;
-            fittedTo = default;
+            fittedSize = default;
             if (HasOwner) Object.InvalidateIsOnScreen();
             FitToScreen();
         }
     }
 
-    /// <summary>The one that sees it, and through which pointers reach it; none for an overlay, and once it is gone.</summary>
+    /// <summary>The camera that draws the canvas, and through which pointers reach it. Not used by an overlay. Null after the camera was destroyed.</summary>
     [Authored] public Camera? Camera
     {
         get => EngineObject.IsMissing(field) ? null : field;
         set
         {
             field = value;
-            fittedTo = default;
+            fittedSize = default;
             FitToScreen();
         }
     }
 
-    /// <summary>How far before a perspective camera it lies.</summary>
+    /// <summary>Distance of the canvas from a perspective camera. An orthographic camera leaves the distance as it is.</summary>
     [Authored] public float PlaneDistance { get; set; } = 10;
 
-    internal CanvasBatcher Batcher => picture;
+    internal CanvasBatcher Batcher => batcher;
 
-    public override Mesh? DrawnMesh => picture.Mesh;
+    public override Mesh? DrawnMesh => batcher.Mesh;
     public override bool IsOverlay => Root.Mode == RenderMode.ScreenOverlay;
 
     protected LayoutRect? Rect => HasOwner ? Transform as LayoutRect : null;
 
-    /// <summary>The outermost canvas that holds it: the mode and the camera are that one's.</summary>
+    /// <summary>The outermost canvas around this one, or this one itself. Its mode and its camera apply to all canvases inside it.</summary>
     public Canvas Root => Transform.Parent?.Object.InParents<Canvas>()?.Root ?? this;
 
-    /// <summary>Pixels of the screen to one unit of the canvas: letters are drawn at the size in which they are seen.</summary>
+    /// <summary>Screen pixels per canvas unit. Text is rasterized at the size at which it appears on the screen.</summary>
     public float PixelsPerUnit
     {
         get
@@ -80,14 +80,14 @@ public class Canvas : Renderer
             float scale = Math.Abs(Transform.WorldScale.Y);
             if (root.Mode == RenderMode.ScreenOverlay) return scale;
             if (root.Camera is not { } camera) return 1;
-            float seen = scale * camera.PixelsPerUnitAt(Transform.Position);
-            if (camera.Orthographic) return seen;
-            // A walk towards it must not draw all letters anew at each step.
-            return MathF.Pow(2, MathF.Round(MathF.Log2(Math.Max(seen, 1e-6f)) * 2) / 2);
+            float pixels = scale * camera.PixelsPerUnitAt(Transform.Position);
+            if (camera.Orthographic) return pixels;
+            // Round to steps of the square root of 2: otherwise all text would be rasterized again in each frame while the camera approaches.
+            return MathF.Pow(2, MathF.Round(MathF.Log2(Math.Max(pixels, 1e-6f)) * 2) / 2);
         }
     }
 
-    // ---- Its place ----
+    // ---- Position and size ----
 
     protected internal override void OnEnabled()
     {
@@ -105,12 +105,12 @@ public class Canvas : Renderer
         Reorder(Transform.Parent);
     }
 
-    /// <summary>What hangs on its edges has moved with them.</summary>
-    protected internal override void OnRectChanged() => picture.MarkChanged();
+    /// <summary>Child objects that are anchored to the edges of the canvas have moved with them.</summary>
+    protected internal override void OnRectChanged() => batcher.MarkChanged();
 
     /// <summary>
-    /// A screen canvas fills the picture of its camera. One that is changed to the world keeps what it had. One that is not shown yet, as in a template,
-    /// may still come to lie in another, which then says where.
+    /// Fits a screen canvas to the screen or to the view of its camera. A world canvas keeps its position and size. A nested canvas is laid out like
+    /// any other UI element. Inactive canvases are skipped, because a template may still become part of another canvas.
     /// </summary>
     internal void FitToScreen()
     {
@@ -119,41 +119,41 @@ public class Canvas : Renderer
         if (pixels.X <= 0 || pixels.Y <= 0) return;
         float factor = Object.Get<CanvasScaler>() is { Enabled: true } scaler ? scaler.FactorFor(pixels) : 1;
         PlaceOnScreen(rect, pixels, factor);
-        if (fittedTo == pixels / factor) return;
-        fittedTo = pixels / factor;
-        rect.Set(rect.AnchorMin, rect.AnchorMax, rect.AnchoredPosition, fittedTo);
+        if (fittedSize == pixels / factor) return;
+        fittedSize = pixels / factor;
+        rect.Set(rect.AnchorMin, rect.AnchorMax, rect.AnchoredPosition, fittedSize);
     }
 
     private void PlaceOnScreen(LayoutRect rect, Vector2 pixels, float factor)
     {
-        var (place, turn, scale) = (new Vector3(pixels * rect.Pivot, rect.Position.Z), Quaternion.Identity, factor);
+        var (position, rotation, scale) = (new Vector3(pixels * rect.Pivot, rect.Position.Z), Quaternion.Identity, factor);
         if (Mode == RenderMode.ScreenCamera)
         {
             var camera = Camera!;
-            float away = camera.Orthographic ? camera.Transform.ToLocal(rect.Position).Z : PlaneDistance;
-            float height = 2 * camera.HalfHeight(away);
+            float distance = camera.Orthographic ? camera.Transform.ToLocal(rect.Position).Z : PlaneDistance;
+            float height = 2 * camera.HalfHeight(distance);
             scale = factor * height / pixels.Y;
-            turn = camera.Transform.VisualRotation;
-            place = camera.Transform.ToWorld(new Vector3((rect.Pivot - new Vector2(0.5f)) * pixels * height / pixels.Y, away));
+            rotation = camera.Transform.VisualRotation;
+            position = camera.Transform.ToWorld(new Vector3((rect.Pivot - new Vector2(0.5f)) * pixels * height / pixels.Y, distance));
         }
-        if (!rect.Position.IsAbout(place)) rect.Position = place;
-        if (rect.Rotation != turn) rect.Rotation = turn;
+        if (!rect.Position.IsAbout(position)) rect.Position = position;
+        if (rect.Rotation != rotation) rect.Rotation = rotation;
         if (!rect.LocalScale.IsAbout(new Vector3(scale))) rect.LocalScale = new Vector3(scale);
     }
 
-    /// <summary>Something was added, removed, shown, hidden or moved in the tree there.</summary>
-    internal static void Reorder(Transform? at)
+    /// <summary>Updates the drawing order of a canvas after an object in it was added, removed, shown, hidden or moved in the hierarchy.</summary>
+    internal static void Reorder(Transform? changed)
     {
-        if (at?.Object.InParents<Canvas>() is { } canvas) canvas.picture.IsOrderStale = true;
+        if (changed?.Object.InParents<Canvas>() is { } canvas) canvas.batcher.IsOrderStale = true;
     }
 }
 
-/// <summary>Lets a screen canvas keep about the size of a reference picture, whatever the screen has.</summary>
+/// <summary>Scales a screen canvas to keep about the size of a reference resolution, whatever the resolution of the screen is.</summary>
 public class CanvasScaler : Component
 {
     [Authored] public Vector2 ReferenceResolution { get; set; } = new(1024, 768);
 
-    /// <summary>0 keeps the width of the reference, 1 its height; between them a mix.</summary>
+    /// <summary>0 keeps the width of the reference resolution, 1 keeps its height. Values in between are a mix of both.</summary>
     [Authored] public float Match { get; set; } = 1;
 
     internal float FactorFor(Vector2 pixels)
@@ -163,44 +163,44 @@ public class CanvasScaler : Component
     }
 }
 
-/// <summary>Fades, switches off or lets pointers through a whole tree. Groups within groups add up.</summary>
+/// <summary>Fades or disables all controls below it, or lets pointers pass through them. The settings of nested groups are combined.</summary>
 public class CanvasGroup : Component
 {
     [Authored] public float Alpha { get; set => Change(ref field, Math.Clamp(value, 0, 1)); } = 1;
     [Authored] public bool Interactable { get; set => Change(ref field, value); } = true;
     [Authored] public bool BlocksRays { get; set => Change(ref field, value); } = true;
 
-    protected internal override void OnEnabled() => Tell();
-    protected internal override void OnDisabled() => Tell();
+    protected internal override void OnEnabled() => NotifyChanged();
+    protected internal override void OnDisabled() => NotifyChanged();
 
-    private void Change<T>(ref T part, T to)
+    private void Change<T>(ref T current, T value)
     {
-        if (EqualityComparer<T>.Default.Equals(part, to)) return;
-        part = to;
-        if (IsActiveAndEnabled) Tell();
+        if (EqualityComparer<T>.Default.Equals(current, value)) return;
+        current = value;
+        if (IsActiveAndEnabled) NotifyChanged();
     }
 
-    private void Tell()
+    private void NotifyChanged()
     {
         Canvas.Reorder(Transform);
-        TellBelow(Transform);
+        NotifyBelow(Transform);
     }
 
-    private static void TellBelow(Transform at)
+    private static void NotifyBelow(Transform transform)
     {
-        var parts = at.Object.Components;
-        for (int i = 0; i < parts.Count; i++)
-            if (parts[i] is IGroupMember member && parts[i].IsActiveAndEnabled) member.OnGroupChanged();
-            else if (parts[i] is Canvas canvas) canvas.Batcher.IsOrderStale = true;
-        for (int i = 0; i < at.ChildCount; i++) TellBelow(at.Child(i));
+        var components = transform.Object.Components;
+        for (int i = 0; i < components.Count; i++)
+            if (components[i] is IGroupMember member && components[i].IsActiveAndEnabled) member.OnGroupChanged();
+            else if (components[i] is Canvas canvas) canvas.Batcher.IsOrderStale = true;
+        for (int i = 0; i < transform.ChildCount; i++) NotifyBelow(transform.Child(i));
     }
 
-    /// <summary>What all groups above an object make of it.</summary>
-    internal static (float Alpha, bool Interactable, bool BlocksRays) Above(Transform? at)
+    /// <summary>Combines the settings of all canvas groups on a transform and its parents.</summary>
+    internal static (float Alpha, bool Interactable, bool BlocksRays) Above(Transform? transform)
     {
         var (alpha, interactable, blocks) = (1f, true, true);
-        for (; at is not null; at = at.Parent)
-            if (at.Object.Get<CanvasGroup>() is { Enabled: true } group)
+        for (; transform is not null; transform = transform.Parent)
+            if (transform.Object.Get<CanvasGroup>() is { Enabled: true } group)
             {
                 alpha *= group.Alpha;
                 interactable &= group.Interactable;
@@ -210,7 +210,7 @@ public class CanvasGroup : Component
     }
 }
 
-/// <summary>Must know at once when a group above it changes.</summary>
+/// <summary>A component that is notified immediately when a canvas group above it changes.</summary>
 internal interface IGroupMember
 {
     void OnGroupChanged();

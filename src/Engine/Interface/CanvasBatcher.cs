@@ -3,27 +3,27 @@ using System.Runtime.InteropServices;
 namespace Engine;
 
 /// <summary>
-/// What a canvas shows: the graphics below it in the order of the tree, gathered into as few batches as their overlaps allow. A frame in which
-/// nothing changes costs one look at each graphic.
+/// Collects the graphics below a canvas, in the order of the hierarchy, and merges them into as few batches as their overlaps allow. A frame without
+/// changes costs only one check per graphic.
 /// </summary>
 internal sealed class CanvasBatcher(Canvas canvas)
 {
-    /// <summary>A graphic joins an earlier batch only past so many others: looking farther costs more than it saves.</summary>
-    private const int FarthestLook = 12, MostTries = 4;
+    /// <summary>How many of the last batches a graphic may join. Searching more of them would cost more time than it saves.</summary>
+    private const int MaxSearchedBatches = 12, MaxAttempts = 4;
 
     private readonly List<Graphic> graphics = [];
-    private readonly List<Batch> batches = [];        // the first ones are in use, the others wait
+    private readonly List<Batch> batches = [];        // the first batchCount are in use, the others are kept for reuse
     private readonly Clipper clipper = new();
     private readonly BatchMesh mesh = new(canvas);
     private float pixelsPerUnit;
-    private int used, lettersRound;
+    private int batchCount, atlasVersion;
     private bool hasChanged;
 
     public bool IsOrderStale { get; set; } = true;
 
     public Mesh? Mesh => mesh.Drawn;
 
-    /// <summary>In the order of drawing: the last one lies on top.</summary>
+    /// <summary>All enabled graphics in the order of drawing. The last one is on top.</summary>
     public IReadOnlyList<Graphic> Graphics
     {
         get
@@ -38,94 +38,95 @@ internal sealed class CanvasBatcher(Canvas canvas)
     public void Update()
     {
         if (IsOrderStale) Collect();
-        WatchLetters();
-        WatchPlaces();
+        UpdateTextResolution();
+        DetectMovement();
         if (!hasChanged) return;
-        Gather();
-        // The atlas may begin anew under way, with more room: earlier letters lie elsewhere then.
-        for (int tries = 1; lettersRound != GlyphAtlas.Shared.Version; tries++)
+        BuildBatches();
+        // Rasterizing text can fill the glyph atlas. It is then cleared and enlarged, and the texture coordinates of earlier glyphs are wrong.
+        for (int attempt = 1; atlasVersion != GlyphAtlas.Shared.Version; attempt++)
         {
-            if (tries == MostTries)
+            if (attempt == MaxAttempts)
             {
-                Log.WarnOnce("there are more letters on the screen than fit into their atlas; some are wrong");
+                Log.WarnOnce("glyph atlas: too many different characters and font sizes on the screen; some characters are drawn incorrectly");
                 break;
             }
-            WatchLetters();
-            Gather();
+            UpdateTextResolution();
+            BuildBatches();
         }
-        mesh.Fill(CollectionsMarshal.AsSpan(batches)[..used]);
+        mesh.Fill(CollectionsMarshal.AsSpan(batches)[..batchCount]);
         hasChanged = false;
     }
 
-    // ---- What is in it ----
+    // ---- Collecting graphics ----
 
     private void Collect()
     {
         IsOrderStale = false;
         hasChanged = true;
         graphics.Clear();
-        // One canvas in another shares its fading and its masks.
+        // A nested canvas inherits the alpha and the clipping of the canvas around it.
         var above = canvas.Transform.Parent;
         Collect(canvas.Transform, CanvasGroup.Above(above).Alpha, above?.Object.InParents<ClippingArea>());
     }
 
-    private void Collect(Transform at, float alpha, ClippingArea? clip)
+    private void Collect(Transform transform, float alpha, ClippingArea? clip)
     {
-        if (!at.Object.ActiveInHierarchy) return;
-        var parts = at.Object.Components;
-        ClippingArea? own = null;
-        for (int i = 0; i < parts.Count; i++)
+        if (!transform.Object.ActiveInHierarchy) return;
+        var components = transform.Object.Components;
+        ClippingArea? ownClip = null;
+        for (int i = 0; i < components.Count; i++)
         {
-            if (!parts[i].Enabled || parts[i].IsGone) continue;
-            if (parts[i] is Canvas other && other != canvas) return;    // draws what is below it by itself
-            if (parts[i] is CanvasGroup group) alpha *= group.Alpha;
-            else if (parts[i] is ClippingArea area) own = area;
+            if (!components[i].Enabled || components[i].IsGone) continue;
+            if (components[i] is Canvas other && other != canvas) return; // draws its own children
+            if (components[i] is CanvasGroup group) alpha *= group.Alpha;
+            else if (components[i] is ClippingArea area) ownClip = area;
         }
-        for (int i = 0; i < parts.Count; i++)
+        for (int i = 0; i < components.Count; i++)
         {
-            if (parts[i] is not Graphic graphic || !graphic.IsActiveAndEnabled) continue;
+            if (components[i] is not Graphic graphic || !graphic.IsActiveAndEnabled) continue;
             graphic.GroupAlpha = alpha;
             graphic.Clip = clip;
-            if (own is not Mask { ShowPicture: false }) graphics.Add(graphic);
+            if (ownClip is not Mask { ShowPicture: false }) graphics.Add(graphic);
         }
-        if (own is not null) own.Outer = clip;
-        for (int i = 0; i < at.ChildCount; i++) Collect(at.Child(i), alpha, own ?? clip);
+        if (ownClip is not null) ownClip.Outer = clip;
+        for (int i = 0; i < transform.ChildCount; i++) Collect(transform.Child(i), alpha, ownClip ?? clip);
     }
 
-    // ---- What has changed ----
+    // ---- Detecting changes ----
 
-    private void WatchLetters()
+    /// <summary>Rebuilds all text if its size on the screen has changed, or if the glyph atlas was cleared.</summary>
+    private void UpdateTextResolution()
     {
-        float now = canvas.PixelsPerUnit;
-        int round = GlyphAtlas.Shared.Version;
-        if (now == pixelsPerUnit && round == lettersRound) return;
-        (pixelsPerUnit, lettersRound) = (now, round);
+        float newPixelsPerUnit = canvas.PixelsPerUnit;
+        int newVersion = GlyphAtlas.Shared.Version;
+        if (newPixelsPerUnit == pixelsPerUnit && newVersion == atlasVersion) return;
+        (pixelsPerUnit, atlasVersion) = (newPixelsPerUnit, newVersion);
         foreach (var graphic in graphics)
             if (graphic.HasText) graphic.MarkDirty();
     }
 
-    /// <summary>Whoever moved in the last frame and rests now is drawn once more, on whole pixels.</summary>
-    private void WatchPlaces()
+    /// <summary>Detects graphics that move. Text that has just stopped moving is drawn once more, aligned to whole pixels.</summary>
+    private void DetectMovement()
     {
-        // A move of the whole canvas counts for all that is in it alike, and changes nothing here.
-        int whole = canvas.Transform.Version;
+        // Moving the whole canvas also changes the versions of all graphics in it. That needs no new mesh, so it is subtracted.
+        int canvasVersion = canvas.Transform.Version;
         foreach (var graphic in CollectionsMarshal.AsSpan(graphics))
         {
-            int version = graphic.Transform.Version - whole;
-            bool moves = version != graphic.DrawnVersion;
-            if (moves || graphic.HasMoved && graphic.HasText) hasChanged = true;
-            graphic.HasMoved = moves;
+            int version = graphic.Transform.Version - canvasVersion;
+            bool isMoving = version != graphic.DrawnVersion;
+            if (isMoving || graphic.HasMoved && graphic.HasText) hasChanged = true;
+            graphic.HasMoved = isMoving;
             graphic.DrawnVersion = version;
         }
     }
 
-    // ---- Gathering ----
+    // ---- Building batches ----
 
-    private void Gather()
+    private void BuildBatches()
     {
-        // Pictures have a clear pixel around them: neighbours that only share that do not lie on each other.
+        // Sprites have a transparent border of one pixel. If only these borders overlap, the order of drawing doesn't matter.
         var edge = new Vector2(1.5f / Math.Max(pixelsPerUnit, 1e-3f));
-        used = 0;
+        batchCount = 0;
         clipper.Begin(canvas);
         foreach (var graphic in CollectionsMarshal.AsSpan(graphics))
         {
@@ -134,52 +135,52 @@ internal sealed class CanvasBatcher(Canvas canvas)
             float alpha = tint.A * graphic.GroupAlpha;
             if (triangles.Count == 0 || alpha <= 0) continue;
             var toCanvas = graphic.Transform.LocalToWorld * canvas.Transform.WorldToLocal;
-            if (graphic.HasText && !graphic.HasMoved) LayOnPixels(ref toCanvas);
+            if (graphic.HasText && !graphic.HasMoved) SnapToPixels(ref toCanvas);
             var box = graphic.MeshBounds.Transformed(toCanvas);
-            var place = Rect.Between(box.Min.XY() + edge, box.Max.XY() - edge);
-            var fit = clipper.Compare(graphic.Clip, place);
+            var rect = Rect.Between(box.Min.XY() + edge, box.Max.XY() - edge);
+            var fit = clipper.Compare(graphic.Clip, rect);
             if (fit == ClipFit.Outside) continue;
-            var batch = FindBatch(graphic, place);
+            var batch = FindBatch(graphic, rect);
             int first = batch.Triangles.Count;
             if (fit == ClipFit.Inside) Append(triangles, toCanvas, batch.Triangles);
             else clipper.Append(triangles, toCanvas, batch.Triangles);
-            Dye(batch.Triangles.Vertices[first..], tint.WithAlpha(alpha));
+            ApplyTint(batch.Triangles.Vertices[first..], tint.WithAlpha(alpha));
         }
     }
 
-    private void LayOnPixels(ref Matrix4x4 toCanvas)
+    private void SnapToPixels(ref Matrix4x4 toCanvas)
     {
         if (Math.Abs(toCanvas.M11 - 1) > 1e-4f || Math.Abs(toCanvas.M12) > 1e-4f || pixelsPerUnit <= 0) return;
-        var origin = canvas.Transform is LayoutRect rect ? rect.Rect.Position : Vector2.Zero;   // its corner lies on the corner of a pixel
+        var origin = canvas.Transform is LayoutRect rect ? rect.Rect.Position : Vector2.Zero;   // the corner of the canvas is at the corner of a pixel
         toCanvas.M41 = MathF.Round((toCanvas.M41 - origin.X) * pixelsPerUnit) / pixelsPerUnit + origin.X;
         toCanvas.M42 = MathF.Round((toCanvas.M42 - origin.Y) * pixelsPerUnit) / pixelsPerUnit + origin.Y;
     }
 
-    /// <summary>The last batch that it may join without being drawn below something that it lies on.</summary>
-    private Batch FindBatch(Graphic graphic, Rect place)
+    /// <summary>Returns the last batch that a graphic can join without being drawn below something that it covers, or a new batch.</summary>
+    private Batch FindBatch(Graphic graphic, Rect rect)
     {
         var (texture, material) = (graphic.Texture, graphic.Material);
-        for (int i = used - 1; i >= Math.Max(0, used - FarthestLook); i--)
+        for (int i = batchCount - 1; i >= Math.Max(0, batchCount - MaxSearchedBatches); i--)
         {
             var candidate = batches[i];
             if (ReferenceEquals(candidate.Texture, texture) && ReferenceEquals(candidate.Material, material) && ReferenceEquals(candidate.Mask, clipper.Shape))
             {
-                candidate.Rects.Add(place);
+                candidate.Rects.Add(rect);
                 return candidate;
             }
-            if (Overlaps(candidate.Rects, place)) break;
+            if (Overlaps(candidate.Rects, rect)) break;
         }
-        if (used == batches.Count) batches.Add(new Batch());
-        var batch = batches[used++];
+        if (batchCount == batches.Count) batches.Add(new Batch());
+        var batch = batches[batchCount++];
         batch.Begin(texture, material, clipper.Shape);
-        batch.Rects.Add(place);
+        batch.Rects.Add(rect);
         return batch;
     }
 
-    private static bool Overlaps(List<Rect> places, Rect place)
+    private static bool Overlaps(List<Rect> rects, Rect rect)
     {
-        foreach (var other in CollectionsMarshal.AsSpan(places))
-            if (other.Overlaps(place)) return true;
+        foreach (var other in CollectionsMarshal.AsSpan(rects))
+            if (other.Overlaps(rect)) return true;
         return false;
     }
 
@@ -191,15 +192,15 @@ internal sealed class CanvasBatcher(Canvas canvas)
         for (int i = 0; i < triangles.Length; i += 3) into.AddTriangle(first + triangles[i], first + triangles[i + 1], first + triangles[i + 2]);
     }
 
-    private static void Dye(Span<Vertex> vertices, Color tint)
+    private static void ApplyTint(Span<Vertex> vertices, Color tint)
     {
         if (tint.Equals(Color.White)) return;
         foreach (ref var vertex in vertices)
         {
             var c = vertex.Color;
-            vertex.Color = new Color32(Part(c.R, tint.R), Part(c.G, tint.G), Part(c.B, tint.B), Part(c.A, tint.A));
+            vertex.Color = new Color32(Multiply(c.R, tint.R), Multiply(c.G, tint.G), Multiply(c.B, tint.B), Multiply(c.A, tint.A));
         }
 
-        static byte Part(byte of, float by) => (byte)Math.Clamp(of * by + 0.5f, 0, 255);
+        static byte Multiply(byte value, float factor) => (byte)Math.Clamp(value * factor + 0.5f, 0, 255);
     }
 }

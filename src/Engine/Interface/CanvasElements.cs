@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>Wants to take part in the next layout or graphic pass, and to hear when it is over. Registered by <see cref="CanvasElements"/>.</summary>
+/// <summary>Takes part in the next layout or graphics pass, and is notified when the pass is complete. Register it with <see cref="CanvasElements"/>.</summary>
 public interface ICanvasElement
 {
     void Rebuild(CanvasPass pass);
@@ -10,46 +10,49 @@ public interface ICanvasElement
 
 public enum CanvasPass { Layout, Graphics }
 
-/// <summary>Those who asked for a pass. Each is served once; to be served again it registers again, at the earliest for the next frame.</summary>
+/// <summary>
+/// Calls the elements that are registered for the next layout or graphics pass. Each registration is valid for one pass; an element that registers
+/// again during the pass is called in the next frame at the earliest.
+/// </summary>
 public static class CanvasElements
 {
     private sealed class Queue
     {
-        private readonly HashSet<ICanvasElement> known = [];
-        private List<ICanvasElement> waiting = [], served = [];
+        private readonly HashSet<ICanvasElement> registered = [];
+        private List<ICanvasElement> pending = [], current = [];
 
         public void Add(ICanvasElement element)
         {
-            if (known.Add(element)) waiting.Add(element);
+            if (registered.Add(element)) pending.Add(element);
         }
 
         public void Remove(ICanvasElement element)
         {
-            if (known.Remove(element)) waiting.Remove(element);
-            int place = served.IndexOf(element);
-            if (place >= 0) served[place] = null!;
+            if (registered.Remove(element)) pending.Remove(element);
+            int index = current.IndexOf(element);
+            if (index >= 0) current[index] = null!;
         }
 
-        /// <summary>From here on registering counts for the next time.</summary>
+        /// <summary>Starts a pass. Elements that register from now on are called in the next pass.</summary>
         public void Begin()
         {
-            (waiting, served) = (served, waiting);
-            known.Clear();
+            (pending, current) = (current, pending);
+            registered.Clear();
         }
 
-        public void Call(Action<ICanvasElement> step)
+        public void Call(Action<ICanvasElement> callback)
         {
-            for (int i = 0; i < served.Count; i++)
-                if (served[i] is { } element && !EngineObject.IsMissing(element)) Guard.Run(step, element, element);
+            for (int i = 0; i < current.Count; i++)
+                if (current[i] is { } element && !EngineObject.IsMissing(element)) Guard.Run(callback, element, element);
         }
 
-        public void End() => served.Clear();
+        public void End() => current.Clear();
 
         public void Clear()
         {
-            known.Clear();
-            waiting.Clear();
-            served.Clear();
+            registered.Clear();
+            pending.Clear();
+            current.Clear();
         }
     }
 
@@ -72,10 +75,10 @@ public static class CanvasElements
         graphics.Remove(element);
     }
 
-    /// <summary>The layout of all that is marked, then the graphics. Runs once a frame, after the late updates.</summary>
+    /// <summary>Updates all marked layouts, then the graphics. Runs once a frame, after all <c>LateUpdate</c> calls.</summary>
     internal static void Run()
     {
-        if (isRunning) return;                              // somebody in a pass asked for one: it is under way
+        if (isRunning) return;                              // called by an element during a pass
         isRunning = true;
         try
         {

@@ -3,36 +3,35 @@ namespace Engine;
 internal enum ClipFit { Inside, Across, Outside }
 
 /// <summary>
-/// Cuts triangles along the edges of masks. Done here and not by the picture card, masked widgets are drawn together with all others, also on a
-/// canvas that is turned.
+/// Cuts triangles at the edges of masks. Doing this on the CPU lets masked graphics share batches with all others, and also works on a rotated canvas.
 /// </summary>
 internal sealed class Clipper
 {
-    /// <summary>Points p with X * p.X + Y * p.Y + Z at 0 or above lie within.</summary>
+    /// <summary>Edges of the current area. A point p is inside an edge if X * p.X + Y * p.Y + Z is at least 0.</summary>
     private readonly List<Vector3> edges = [];
     private readonly Vertex[] polygon = new Vertex[64], cut = new Vertex[64];
     private Canvas canvas = null!;
     private ClippingArea? area;
     private Image? shape;
 
-    public void Begin(Canvas on) => (canvas, area, shape) = (on, null, null);
+    public void Begin(Canvas target) => (canvas, area, shape) = (target, null, null);
 
-    /// <summary>The texture whose alpha gives the area its shape, beside its edges.</summary>
+    /// <summary>The texture whose alpha channel shapes the current area, in addition to its edges. Null if only the edges clip.</summary>
     public Texture? Shape => shape?.Texture;
 
-    /// <summary>How something lies in an area, which the next call to <see cref="Append"/> then means.</summary>
-    public ClipFit Compare(ClippingArea? within, Rect place)
+    /// <summary>Returns whether a rectangle is inside a clipping area, across its edge or outside. <see cref="Append"/> then clips to this area.</summary>
+    public ClipFit Compare(ClippingArea? within, Rect rect)
     {
-        if (area != within) Enter(within);
+        if (area != within) SetArea(within);
         if (within is null) return ClipFit.Inside;
         var fit = shape is null ? ClipFit.Inside : ClipFit.Across;
         foreach (var edge in edges)
         {
-            // The corners that lie farthest within and farthest without tell for all.
-            var most = new Vector2(edge.X > 0 ? place.XMax : place.XMin, edge.Y > 0 ? place.YMax : place.YMin);
-            var least = new Vector2(edge.X > 0 ? place.XMin : place.XMax, edge.Y > 0 ? place.YMin : place.YMax);
-            if (Side(edge, most) <= 0) return ClipFit.Outside;
-            if (Side(edge, least) < 0) fit = ClipFit.Across;
+            // Two corners are enough for each edge: the innermost and the outermost one.
+            var innermost = new Vector2(edge.X > 0 ? rect.XMax : rect.XMin, edge.Y > 0 ? rect.YMax : rect.YMin);
+            var outermost = new Vector2(edge.X > 0 ? rect.XMin : rect.XMax, edge.Y > 0 ? rect.YMin : rect.YMax);
+            if (Side(edge, innermost) <= 0) return ClipFit.Outside;
+            if (Side(edge, outermost) < 0) fit = ClipFit.Across;
         }
         return fit;
     }
@@ -43,7 +42,10 @@ internal sealed class Clipper
         else AppendShaped(shape, mesh, toCanvas, into);
     }
 
-    /// <summary>A stretched picture maps evenly within each of its parts only: what it masks is cut along them.</summary>
+    /// <summary>
+    /// Clips to the shape of an image. If the image is sliced, its texture is stretched evenly only within each of its parts, so triangles are cut along
+    /// these parts, too.
+    /// </summary>
     private void AppendShaped(Image shape, VertexList mesh, in Matrix4x4 toCanvas, VertexList into)
     {
         var fromShape = shape.Transform.LocalToWorld * canvas.Transform.WorldToLocal;
@@ -87,7 +89,7 @@ internal sealed class Clipper
         }
     }
 
-    private void Enter(ClippingArea? within)
+    private void SetArea(ClippingArea? within)
     {
         area = within;
         shape = null;
@@ -106,11 +108,11 @@ internal sealed class Clipper
     private void AddEdges(ReadOnlySpan<Vector3> corners)
     {
         // The corners run clockwise, unless the rectangle is seen from behind.
-        float turn = Math.Sign(Cross(corners[1] - corners[0], corners[2] - corners[1]));
+        float orientation = Math.Sign(Cross(corners[1] - corners[0], corners[2] - corners[1]));
         for (int i = 0; i < 4; i++)
         {
             var along = corners[(i + 1) % 4] - corners[i];
-            var inwards = new Vector2(-along.Y, along.X) * turn;
+            var inwards = new Vector2(-along.Y, along.X) * orientation;
             edges.Add(new Vector3(inwards, -Vector2.Dot(inwards, corners[i].XY())));
         }
     }
@@ -124,13 +126,13 @@ internal sealed class Clipper
             ref readonly var b = ref polygon[(i + 1) % count];
             float sideA = Side(edge, a.Position.XY()), sideB = Side(edge, b.Position.XY());
             if (sideA >= 0) cut[kept++] = a;
-            if (sideA < 0 != sideB < 0) cut[kept++] = Between(a, b, sideA / (sideA - sideB));
+            if (sideA < 0 != sideB < 0) cut[kept++] = Interpolate(a, b, sideA / (sideA - sideB));
         }
         cut.AsSpan(0, kept).CopyTo(polygon);
         return kept;
     }
 
-    private static Vertex Between(in Vertex a, in Vertex b, float t) =>
+    private static Vertex Interpolate(in Vertex a, in Vertex b, float t) =>
         new(Vector3.Lerp(a.Position, b.Position, t), a.Color == b.Color ? a.Color : Color.Lerp(a.Color, b.Color, t), Vector2.Lerp(a.UV, b.UV, t));
 
     private static float Side(Vector3 edge, Vector2 point) => edge.X * point.X + edge.Y * point.Y + edge.Z;

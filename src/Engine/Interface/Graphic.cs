@@ -1,7 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// Something that a canvas draws within a rectangle. Its colour belongs to it; the tint over it is what controls fade when they are touched.
+/// Base class of everything that a canvas draws within a rectangle. <see cref="Color"/> is the colour of the graphic itself; controls fade
+/// <see cref="Tint"/> on top of it to show their state.
 /// </summary>
 public abstract class Graphic : Component, ILayoutSource
 {
@@ -28,10 +29,13 @@ public abstract class Graphic : Component, ILayoutSource
         }
     }
 
-    /// <summary>Content or code has given it one. A copy takes this over after the colour, which alone would count as given.</summary>
+    /// <summary>
+    /// True if content or code has set the colour. Authored, so that a copy takes it over after the colour: copying the colour alone would always set it
+    /// to true.
+    /// </summary>
     [Authored] private protected bool HasColor;
 
-    /// <summary>That of its colour. Who only fades it gives it none.</summary>
+    /// <summary>The alpha of the colour. Setting it doesn't count as setting a colour, so an image without a sprite stays invisible.</summary>
     public float Alpha
     {
         get => color.A;
@@ -43,7 +47,7 @@ public abstract class Graphic : Component, ILayoutSource
         }
     }
 
-    /// <summary>In place of the usual one, for a look of its own.</summary>
+    /// <summary>A custom material. Null for the default one.</summary>
     [Authored] public virtual Material? Material
     {
         get;
@@ -54,25 +58,25 @@ public abstract class Graphic : Component, ILayoutSource
         }
     }
 
-    /// <summary>Pointers meet it, and do not reach what lies below.</summary>
+    /// <summary>True if pointers hit this graphic, and don't reach the ones behind it.</summary>
     [Authored] public virtual bool ReceivesRays { get; set; } = true;
 
-    /// <summary>How far beyond its edges pointers still meet it, where they meet no neighbour: small things are for small hands, too.</summary>
+    /// <summary>Distance around the graphic in which touches still hit it, unless they hit a neighbour. Small children need this on small controls.</summary>
     [Authored] public virtual float TouchMargin { get; set; }
 
-    public LayoutRect Rect => Transform as LayoutRect ?? throw new InvalidOperationException($"\"{Name}\" needs a layout rectangle to be drawn in");
+    public LayoutRect Rect => Transform as LayoutRect ?? throw new InvalidOperationException($"\"{Name}\" has no layout rectangle, which every Graphic needs.");
 
-    /// <summary>The canvas that draws it.</summary>
+    /// <summary>The canvas that draws this graphic.</summary>
     public Canvas? Canvas => Object.InParents<Canvas>();
 
     public virtual Texture? Texture => null;
 
     // ---- Tint ----
 
-    /// <summary>Multiplies the colour.</summary>
+    /// <summary>Multiplied by the colour when the graphic is drawn.</summary>
     public Color Tint { get; private set; } = Color.White;
 
-    /// <summary>Changes the tint over some time; in 0 seconds at once.</summary>
+    /// <summary>Fades the tint to another colour. With 0 seconds, or while the graphic is inactive, the tint changes immediately.</summary>
     public virtual void CrossFade(Color to, float seconds, bool ignoreTimeScale = true, bool withAlpha = true)
     {
         if (!withAlpha) to = to.WithAlpha(Tint.A);
@@ -106,18 +110,18 @@ public abstract class Graphic : Component, ILayoutSource
 
     // ---- Shape ----
 
-    /// <summary>Its triangles are built anew before the next picture.</summary>
+    /// <summary>Marks the mesh as out of date. It is rebuilt before the next frame is drawn.</summary>
     public virtual void MarkDirty()
     {
         IsMeshStale = true;
         if (IsActiveAndEnabled) Canvas?.Batcher.MarkChanged();
     }
 
-    /// <summary>Adds its triangles, in the space of its rectangle.</summary>
+    /// <summary>Adds the triangles of this graphic to a list, in the local space of its rectangle.</summary>
     public abstract void BuildMesh(VertexList into);
 
     internal bool IsMeshStale { get; private set; } = true;
-    /// <summary>Built for a certain number of pixels to a unit, and laid on whole ones while it rests.</summary>
+    /// <summary>True for text. Its mesh depends on the pixels per unit, and is aligned to whole pixels while the text doesn't move.</summary>
     internal virtual bool HasText => false;
 
     internal Box MeshBounds { get; private set; }
@@ -135,14 +139,14 @@ public abstract class Graphic : Component, ILayoutSource
         }
     }
 
-    // ---- What its canvas notes down about it ----
+    // ---- Set by the canvas batcher ----
 
     internal int DrawnVersion;
     internal bool HasMoved;
     internal float GroupAlpha = 1;
     internal ClippingArea? Clip;
 
-    // ---- Life ----
+    // ---- Lifecycle ----
 
     protected internal override void OnEnabled()
     {
@@ -171,7 +175,7 @@ public abstract class Graphic : Component, ILayoutSource
     public virtual LayoutSizes SizesAlong(int axis) => LayoutSizes.Unset;
     public virtual int LayoutPriority => 0;
 
-    /// <summary>Whether a point in its own space meets it. Masks have been asked already.</summary>
+    /// <summary>Returns whether a point in local space hits the graphic. Masks are checked separately.</summary>
     public virtual bool IsHit(Vector2 point) => Rect.Rect.Contains(point);
 
     internal bool IsWithinTouchMargin(Vector2 point)

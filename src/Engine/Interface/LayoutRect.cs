@@ -1,27 +1,29 @@
 namespace Engine;
 
 /// <summary>
-/// A rectangle whose place and size follow from its parent's. The anchors name a part of the parent (0 to 1 each way); the rectangle keeps its
-/// distances from it, whatever size the parent takes on. Its place is that of its pivot.
+/// A rectangle whose position and size depend on its parent. The anchors mark a part of the parent, from 0 to 1 on each axis. When the parent is
+/// resized, the rectangle keeps its distances from the edges of this part. The position of the transform is that of the pivot.
 /// </summary>
 public class LayoutRect : Transform
 {
-    private const int MostRounds = 10;
+    private const int MaxRounds = 10;
 
     private Vector2 anchorMin = new(0.5f), anchorMax = new(0.5f), pivot = new(0.5f);
     private Vector2 anchoredPosition, sizeDelta = new(100), size;
     private float depth;
-    private bool isFitted, isTelling, hasChangedAgain;
+    private bool isSizeValid, isNotifying, hasChangedAgain;
 
-    /// <summary>It waits to be laid out.</summary>
+    /// <summary>True while a layout update of this rectangle is pending.</summary>
     internal bool IsMarked { get; set; }
 
-    // ---- What it is given ----
+    // ---- Settings ----
 
     [Authored] public Vector2 AnchorMin { get => anchorMin; set => Set(value, anchorMax, anchoredPosition, sizeDelta); }
     [Authored] public Vector2 AnchorMax { get => anchorMax; set => Set(anchorMin, value, anchoredPosition, sizeDelta); }
 
-    /// <summary>The point of the rectangle that is held in place. Moving it moves the picture, not the anchored position.</summary>
+    /// <summary>
+    /// The point of the rectangle to which its position refers, from 0 to 1 on each axis. Changing it moves the rectangle, but not its anchored position.
+    /// </summary>
     [Authored] public Vector2 Pivot
     {
         get => pivot;
@@ -30,14 +32,14 @@ public class LayoutRect : Transform
             if (pivot == value) return;
             pivot = value;
             MarkMoved();
-            TellComponents();
+            NotifyComponents();
         }
     }
 
-    /// <summary>The pivot as seen from the same point of the anchors.</summary>
+    /// <summary>Position of the pivot, relative to the same point of the area between the anchors.</summary>
     [Authored] public Vector2 AnchoredPosition { get => anchoredPosition; set => Set(anchorMin, anchorMax, value, sizeDelta); }
 
-    /// <summary>How much larger it is than its part of the parent: its size, when the anchors meet in a point.</summary>
+    /// <summary>Difference between the size of the rectangle and that of the area between its anchors. If the anchors are equal, this is the size.</summary>
     [Authored] public Vector2 SizeDelta { get => sizeDelta; set => Set(anchorMin, anchorMax, anchoredPosition, value); }
 
     [Authored] public float Depth
@@ -61,7 +63,7 @@ public class LayoutRect : Transform
         }
     }
 
-    /// <summary>Its lower left corner as seen from the lower left anchor.</summary>
+    /// <summary>Position of the lower left corner, relative to the lower left anchor.</summary>
     public Vector2 OffsetMin
     {
         get => anchoredPosition - sizeDelta * pivot;
@@ -74,7 +76,7 @@ public class LayoutRect : Transform
         set => SetOffsets(OffsetMin, value);
     }
 
-    /// <summary>Spreads it over its parent, with so much free room at the left, bottom, right and top.</summary>
+    /// <summary>Stretches the rectangle over its parent, with these margins: left, bottom, right, top.</summary>
     [Authored] public Vector4 Fill
     {
         get => new(OffsetMin, -OffsetMax.X, -OffsetMax.Y);
@@ -87,58 +89,58 @@ public class LayoutRect : Transform
 
     private void SetOffsets(Vector2 min, Vector2 max) => Set(anchorMin, anchorMax, min + (max - min) * pivot, max - min);
 
-    /// <summary>All at once: whoever listens hears of it once.</summary>
+    /// <summary>Sets all four values together, so that components are notified only once.</summary>
     public void Set(Vector2 anchorMin, Vector2 anchorMax, Vector2 anchoredPosition, Vector2 sizeDelta)
     {
         if (this.anchorMin == anchorMin && this.anchorMax == anchorMax && this.anchoredPosition == anchoredPosition && this.sizeDelta == sizeDelta) return;
         (this.anchorMin, this.anchorMax, this.anchoredPosition, this.sizeDelta) = (anchorMin, anchorMax, anchoredPosition, sizeDelta);
         MarkMoved();
-        Refit();
+        UpdateSize();
     }
 
-    /// <summary>Gives it a size along one axis (0 is x) without moving its anchors.</summary>
-    public void SetSize(int axis, float to)
+    /// <summary>Sets the size along one axis (0 is x) without changing the anchors.</summary>
+    public void SetSize(int axis, float size)
     {
         var delta = sizeDelta;
-        delta[axis] = to - ParentSize[axis] * (anchorMax[axis] - anchorMin[axis]);
+        delta[axis] = size - ParentSize[axis] * (anchorMax[axis] - anchorMin[axis]);
         SizeDelta = delta;
     }
 
-    // ---- What follows ----
+    // ---- Derived values ----
 
     public LayoutRect? ParentRect => Parent as LayoutRect;
 
-    /// <summary>In its own space, where the pivot lies at zero.</summary>
+    /// <summary>The rectangle in its own local space, where the pivot is at zero.</summary>
     public Rect Rect => new(-pivot * Size, Size);
 
     public Vector2 Size
     {
         get
         {
-            if (isFitted) return size;
-            isFitted = true;
-            return size = WorkOutSize();
+            if (isSizeValid) return size;
+            isSizeValid = true;
+            return size = ComputeSize();
         }
     }
 
     private Vector2 ParentSize => ParentRect?.Size ?? Vector2.Zero;
 
-    private Vector2 WorkOutSize() => ParentSize * (anchorMax - anchorMin) + sizeDelta;
+    private Vector2 ComputeSize() => ParentSize * (anchorMax - anchorMin) + sizeDelta;
 
-    /// <summary>In the world: lower left, upper left, upper right, lower right.</summary>
-    public void Corners(Span<Vector3> four)
+    /// <summary>Writes the four corners in world space: lower left, upper left, upper right, lower right.</summary>
+    public void Corners(Span<Vector3> corners)
     {
         var rect = Rect;
-        four[0] = ToWorld(new(rect.XMin, rect.YMin, 0));
-        four[1] = ToWorld(new(rect.XMin, rect.YMax, 0));
-        four[2] = ToWorld(new(rect.XMax, rect.YMax, 0));
-        four[3] = ToWorld(new(rect.XMax, rect.YMin, 0));
+        corners[0] = ToWorld(new(rect.XMin, rect.YMin, 0));
+        corners[1] = ToWorld(new(rect.XMin, rect.YMax, 0));
+        corners[2] = ToWorld(new(rect.XMax, rect.YMax, 0));
+        corners[3] = ToWorld(new(rect.XMax, rect.YMin, 0));
     }
 
     /// <summary>
-    /// The point of a rectangle's plane under a point of the screen, in the rectangle's own space. Without a camera it lies on an overlay, which is
-    /// measured in pixels.
+    /// Converts a screen position to the local space of a rectangle, by projecting it onto the rectangle's plane. Returns false if it misses the plane.
     /// </summary>
+    /// <param name="camera">Null for an overlay canvas, where world units are pixels.</param>
     public static bool ScreenToLocal(LayoutRect rect, Vector2 screen, Camera? camera, out Vector2 local)
     {
         local = default;
@@ -158,7 +160,7 @@ public class LayoutRect : Transform
 
     protected override void SetLocalPosition(Vector3 value) => (anchoredPosition, depth) = (value.XY() - AnchorPoint, value.Z);
 
-    /// <summary>Where the anchored position counts from, in the parent's space.</summary>
+    /// <summary>The origin of the anchored position, in the parent's local space.</summary>
     private Vector2 AnchorPoint
     {
         get
@@ -176,11 +178,11 @@ public class LayoutRect : Transform
         (anchoredPosition, sizeDelta, depth) = (rect.anchoredPosition, rect.sizeDelta, rect.depth);
     }
 
-    // ---- Who hears of it ----
+    // ---- Notifications ----
 
     protected override void OnParentChanged()
     {
-        Refit();
+        UpdateSize();
         Layout.Mark(this);
     }
 
@@ -193,34 +195,34 @@ public class LayoutRect : Transform
     protected internal override void OnEnabled() => Layout.Mark(this);
     protected internal override void OnDisabled() => Layout.Mark(this);
 
-    /// <summary>Its numbers or its parent's size have changed.</summary>
-    private void Refit()
+    /// <summary>Updates the size after the settings or the parent's size have changed. Notifies children and components if it is different.</summary>
+    private void UpdateSize()
     {
-        var before = size;
-        bool wasFitted = isFitted;
-        size = WorkOutSize();
-        isFitted = true;
-        if (wasFitted && size == before) return;
-        for (int i = 0; i < ChildCount; i++) (Child(i) as LayoutRect)?.Refit();
-        TellComponents();
+        var oldSize = size;
+        bool wasSizeValid = isSizeValid;
+        size = ComputeSize();
+        isSizeValid = true;
+        if (wasSizeValid && size == oldSize) return;
+        for (int i = 0; i < ChildCount; i++) (Child(i) as LayoutRect)?.UpdateSize();
+        NotifyComponents();
     }
 
-    /// <summary>Whoever is told may change the rectangle again, and is then told again, until nothing changes any more.</summary>
-    private void TellComponents()
+    /// <summary>Notifies all components of a change. If one of them changes the rectangle again, all are notified again, until nothing changes.</summary>
+    private void NotifyComponents()
     {
         hasChangedAgain = true;
-        if (isTelling || !Object.ActiveInHierarchy) return;
-        isTelling = true;
+        if (isNotifying || !Object.ActiveInHierarchy) return;
+        isNotifying = true;
         for (int round = 0; hasChangedAgain; round++)
         {
             hasChangedAgain = false;
-            if (round == MostRounds)
+            if (round == MaxRounds)
             {
-                Log.WarnOnce($"\"{Name}\": its size is changed each time that it has changed; it stays as it is now");
+                Log.WarnOnce($"\"{Name}\": its components change the rectangle again after each change; the size stays as it is now");
                 break;
             }
             for (int i = 0; i < Object.Components.Count; i++) Object.Components[i].CallRectChanged();
         }
-        isTelling = false;
+        isNotifying = false;
     }
 }

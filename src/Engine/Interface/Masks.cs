@@ -1,15 +1,15 @@
 namespace Engine;
 
-/// <summary>Lets what lies below it be seen and touched only within its own shape.</summary>
+/// <summary>Clips all child objects: outside the clipping area, their graphics are invisible and ignore pointers.</summary>
 public abstract class ClippingArea : Component
 {
-    /// <summary>The next one above it.</summary>
+    /// <summary>The next clipping area above this one.</summary>
     internal ClippingArea? Outer;
 
     protected internal override void OnEnabled() => Canvas.Reorder(Transform);
     protected internal override void OnDisabled() => Canvas.Reorder(Transform);
 
-    /// <summary>Whether a point of the world lies within it and all areas above.</summary>
+    /// <summary>Returns whether a world position is inside this clipping area and all those above it.</summary>
     internal bool Contains(Vector3 world)
     {
         for (var area = this; area is not null; area = area.Outer)
@@ -20,13 +20,16 @@ public abstract class ClippingArea : Component
     protected virtual bool IsInside(LayoutRect rect, Vector2 point) => rect.Rect.Contains(point);
 }
 
-/// <summary>Cuts off what sticks out of its rectangle.</summary>
+/// <summary>Clips all child objects to its rectangle.</summary>
 public class RectMask : ClippingArea;
 
-/// <summary>Cuts off what sticks out of the picture on the same object, softly along its edge. Of several around each other the innermost gives the shape.</summary>
+/// <summary>
+/// Clips all child objects to the shape of the image on the same object, with soft edges. If masks are nested, only the innermost one clips to its shape;
+/// the others clip to their rectangles.
+/// </summary>
 public class Mask : ClippingArea
 {
-    /// <summary>The picture itself is drawn as well.</summary>
+    /// <summary>True if the image itself is drawn, too.</summary>
     [Authored] public virtual bool ShowPicture
     {
         get;
@@ -47,9 +50,9 @@ public class Mask : ClippingArea
         for (int i = 0; i < parts.Count; i += 4)
         {
             var (low, high) = (parts[i], parts[i + 2]);
-            var at = (point - low.Position.XY()) / (high.Position - low.Position).XY();
-            if (at.X < 0 || at.Y < 0 || at.X > 1 || at.Y > 1) continue;
-            var uv = low.UV + at * (high.UV - low.UV);
+            var position = (point - low.Position.XY()) / (high.Position - low.Position).XY();
+            if (position.X < 0 || position.Y < 0 || position.X > 1 || position.Y > 1) continue;
+            var uv = low.UV + position * (high.UV - low.UV);
             return texture.IsOpaque(uv.X, uv.Y);
         }
         return false;

@@ -1,9 +1,12 @@
 namespace Engine;
 
-/// <summary>Where on the screen the player sees a widget or the picture of a thing; a mere mark has no size. In pixels from the lower left corner.</summary>
+/// <summary>
+/// Centre and diagonal of a UI element or a rendered object on the screen, in pixels from the lower left corner. The size of an object without a
+/// renderer is 0.
+/// </summary>
 public readonly record struct ScreenBounds(Vector2 Middle, float Size)
 {
-    /// <summary>Null when no camera looks its way.</summary>
+    /// <summary>Returns null if there is no camera that shows the object, or if the object is behind it.</summary>
     public static ScreenBounds? Of(SceneObject o)
     {
         var canvas = o.InParents<Canvas>()?.Root;
@@ -11,15 +14,15 @@ public readonly record struct ScreenBounds(Vector2 Middle, float Size)
             : o.InChildren<Renderer>()?.WorldBounds is { } bounds ? (bounds.Center, bounds.Max)
             : (o.Transform.Position, o.Transform.Position);
         if (canvas is { Mode: RenderMode.ScreenOverlay }) return new(middle.XY(), Vector2.Distance(middle.XY(), corner.XY()) * 2);
-        if ((canvas?.Camera ?? CameraOf((canvas ?? o.InChildren<Renderer>())?.Object.Layer ?? o.Layer, middle) ?? Camera.Main) is not { } camera || camera.WorldToScreen(middle) is not { Z: > 0 } seen) return null;
-        return new(seen.XY(), Vector3.Distance(middle, corner) * 2 * camera.PixelsPerUnitAt(middle));
+        if ((canvas?.Camera ?? FindCamera((canvas ?? o.InChildren<Renderer>())?.Object.Layer ?? o.Layer, middle) ?? Camera.Main) is not { } camera || camera.WorldToScreen(middle) is not { Z: > 0 } screenPosition) return null;
+        return new(screenPosition.XY(), Vector3.Distance(middle, corner) * 2 * camera.PixelsPerUnitAt(middle));
     }
 
-    /// <summary>The last one that draws it.</summary>
-    private static Camera? CameraOf(int layer, Vector3 place)
+    /// <summary>Returns the last camera that draws a layer and has this position in view.</summary>
+    private static Camera? FindCamera(int layer, Vector3 position)
     {
         for (int i = Camera.All.Count - 1; i >= 0; i--)
-            if (Camera.All[i] is var camera && camera.CullingMask.Has(layer) && camera.WorldToViewport(place) is { X: >= 0 and <= 1, Y: >= 0 and <= 1, Z: > 0 } seen && seen.Z < camera.Far) return camera;
+            if (Camera.All[i] is var camera && camera.CullingMask.Has(layer) && camera.WorldToViewport(position) is { X: >= 0 and <= 1, Y: >= 0 and <= 1, Z: > 0 } viewportPosition && viewportPosition.Z < camera.Far) return camera;
         return null;
     }
 }

@@ -1,13 +1,13 @@
 namespace Engine;
 
-/// <summary>A corner of something flat: where it is, what colour it has, and which point of the texture lies there.</summary>
+/// <summary>A vertex of a UI mesh, with its colour and texture coordinates.</summary>
 public record struct Vertex(Vector3 Position, Color32 Color, Vector2 UV)
 {
-    /// <summary>The point of the mask's texture there, when it lies within one.</summary>
+    /// <summary>Texture coordinates in the mask, if the graphic is clipped by one.</summary>
     internal Vector2 MaskUV;
 }
 
-/// <summary>The triangles of a widget under construction, in its own space. Its owner keeps it, so that building anew leaves no garbage.</summary>
+/// <summary>The triangles of a graphic, in its local space. The list is cleared and refilled, so that rebuilding a mesh allocates nothing.</summary>
 public sealed class VertexList
 {
     private Vertex[] vertices = new Vertex[64];
@@ -18,12 +18,12 @@ public sealed class VertexList
 
     public ref Vertex this[int index] => ref vertices[index];
     public Span<Vertex> Vertices => vertices.AsSpan(0, Count);
-    /// <summary>Three indices for each triangle, clockwise as seen.</summary>
+    /// <summary>Three vertex indices for each triangle, in clockwise order.</summary>
     public ReadOnlySpan<int> Triangles => triangles.AsSpan(0, TriangleCount * 3);
 
     public void Clear() => Count = TriangleCount = 0;
 
-    /// <summary>The box that holds all corners.</summary>
+    /// <summary>Returns the bounding box of all vertices.</summary>
     public Box Measure()
     {
         if (Count == 0) return default;
@@ -45,17 +45,17 @@ public sealed class VertexList
     public void AddTriangle(int a, int b, int c)
     {
         if (TriangleCount * 3 + 3 > triangles.Length) Array.Resize(ref triangles, triangles.Length * 2);
-        int at = TriangleCount++ * 3;
-        (triangles[at], triangles[at + 1], triangles[at + 2]) = (a, b, c);
+        int index = TriangleCount++ * 3;
+        (triangles[index], triangles[index + 1], triangles[index + 2]) = (a, b, c);
     }
 
-    public void AddQuad(Rect place, Rect uv, Color32 color)
+    public void AddQuad(Rect rect, Rect uv, Color32 color)
     {
         int first = Count;
-        Add(new Vertex(new(place.XMin, place.YMin, 0), color, uv.Min));
-        Add(new Vertex(new(place.XMin, place.YMax, 0), color, new(uv.XMin, uv.YMax)));
-        Add(new Vertex(new(place.XMax, place.YMax, 0), color, uv.Max));
-        Add(new Vertex(new(place.XMax, place.YMin, 0), color, new(uv.XMax, uv.YMin)));
+        Add(new Vertex(new(rect.XMin, rect.YMin, 0), color, uv.Min));
+        Add(new Vertex(new(rect.XMin, rect.YMax, 0), color, new(uv.XMin, uv.YMax)));
+        Add(new Vertex(new(rect.XMax, rect.YMax, 0), color, uv.Max));
+        Add(new Vertex(new(rect.XMax, rect.YMin, 0), color, new(uv.XMax, uv.YMin)));
         AddTriangle(first, first + 1, first + 2);
         AddTriangle(first, first + 2, first + 3);
     }

@@ -2,48 +2,48 @@ namespace Engine.Tests;
 
 public sealed class EventTests
 {
-    /// <summary>Writes down what it hears; several may write into one list.</summary>
-    private class Ears : Component, IPointerEnterHandler, IPointerExitHandler, IPointerDownHandler, IPointerUpHandler, IPointerClickHandler, ISelectHandler, IDeselectHandler
+    /// <summary>Records the events that it receives. Several recorders can share a list.</summary>
+    private class EventRecorder : Component, IPointerEnterHandler, IPointerExitHandler, IPointerDownHandler, IPointerUpHandler, IPointerClickHandler, ISelectHandler, IDeselectHandler
     {
-        public List<string> Heard = [];
+        public List<string> Events = [];
         public string Prefix = "";
-        public Action<string>? Also;
+        public Action<string>? OnRecorded;
 
-        protected void Hear(string what)
+        protected void Record(string what)
         {
-            Heard.Add(Prefix + what);
-            Also?.Invoke(what);
+            Events.Add(Prefix + what);
+            OnRecorded?.Invoke(what);
         }
 
-        public void OnPointerEnter(PointerEvent e) => Hear("enter");
-        public void OnPointerExit(PointerEvent e) => Hear("exit");
-        public void OnPointerDown(PointerEvent e) => Hear("down");
-        public void OnPointerUp(PointerEvent e) => Hear(e.Dragging ? "up while dragging" : "up");
-        public void OnPointerClick(PointerEvent e) => Hear("click");
-        public void OnSelect(EventData e) => Hear("select");
-        public void OnDeselect(EventData e) => Hear("deselect");
+        public void OnPointerEnter(PointerEvent e) => Record("enter");
+        public void OnPointerExit(PointerEvent e) => Record("exit");
+        public void OnPointerDown(PointerEvent e) => Record("down");
+        public void OnPointerUp(PointerEvent e) => Record(e.Dragging ? "up while dragging" : "up");
+        public void OnPointerClick(PointerEvent e) => Record("click");
+        public void OnSelect(EventData e) => Record("select");
+        public void OnDeselect(EventData e) => Record("deselect");
     }
 
-    private sealed class DragEars : Component, IInitializePotentialDragHandler, IBeginDragHandler, IDragHandler, IEndDragHandler, IDropHandler
+    private sealed class DragRecorder : Component, IInitializePotentialDragHandler, IBeginDragHandler, IDragHandler, IEndDragHandler, IDropHandler
     {
-        public List<string> Heard = [];
-        public bool IsEager;
+        public List<string> Events = [];
+        public bool DragsImmediately;
 
         public void OnInitializePotentialDrag(PointerEvent e)
         {
-            e.UseDragThreshold = !IsEager;
-            Heard.Add("might drag");
+            e.UseDragThreshold = !DragsImmediately;
+            Events.Add("potential drag");
         }
 
-        public void OnBeginDrag(PointerEvent e) => Heard.Add("begin drag");
-        public void OnDrag(PointerEvent e) => Heard.Add("drag");
-        public void OnEndDrag(PointerEvent e) => Heard.Add("end drag");
-        public void OnDrop(PointerEvent e) => Heard.Add("drop");
+        public void OnBeginDrag(PointerEvent e) => Events.Add("begin drag");
+        public void OnDrag(PointerEvent e) => Events.Add("drag");
+        public void OnEndDrag(PointerEvent e) => Events.Add("end drag");
+        public void OnDrop(PointerEvent e) => Events.Add("drop");
     }
 
     private static readonly Vector2 onButton = new(150, 150), beside = new(500, 500);
 
-    public static TheoryData<string, Action<TestCanvas, Button>, string> Releases => new()
+    public static TheoryData<string, Action<TestCanvas, Button>, string> PressAndReleaseCases => new()
     {
         { "tap", (s, _) => s.Hand.Tap(onButton), "enter, down, up, click, exit" },
         { "moved just under the threshold", (s, _) => Drag(s, 9), "enter, down, up, click, exit" },
@@ -54,51 +54,51 @@ public sealed class EventTests
                 s.Hand.Move(beside);
                 s.Hand.Lift();
             }, "enter, down, exit, up" },
-        { "out and back in", (s, _) =>
+        { "moved out and back in", (s, _) =>
             {
                 s.Hand.Press(onButton);
                 s.Hand.Move(beside);
                 s.Hand.Move(onButton);
                 s.Hand.Lift();
             }, "enter, down, exit, enter, up, click, exit" },
-        { "went down elsewhere", (s, _) =>
+        { "pressed elsewhere", (s, _) =>
             {
                 s.Hand.Press(beside);
                 s.Hand.Move(onButton);
                 s.Hand.Lift();
             }, "enter, exit" },
-        { "slides on under the finger", (s, button) =>
+        { "button moves away under the finger", (s, button) =>
             {
                 s.Hand.Press(onButton);
                 button.Transform.LocalPosition += new Vector3(200, 0, 0);
                 s.Hand.Move(onButton + new Vector2(1, 0));
                 s.Hand.Lift();
             }, "enter, down, up, click, exit" },
-        { "not interactable in between", (s, button) =>
+        { "made non-interactable while pressed", (s, button) =>
             {
                 s.Hand.Press(onButton);
                 button.Interactable = false;
                 s.Hand.Lift();
             }, "enter, down, up, click, exit, no call" },
-        { "system off in between", (s, _) =>
+        { "event system disabled while pressed", (s, _) =>
             {
                 s.Hand.Press(onButton);
                 s.System.Enabled = false;
                 s.Hand.Lift();
             }, "enter, down, exit, up" },
-        { "object off in between", (s, button) =>
+        { "object deactivated while pressed", (s, button) =>
             {
                 s.Hand.Press(onButton);
                 button.Object.SetActive(false);
                 s.Hand.Lift();
             }, "enter, down" },
-        { "gone in between", (s, button) =>
+        { "destroyed while pressed", (s, button) =>
             {
                 s.Hand.Press(onButton);
                 Objects.DestroyNow(button.Object);
                 s.Hand.Lift();
             }, "enter, down" },
-        { "finger lost", (s, _) =>
+        { "touch cancelled", (s, _) =>
             {
                 s.Hand.Press(onButton);
                 s.Hand.CancelTouch();
@@ -112,164 +112,164 @@ public sealed class EventTests
         s.Hand.Lift();
     }
 
-    [Theory, MemberData(nameof(Releases))]
-    public void A_release_is_heard_in_its_right_order(string name, Action<TestCanvas, Button> act, string expected)
+    [Theory, MemberData(nameof(PressAndReleaseCases))]
+    public void Press_and_release_raise_events_in_order(string name, Action<TestCanvas, Button> act, string expected)
     {
-        using var stage = new TestCanvas();
-        var button = stage.New<Button>("Button", 100, 100, 100, 100);
+        using var ui = new TestCanvas();
+        var button = ui.New<Button>("Button", 100, 100, 100, 100);
         button.Navigation.Mode = NavigationMode.None;
-        var ears = button.Object.Add<Ears>();
+        var recorder = button.Object.Add<EventRecorder>();
         int calls = 0;
         button.Click.Add(() => calls++);
-        act(stage, button);
-        Assert.Equal(expected.Replace(", no call", ""), string.Join(", ", ears.Heard));
+        act(ui, button);
+        Assert.Equal(expected.Replace(", no call", ""), string.Join(", ", recorder.Events));
         Assert.True(calls == (expected.Contains("click") && !expected.Contains("no call") ? 1 : 0), name);
     }
 
     [Theory]
     [InlineData(9, "enter, down, up, click, exit")]
     [InlineData(10, "enter, down, up while dragging, exit")]
-    public void A_scroll_view_takes_the_drag_of_a_button_in_it(float pixels, string expected)
+    public void ScrollRect_takes_over_the_drag_of_a_button_in_it(float pixels, string expected)
     {
-        using var stage = new TestCanvas();
-        var view = stage.New<ScrollRect>("View", 50, 50, 300, 300);
-        view.Content = stage.New<Image>("Content", 0, 0, 300, 900, view.Transform).Rect;
-        var button = stage.New<Button>("Button", 50, 50, 100, 100, view.Content);
+        using var ui = new TestCanvas();
+        var view = ui.New<ScrollRect>("View", 50, 50, 300, 300);
+        view.Content = ui.New<Image>("Content", 0, 0, 300, 900, view.Transform).Rect;
+        var button = ui.New<Button>("Button", 50, 50, 100, 100, view.Content);
         button.Navigation.Mode = NavigationMode.None;
-        var ears = button.Object.Add<Ears>();
-        Drag(stage, pixels);
-        Assert.Equal(expected, string.Join(", ", ears.Heard));
+        var recorder = button.Object.Add<EventRecorder>();
+        Drag(ui, pixels);
+        Assert.Equal(expected, string.Join(", ", recorder.Events));
     }
 
     [Fact]
-    public void A_press_selects_a_control_before_a_derived_one_hears_of_it()
+    public void Pressed_control_is_selected_before_other_components_handle_the_press()
     {
-        using var stage = new TestCanvas();
-        var said = new List<string>();
-        var first = stage.New<Button>("First", 100, 100, 100, 100).Object.Add<Ears>();
-        var second = stage.New<Button>("Second", 300, 100, 100, 100).Object.Add<Ears>();
-        (first.Heard, first.Prefix, second.Heard, second.Prefix) = (said, "1 ", said, "2 ");
-        first.Also = what =>
+        using var ui = new TestCanvas();
+        var events = new List<string>();
+        var first = ui.New<Button>("First", 100, 100, 100, 100).Object.Add<EventRecorder>();
+        var second = ui.New<Button>("Second", 300, 100, 100, 100).Object.Add<EventRecorder>();
+        (first.Events, first.Prefix, second.Events, second.Prefix) = (events, "1 ", events, "2 ");
+        first.OnRecorded = what =>
         {
-            if (what == "up") stage.System.Select(null);            // as a screen does that closes itself
+            if (what == "up") ui.System.Select(null);               // like a view that closes itself
         };
-        stage.Hand.Tap(onButton);
-        Assert.Equal(["1 enter", "1 select", "1 down", "1 up", "1 deselect", "1 click", "1 exit"], said);
+        ui.Hand.Tap(onButton);
+        Assert.Equal(["1 enter", "1 select", "1 down", "1 up", "1 deselect", "1 click", "1 exit"], events);
 
-        first.Also = null;
-        stage.Hand.Tap(onButton);
-        said.Clear();
-        stage.Hand.Press(onButton + new Vector2(200, 0));
-        Assert.Equal(["2 enter", "1 deselect", "2 select", "2 down"], said);
-        stage.Hand.Lift();
-        stage.Hand.Tap(beside);
-        Assert.Null(stage.System.Selected);
+        first.OnRecorded = null;
+        ui.Hand.Tap(onButton);
+        events.Clear();
+        ui.Hand.Press(onButton + new Vector2(200, 0));
+        Assert.Equal(["2 enter", "1 deselect", "2 select", "2 down"], events);
+        ui.Hand.Lift();
+        ui.Hand.Tap(beside);
+        Assert.Null(ui.System.Selected);
     }
 
     [Fact]
-    public void A_dragged_thing_is_dropped_before_its_drag_ends()
+    public void Drop_event_precedes_the_end_of_the_drag()
     {
-        using var stage = new TestCanvas();
-        var thing = stage.New<DragEars>("Thing", 100, 100, 100, 100);
-        var basket = stage.New<DragEars>("Basket", 450, 450, 100, 100);
-        basket.Heard = thing.Heard;
-        stage.Hand.Drag(onButton, beside, frames: 2);
-        stage.Hand.Lift();
-        Assert.Equal(["might drag", "begin drag", "drag", "drag", "drop", "end drag"], thing.Heard);
+        using var ui = new TestCanvas();
+        var item = ui.New<DragRecorder>("Thing", 100, 100, 100, 100);
+        var basket = ui.New<DragRecorder>("Basket", 450, 450, 100, 100);
+        basket.Events = item.Events;
+        ui.Hand.Drag(onButton, beside, frames: 2);
+        ui.Hand.Lift();
+        Assert.Equal(["potential drag", "begin drag", "drag", "drag", "drop", "end drag"], item.Events);
 
-        thing.Heard.Clear();
-        thing.IsEager = true;
-        Drag(stage, 1);
-        Assert.Equal(["might drag", "begin drag", "drag", "end drag"], thing.Heard);
+        item.Events.Clear();
+        item.DragsImmediately = true;
+        Drag(ui, 1);
+        Assert.Equal(["potential drag", "begin drag", "drag", "end drag"], item.Events);
     }
 
     [Fact]
-    public void A_panel_is_not_left_for_a_button_in_it()
+    public void Moving_from_a_panel_to_a_button_in_it_does_not_exit_the_panel()
     {
-        using var stage = new TestCanvas();
-        var panel = stage.New<Ears>("Panel", 50, 50, 400, 400);
-        var button = stage.New<Ears>("Button", 50, 50, 100, 100, panel.Transform);
-        stage.Hand.Mouse(new(400, 400));
-        stage.Hand.Mouse(onButton);
-        stage.Hand.Mouse(beside);
-        Assert.Equal(["enter", "exit"], panel.Heard);
-        Assert.Equal(["enter", "exit"], button.Heard);
+        using var ui = new TestCanvas();
+        var panel = ui.New<EventRecorder>("Panel", 50, 50, 400, 400);
+        var button = ui.New<EventRecorder>("Button", 50, 50, 100, 100, panel.Transform);
+        ui.Hand.Mouse(new(400, 400));
+        ui.Hand.Mouse(onButton);
+        ui.Hand.Mouse(beside);
+        Assert.Equal(["enter", "exit"], panel.Events);
+        Assert.Equal(["enter", "exit"], button.Events);
     }
 
     [Fact]
-    public void One_system_at_a_time_is_the_current_one()
+    public void EventSystem_that_was_enabled_last_is_the_current_one()
     {
-        using var stage = new TestCanvas();
+        using var ui = new TestCanvas();
         var second = Objects.New("Second").Add<EventSystem>();
         Assert.Same(second, EventSystem.Current);
         second.Object.SetActive(false);
-        Assert.Same(stage.System, EventSystem.Current);
-        stage.System.Enabled = false;
+        Assert.Same(ui.System, EventSystem.Current);
+        ui.System.Enabled = false;
         Assert.Null(EventSystem.Current);
         second.Object.SetActive(true);
         Assert.Same(second, EventSystem.Current);
     }
 
     [Fact]
-    public void A_system_that_is_switched_off_while_it_takes_over_is_not_the_current_one()
+    public void EventSystem_disabled_by_a_cancelled_pointer_does_not_become_current()
     {
-        using var stage = new TestCanvas();
+        using var ui = new TestCanvas();
         var next = Objects.New("Next").Add<EventSystem>();
         next.Enabled = false;
-        stage.New<Ears>("Held", 100, 100, 200, 100).Also = what => next.Enabled &= what != "up";
-        stage.Play.Step();
-        stage.Hand.Press(onButton);
+        ui.New<EventRecorder>("Held", 100, 100, 200, 100).OnRecorded = what => next.Enabled &= what != "up";
+        ui.Play.Step();
+        ui.Hand.Press(onButton);
         next.Enabled = true;
-        Assert.Same(stage.System, EventSystem.Current);
+        Assert.Same(ui.System, EventSystem.Current);
     }
 
     [Theory]
-    [InlineData(95, 150, "Small")]                           // beside it
+    [InlineData(95, 150, "Small")]                           // beside its edge
     [InlineData(85, 150, "Panel")]
     [InlineData(155, 150, "Small")]
     [InlineData(165, 150, "Large")]                          // on its neighbour
-    [InlineData(125, 207, "Switch")]                         // on what lies in the next row
-    public void A_small_thing_is_met_beside_its_edge_but_not_on_its_neighbour(float x, float y, string met)
+    [InlineData(125, 207, "Switch")]                         // on a control in the next row
+    public void Touch_margin_extends_a_small_control_but_not_over_its_neighbours(float x, float y, string expected)
     {
-        using var stage = new TestCanvas();
-        var panel = stage.New<Image>("Panel", 0, 0, 400, 400);
-        stage.New<Ears>("Switch", 100, 0, 50, 50, stage.New<Image>("Row", 0, 205, 400, 50, panel.Transform).Transform);
+        using var ui = new TestCanvas();
+        var panel = ui.New<Image>("Panel", 0, 0, 400, 400);
+        ui.New<EventRecorder>("Switch", 100, 0, 50, 50, ui.New<Image>("Row", 0, 205, 400, 50, panel.Transform).Transform);
         foreach (var (name, left, width) in new[] { ("Large", 160, 100), ("Small", 100, 50) })
-            stage.New<Image>(name, left, 100, width, 100, panel.Transform).TouchMargin = 10;
+            ui.New<Image>(name, left, 100, width, 100, panel.Transform).TouchMargin = 10;
         var results = new List<RayResult>();
-        stage.Canvas.Object.Get<CanvasRaycaster>()!.Raycast(new PointerEvent(stage.System) { Position = new(x, y) }, results);
-        Assert.Equal(met, results[0].Object!.Name);
+        ui.Canvas.Object.Get<CanvasRaycaster>()!.Raycast(new PointerEvent(ui.System) { Position = new(x, y) }, results);
+        Assert.Equal(expected, results[0].Object!.Name);
     }
 
     [Fact]
-    public void What_lies_in_front_is_met_first()
+    public void Frontmost_object_receives_the_touch()
     {
-        using var stage = new TestCanvas();
-        var below = stage.New<Ears>("Below", 100, 100, 100, 100);
-        var above = stage.New<Ears>("Above", 100, 100, 100, 100);
-        var veil = above.Object.Add<CanvasGroup>();
+        using var ui = new TestCanvas();
+        var below = ui.New<EventRecorder>("Below", 100, 100, 100, 100);
+        var above = ui.New<EventRecorder>("Above", 100, 100, 100, 100);
+        var group = above.Object.Add<CanvasGroup>();
         var far = Objects.New("Far", layoutRectangle: true).Add<Canvas>();
         (far.Mode, far.SortingOrder) = (RenderMode.ScreenOverlay, -1);
         far.Object.Add<CanvasRaycaster>();
-        var behind = stage.New<Ears>("Behind", 100, 100, 100, 100, far.Transform);
-        Ears[] all = [below, above, behind];
+        var behind = ui.New<EventRecorder>("Behind", 100, 100, 100, 100, far.Transform);
+        EventRecorder[] all = [below, above, behind];
 
         Assert.Same(above, Tapped());
-        veil.BlocksRays = false;
+        group.BlocksRays = false;
         Assert.Same(below, Tapped());
         far.SortingOrder = 1;
         Assert.Same(behind, Tapped());
         far.SortingOrder = 0;
-        Assert.Same(behind, Tapped());                      // it is the younger of both, and so drawn last
+        Assert.Same(behind, Tapped());                      // created later than the other canvas, so it is drawn last
         far.Transform.LocalPosition = far.Transform.LocalPosition.WithZ(5);
         Assert.Same(below, Tapped());
 
-        Ears? Tapped()
+        EventRecorder? Tapped()
         {
-            foreach (var ears in all) ears.Heard.Clear();
-            stage.Play.StepFor(1);                          // or it would be a second tap on the one before
-            stage.Hand.Tap(onButton);
-            return all.SingleOrDefault(ears => ears.Heard.Contains("click"));
+            foreach (var recorder in all) recorder.Events.Clear();
+            ui.Play.StepFor(1);                             // otherwise this would be a repeated tap
+            ui.Hand.Tap(onButton);
+            return all.SingleOrDefault(recorder => recorder.Events.Contains("click"));
         }
     }
 }

@@ -4,14 +4,14 @@ public sealed class LayoutTests
 {
     private static LayoutRect New(string name, Transform? parent = null, float width = 100, float height = 100)
     {
-        var made = (LayoutRect)Objects.New(name, parent, layoutRectangle: true).Transform;
-        made.SizeDelta = new(width, height);
-        return made;
+        var rect = (LayoutRect)Objects.New(name, parent, layoutRectangle: true).Transform;
+        rect.SizeDelta = new(width, height);
+        return rect;
     }
 
-    private static LayoutElement Element(LayoutRect of, float min = -1, float preferred = -1, float flexible = -1)
+    private static LayoutElement Element(LayoutRect rect, float min = -1, float preferred = -1, float flexible = -1)
     {
-        var element = of.Object.Add<LayoutElement>();
+        var element = rect.Object.Add<LayoutElement>();
         (element.MinWidth, element.PreferredWidth, element.FlexibleWidth) = (min, preferred, flexible);
         return element;
     }
@@ -23,41 +23,41 @@ public sealed class LayoutTests
         return new(corners[0].X - child.ParentRect!.ToWorld(new(child.ParentRect.Rect.XMin, 0, 0)).X, corners[3].X - corners[0].X);
     }
 
-    private sealed class Listener : Component
+    private sealed class RectChangeRecorder : Component
     {
-        public int Heard;
-        public Action? Also;
+        public int Calls;
+        public Action? OnCall;
         protected override void OnRectChanged()
         {
-            Heard++;
-            Also?.Invoke();
+            Calls++;
+            OnCall?.Invoke();
         }
     }
 
     [Fact]
-    public void A_child_keeps_its_distances_from_its_anchors()
+    public void Child_keeps_its_distances_from_its_anchors()
     {
         using var play = new Play();
         var parent = New("Parent", null, 400, 300);
         parent.Pivot = Vector2.Zero;
         var corner = New("Corner", parent, 50, 20);
         (corner.AnchorMin, corner.AnchorMax, corner.AnchoredPosition) = (Vector2.One, Vector2.One, new(-30, -10));
-        var filling = New("Filling", parent);
-        (filling.AnchorMin, filling.AnchorMax) = (Vector2.Zero, Vector2.One);
-        (filling.OffsetMin, filling.OffsetMax) = (new(10, 20), new(-30, -40));
+        var stretched = New("Filling", parent);
+        (stretched.AnchorMin, stretched.AnchorMax) = (Vector2.Zero, Vector2.One);
+        (stretched.OffsetMin, stretched.OffsetMax) = (new(10, 20), new(-30, -40));
 
         Assert.Equal(new Vector3(370, 290, 0), corner.Position);
-        Assert.Equal(new Vector2(360, 240), filling.Size);
-        Assert.Equal(new Vector3(10 + 180, 20 + 120, 0), filling.Position);
+        Assert.Equal(new Vector2(360, 240), stretched.Size);
+        Assert.Equal(new Vector3(10 + 180, 20 + 120, 0), stretched.Position);
 
         parent.SizeDelta = new(800, 300);
         Assert.Equal(new Vector3(770, 290, 0), corner.Position);
-        Assert.Equal(new Vector2(760, 240), filling.Size);
-        Assert.Equal((new Vector2(10, 20), new Vector2(-30, -40)), (filling.OffsetMin, filling.OffsetMax));
+        Assert.Equal(new Vector2(760, 240), stretched.Size);
+        Assert.Equal((new Vector2(10, 20), new Vector2(-30, -40)), (stretched.OffsetMin, stretched.OffsetMax));
     }
 
     [Fact]
-    public void A_pivot_moves_the_picture_and_not_the_anchored_position()
+    public void Changing_the_pivot_moves_the_rectangle_but_not_its_anchored_position()
     {
         using var play = new Play();
         var panel = New("Panel", New("Screen", null, 1000, 500), 200, 100);
@@ -70,35 +70,35 @@ public sealed class LayoutTests
     }
 
     [Fact]
-    public void Components_hear_of_a_new_size_and_may_change_it_again()
+    public void Components_are_notified_of_a_new_size_and_can_change_it_again()
     {
         using var play = new Play();
         var parent = New("Parent", null, 400, 300);
         var child = New("Child", parent);
         (child.AnchorMin, child.AnchorMax, child.SizeDelta) = (Vector2.Zero, Vector2.One, Vector2.Zero);
-        var listener = child.Object.Add<Listener>();
-        listener.Heard = 0;
+        var recorder = child.Object.Add<RectChangeRecorder>();
+        recorder.Calls = 0;
         parent.AnchoredPosition = new(3, 3);
-        Assert.Equal(0, listener.Heard);
+        Assert.Equal(0, recorder.Calls);
         parent.SetSize(0, 500);
-        Assert.Equal(1, listener.Heard);
+        Assert.Equal(1, recorder.Calls);
 
-        listener.Also = () => child.SetSize(1, 80);
+        recorder.OnCall = () => child.SetSize(1, 80);
         parent.SetSize(0, 600);
-        Assert.Equal((3, new Vector2(600, 80)), (listener.Heard, child.Size));
+        Assert.Equal((3, new Vector2(600, 80)), (recorder.Calls, child.Size));
 
-        listener.Also = () => child.SetSize(1, child.Size.Y + 1);       // never at rest
+        recorder.OnCall = () => child.SetSize(1, child.Size.Y + 1);     // never stops changing
         parent.SetSize(0, 700);
-        Assert.InRange(listener.Heard, 4, 30);
+        Assert.InRange(recorder.Calls, 4, 30);
         Assert.Contains(play.LogLines, line => line.Contains("Child"));
     }
 
     [Theory]
-    [InlineData(100, "0 20|20 40|60 40")]           // the least that each needs
-    [InlineData(160, "0 50|50 40|90 70")]           // half of what they would like on top
+    [InlineData(100, "0 20|20 40|60 40")]           // minimum sizes
+    [InlineData(160, "0 50|50 40|90 70")]           // half way from the minimum to the preferred sizes
     [InlineData(220, "0 80|80 40|120 100")]
-    [InlineData(300, "0 80|80 40|120 180")]         // the flexible one takes the rest
-    public void Children_share_the_room_of_a_line(float width, string expected)
+    [InlineData(300, "0 80|80 40|120 180")]         // the flexible child gets the rest
+    public void HorizontalLayoutGroup_distributes_its_width_by_min_preferred_and_flexible_sizes(float width, string expected)
     {
         using var play = new Play();
         var row = New("Row", null, width, 50);
@@ -112,7 +112,7 @@ public sealed class LayoutTests
     }
 
     [Fact]
-    public void A_line_takes_padding_spacing_alignment_and_order_into_account()
+    public void HorizontalLayoutGroup_applies_padding_spacing_alignment_and_order()
     {
         using var play = new Play();
         var row = New("Row", null, 300, 50);
@@ -134,7 +134,7 @@ public sealed class LayoutTests
     }
 
     [Fact]
-    public void A_fitted_column_follows_the_texts_in_it()
+    public void ContentSizeFitter_resizes_a_column_with_its_content()
     {
         using var play = new Play();
         var column = New("Column", null, 200, 10);
@@ -153,7 +153,7 @@ public sealed class LayoutTests
     }
 
     [Fact]
-    public void A_hidden_text_can_be_measured_and_a_hidden_panel_laid_out()
+    public void Hidden_text_can_be_measured_and_hidden_panel_laid_out()
     {
         using var play = new Play();
         var panel = New("Panel", null, 300, 10);
@@ -173,7 +173,7 @@ public sealed class LayoutTests
     [InlineData(GridConstraint.Flexible, 0, 2, 3)]
     [InlineData(GridConstraint.FixedColumnCount, 4, 4, 2)]
     [InlineData(GridConstraint.FixedRowCount, 1, 5, 1)]
-    public void A_grid_has_the_columns_that_fit_or_that_are_fixed(GridConstraint constraint, int count, int columns, int rows)
+    public void GridLayoutGroup_has_as_many_columns_as_fit_or_as_are_set(GridConstraint constraint, int count, int columns, int rows)
     {
         using var play = new Play();
         var grid = New("Grid", null, 115, 300);
@@ -181,8 +181,8 @@ public sealed class LayoutTests
         (group.CellSize, group.Spacing, group.Constraint, group.ConstraintCount) = (new(50, 40), new(10, 5), constraint, count);
         for (int i = 0; i < 5; i++) New("Cell", grid);
         play.Step();
-        var places = grid.Children.Cast<LayoutRect>().Select(cell => cell.AnchoredPosition).ToArray();
-        Assert.Equal((columns, rows), (places.Select(p => p.X).Distinct().Count(), places.Select(p => p.Y).Distinct().Count()));
+        var positions = grid.Children.Cast<LayoutRect>().Select(cell => cell.AnchoredPosition).ToArray();
+        Assert.Equal((columns, rows), (positions.Select(p => p.X).Distinct().Count(), positions.Select(p => p.Y).Distinct().Count()));
         Assert.Equal(rows * 40 + (rows - 1) * 5, Layout.SizesOf(grid, 1).Preferred);
     }
 
@@ -191,7 +191,7 @@ public sealed class LayoutTests
     [InlineData(AspectMode.HeightControlsWidth, 140, 70)]
     [InlineData(AspectMode.FitInParent, 400, 200)]
     [InlineData(AspectMode.EnvelopeParent, 600, 300)]
-    public void Proportions_are_kept(AspectMode mode, float width, float height)
+    public void AspectRatioFitter_keeps_the_proportions(AspectMode mode, float width, float height)
     {
         using var play = new Play();
         var picture = New("Picture", New("Parent", null, 400, 300), 100, 70);

@@ -20,7 +20,7 @@ public sealed class TextTests
     [InlineData("Unbelievablylongword", "Unbelievablyl|ongword")]
     [InlineData("提灯が全部、消えてる！", "提灯が全部、|消えてる！")]
     [InlineData("<b>The</b> lan<color=red>terns are</color> all", "<b>The</b> lan<color=red>terns |are</color> all")]
-    public void A_text_breaks_where_its_script_allows(string text, string lines)
+    public void Text_wraps_where_its_script_allows(string text, string lines)
     {
         using var play = new Play();
         Assert.Equal(lines, string.Join('|', Lines(text, Settings(width: 130))));
@@ -35,7 +35,7 @@ public sealed class TextTests
     }
 
     [Fact]
-    public void The_largest_size_that_fits_both_ways_is_taken()
+    public void BestFit_chooses_the_largest_size_that_fits()
     {
         using var play = new Play();
         var layout = new TextLayout();
@@ -47,16 +47,16 @@ public sealed class TextTests
         layout.Generate("Will you help me light them?", settings with { BestFit = false, Size = fitted + 1, VerticalOverflow = VerticalOverflow.Overflow });
         Assert.True(layout.Size.X > 200 || layout.Size.Y > 60, "a larger size fits, too");
 
-        layout.Generate("Datenschutzerklärung", settings);       // shrinks rather than breaks
+        layout.Generate("Datenschutzerklärung", settings);       // a long word gets smaller instead of breaking
         Assert.Single(layout.LineStarts);
     }
 
-    public static TheoryData<string> Odd => new(
+    public static TheoryData<string> OddTexts => new(
         "", "\n", "\r\n", "<b", "<b>never closed", "</b></color>", "<color=>x</color>", "<>", "half \ud83d of a pair", "\udc00", "\0\u0001",
         new string('a', 10_000), string.Concat(Enumerable.Repeat("many words ", 1000)), "e\u0301\u0301\u0301\u0301", "👩‍👩‍👧‍👦🏳️‍🌈", "مرحبا بالعالم", "\U0010FFFF");
 
-    [Theory, MemberData(nameof(Odd))]
-    public void Whatever_is_written_can_be_laid_out(string text)
+    [Theory, MemberData(nameof(OddTexts))]
+    public void Odd_texts_can_be_laid_out(string text)
     {
         using var play = new Play();
         var layout = new TextLayout();
@@ -70,7 +70,7 @@ public sealed class TextTests
     }
 
     [Fact]
-    public void Marks_color_and_thicken_what_they_enclose()
+    public void Rich_text_tags_change_color_and_weight()
     {
         using var play = new Play();
         var layout = new TextLayout();
@@ -84,9 +84,9 @@ public sealed class TextTests
         Assert.True(TextLayout.Measure("<b>mmmmmm</b>", Settings()).X > TextLayout.Measure("mmmmmm", Settings()).X);
     }
 
-    /// <summary>The game's own letters have no Japanese ones.</summary>
+    /// <summary>The game's font has no Japanese characters, so they are drawn with a system font.</summary>
     [Fact]
-    public void Letters_that_the_machine_lends_are_as_bold_as_those_beside_them()
+    public void System_font_is_as_bold_as_the_text_beside_it()
     {
         using var play = new Play();
         Font regular = Resources.Load<Font>("Fonts/Hopround-Regular")!, bold = Resources.Load<Font>("Fonts/Hopround-Bold")!, heading = Resources.Load<Font>("Fonts/Hopround-ExtraBold")!;
@@ -110,7 +110,7 @@ public sealed class TextTests
     }
 
     [Fact]
-    public void Letters_lie_where_the_alignment_puts_them()
+    public void Text_is_positioned_by_its_alignment()
     {
         using var play = new Play();
         var layout = new TextLayout();
@@ -120,15 +120,15 @@ public sealed class TextTests
             into.Clear();
             layout.Generate("oooo", Settings(300, 200) with { Alignment = alignment, Pivot = new(0.5f, 0.5f), AlignByGeometry = true });
             layout.Build(into);
-            var place = alignment.ToFactors();
+            var factors = alignment.ToFactors();
             float left = into[0].Position.X, right = into[into.Count - 1].Position.X;
-            Assert.InRange(left + (right - left) * place.X, place.X * 300 - 150 - 2, place.X * 300 - 150 + 2);
-            Assert.Equal(place.Y.CompareTo(0.5f), MathF.Round(into[0].Position.Y / 40).CompareTo(0f));
+            Assert.InRange(left + (right - left) * factors.X, factors.X * 300 - 150 - 2, factors.X * 300 - 150 + 2);
+            Assert.Equal(factors.Y.CompareTo(0.5f), MathF.Round(into[0].Position.Y / 40).CompareTo(0f));
         }
     }
 
     [Fact]
-    public void A_sign_has_its_bounds_as_soon_as_it_has_its_words()
+    public void TextMesh_updates_its_bounds_immediately_when_its_text_changes()
     {
         using var play = new Play();
         var sign = Objects.New("Sign").Add<TextMesh>();

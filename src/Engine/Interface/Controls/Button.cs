@@ -1,9 +1,9 @@
 namespace Engine;
 
-/// <summary>Calls its listeners when it is clicked, or submitted by a key.</summary>
+/// <summary>Calls its listeners when it is clicked, or when Enter is pressed while it is selected.</summary>
 public class Button : Selectable, IPointerClickHandler, ISubmitHandler
 {
-    /// <summary>The whole list may be taken away and put back.</summary>
+    /// <summary>Called on each click. The whole list can also be removed and put back later.</summary>
     [Authored] public virtual Listeners Click { get; set; } = new();
 
     public virtual void OnPointerClick(PointerEvent e)
@@ -16,9 +16,9 @@ public class Button : Selectable, IPointerClickHandler, ISubmitHandler
         Press();
         if (!IsActiveAndEnabled || !IsInteractable()) return;
         Show(SelectionState.Pressed);
-        StartTask(ShowAgain());
+        StartTask(ResetState());
 
-        IEnumerator ShowAgain()
+        IEnumerator ResetState()
         {
             yield return Wait.UnscaledSeconds(Colors.FadeDuration);
             Show();

@@ -8,13 +8,13 @@ public sealed class DropdownOption
 }
 
 /// <summary>
-/// Shows one of several options, and all of them in a list when it is clicked. The list is a copy of a hidden template below it; the first toggle
-/// in there is copied for each option, with the first text in it.
+/// Shows the selected option, and opens a list of all options when it is clicked. The list is a copy of the hidden template. The first toggle in the
+/// template is copied for each option, and the first text in the toggle shows the text of the option.
 /// </summary>
 public class Dropdown : Selectable, IPointerClickHandler, ISubmitHandler, ICancelHandler
 {
     private int value;
-    private SceneObject? list, sheet;
+    private SceneObject? list, clickBlocker;
 
     [Authored]
     public virtual List<DropdownOption> Options
@@ -24,7 +24,7 @@ public class Dropdown : Selectable, IPointerClickHandler, ISubmitHandler, ICance
         {
             field = value;
             if (!IsInScene) return;
-            SetWithoutNotice(Value);                         // there may be fewer now
+            SetWithoutNotice(Value);                         // the value may be out of range now
             RefreshShownValue();
         }
     } = [];
@@ -36,21 +36,21 @@ public class Dropdown : Selectable, IPointerClickHandler, ISubmitHandler, ICance
 
     public bool IsOpen => !IsMissing(list);
 
-    /// <summary>Which option is shown. Changing it tells the listeners.</summary>
-    [Authored] public virtual int Value { get => value; set => Set(value, isTold: true); }
+    /// <summary>Index of the selected option. Changing it calls the listeners.</summary>
+    [Authored] public virtual int Value { get => value; set => Set(value, notify: true); }
 
-    public virtual void SetWithoutNotice(int to) => Set(to, isTold: false);
+    public virtual void SetWithoutNotice(int to) => Set(to, notify: false);
 
-    private void Set(int to, bool isTold)
+    private void Set(int to, bool notify)
     {
-        if (IsInScene && Options.Count > 0) to = Math.Clamp(to, 0, Options.Count - 1);         // they may come later
+        if (IsInScene && Options.Count > 0) to = Math.Clamp(to, 0, Options.Count - 1);         // not while loading: the options may follow after the value
         if (to == value) return;
         value = to;
         RefreshShownValue();
-        if (isTold && IsInScene) Changed.Invoke(value);
+        if (notify && IsInScene) Changed.Invoke(value);
     }
 
-    /// <summary>After one of the options has changed.</summary>
+    /// <summary>Updates the caption. Call this after changing one of the options.</summary>
     public virtual void RefreshShownValue()
     {
         var option = value >= 0 && value < Options.Count ? Options[value] : null;
@@ -62,7 +62,7 @@ public class Dropdown : Selectable, IPointerClickHandler, ISubmitHandler, ICance
         }
     }
 
-    // ---- Life ----
+    // ---- Lifecycle ----
 
     protected internal override void OnWake()
     {
@@ -96,41 +96,41 @@ public class Dropdown : Selectable, IPointerClickHandler, ISubmitHandler, ICance
         list.SetActive(true);
         Fill(copy);
 
-        // Above everything else, over a sheet that takes all other clicks.
-        sheet = MakeSheet(canvas);
-        copy.Set(copy.Pivot, copy.Pivot, Vector2.Zero, copy.Size);          // no longer as wide as part of its parent
+        // Show the list above everything else. An invisible button below it takes all other clicks and closes the list.
+        clickBlocker = CreateClickBlocker(canvas);
+        copy.Set(copy.Pivot, copy.Pivot, Vector2.Zero, copy.Size);          // its size must not depend on the parent's size any more
         copy.Position = Template.Position;
         copy.SetParent(canvas, keepWorld: true);
         Layout.RebuildNow(copy);
         Shrink(copy);
-        StayWithin(copy, canvas);
+        KeepWithin(copy, canvas);
     }
 
     public virtual void Close()
     {
         Objects.Destroy(list);
-        Objects.Destroy(sheet);
+        Objects.Destroy(clickBlocker);
         list?.SetActive(false);
-        sheet?.SetActive(false);
-        list = sheet = null;
+        clickBlocker?.SetActive(false);
+        list = clickBlocker = null;
     }
 
     private LayoutRect? TargetCanvas => Object.InParents<Canvas>()?.Root.Transform as LayoutRect;
 
     private void Fill(LayoutRect copy)
     {
-        if (copy.Object.InChildren<Toggle>(inactive: true) is not { } pattern) return;
+        if (copy.Object.InChildren<Toggle>(inactive: true) is not { } itemTemplate) return;
         for (int i = 0; i < Options.Count; i++)
         {
             int index = i;
-            var item = Objects.Copy(pattern, pattern.Transform.Parent);
+            var item = Objects.Copy(itemTemplate, itemTemplate.Transform.Parent);
             item.Object.Name = Options[i].Text;
             item.Object.SetActive(true);
             item.SetWithoutNotice(i == value);
             if (item.Object.InChildren<Text>(inactive: true) is { } text) text.Value = Options[i].Text;
             item.Changed.Add(_ => Choose(index));
         }
-        pattern.Object.SetActive(false);
+        itemTemplate.Object.SetActive(false);
     }
 
     private void Choose(int index)
@@ -139,19 +139,19 @@ public class Dropdown : Selectable, IPointerClickHandler, ISubmitHandler, ICance
         Close();
     }
 
-    private SceneObject MakeSheet(LayoutRect canvas)
+    private SceneObject CreateClickBlocker(LayoutRect canvas)
     {
-        var made = Objects.New("Closes the options", canvas, layoutRectangle: true).KeepOutOfCopies();
-        ((LayoutRect)made.Transform).Set(Vector2.Zero, Vector2.One, Vector2.Zero, Vector2.Zero);
-        made.Add<Image>().Color = Color.Clear;
-        var button = made.Add<Button>();
+        var blocker = Objects.New("Closes the options", canvas, layoutRectangle: true).KeepOutOfCopies();
+        ((LayoutRect)blocker.Transform).Set(Vector2.Zero, Vector2.One, Vector2.Zero, Vector2.Zero);
+        blocker.Add<Image>().Color = Color.Clear;
+        var button = blocker.Add<Button>();
         button.Transition = Transition.None;
         button.Navigation.Mode = NavigationMode.None;
         button.Click.Add(Close);
-        return made;
+        return blocker;
     }
 
-    /// <summary>A list that scrolls is as high as its template, or as all options when these are fewer.</summary>
+    /// <summary>Reduces the height of a scrolling list if its options need less space than the template has.</summary>
     private static void Shrink(LayoutRect copy)
     {
         if (copy.Get<ScrollRect>() is not { Content: { } content, Viewport: { } view }) return;
@@ -159,8 +159,8 @@ public class Dropdown : Selectable, IPointerClickHandler, ISubmitHandler, ICance
         if (height < copy.Size.Y) copy.SetSize(1, height);
     }
 
-    /// <summary>A list that would hang out of the screen opens upwards.</summary>
-    private void StayWithin(LayoutRect copy, LayoutRect canvas)
+    /// <summary>Opens the list upwards if it would extend beyond the lower edge of the canvas.</summary>
+    private void KeepWithin(LayoutRect copy, LayoutRect canvas)
     {
         Span<Vector3> corners = stackalloc Vector3[4];
         copy.Corners(corners);

@@ -1,30 +1,30 @@
 namespace Engine;
 
-/// <summary>One row of text that the keyboard writes, while the field is selected.</summary>
+/// <summary>A single-line text field. The player types into it while it is selected.</summary>
 public class InputField : Selectable, IPointerClickHandler, IUpdateSelectedHandler, ISubmitHandler
 {
     private const float BlinkSeconds = 0.5f, RepeatDelay = 0.4f, RepeatSeconds = 0.04f;
 
     private string value = "";
     private int caret;
-    private Image? caretMark;
+    private Image? caretImage;
     private double blinkStart, nextRepeat;
     private bool isEditing;
 
     [Authored] public virtual Text? TextComponent { get; set; }
-    /// <summary>Seen while there is no text.</summary>
+    /// <summary>Visible while the field is empty.</summary>
     [Authored] public virtual Graphic? Placeholder { get; set; }
-    /// <summary>0 is no limit.</summary>
+    /// <summary>Maximum number of characters, or 0 for no limit.</summary>
     [Authored] public virtual int CharacterLimit { get; set; }
-    /// <summary>At each change, also one by code.</summary>
+    /// <summary>Called after each change of the text, also if code has changed it.</summary>
     [Authored] public virtual Listeners<string> Changed { get; set; } = new();
     [Authored] public virtual Listeners<string> EndEdit { get; set; } = new();
 
-    [Authored] public virtual string Value { get => value; set => Set(value ?? "", isTold: true); }
+    [Authored] public virtual string Value { get => value; set => Set(value ?? "", notify: true); }
 
-    public virtual void SetWithoutNotice(string to) => Set(to, isTold: false);
+    public virtual void SetWithoutNotice(string to) => Set(to, notify: false);
 
-    private void Set(string to, bool isTold)
+    private void Set(string to, bool notify)
     {
         to = to.ReplaceLineEndings(" ");
         if (CharacterLimit > 0 && to.Length > CharacterLimit) to = to[..CharacterLimit];
@@ -32,38 +32,38 @@ public class InputField : Selectable, IPointerClickHandler, IUpdateSelectedHandl
         value = to;
         caret = Math.Min(caret, to.Length);
         ShowText();
-        if (isTold && IsInScene) Changed.Invoke(value);
+        if (notify && IsInScene) Changed.Invoke(value);
     }
 
     // ---- Editing ----
 
-    public virtual void OnPointerClick(PointerEvent e) => Edit();
+    public virtual void OnPointerClick(PointerEvent e) => BeginEditing();
 
     public override void OnSelect(EventData e)
     {
         base.OnSelect(e);
-        Edit();
+        BeginEditing();
     }
 
     public override void OnDeselect(EventData e)
     {
-        Finish();
+        EndEditing();
         base.OnDeselect(e);
     }
 
     public virtual void OnSubmit(EventData e)
     {
-        if (isEditing) Finish();
-        else Edit();
+        if (isEditing) EndEditing();
+        else BeginEditing();
     }
 
-    /// <summary>Arrow keys move the caret while it is written into.</summary>
+    /// <summary>While the player is typing, the left and right arrow keys move the caret and not the selection.</summary>
     public override void OnMove(MoveEvent e)
     {
         if (!isEditing || e.Direction is MoveDirection.Up or MoveDirection.Down) base.OnMove(e);
     }
 
-    private void Edit()
+    private void BeginEditing()
     {
         if (isEditing || !IsActiveAndEnabled || !IsInteractable()) return;
         isEditing = true;
@@ -72,7 +72,7 @@ public class InputField : Selectable, IPointerClickHandler, IUpdateSelectedHandl
         ShowText();
     }
 
-    private void Finish()
+    private void EndEditing()
     {
         if (!isEditing) return;
         isEditing = false;
@@ -82,7 +82,7 @@ public class InputField : Selectable, IPointerClickHandler, IUpdateSelectedHandl
 
     protected internal override void OnDisabled()
     {
-        Finish();
+        EndEditing();
         base.OnDisabled();
     }
 
@@ -97,22 +97,22 @@ public class InputField : Selectable, IPointerClickHandler, IUpdateSelectedHandl
         if (!isEditing) return;
         foreach (char c in Input.TypedText)
             if (!char.IsControl(c)) Insert(c);
-        if (IsStruck(Key.Backspace) && caret > 0) Remove(PreviousStop());
-        if (IsStruck(Key.Delete) && caret < value.Length)
+        if (IsPressedOrRepeated(Key.Backspace) && caret > 0) Remove(PreviousCaretPosition());
+        if (IsPressedOrRepeated(Key.Delete) && caret < value.Length)
         {
             int from = caret;
-            caret = NextStop();
+            caret = NextCaretPosition();
             Remove(from);
         }
-        if (IsStruck(Key.Left)) MoveCaret(PreviousStop());
-        if (IsStruck(Key.Right)) MoveCaret(NextStop());
+        if (IsPressedOrRepeated(Key.Left)) MoveCaret(PreviousCaretPosition());
+        if (IsPressedOrRepeated(Key.Right)) MoveCaret(NextCaretPosition());
         if (Input.KeyPressed(Key.Home)) MoveCaret(0);
         if (Input.KeyPressed(Key.End)) MoveCaret(value.Length);
-        if (caretMark is not null) caretMark.Enabled = (Clock.UnscaledTime - blinkStart) % (2 * BlinkSeconds) < BlinkSeconds;
+        if (caretImage is not null) caretImage.Enabled = (Clock.UnscaledTime - blinkStart) % (2 * BlinkSeconds) < BlinkSeconds;
     }
 
-    /// <summary>Pressed now, or held so long that it repeats.</summary>
-    private bool IsStruck(Key key)
+    /// <summary>Returns whether a key was pressed in this frame, or has been held long enough to repeat.</summary>
+    private bool IsPressedOrRepeated(Key key)
     {
         if (Input.KeyPressed(key))
         {
@@ -127,9 +127,9 @@ public class InputField : Selectable, IPointerClickHandler, IUpdateSelectedHandl
     private void Insert(char c)
     {
         if (CharacterLimit > 0 && value.Length >= CharacterLimit) return;
-        int after = caret + 1;
+        int newCaret = caret + 1;
         var changed = value.Insert(caret, c.ToString());
-        caret = after;
+        caret = newCaret;
         Value = changed;
     }
 
@@ -141,16 +141,16 @@ public class InputField : Selectable, IPointerClickHandler, IUpdateSelectedHandl
         MoveCaret(from);
     }
 
-    /// <summary>Never into the middle of what is seen as one letter.</summary>
-    private int PreviousStop()
+    /// <summary>Returns the caret position before the current one. Several characters that are displayed as a single one are skipped together.</summary>
+    private int PreviousCaretPosition()
     {
-        int stop = 0;
+        int position = 0;
         foreach (int start in System.Globalization.StringInfo.ParseCombiningCharacters(value))
-            if (start < caret) stop = start;
-        return stop;
+            if (start < caret) position = start;
+        return position;
     }
 
-    private int NextStop() => caret >= value.Length ? value.Length : caret + System.Globalization.StringInfo.GetNextTextElementLength(value, caret);
+    private int NextCaretPosition() => caret >= value.Length ? value.Length : caret + System.Globalization.StringInfo.GetNextTextElementLength(value, caret);
 
     private void MoveCaret(int to)
     {
@@ -159,7 +159,7 @@ public class InputField : Selectable, IPointerClickHandler, IUpdateSelectedHandl
         ShowText();
     }
 
-    // ---- Showing ----
+    // ---- Display ----
 
     private void ShowText()
     {
@@ -175,21 +175,21 @@ public class InputField : Selectable, IPointerClickHandler, IUpdateSelectedHandl
     {
         if (!isEditing)
         {
-            if (caretMark is not null) caretMark.Object.SetActive(false);
+            if (caretImage is not null) caretImage.Object.SetActive(false);
             text.Rect.AnchoredPosition = text.Rect.AnchoredPosition with { X = 0 };
             return;
         }
-        if (IsMissing(caretMark))
+        if (IsMissing(caretImage))
         {
-            caretMark = Objects.New("Caret", text.Transform, layoutRectangle: true).KeepOutOfCopies().Add<Image>();
-            caretMark.ReceivesRays = false;
+            caretImage = Objects.New("Caret", text.Transform, layoutRectangle: true).KeepOutOfCopies().Add<Image>();
+            caretImage.ReceivesRays = false;
         }
-        caretMark.Object.SetActive(true);
-        caretMark.Color = text.Color;
-        float at = text.WidthBefore(caret), room = text.Rect.Size.X;
-        float start = text.Alignment.ToFactors().X * Math.Max(0, room - text.WidthBefore(value.Length));
-        caretMark.Rect.Set(new(0, 0.5f), new(0, 0.5f), new(start + at, 0), new(Math.Max(2, text.Size / 12f), text.Size * 1.1f));
-        // A text longer than its room moves so far that the caret is seen.
-        text.Rect.AnchoredPosition = text.Rect.AnchoredPosition with { X = -Math.Max(0, at - room) };
+        caretImage.Object.SetActive(true);
+        caretImage.Color = text.Color;
+        float caretOffset = text.WidthBefore(caret), width = text.Rect.Size.X;
+        float start = text.Alignment.ToFactors().X * Math.Max(0, width - text.WidthBefore(value.Length));
+        caretImage.Rect.Set(new(0, 0.5f), new(0, 0.5f), new(start + caretOffset, 0), new(Math.Max(2, text.Size / 12f), text.Size * 1.1f));
+        // Scroll a text that is too long, so that the caret stays visible.
+        text.Rect.AnchoredPosition = text.Rect.AnchoredPosition with { X = -Math.Max(0, caretOffset - width) };
     }
 }

@@ -2,12 +2,12 @@ namespace Engine;
 
 public enum NavigationMode { None, Horizontal, Vertical, Automatic, Explicit }
 
-/// <summary>Where arrow keys lead from a control: to whatever is nearest that way, or to those that are named.</summary>
+/// <summary>Defines which control the arrow keys select next: the nearest one in that direction, or one that is set explicitly.</summary>
 [Known]
 public sealed class NavigationLinks
 {
     [Authored] public NavigationMode Mode = NavigationMode.Automatic;
-    /// <summary>From the last one on to the first one at the other end.</summary>
+    /// <summary>True if the selection continues on the opposite side after the last control in a direction.</summary>
     [Authored] public bool WrapAround;
     [Authored] public Selectable? Up;
     [Authored] public Selectable? Down;

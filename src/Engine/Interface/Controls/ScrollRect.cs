@@ -1,46 +1,46 @@
 namespace Engine;
 
-/// <summary>What happens at the ends of the content: nothing, it comes back, or it stops.</summary>
+/// <summary>What happens when content is moved beyond its end: it stays there, springs back, or is stopped at the end.</summary>
 public enum ScrollMovement { Unrestricted, Elastic, Clamped }
 
-/// <summary>A view on something larger, which fingers drag and the wheel turns.</summary>
-/// <remarks>Positions run from 0 at the left and lower end of the content to 1 at the right and upper one.</remarks>
+/// <summary>Shows a part of larger content, which can be dragged or moved with the mouse wheel.</summary>
+/// <remarks>Normalized positions range from 0 at the left or lower end of the content to 1 at the right or upper end.</remarks>
 public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDragHandler, IDragHandler, IEndDragHandler, IScrollHandler
 {
-    private const float Slowest = 1;                           // slower than so many units a second it stands still
+    private const float MinSpeed = 1;                          // units a second; slower content stops
 
-    private Vector2 velocity, dragStartPointer, dragStartContentPosition, lastContentPosition, toldPosition;
-    private Rect toldBounds;
-    private bool isDragging, isFollowingBar;
+    private Vector2 velocity, dragStartPointer, dragStartContentPosition, lastContentPosition, reportedPosition;
+    private Rect reportedBounds;
+    private bool isDragging, isUpdatingScrollbars;
 
     // ---- Settings ----
 
     [Authored] public virtual LayoutRect? Content { get; set; }
-    /// <summary>What of it is seen; its own rectangle when none is named.</summary>
+    /// <summary>The area in which the content is visible. If null, the rectangle of this object is used.</summary>
     [Authored] public virtual LayoutRect? Viewport { get; set; }
     [Authored] public virtual bool Horizontal { get; set; } = true;
     [Authored] public virtual bool Vertical { get; set; } = true;
     [Authored] public virtual ScrollMovement Movement { get; set; } = ScrollMovement.Elastic;
-    /// <summary>How long it takes to come back from beyond an end.</summary>
+    /// <summary>About how many seconds elastic content takes to spring back from beyond its end.</summary>
     [Authored] public virtual float Elasticity { get; set; } = 0.1f;
-    /// <summary>It runs on after a drag.</summary>
+    /// <summary>True if the content keeps moving after a drag.</summary>
     [Authored] public virtual bool Inertia { get; set; } = true;
-    /// <summary>What is left of its speed after a second.</summary>
+    /// <summary>The part of its speed that moving content still has after one second, from 0 to 1.</summary>
     [Authored] public virtual float Deceleration { get; set; } = 0.135f;
     [Authored] public virtual float ScrollSensitivity { get; set; } = 40;
     [Authored] public virtual Scrollbar? HorizontalScrollbar { get; set; }
     [Authored] public virtual Scrollbar? VerticalScrollbar { get; set; }
-    /// <summary>Brings the position along both axes.</summary>
+    /// <summary>Called with the normalized position on both axes after it has changed.</summary>
     [Authored] public virtual Listeners<Vector2> Changed { get; set; } = new();
 
-    /// <summary>Units of the viewport a second.</summary>
+    /// <summary>Speed of the content, in viewport units per second.</summary>
     public virtual Vector2 Velocity { get => velocity; set => velocity = value; }
 
     public LayoutRect View => IsMissing(Viewport) ? (LayoutRect)Transform : Viewport;
 
     // ---- Position ----
 
-    /// <summary>The content as seen from the viewport.</summary>
+    /// <summary>The bounding box of the content in the viewport's local space.</summary>
     public Box ContentBounds
     {
         get
@@ -81,11 +81,11 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
         return (view.Position[axis] - content.Position[axis]) / hidden;
     }
 
-    /// <summary>Moves the content at once, and stops it. Content that fits into the view stays where it is.</summary>
+    /// <summary>Moves the content immediately along one axis (0 is x), and stops it. Content that fits into the viewport stays where it is.</summary>
     public virtual void SetNormalizedPosition(float value, int axis)
     {
         if (IsMissing(Content) || float.IsNaN(value)) return;
-        Layout.Flush();                                       // the rows may have come just now
+        Layout.Flush();                                       // rows may have been added in this frame
         var (content, view) = (Bounds, View.Rect);
         float hidden = content.Size[axis] - view.Size[axis];
         if (hidden <= 0.01f) return;
@@ -94,7 +94,7 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
         var before = Content.AnchoredPosition;
         MoveContent(axis == 0 ? new Vector2(step, 0) : new Vector2(0, step));
         velocity[axis] = 0;
-        // A finger that drags it goes on from there, and has not moved it so far itself.
+        // A drag in progress continues from the new position. The jump must not count as a movement of the finger.
         var jump = Content.AnchoredPosition - before;
         dragStartContentPosition += jump;
         lastContentPosition += jump;
@@ -103,7 +103,7 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
     private void MoveContent(Vector2 step)
     {
         if (step == Vector2.Zero) return;
-        // The step is one of the viewport; the content may lie in a parent of another size.
+        // The step is in units of the viewport. The parent of the content may have another scale.
         var content = Content!;
         if (content.ParentRect is { } parent && parent != View)
         {
@@ -126,16 +126,16 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
 
     public virtual void OnDrag(PointerEvent e)
     {
-        if (!isDragging || IsMissing(Content) || !LayoutRect.ScreenToLocal(View, e.Position, e.PressCamera, out var at)) return;
-        var way = at - dragStartPointer;
-        var step = dragStartContentPosition + way - Content.AnchoredPosition;
+        if (!isDragging || IsMissing(Content) || !LayoutRect.ScreenToLocal(View, e.Position, e.PressCamera, out var pointer)) return;
+        var offset = pointer - dragStartPointer;
+        var step = dragStartContentPosition + offset - Content.AnchoredPosition;
         if (!Horizontal) step.X = 0;
         if (!Vertical) step.Y = 0;
         if (Movement != ScrollMovement.Unrestricted)
         {
             var over = Overshoot(step);
             step += over;
-            if (Movement == ScrollMovement.Elastic) step -= new Vector2(Yield(over.X, View.Size.X), Yield(over.Y, View.Size.Y));
+            if (Movement == ScrollMovement.Elastic) step -= new Vector2(RubberBand(over.X, View.Size.X), RubberBand(over.Y, View.Size.Y));
         }
         Content.AnchoredPosition += step;
     }
@@ -145,18 +145,18 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
     public virtual void OnScroll(PointerEvent e)
     {
         if (!IsActiveAndEnabled || IsMissing(Content)) return;
-        var turn = e.ScrollDelta * ScrollSensitivity;
-        var step = new Vector2(Horizontal ? Vertical || turn.X != 0 ? -turn.X : -turn.Y : 0, Vertical ? -turn.Y : 0);
+        var scroll = e.ScrollDelta * ScrollSensitivity;
+        var step = new Vector2(Horizontal ? Vertical || scroll.X != 0 ? -scroll.X : -scroll.Y : 0, Vertical ? -scroll.Y : 0);
         if (Movement != ScrollMovement.Unrestricted) step += Overshoot(step);
         MoveContent(step);
         velocity = Vector2.Zero;
     }
 
-    /// <summary>The farther one pulls, the less it follows, and never by more than the size of the view.</summary>
-    private static float Yield(float over, float room) =>
-        room <= 0 ? 0 : (1 - 1 / (Math.Abs(over) * 0.55f / room + 1)) * room * Math.Sign(over);
+    /// <summary>Returns how far elastic content follows a drag beyond its end. It follows less and less, and never farther than the size of the view.</summary>
+    private static float RubberBand(float over, float viewSize) =>
+        viewSize <= 0 ? 0 : (1 - 1 / (Math.Abs(over) * 0.55f / viewSize + 1)) * viewSize * Math.Sign(over);
 
-    /// <summary>The way back from beyond an end, after a step.</summary>
+    /// <summary>Returns the offset that brings the content back to its end, if this step would move it beyond the end.</summary>
     private Vector2 Overshoot(Vector2 step)
     {
         var (content, view) = (Bounds, View.Rect);
@@ -166,35 +166,35 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
         {
             float min = content.Position[axis] + step[axis], max = min + content.Size[axis];
             float low = view.Position[axis], high = low + view.Size[axis];
-            if (content.Size[axis] <= view.Size[axis]) return axis == 0 ? low - min : high - max;         // short content lies at the left and at the top
+            if (content.Size[axis] <= view.Size[axis]) return axis == 0 ? low - min : high - max;         // short content is aligned to the left or to the top
             return min > low ? low - min : max < high ? high - max : 0;
         }
     }
 
-    // ---- Frame by frame ----
+    // ---- Updates ----
 
     protected internal override void OnEnabled()
     {
-        if (!IsMissing(HorizontalScrollbar)) HorizontalScrollbar.Changed.Add(FollowHorizontalBar);
-        if (!IsMissing(VerticalScrollbar)) VerticalScrollbar.Changed.Add(FollowVerticalBar);
+        if (!IsMissing(HorizontalScrollbar)) HorizontalScrollbar.Changed.Add(FollowHorizontalScrollbar);
+        if (!IsMissing(VerticalScrollbar)) VerticalScrollbar.Changed.Add(FollowVerticalScrollbar);
     }
 
     protected internal override void OnDisabled()
     {
-        if (!IsMissing(HorizontalScrollbar)) HorizontalScrollbar.Changed.Remove(FollowHorizontalBar);
-        if (!IsMissing(VerticalScrollbar)) VerticalScrollbar.Changed.Remove(FollowVerticalBar);
+        if (!IsMissing(HorizontalScrollbar)) HorizontalScrollbar.Changed.Remove(FollowHorizontalScrollbar);
+        if (!IsMissing(VerticalScrollbar)) VerticalScrollbar.Changed.Remove(FollowVerticalScrollbar);
         isDragging = false;
         velocity = Vector2.Zero;
     }
 
-    private void FollowHorizontalBar(float value)
+    private void FollowHorizontalScrollbar(float value)
     {
-        if (!isFollowingBar) SetNormalizedPosition(value, 0);
+        if (!isUpdatingScrollbars) SetNormalizedPosition(value, 0);
     }
 
-    private void FollowVerticalBar(float value)
+    private void FollowVerticalScrollbar(float value)
     {
-        if (!isFollowingBar) SetNormalizedPosition(value, 1);
+        if (!isUpdatingScrollbars) SetNormalizedPosition(value, 1);
     }
 
     protected internal override void LateUpdate()
@@ -204,7 +204,7 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
         if (!isDragging) Glide(seconds);
         else if (Inertia && seconds > 0) velocity = Vector2.Lerp(velocity, (Content.AnchoredPosition - lastContentPosition) / seconds, Math.Min(1, seconds * 10));
         lastContentPosition = Content.AnchoredPosition;
-        TellOfChange();
+        RaiseIfChanged();
     }
 
     private void Glide(float seconds)
@@ -224,7 +224,7 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
             else if (Inertia)
             {
                 velocity[axis] *= MathF.Pow(Deceleration, seconds);
-                if (Math.Abs(velocity[axis]) < Slowest) velocity[axis] = 0;
+                if (Math.Abs(velocity[axis]) < MinSpeed) velocity[axis] = 0;
                 step[axis] = velocity[axis] * seconds;
             }
             else velocity[axis] = 0;
@@ -233,29 +233,29 @@ public class ScrollRect : Component, IInitializePotentialDragHandler, IBeginDrag
         MoveContent(step);
     }
 
-    private void TellOfChange()
+    private void RaiseIfChanged()
     {
         var bounds = Bounds;
-        if (bounds == toldBounds) return;
-        toldBounds = bounds;
-        ShowBars(bounds);
+        if (bounds == reportedBounds) return;
+        reportedBounds = bounds;
+        UpdateScrollbars(bounds);
         var position = NormalizedPosition;
-        if (position == toldPosition) return;
-        toldPosition = position;
+        if (position == reportedPosition) return;
+        reportedPosition = position;
         Changed.Invoke(position);
     }
 
-    private void ShowBars(Rect bounds)
+    private void UpdateScrollbars(Rect bounds)
     {
-        isFollowingBar = true;
-        if (!IsMissing(HorizontalScrollbar)) Show(HorizontalScrollbar, 0);
-        if (!IsMissing(VerticalScrollbar)) Show(VerticalScrollbar, 1);
-        isFollowingBar = false;
+        isUpdatingScrollbars = true;
+        if (!IsMissing(HorizontalScrollbar)) Apply(HorizontalScrollbar, 0);
+        if (!IsMissing(VerticalScrollbar)) Apply(VerticalScrollbar, 1);
+        isUpdatingScrollbars = false;
 
-        void Show(Scrollbar bar, int axis)
+        void Apply(Scrollbar scrollbar, int axis)
         {
-            bar.Size = bounds.Size[axis] <= 0 ? 1 : Math.Min(1, View.Size[axis] / bounds.Size[axis]);
-            bar.SetWithoutNotice(PositionAlong(axis));
+            scrollbar.Size = bounds.Size[axis] <= 0 ? 1 : Math.Min(1, View.Size[axis] / bounds.Size[axis]);
+            scrollbar.SetWithoutNotice(PositionAlong(axis));
         }
     }
 }

@@ -1,10 +1,10 @@
 namespace Engine;
 
-/// <summary>Shows which part of something long is seen, and moves it. 0 is its left or lower end.</summary>
+/// <summary>Shows which part of long content is visible, and scrolls it. The value ranges from 0 to 1, along the direction of the scrollbar.</summary>
 public class Scrollbar : Selectable, IInitializePotentialDragHandler, IDragHandler
 {
     private float value, size = 0.2f;
-    private float grip;
+    private float grabOffset;
 
     [Authored] public virtual LayoutRect? HandleRect { get; set; }
     [Authored] public virtual SlideDirection Direction { get; set; } = SlideDirection.BottomToTop;
@@ -22,7 +22,7 @@ public class Scrollbar : Selectable, IInitializePotentialDragHandler, IDragHandl
         }
     }
 
-    /// <summary>The part that is seen: how long the handle is.</summary>
+    /// <summary>The part of the content that is visible, from 0.05 to 1. This is also the length of the handle.</summary>
     [Authored] public virtual float Size
     {
         get => size;
@@ -36,7 +36,7 @@ public class Scrollbar : Selectable, IInitializePotentialDragHandler, IDragHandl
 
     private int Axis => Direction.Axis();
     private bool IsReversed => Direction.IsReversed();
-    /// <summary>Where the handle begins, as a part of its track.</summary>
+    /// <summary>Start of the handle on its track, from 0 to 1.</summary>
     private float HandleStart => (IsReversed ? 1 - value : value) * (1 - size);
 
     public virtual void SetWithoutNotice(float to)
@@ -59,31 +59,31 @@ public class Scrollbar : Selectable, IInitializePotentialDragHandler, IDragHandl
     public override void OnPointerDown(PointerEvent e)
     {
         base.OnPointerDown(e);
-        if (!TryPart(e, out float at)) return;
-        grip = at >= HandleStart && at <= HandleStart + size ? at - HandleStart : size / 2;
-        Follow(at);
+        if (!TryGetTrackPosition(e, out float position)) return;
+        grabOffset = position >= HandleStart && position <= HandleStart + size ? position - HandleStart : size / 2;
+        MoveHandle(position);
     }
 
     public virtual void OnInitializePotentialDrag(PointerEvent e) => e.UseDragThreshold = false;
 
     public virtual void OnDrag(PointerEvent e)
     {
-        if (TryPart(e, out float at)) Follow(at);
+        if (TryGetTrackPosition(e, out float position)) MoveHandle(position);
     }
 
-    private bool TryPart(PointerEvent e, out float part)
+    private bool TryGetTrackPosition(PointerEvent e, out float position)
     {
-        part = 0;
+        position = 0;
         if (!IsActiveAndEnabled || !IsInteractable() || HandleRect?.ParentRect is not { } track || track.Size[Axis] <= 0) return false;
-        if (!LayoutRect.ScreenToLocal(track, e.Position, e.PressCamera, out var at)) return false;
-        part = (at[Axis] - track.Rect.Position[Axis]) / track.Size[Axis];
+        if (!LayoutRect.ScreenToLocal(track, e.Position, e.PressCamera, out var point)) return false;
+        position = (point[Axis] - track.Rect.Position[Axis]) / track.Size[Axis];
         return true;
     }
 
-    private void Follow(float at)
+    private void MoveHandle(float position)
     {
         if (size >= 1) return;
-        float to = Math.Clamp((at - grip) / (1 - size), 0, 1);
+        float to = Math.Clamp((position - grabOffset) / (1 - size), 0, 1);
         Value = IsReversed ? 1 - to : to;
     }
 }

@@ -28,7 +28,7 @@ public record struct ColorBlock()
     }) * Multiplier;
 }
 
-/// <summary>A picture for each state; the normal one is the image's own.</summary>
+/// <summary>A sprite for each state of a control. In the normal state, the image shows its own sprite.</summary>
 [Known]
 public record struct SpriteStates
 {
@@ -48,8 +48,8 @@ public record struct SpriteStates
 }
 
 /// <summary>
-/// The base of all that can be pressed and chosen. It keeps track of what happens to it and shows that by its graphic; derived controls do their own
-/// part after it.
+/// Base class of controls that can be pressed and selected. It tracks the state of the control and shows it on the target graphic. Derived controls
+/// call the base methods first, and then add their own behaviour.
 /// </summary>
 public class Selectable : Component, IPointerEnterHandler, IPointerExitHandler, IPointerDownHandler, IPointerUpHandler, ISelectHandler, IDeselectHandler,
     IMoveHandler, IGroupMember
@@ -57,11 +57,11 @@ public class Selectable : Component, IPointerEnterHandler, IPointerExitHandler, 
     private static readonly List<Selectable> all = [];
 
     private bool isDown, isSelected;
-    private bool groupsAllow = true;
+    private bool isAllowedByGroups = true;
 
     static Selectable() => Statics.Resetting += all.Clear;
 
-    /// <summary>All that are there and enabled.</summary>
+    /// <summary>All enabled controls in all scenes.</summary>
     public static IReadOnlyList<Selectable> All => all;
 
     // ---- Settings ----
@@ -78,7 +78,7 @@ public class Selectable : Component, IPointerEnterHandler, IPointerExitHandler, 
         }
     } = true;
 
-    /// <summary>What shows its state; its own graphic when none is named.</summary>
+    /// <summary>The graphic that shows the state. If null, the graphic on the same object is used.</summary>
     [Authored] public virtual Graphic? TargetGraphic { get; set; }
 
     [Authored] public virtual Transition Transition { get; set; } = Transition.ColorTint;
@@ -96,12 +96,12 @@ public class Selectable : Component, IPointerEnterHandler, IPointerExitHandler, 
     [Authored] public virtual SpriteStates Sprites { get; set; }
     [Authored] public virtual NavigationLinks Navigation { get; set; } = new();
 
-    /// <summary>Its own flag, and those of all groups above it.</summary>
-    public virtual bool IsInteractable() => Interactable && groupsAllow;
+    /// <summary>Returns whether the control itself and all canvas groups above it are interactable.</summary>
+    public virtual bool IsInteractable() => Interactable && isAllowedByGroups;
 
     private bool IsSelected => EventSystem.Current is { } system && system.Selected == Object;
 
-    // ---- Its state ----
+    // ---- State ----
 
     public bool IsPointerInside { get; private set; }
 
@@ -112,7 +112,7 @@ public class Selectable : Component, IPointerEnterHandler, IPointerExitHandler, 
         : IsPointerInside ? SelectionState.Highlighted
         : SelectionState.Normal;
 
-    /// <summary>For what else shows how the control feels.</summary>
+    /// <summary>Raised whenever a state is shown, for other components that change their look with the control.</summary>
     public event Action<SelectionState>? StateShown;
 
     protected void Show(bool instant = false)
@@ -126,7 +126,7 @@ public class Selectable : Component, IPointerEnterHandler, IPointerExitHandler, 
         Guard.Raise(StateShown, state);
     }
 
-    /// <summary>Shows a state. Derived controls add what else changes with it.</summary>
+    /// <summary>Shows a state on the target graphic. Derived controls can override it to change more than that.</summary>
     protected virtual void DoState(SelectionState state, bool instant)
     {
         if (IsMissing(TargetGraphic)) return;
@@ -137,13 +137,13 @@ public class Selectable : Component, IPointerEnterHandler, IPointerExitHandler, 
     public virtual void OnGroupChanged()
     {
         bool allowed = CanvasGroup.Above(Transform).Interactable;
-        if (allowed == groupsAllow) return;
-        groupsAllow = allowed;
+        if (allowed == isAllowedByGroups) return;
+        isAllowedByGroups = allowed;
         if (!allowed && IsSelected) EventSystem.Current!.Select(null);
         Show();
     }
 
-    // ---- Life ----
+    // ---- Lifecycle ----
 
     protected internal override void OnWake()
     {
@@ -153,14 +153,14 @@ public class Selectable : Component, IPointerEnterHandler, IPointerExitHandler, 
     protected internal override void OnEnabled()
     {
         all.Add(this);
-        groupsAllow = CanvasGroup.Above(Transform).Interactable;
+        isAllowedByGroups = CanvasGroup.Above(Transform).Interactable;
         isSelected = IsSelected;
         Show(instant: true);
     }
 
     protected internal override void OnStart()
     {
-        if (Object.InParents<Canvas>() is { } canvas && canvas.Get<Raycaster>() is null) Log.WarnOnce($"{canvas.Name}: a Canvas without a CanvasRaycaster feels no finger, nor do its controls");
+        if (Object.InParents<Canvas>() is { } canvas && canvas.Get<Raycaster>() is null) Log.WarnOnce($"{canvas.Name}: a Canvas without a CanvasRaycaster receives no touches, so its controls don't work");
     }
 
     protected internal override void OnDisabled()
@@ -219,43 +219,43 @@ public class Selectable : Component, IPointerEnterHandler, IPointerExitHandler, 
 
     public void Select() => EventSystem.Current?.Select(Object);
 
-    // ---- Neighbours ----
+    // ---- Navigation ----
 
-    /// <summary>Where an arrow key leads from here.</summary>
+    /// <summary>Returns the control that an arrow key selects next, or null if there is none.</summary>
     public virtual Selectable? Find(MoveDirection direction)
     {
-        bool isAcross = direction is MoveDirection.Left or MoveDirection.Right;
+        bool isHorizontal = direction is MoveDirection.Left or MoveDirection.Right;
         return Navigation.Mode switch
         {
             _ when direction == MoveDirection.None => null,
             NavigationMode.Explicit => Navigation.To(direction) is { } link && !IsMissing(link) ? link : null,
             NavigationMode.Automatic => FindNearest(direction),
-            NavigationMode.Horizontal when isAcross => FindNearest(direction),
-            NavigationMode.Vertical when !isAcross => FindNearest(direction),
+            NavigationMode.Horizontal when isHorizontal => FindNearest(direction),
+            NavigationMode.Vertical when !isHorizontal => FindNearest(direction),
             _ => null
         };
     }
 
     private Selectable? FindNearest(MoveDirection direction)
     {
-        var towards = direction.AsVector();
-        var from = PlaceOf(this);
+        var axis = direction.AsVector();
+        var position = PositionOf(this);
         var canvas = CanvasOf(this);
         Selectable? best = null, farthest = null;
-        float bestScore = 0, farthestWay = 0;
+        float bestScore = 0, farthestAlong = 0;
         foreach (var other in all)
         {
             if (other == this || !other.IsInteractable() || other.Navigation.Mode == NavigationMode.None) continue;
-            var way = PlaceOf(other) - from;
-            float along = Vector2.Dot(way, towards), score = along > 0 ? along / way.LengthSquared() : 0;                           // near, and straight ahead
-            if (score <= bestScore && along >= farthestWay) continue;
-            if (CanvasOf(other) != canvas && EventSystem.Current is { } system && !system.CanReach(other.Object)) continue;         // covered by this screen
+            var offset = PositionOf(other) - position;
+            float along = Vector2.Dot(offset, axis), score = along > 0 ? along / offset.LengthSquared() : 0;                        // prefers near controls that are straight ahead
+            if (score <= bestScore && along >= farthestAlong) continue;
+            if (CanvasOf(other) != canvas && EventSystem.Current is { } system && !system.CanReach(other.Object)) continue;         // covered by another canvas
             if (score > bestScore) (best, bestScore) = (other, score);
-            if (along < farthestWay) (farthest, farthestWay) = (other, along);
+            if (along < farthestAlong) (farthest, farthestAlong) = (other, along);
         }
         return best ?? (Navigation.WrapAround ? farthest : null);
 
         static Canvas? CanvasOf(Selectable s) => s.Object.InParents<Canvas>()?.Root;
-        static Vector2 PlaceOf(Selectable s) => s.Transform is LayoutRect rect ? rect.ToWorld(new(rect.Rect.Center, 0)).XY() : s.Transform.Position.XY();
+        static Vector2 PositionOf(Selectable s) => s.Transform is LayoutRect rect ? rect.ToWorld(new(rect.Rect.Center, 0)).XY() : s.Transform.Position.XY();
     }
 }

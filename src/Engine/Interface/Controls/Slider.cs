@@ -7,7 +7,7 @@ internal static class SlideDirections
     public static int Axis(this SlideDirection direction) => direction is SlideDirection.LeftToRight or SlideDirection.RightToLeft ? 0 : 1;
     public static bool IsReversed(this SlideDirection direction) => direction is SlideDirection.RightToLeft or SlideDirection.TopToBottom;
 
-    /// <summary>Spreads a handle or a filling over a part of its parent along one axis.</summary>
+    /// <summary>Anchors a handle or a fill to a part of its parent along one axis. Both ends are between 0 and 1.</summary>
     public static void Span(this LayoutRect rect, int axis, float from, float to)
     {
         var (min, max) = (rect.AnchorMin, rect.AnchorMax);
@@ -16,11 +16,11 @@ internal static class SlideDirections
     }
 }
 
-/// <summary>A knob on a line. Anchors of the handle and of the filling follow the value, each within its parent.</summary>
+/// <summary>A handle on a track, which is dragged to set a number. The anchors of the handle and of the fill follow the value within their parents.</summary>
 public class Slider : Selectable, IInitializePotentialDragHandler, IDragHandler
 {
     private float value;
-    private Vector2 grip;                                   // from the handle's middle to where it was taken
+    private Vector2 grabOffset;                             // from the centre of the handle to the pointer
 
     [Authored] public virtual LayoutRect? FillRect { get; set; }
     [Authored] public virtual LayoutRect? HandleRect { get; set; }
@@ -30,8 +30,8 @@ public class Slider : Selectable, IInitializePotentialDragHandler, IDragHandler
     [Authored] public virtual bool WholeNumbers { get; set => Change(ref field, value); }
     [Authored] public virtual Listeners<float> Changed { get; set; } = new();
 
-    /// <summary>Changing it tells the listeners. What is not a number is ignored.</summary>
-    [Authored] public virtual float Value { get => value; set => Set(value, isTold: true); }
+    /// <summary>Changing it calls the listeners. NaN is ignored.</summary>
+    [Authored] public virtual float Value { get => value; set => Set(value, notify: true); }
 
     public float NormalizedValue
     {
@@ -42,43 +42,43 @@ public class Slider : Selectable, IInitializePotentialDragHandler, IDragHandler
     private int Axis => Direction.Axis();
     private bool IsReversed => Direction.IsReversed();
 
-    public virtual void SetWithoutNotice(float to) => Set(to, isTold: false);
+    public virtual void SetWithoutNotice(float to) => Set(to, notify: false);
 
-    protected virtual void Set(float to, bool isTold)
+    protected virtual void Set(float to, bool notify)
     {
         if (float.IsNaN(to)) return;
-        if (IsInScene) to = Limit(to);                         // in a file the limits may come after the value
+        if (IsInScene) to = ClampToRange(to);                  // while a file is being read, the limits may follow after the value
         if (value == to) return;
         value = to;
         ShowValue();
-        if (isTold && IsInScene) Changed.Invoke(value);
+        if (notify && IsInScene) Changed.Invoke(value);
     }
 
-    private float Limit(float to)
+    private float ClampToRange(float to)
     {
         if (WholeNumbers) to = MathF.Round(to);
         return Math.Max(Math.Min(to, Math.Max(MinValue, MaxValue)), Math.Min(MinValue, MaxValue));
     }
 
-    private void Change<T>(ref T part, T to)
+    private void Change<T>(ref T current, T to)
     {
-        part = to;
-        if (IsActiveAndEnabled) Set(value, isTold: true);
+        current = to;
+        if (IsActiveAndEnabled) Set(value, notify: true);
         ShowValue();
     }
 
     protected internal override void OnEnabled()
     {
         base.OnEnabled();
-        Set(value, isTold: false);
+        Set(value, notify: false);
         ShowValue();
     }
 
     protected virtual void ShowValue()
     {
-        float at = IsReversed ? 1 - NormalizedValue : NormalizedValue;
-        if (!IsMissing(FillRect)) FillRect.Span(Axis, IsReversed ? at : 0, IsReversed ? 1 : at);
-        if (!IsMissing(HandleRect)) HandleRect.Span(Axis, at, at);
+        float position = IsReversed ? 1 - NormalizedValue : NormalizedValue;
+        if (!IsMissing(FillRect)) FillRect.Span(Axis, IsReversed ? position : 0, IsReversed ? 1 : position);
+        if (!IsMissing(HandleRect)) HandleRect.Span(Axis, position, position);
     }
 
     // ---- Events ----
@@ -86,30 +86,30 @@ public class Slider : Selectable, IInitializePotentialDragHandler, IDragHandler
     public override void OnPointerDown(PointerEvent e)
     {
         base.OnPointerDown(e);
-        if (!MayFollow(e)) return;
-        grip = Vector2.Zero;
-        if (!IsMissing(HandleRect) && LayoutRect.ScreenToLocal(HandleRect, e.Position, e.PressCamera, out var onHandle) && HandleRect.Rect.Contains(onHandle)) grip = onHandle - HandleRect.Rect.Center;
-        else Follow(e);
+        if (!CanDrag(e)) return;
+        grabOffset = Vector2.Zero;
+        if (!IsMissing(HandleRect) && LayoutRect.ScreenToLocal(HandleRect, e.Position, e.PressCamera, out var onHandle) && HandleRect.Rect.Contains(onHandle)) grabOffset = onHandle - HandleRect.Rect.Center;
+        else MoveHandle(e);
     }
 
     public virtual void OnInitializePotentialDrag(PointerEvent e) => e.UseDragThreshold = false;
 
     public virtual void OnDrag(PointerEvent e)
     {
-        if (MayFollow(e)) Follow(e);
+        if (CanDrag(e)) MoveHandle(e);
     }
 
-    private bool MayFollow(PointerEvent e) => IsActiveAndEnabled && IsInteractable() && e.Button == PointerButton.Left;
+    private bool CanDrag(PointerEvent e) => IsActiveAndEnabled && IsInteractable() && e.Button == PointerButton.Left;
 
-    private void Follow(PointerEvent e)
+    private void MoveHandle(PointerEvent e)
     {
         var track = (HandleRect ?? FillRect)?.ParentRect;
-        if (track is null || track.Size[Axis] <= 0 || !LayoutRect.ScreenToLocal(track, e.Position, e.PressCamera, out var at)) return;
-        float part = (at[Axis] - grip[Axis] - track.Rect.Position[Axis]) / track.Size[Axis];
-        NormalizedValue = Math.Clamp(IsReversed ? 1 - part : part, 0, 1);
+        if (track is null || track.Size[Axis] <= 0 || !LayoutRect.ScreenToLocal(track, e.Position, e.PressCamera, out var point)) return;
+        float position = (point[Axis] - grabOffset[Axis] - track.Rect.Position[Axis]) / track.Size[Axis];
+        NormalizedValue = Math.Clamp(IsReversed ? 1 - position : position, 0, 1);
     }
 
-    /// <summary>Arrow keys along the line change the value, the others lead on.</summary>
+    /// <summary>Arrow keys along the track change the value. The other two select the next control.</summary>
     public override void OnMove(MoveEvent e)
     {
         bool isAlong = e.Direction != MoveDirection.None && (e.Direction is MoveDirection.Left or MoveDirection.Right) == (Axis == 0);

@@ -1,11 +1,11 @@
 namespace Engine;
 
-/// <summary>On or off; each click changes it. In a group at most one is on.</summary>
+/// <summary>A switch that each click turns on or off. At most one toggle in a group is on.</summary>
 public class Toggle : Selectable, IPointerClickHandler, ISubmitHandler
 {
     private bool value;
 
-    /// <summary>Seen while it is on.</summary>
+    /// <summary>Visible while the toggle is on.</summary>
     [Authored] public virtual Graphic? Mark { get; set; }
     [Authored] public virtual float MarkFadeDuration { get; set; } = 0.1f;
     [Authored] public virtual Listeners<bool> Changed { get; set; } = new();
@@ -23,24 +23,24 @@ public class Toggle : Selectable, IPointerClickHandler, ISubmitHandler
         }
     }
 
-    /// <summary>Changing it tells the listeners.</summary>
-    [Authored] public virtual bool Value { get => value; set => Set(value, isTold: true); }
+    /// <summary>True if the toggle is on. Changing it calls the listeners.</summary>
+    [Authored] public virtual bool Value { get => value; set => Set(value, notify: true); }
 
-    public virtual void SetWithoutNotice(bool on) => Set(on, isTold: false);
+    public virtual void SetWithoutNotice(bool on) => Set(on, notify: false);
 
-    private void Set(bool on, bool isTold)
+    private void Set(bool on, bool notify)
     {
         if (on && !IsMissing(Group)) Group.Chosen = this;
         if (on == value) return;
-        bool isHere = IsActiveAndEnabled;
-        if (!on && isHere && !IsMissing(Group) && !Group.MaySwitchOff(this)) return;
+        bool isActive = IsActiveAndEnabled;
+        if (!on && isActive && !IsMissing(Group) && !Group.MaySwitchOff(this)) return;
         value = on;
-        if (on && isHere && !IsMissing(Group)) Group.SwitchOffOthers(this, isTold);
-        if (HasOwner) ShowValue(instant: !isHere || !isTold);
-        if (isTold && IsInScene) Changed.Invoke(value);
+        if (on && isActive && !IsMissing(Group)) Group.SwitchOffOthers(this, notify);
+        if (HasOwner) ShowValue(instant: !isActive || !notify);
+        if (notify && IsInScene) Changed.Invoke(value);
     }
 
-    /// <summary>At once, unless somebody may see it change.</summary>
+    /// <summary>Shows or hides the mark. It fades, unless the change is instant.</summary>
     protected virtual void ShowValue(bool instant)
     {
         if (!IsMissing(Mark)) Mark.CrossFade(Color.White.WithAlpha(value ? 1 : 0), instant ? 0 : MarkFadeDuration);
@@ -72,7 +72,7 @@ public class Toggle : Selectable, IPointerClickHandler, ISubmitHandler
     }
 }
 
-/// <summary>Of its toggles at most one is on, and at least one unless it allows none.</summary>
+/// <summary>Keeps at most one of its toggles on. Also keeps at least one on, unless all are allowed to be off.</summary>
 public class ToggleGroup : Component
 {
     private readonly List<Toggle> toggles = [];
@@ -83,7 +83,10 @@ public class ToggleGroup : Component
     public bool AnyOn => toggles.Exists(static toggle => toggle.Value);
     public IEnumerable<Toggle> ActiveToggles => toggles.Where(static toggle => toggle.Value);
 
-    /// <summary>The last one that was switched on. A screen may do so as it wakes, before any is seen: then what is on in its content gives way.</summary>
+    /// <summary>
+    /// The toggle that was switched on last. A view can switch one on before the toggles register here; then it takes precedence over a toggle that is on
+    /// in the content.
+    /// </summary>
     internal Toggle? Chosen { private get; set; }
 
     public virtual void Register(Toggle toggle)
@@ -91,20 +94,20 @@ public class ToggleGroup : Component
         if (toggles.Contains(toggle)) return;
         if (Chosen is { Value: true, IsActiveAndEnabled: true } chosen && chosen != toggle && chosen.Group == this) toggle.Value = false;
         toggles.Add(toggle);
-        if (toggle.Value) SwitchOffOthers(toggle, isTold: true);
+        if (toggle.Value) SwitchOffOthers(toggle, notify: true);
     }
 
     public virtual void Unregister(Toggle toggle) => toggles.Remove(toggle);
 
     internal bool MaySwitchOff(Toggle toggle) => AllowAllOff || !IsActiveAndEnabled || !toggles.Contains(toggle) || toggles.Exists(other => other != toggle && other.Value);
 
-    internal void SwitchOffOthers(Toggle on, bool isTold)
+    internal void SwitchOffOthers(Toggle on, bool notify)
     {
         if (!IsActiveAndEnabled) return;
         foreach (var other in toggles.ToArray())
         {
             if (other == on) continue;
-            if (isTold) other.Value = false;
+            if (notify) other.Value = false;
             else other.SetWithoutNotice(false);
         }
     }

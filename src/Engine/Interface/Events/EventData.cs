@@ -1,11 +1,11 @@
 namespace Engine;
 
-/// <summary>What an event brings to its handlers.</summary>
+/// <summary>The data that an event passes to its handlers.</summary>
 public class EventData(EventSystem? system = null)
 {
     public EventSystem? System { get; } = system;
 
-    /// <summary>A handler has taken it; others may look and leave it alone.</summary>
+    /// <summary>True after a handler has used the event. Other handlers can then ignore it.</summary>
     public bool IsUsed { get; private set; }
 
     public void Use() => IsUsed = true;
@@ -26,7 +26,7 @@ public static class MoveDirections
     };
 }
 
-/// <summary>An arrow key was pressed, or a stick pushed.</summary>
+/// <summary>The data of a move event, which is sent when an arrow key is pressed, and repeatedly while the key is held.</summary>
 public sealed class MoveEvent(EventSystem? system = null) : EventData(system)
 {
     public MoveDirection Direction { get; set; } = MoveDirection.None;
@@ -34,38 +34,38 @@ public sealed class MoveEvent(EventSystem? system = null) : EventData(system)
 
 public enum PointerButton { Left, Right, Middle }
 
-/// <summary>What a ray from a pointer met.</summary>
+/// <summary>An object that was hit by a raycast from a pointer.</summary>
 public record struct RayResult(
     SceneObject? Object, Raycaster? Raycaster, float Distance, float Index, int Depth, int SortingGroupId, int SortingGroupOrder,
     int SortingLayer, int SortingOrder, Vector3 WorldPosition, Vector3 WorldNormal, Vector2 ScreenPosition, int DisplayIndex)
 {
     public readonly bool IsValid => !EngineObject.IsMissing(Object) && !EngineObject.IsMissing(Raycaster);
 
-    /// <summary>Whether a part of a screen is seen before something else that lies under the same finger, and keeps it from that.</summary>
-    /// <param name="viewer">In whose picture the other thing is, at that distance.</param>
-    public readonly bool Covers(SceneObject thing, Camera? viewer, float distance)
+    /// <summary>Returns whether this UI element is in front of another object under the same pointer, and so takes the touch away from it.</summary>
+    /// <param name="viewer">The camera that shows the other object, at this distance.</param>
+    public readonly bool Covers(SceneObject other, Camera? viewer, float distance)
     {
         if (!IsValid || Raycaster is not CanvasRaycaster { Canvas: { } canvas }) return false;
-        // Its own face, or a label that it carries, is part of it; but not a button.
-        if (Object!.Transform.IsChildOf(thing.Transform)) return Events.ControlAbove(Object) is { } control && control != thing && control.Transform.IsChildOf(thing.Transform);
-        var sheet = thing.InParents<Canvas>();
-        if (sheet == canvas) return Object.Transform.ComesAfter(thing.Transform);
+        // UI that belongs to the other object, such as a label, doesn't cover it, unless it is part of a separate control.
+        if (Object!.Transform.IsChildOf(other.Transform)) return Events.ControlAbove(Object) is { } control && control != other && control.Transform.IsChildOf(other.Transform);
+        var otherCanvas = other.InParents<Canvas>();
+        if (otherCanvas == canvas) return Object.Transform.ComesAfter(other.Transform);
         if (Raycaster.Camera != viewer) return Camera.IsOver(Raycaster.Camera, viewer);
-        var face = sheet ?? thing.InChildren<Renderer>();
-        if (face is Canvas or { SharedMaterial.IsTransparent: true }) return canvas.IsOver(face, viewer);
-        // What hangs unseen before the lens has the fingers that nobody else wants.
-        return Distance < distance || face is null && viewer is not null && thing.Transform.IsChildOf(viewer.Transform);
+        var otherRenderer = otherCanvas ?? other.InChildren<Renderer>();
+        if (otherRenderer is Canvas or { SharedMaterial.IsTransparent: true }) return canvas.IsOver(otherRenderer, viewer);
+        // An invisible touch area that is attached to the camera comes last: any UI element covers it.
+        return Distance < distance || otherRenderer is null && viewer is not null && other.Transform.IsChildOf(viewer.Transform);
     }
 }
 
-/// <summary>A finger or the mouse. One and the same from its press to its release.</summary>
+/// <summary>The state of a touch or of the mouse. The same instance is used from the press to the release.</summary>
 public sealed class PointerEvent(EventSystem? system = null) : EventData(system)
 {
-    /// <summary>The mouse's buttons have -1, -2 and -3, a finger has its own number.</summary>
+    /// <summary>The ID of the touch, or -1, -2 or -3 for a mouse button.</summary>
     public int PointerId { get; set; }
     public PointerButton Button { get; set; }
 
-    // ---- Where it is, in pixels from the lower left ----
+    // ---- Position, in pixels from the lower left corner of the screen ----
 
     public Vector2 Position { get; set; }
     public Vector2 Delta { get; set; }
@@ -78,23 +78,26 @@ public sealed class PointerEvent(EventSystem? system = null) : EventData(system)
     public RayResult PressRay { get; set; }
     public Camera? PressCamera => PressRay.Raycaster is { } raycaster && !EngineObject.IsMissing(raycaster) ? raycaster.Camera : null;
 
-    // ---- Who has to do with it ----
+    // ---- Objects involved ----
 
-    /// <summary>The innermost object under it.</summary>
+    /// <summary>The innermost object under the pointer.</summary>
     public SceneObject? EnterObject { get; set; }
-    /// <summary>All objects that it is in, the innermost first.</summary>
+    /// <summary>All objects that contain the pointer, from the innermost one outwards.</summary>
     public List<SceneObject> Hovered { get; } = [];
-    /// <summary>Who took the press, and will hear of the release.</summary>
+    /// <summary>The object that has handled the press. It also receives the release.</summary>
     public SceneObject? PressObject { get; set; }
     public SceneObject? LastPress { get; set; }
-    /// <summary>What was met by the press, whether it handles it or not.</summary>
+    /// <summary>The object that was hit by the press, whether it handles the press or not.</summary>
     public SceneObject? RawPressObject { get; set; }
     public SceneObject? ClickObject { get; set; }
     public SceneObject? DragObject { get; set; }
 
-    // ---- How far it has come ----
+    // ---- State of the gesture ----
 
-    /// <summary>A drag begins some way from the press. Who wants it at once clears this when told of a possible drag.</summary>
+    /// <summary>
+    /// True if a drag only begins after the pointer has moved some way from the press. To begin immediately, set it to false in
+    /// <see cref="IInitializePotentialDragHandler.OnInitializePotentialDrag"/>.
+    /// </summary>
     public bool UseDragThreshold { get; set; } = true;
     public bool Dragging { get; set; }
     public bool EligibleForClick { get; set; }
@@ -103,7 +106,7 @@ public sealed class PointerEvent(EventSystem? system = null) : EventData(system)
     public bool FullyExited { get; set; }
     public bool Reentered { get; set; }
 
-    // ---- What a pen or a finger tells beside its place; a mouse leaves it as it is ----
+    // ---- Details of a pen or a finger; the default values are those of a mouse ----
 
     public float Pressure { get; set; } = 1;
     public float TangentialPressure { get; set; }

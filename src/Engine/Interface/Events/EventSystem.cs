@@ -1,7 +1,7 @@
 namespace Engine;
 
 /// <summary>
-/// Carries pointers and keys to the objects of the scenes. Several may stand; one at a time is the current one, and only that one works.
+/// Sends pointer and key events to scene objects. There can be several event systems, but only the current one is active.
 /// </summary>
 public class EventSystem : Component
 {
@@ -19,20 +19,20 @@ public class EventSystem : Component
 
     public EventSystem() => selectionData = new EventData(this);
 
-    /// <summary>The one that was enabled last; none while all are off, and then nothing hears of any pointer.</summary>
+    /// <summary>The event system that was enabled last. Null while all are disabled, and then no pointer events are sent.</summary>
     public static EventSystem? Current { get; private set; }
 
-    /// <summary>How many pixels a pressed pointer must move before it drags.</summary>
+    /// <summary>The distance in pixels that a pressed pointer must move before a drag begins.</summary>
     [Authored] public int DragThreshold { get; set; } = 10;
 
-    /// <summary>Selected at the start, for those who play with keys.</summary>
+    /// <summary>The object that is selected at the start, for players who use the keyboard.</summary>
     [Authored] public SceneObject? FirstSelected { get; set; }
 
     public InputModule Module { get; private set; } = null!;
 
     public SceneObject? Selected => IsMissing(selected) ? null : selected;
 
-    // ---- Life ----
+    // ---- Lifecycle ----
 
     protected internal override void OnWake() => Module = Object.Get<InputModule>() ?? Object.Add<InputModule>();
 
@@ -41,7 +41,7 @@ public class EventSystem : Component
         var before = Current;
         enabled.Add(this);
         Current = this;
-        before?.Module.CancelPointers();                              // last: whoever hears of it may switch this one off again
+        before?.Module.CancelPointers();                              // last, because an event handler may disable this component again
     }
 
     protected internal override void OnStart()
@@ -51,43 +51,43 @@ public class EventSystem : Component
 
     protected internal override void OnDisabled()
     {
-        // Whoever is pressed now would otherwise stay so: its release never comes.
+        // Release all controls that are pressed now. Otherwise they would stay pressed, because they won't receive the release.
         Module.CancelPointers();
         enabled.Remove(this);
         if (Current == this) Current = enabled.Count > 0 ? enabled[^1] : null;
     }
 
-    /// <summary>Runs after the updates, so that those who follow touches themselves come first.</summary>
+    /// <summary>Runs after all <c>Update</c> calls, so that components that read touches directly handle them first.</summary>
     internal static void Step() => Current?.Process();
 
     protected virtual void Process()
     {
-        if (Selected is { } now) Events.Send(now, EventKind.UpdateSelected, Fresh());
+        if (Selected is { } now) Events.Send(now, EventKind.UpdateSelected, ResetSelectionData());
         Module.Process();
     }
 
     // ---- Selection ----
 
-    /// <summary>Tells the old one, then the new one. Null selects nothing.</summary>
+    /// <summary>Selects an object, or none if null. The previous object is notified first, then the new one.</summary>
     public void Select(SceneObject? o)
     {
         if (IsMissing(o)) o = null;
         if (ReferenceEquals(selected, o)) return;
         var old = selected;
         selected = o;
-        Events.Send(old, EventKind.Deselect, Fresh());
-        if (ReferenceEquals(selected, o)) Events.Send(o, EventKind.Select, Fresh());     // unless the old one has selected somebody else
+        Events.Send(old, EventKind.Deselect, ResetSelectionData());
+        if (ReferenceEquals(selected, o)) Events.Send(o, EventKind.Select, ResetSelectionData()); // unless the handler has selected another object
     }
 
-    private EventData Fresh()
+    private EventData ResetSelectionData()
     {
         selectionData.Renew();
         return selectionData;
     }
 
-    // ---- What lies under a pointer ----
+    // ---- Raycasts ----
 
-    /// <summary>Asks every raycaster, and puts what they met in order: what is seen in front comes first.</summary>
+    /// <summary>Collects the hits of all raycasters and sorts them from front to back, as the player sees them.</summary>
     public void RaycastAll(PointerEvent e, List<RayResult> sorted)
     {
         sorted.Clear();
@@ -103,9 +103,9 @@ public class EventSystem : Component
                 Log.Exception(error, raycasters[i]);
             }
         }
-        // One after the other: sheets go by their order, things before them by their distance, and no order holds for all.
+        // Insertion sort, because List.Sort needs a consistent order: canvases are compared by their sorting order, but other objects by their distance.
         for (int i = 1; i < sorted.Count; i++)
-            for (int at = i; at > 0 && IsOver(sorted[at], sorted[at - 1]); at--) (sorted[at - 1], sorted[at]) = (sorted[at], sorted[at - 1]);
+            for (int j = i; j > 0 && IsOver(sorted[j], sorted[j - 1]); j--) (sorted[j - 1], sorted[j]) = (sorted[j], sorted[j - 1]);
     }
 
     internal RayResult FirstHit(PointerEvent e)
@@ -116,14 +116,14 @@ public class EventSystem : Component
         return default;
     }
 
-    /// <summary>What a finger that came there would meet first.</summary>
-    public static SceneObject? FindFirst(Vector2 place) => Current is { } system ? system.FirstHit(new PointerEvent(system) { Position = place }).Object : null;
+    /// <summary>Returns the object that a touch at this screen position would hit first.</summary>
+    public static SceneObject? FindFirst(Vector2 position) => Current is { } system ? system.FirstHit(new PointerEvent(system) { Position = position }).Object : null;
 
-    /// <summary>Whether a pointer on the middle of it would meet it, and nothing that covers it.</summary>
+    /// <summary>Returns whether a touch on the centre of an object would hit the object, and nothing in front of it.</summary>
     internal bool CanReach(SceneObject o) =>
-        ScreenBounds.Of(o) is { } seen && FirstHit(new PointerEvent(this) { Position = seen.Middle }).Object is { } hit && hit.Transform.IsChildOf(o.Transform);
+        ScreenBounds.Of(o) is { } bounds && FirstHit(new PointerEvent(this) { Position = bounds.Middle }).Object is { } hit && hit.Transform.IsChildOf(o.Transform);
 
-    /// <summary>Of what one canvas shows the first one is on top already.</summary>
+    /// <summary>Returns whether a hit is in front of another one. The hits on a single canvas are already sorted.</summary>
     private static bool IsOver(in RayResult one, in RayResult other)
     {
         var (viewer, otherViewer) = (one.Raycaster?.Camera, other.Raycaster?.Camera);

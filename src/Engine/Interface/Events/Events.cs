@@ -7,7 +7,7 @@ public enum EventKind
     Scroll, Move, Select, Deselect, UpdateSelected, Submit, Cancel
 }
 
-// A component hears of the events whose interfaces it has.
+// A component receives the events whose interfaces it implements.
 
 public interface IPointerEnterHandler { void OnPointerEnter(PointerEvent e); }
 public interface IPointerExitHandler { void OnPointerExit(PointerEvent e); }
@@ -27,25 +27,25 @@ public interface IUpdateSelectedHandler { void OnUpdateSelected(EventData e); }
 public interface ISubmitHandler { void OnSubmit(EventData e); }
 public interface ICancelHandler { void OnCancel(EventData e); }
 
-/// <summary>Carries events to the components of an object.</summary>
+/// <summary>Sends events to the components of an object.</summary>
 public static class Events
 {
-    private static readonly Stack<List<Component>> lists = new();
+    private static readonly Stack<List<Component>> listPool = new();
 
-    /// <summary>Calls every enabled handler on that one object; false when it has none, or is not active.</summary>
+    /// <summary>Calls every enabled handler on this object, but none on its parents. Returns false if there is none, or if the object is inactive.</summary>
     public static bool Send(SceneObject? to, EventKind kind, EventData data)
     {
         if (EngineObject.IsMissing(to) || !to.ActiveInHierarchy) return false;
-        // Handlers may add and remove components, and send further events.
-        var handlers = lists.TryPop(out var list) ? list : [];
+        // Collect the handlers first: they may add and remove components, and send further events.
+        var handlers = listPool.TryPop(out var list) ? list : [];
         for (int i = 0; i < to.Components.Count; i++)
             if (Handles(to.Components[i], kind)) handlers.Add(to.Components[i]);
-        bool isHeard = false;
+        bool isHandled = false;
         foreach (var handler in handlers)
         {
             if (!handler.IsActiveAndEnabled) continue;
-            isHeard = true;
-            using var turn = new Clock.Scope(handler);
+            isHandled = true;
+            using var scope = new Clock.Scope(handler);
             try
             {
                 Call(handler, kind, data);
@@ -56,11 +56,11 @@ public static class Events
             }
         }
         handlers.Clear();
-        lists.Push(handlers);
-        return isHeard;
+        listPool.Push(handlers);
+        return isHandled;
     }
 
-    /// <summary>Sends to the nearest object, from that one upwards, that handles the kind; tells which it was.</summary>
+    /// <summary>Sends an event to the nearest object that handles it, from this object upwards. Returns that object, or null if there is none.</summary>
     public static SceneObject? SendUpwards(SceneObject? from, EventKind kind, EventData data)
     {
         var handler = HandlerAbove(from, kind);
@@ -76,7 +76,7 @@ public static class Events
         return null;
     }
 
-    /// <summary>The button, switch or slider that an object belongs to.</summary>
+    /// <summary>Returns the control that an object belongs to, such as a button, a toggle or a slider. Null if there is none.</summary>
     public static SceneObject? ControlAbove(SceneObject? from) => HandlerAbove(from, EventKind.PointerDown) ?? HandlerAbove(from, EventKind.PointerClick);
 
     public static bool Handles(SceneObject? o, EventKind kind)
@@ -106,7 +106,7 @@ public static class Events
         EventKind.UpdateSelected => c is IUpdateSelectedHandler,
         EventKind.Submit => c is ISubmitHandler,
         EventKind.Cancel => c is ICancelHandler,
-        _ => throw new ArgumentOutOfRangeException(nameof(kind), kind, "no such event")
+        _ => throw new ArgumentOutOfRangeException(nameof(kind), kind, "Unknown kind of event.")
     };
 
     private static void Call(Component c, EventKind kind, EventData data)

@@ -1,9 +1,9 @@
 namespace Engine;
 
-/// <summary>Turns what fingers, mouse and keys do into events, in the order that all controls rely on.</summary>
+/// <summary>Converts touch, mouse and key input to events. All controls rely on the order of these events.</summary>
 /// <remarks>
-/// A tap by touch is: enter, down, up, click, exit. When somebody above takes a drag, the pressed object gets its up early and no click. At the end
-/// of a drag come drop, end drag, up, click.
+/// A tap sends enter, down, up, click and exit. If a parent of the pressed object handles the drag, the pressed object receives up when the drag begins,
+/// and no click. A drag ends with drop, end drag, up and click.
 /// </remarks>
 public class InputModule : Component
 {
@@ -15,7 +15,7 @@ public class InputModule : Component
     private MoveEvent? move;
     private bool hasMouse;
 
-    /// <summary>A held arrow key moves on after the delay, and then so often.</summary>
+    /// <summary>While an arrow key is held, its event is repeated after the delay, and then at this rate.</summary>
     [Authored] public float ActionsPerSecond { get; set; } = 10;
     [Authored] public float RepeatDelay { get; set; } = 0.5f;
 
@@ -23,7 +23,7 @@ public class InputModule : Component
     {
         public readonly PointerEvent Event = data;
         public bool IsDown;
-        public bool HasPlace;
+        public bool HasPosition;
     }
 
     private EventSystem? System => Object.Get<EventSystem>();
@@ -32,15 +32,15 @@ public class InputModule : Component
     {
         if (System is not { } system) return;
         if (Input.TouchCount > 0)
-            for (int i = 0; i < Input.TouchCount; i++) FollowTouch(system, Input.GetTouch(i));
-        else FollowMouse(system);
-        FollowKeys(system);
+            for (int i = 0; i < Input.TouchCount; i++) ProcessTouch(system, Input.GetTouch(i));
+        else ProcessMouse(system);
+        ProcessKeys(system);
     }
 
-    /// <summary>All pointers are taken away: nothing is clicked, and nothing stays pressed or dragged.</summary>
+    /// <summary>Cancels all pointers. Pressed and dragged objects are released, and nothing is clicked.</summary>
     internal void CancelPointers()
     {
-        var all = pointers.Values.ToArray();                 // who hears of it may take them away once more
+        var all = pointers.Values.ToArray();                 // a copy, because an event handler may cancel the pointers again
         pointers.Clear();
         foreach (var pointer in all)
         {
@@ -51,10 +51,10 @@ public class InputModule : Component
 
     // ---- Pointers ----
 
-    private void FollowTouch(EventSystem system, Touch touch)
+    private void ProcessTouch(EventSystem system, Touch touch)
     {
         var pointer = PointerOf(system, touch.Id);
-        if (!pointer.IsDown && (touch.Phase is not TouchPhase.Began || Input.IsTouchClaimedAt(touch.Position))) return;            // it belongs to somebody else
+        if (!pointer.IsDown && (touch.Phase is not TouchPhase.Began || Input.IsTouchClaimedAt(touch.Position))) return;            // the touch belongs to another object
         var under = Locate(system, pointer, touch.Position);
         Hover(pointer.Event, under);
         if (touch.Phase == TouchPhase.Began) Press(system, pointer, under);
@@ -62,12 +62,12 @@ public class InputModule : Component
         if (touch.Phase is not (TouchPhase.Ended or TouchPhase.Canceled)) return;
         if (pointer.IsDown) Release(pointer, under, touch.Phase == TouchPhase.Canceled);
         Hover(pointer.Event, null);
-        pointer.HasPlace = false;
+        pointer.HasPosition = false;
     }
 
-    private void FollowMouse(EventSystem system)
+    private void ProcessMouse(EventSystem system)
     {
-        // Where there are only fingers, no mouse hovers in the corner.
+        // On a device without a mouse, no pointer may hover in the corner of the screen. So wait until the mouse has been moved or pressed.
         hasMouse |= Input.MousePosition != Vector2.Zero || Input.MouseHeld(0);
         if (!hasMouse) return;
         var pointer = PointerOf(system, MouseId);
@@ -87,25 +87,31 @@ public class InputModule : Component
         return pointer;
     }
 
-    /// <summary>Each raycaster is asked at most once for each pointer and frame.</summary>
+    /// <summary>Moves a pointer, and returns the object under it. Each raycaster runs at most once for each pointer and frame.</summary>
     private static SceneObject? Locate(EventSystem system, Pointer pointer, Vector2 position)
     {
         var e = pointer.Event;
         e.Renew();
         e.ScrollDelta = Vector2.Zero;
-        e.Delta = pointer.HasPlace ? position - e.Position : Vector2.Zero;
+        e.Delta = pointer.HasPosition ? position - e.Position : Vector2.Zero;
         e.Position = position;
-        pointer.HasPlace = true;
-        e.CurrentRay = IsResting(system, pointer, position) ? e.PressRay : system.FirstHit(e);
+        pointer.HasPosition = true;
+        e.CurrentRay = StaysOnPressedObject(system, pointer, position) ? e.PressRay : system.FirstHit(e);
         (e.WorldPosition, e.WorldNormal) = (e.CurrentRay.WorldPosition, e.CurrentRay.WorldNormal);
         return e.CurrentRay.Object;
     }
 
-    /// <summary>Then it lies on what it has pressed, wherever that has gone: whoever taps on a button that is still on its way means that one.</summary>
-    private static bool IsResting(EventSystem system, Pointer pointer, Vector2 position) =>
+    /// <summary>
+    /// Returns whether a pressed pointer has hardly moved. It then stays on the pressed object, even if this has moved away: tapping a button that is still
+    /// sliding into place presses that button.
+    /// </summary>
+    private static bool StaysOnPressedObject(EventSystem system, Pointer pointer, Vector2 position) =>
         pointer is { IsDown: true, Event: { Dragging: false, RawPressObject: { } pressed } e } && !IsMissing(pressed) && pressed.ActiveInHierarchy && Vector2.Distance(position, e.PressPosition) < system.DragThreshold;
 
-    /// <summary>Enter and exit go to all objects around the one under the pointer, so that a panel is not left for a button in it.</summary>
+    /// <summary>
+    /// Sends enter and exit events. Parents of the object under the pointer are entered, too, so that a panel is not left when the pointer moves to a button
+    /// in it.
+    /// </summary>
     private static void Hover(PointerEvent e, SceneObject? under)
     {
         if (under is not null && ReferenceEquals(e.EnterObject, under) && e.Hovered.Count > 0) return;
@@ -117,12 +123,12 @@ public class InputModule : Component
             e.FullyExited = true;
             Events.Send(left, EventKind.PointerExit, e);
         }
-        if (under is null || e.EnterObject is null) return;  // or whoever was left has had the pointer taken away
-        var known = e.Hovered.Count > 0 ? e.Hovered[0] : null;
-        int place = 0;
-        for (var t = under.Transform; t is not null && t.Object != known; t = t.Parent) e.Hovered.Insert(place++, t.Object);
+        if (under is null || e.EnterObject is null) return;  // EnterObject is null if an exit handler has cancelled the pointers
+        var innermostHovered = e.Hovered.Count > 0 ? e.Hovered[0] : null;
+        int index = 0;
+        for (var t = under.Transform; t is not null && t.Object != innermostHovered; t = t.Parent) e.Hovered.Insert(index++, t.Object);
         e.FullyExited = e.Reentered = false;
-        for (var t = under.Transform; t is not null && t.Object != known; t = t.Parent) Events.Send(t.Object, EventKind.PointerEnter, e);
+        for (var t = under.Transform; t is not null && t.Object != innermostHovered; t = t.Parent) Events.Send(t.Object, EventKind.PointerEnter, e);
 
         static bool IsWithin(SceneObject? inner, SceneObject outer) =>
             !IsMissing(inner) && !IsMissing(outer) && inner.Transform.IsChildOf(outer.Transform);
@@ -141,13 +147,13 @@ public class InputModule : Component
         e.ClickObject = Events.HandlerAbove(under, EventKind.PointerClick);
         (e.ClickTime, e.ClickCount) = (Clock.UnscaledTime, TapSeries.Count);
 
-        // Whoever is selected loses that to whatever else is pressed; a control selects itself in its own step.
+        // Pressing another object deselects the current one. A control selects itself when it handles the press.
         if (Events.HandlerAbove(under, EventKind.Select) != system.Selected) system.Select(null);
-        var takes = Events.HandlerAbove(under, EventKind.PointerDown) ?? e.ClickObject;
-        var drags = Events.HandlerAbove(under, EventKind.Drag);
-        (e.PressObject, e.DragObject) = (takes, drags);
-        Events.Send(takes, EventKind.PointerDown, e);
-        if (pointer.IsDown) Events.Send(drags, EventKind.InitializePotentialDrag, e);
+        var pressHandler = Events.HandlerAbove(under, EventKind.PointerDown) ?? e.ClickObject;
+        var dragHandler = Events.HandlerAbove(under, EventKind.Drag);
+        (e.PressObject, e.DragObject) = (pressHandler, dragHandler);
+        Events.Send(pressHandler, EventKind.PointerDown, e);
+        if (pointer.IsDown) Events.Send(dragHandler, EventKind.InitializePotentialDrag, e);
     }
 
     private static void Drag(EventSystem system, Pointer pointer)
@@ -177,11 +183,11 @@ public class InputModule : Component
         if (isCanceled)
         {
             e.EligibleForClick = false;
-            Hover(e, null);                                  // some take the release of a pointer over them for a tap
+            Hover(e, null);                                  // before the release, because some controls treat a release above them as a tap
         }
         if (e.Dragging)
         {
-            // Nothing is dropped onto itself.
+            // An object can't be dropped onto itself.
             if (!isCanceled && Events.HandlerAbove(under, EventKind.Drop) is { } onto && onto != e.DragObject) Events.Send(onto, EventKind.Drop, e);
             Events.Send(e.DragObject, EventKind.EndDrag, e);
         }
@@ -195,7 +201,7 @@ public class InputModule : Component
 
     // ---- Keys ----
 
-    private void FollowKeys(EventSystem system)
+    private void ProcessKeys(EventSystem system)
     {
         var direction = Input.KeyHeld(Key.Left) ? MoveDirection.Left : Input.KeyHeld(Key.Right) ? MoveDirection.Right
             : Input.KeyHeld(Key.Up) ? MoveDirection.Up : Input.KeyHeld(Key.Down) ? MoveDirection.Down : MoveDirection.None;

@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>Finds what lies under a pointer. The event system asks all that are enabled, once for each pointer and frame.</summary>
+/// <summary>Finds the objects under a pointer. The event system runs all enabled raycasters, at most once for each pointer and frame.</summary>
 public abstract class Raycaster : Component
 {
     private static readonly List<Raycaster> enabled = [];
@@ -9,10 +9,10 @@ public abstract class Raycaster : Component
 
     internal static IReadOnlyList<Raycaster> All => enabled;
 
-    /// <summary>The one through which it looks; none for what lies over all cameras.</summary>
+    /// <summary>The camera from which rays are cast. Null for an overlay canvas, which is drawn above all cameras.</summary>
     public abstract Camera? Camera { get; }
 
-    /// <summary>Appends what the pointer meets within the camera's picture.</summary>
+    /// <summary>Adds all objects that the pointer hits within the view of the camera.</summary>
     public abstract void Raycast(PointerEvent e, List<RayResult> results);
 
     protected internal override void OnEnabled() => enabled.Add(this);
@@ -29,57 +29,60 @@ public class CanvasRaycaster : Raycaster
     public override void Raycast(PointerEvent e, List<RayResult> results)
     {
         if (Canvas is not { IsActiveAndEnabled: true } canvas) return;
-        if (!TryMeet(canvas, e.Position, out var at, out float distance)) return;
+        if (!TryProject(canvas, e.Position, out var position, out float distance)) return;
         var graphics = canvas.Batcher.Graphics;
         for (int i = graphics.Count - 1; i >= 0; i--)
         {
             var graphic = graphics[i];
-            if (!IsMet(graphic, at) && !IsNear(graphic, at, graphics)) continue;
+            if (!IsHit(graphic, position) && !IsHitByMargin(graphic, position, graphics)) continue;
             results.Add(new RayResult(graphic.Object, this, distance, results.Count, i, 0, 0, canvas.SortingLayer, canvas.SortingOrder,
-                at, -canvas.Transform.Forward, e.Position, 0));
+                position, -canvas.Transform.Forward, e.Position, 0));
         }
     }
 
-    private static bool IsMet(Graphic graphic, Vector3 at) => IsFelt(graphic) && graphic.IsHit(graphic.Transform.ToLocal(at).XY()) && IsOpen(graphic, at);
+    private static bool IsHit(Graphic graphic, Vector3 position) => CanBeHit(graphic) && graphic.IsHit(graphic.Transform.ToLocal(position).XY()) && IsUnobstructed(graphic, position);
 
-    /// <summary>Beside it, where nothing else is meant.</summary>
-    private static bool IsNear(Graphic graphic, Vector3 at, IReadOnlyList<Graphic> all)
+    /// <summary>Returns whether a position is within the touch margin of a graphic, and hits none of its neighbours.</summary>
+    private static bool IsHitByMargin(Graphic graphic, Vector3 position, IReadOnlyList<Graphic> all)
     {
-        if (graphic.TouchMargin <= 0 || !IsFelt(graphic) || !graphic.IsWithinTouchMargin(graphic.Transform.ToLocal(at).XY()) || !IsOpen(graphic, at)) return false;
+        if (graphic.TouchMargin <= 0 || !CanBeHit(graphic) || !graphic.IsWithinTouchMargin(graphic.Transform.ToLocal(position).XY()) || !IsUnobstructed(graphic, position)) return false;
         for (int i = 0; i < all.Count; i++)
-            if (all[i] != graphic && IsMet(all[i], at) && IsNeighbour(all[i], graphic)) return false;
+            if (all[i] != graphic && IsHit(all[i], position) && IsNeighbour(all[i], graphic)) return false;
         return true;
     }
 
-    /// <summary>What can be pressed itself. What also lies behind the middle of the graphic is its ground.</summary>
+    /// <summary>
+    /// Returns whether another graphic takes precedence in the touch margin of this one. That is the case if it can be pressed itself, and is not merely the
+    /// background of this one.
+    /// </summary>
     private static bool IsNeighbour(Graphic other, Graphic graphic) =>
         (other.TouchMargin > 0 || Events.ControlAbove(other.Object) is { } control && !graphic.Transform.IsChildOf(control.Transform))
         && !other.IsHit(other.Transform.ToLocal(graphic.Transform.ToWorld(new(graphic.Rect.Rect.Center, 0))).XY());
 
-    private static bool IsFelt(Graphic graphic) => graphic.ReceivesRays && graphic.IsActiveAndEnabled && graphic.Transform.WorldScale is not ({ X: 0 } or { Y: 0 });
-    private static bool IsOpen(Graphic graphic, Vector3 at) => graphic.Clip?.Contains(at) != false && CanvasGroup.Above(graphic.Transform).BlocksRays;
+    private static bool CanBeHit(Graphic graphic) => graphic.ReceivesRays && graphic.IsActiveAndEnabled && graphic.Transform.WorldScale is not ({ X: 0 } or { Y: 0 });
+    private static bool IsUnobstructed(Graphic graphic, Vector3 position) => graphic.Clip?.Contains(position) != false && CanvasGroup.Above(graphic.Transform).BlocksRays;
 
-    /// <summary>The point of the canvas's plane under a screen point.</summary>
-    private bool TryMeet(Canvas canvas, Vector2 position, out Vector3 at, out float distance)
+    /// <summary>Projects a screen position onto the plane of the canvas. Returns false if the canvas is not visible there.</summary>
+    private bool TryProject(Canvas canvas, Vector2 screenPosition, out Vector3 position, out float distance)
     {
         distance = canvas.Transform.Position.Z;
-        at = new Vector3(position, distance);
+        position = new Vector3(screenPosition, distance);
         if (canvas.Root.Mode == RenderMode.ScreenOverlay) return true;
-        if (Camera is not { } camera || !camera.PixelRect.Contains(position) || !camera.IsLayerVisibleAt(position, canvas.Object.Layer)) return false;
-        var ray = camera.ScreenRay(position);
+        if (Camera is not { } camera || !camera.PixelRect.Contains(screenPosition) || !camera.IsLayerVisibleAt(screenPosition, canvas.Object.Layer)) return false;
+        var ray = camera.ScreenRay(screenPosition);
         var normal = canvas.Transform.DirectionToWorld(Vector3.UnitZ);
         if (!ray.Intersects(new Plane(normal, -Vector3.Dot(normal, canvas.Transform.VisualPosition)), out distance)) return false;
-        at = ray.At(distance);
+        position = ray.At(distance);
         return true;
     }
 }
 
-/// <summary>Finds solid things, through the camera on the same object.</summary>
+/// <summary>Finds objects with colliders, as seen by the camera on the same object or by the main camera.</summary>
 public class ColliderRaycaster : Raycaster
 {
     private readonly Hit[] hits = new Hit[32];
 
-    /// <summary>Which layers pointers meet.</summary>
+    /// <summary>The layers that pointers can hit.</summary>
     [Authored] public LayerMask Mask { get; set; } = Physics.DefaultMask;
 
     public override Camera? Camera => Object.Get<Camera>() ?? Engine.Camera.Main;

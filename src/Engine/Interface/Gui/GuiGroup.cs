@@ -1,13 +1,13 @@
 namespace Engine;
 
-/// <summary>A row or a column of a developer's window, while it is worked out: first everything in it says its size, then each gets its place.</summary>
+/// <summary>A row or column in a developer window. First all entries are added and measured, then each of them is assigned a rectangle.</summary>
 internal sealed class GuiGroup(bool isVertical, GuiStyle? style, GuiSize size)
 {
     private sealed class Entry
     {
         public Vector2 Size;
         public bool StretchesX, StretchesY;
-        public Rect Place;
+        public Rect Bounds;
         public GuiGroup? Group;
     }
 
@@ -38,14 +38,14 @@ internal sealed class GuiGroup(bool isVertical, GuiStyle? style, GuiSize size)
         return group;
     }
 
-    /// <summary>The place of the next entry in the same order. More than were announced get none.</summary>
-    public Rect NextRect() => next < entries.Count ? entries[next++].Place : default;
+    /// <summary>Returns the rectangle of the next entry, in the order in which they were added. Empty after the last one.</summary>
+    public Rect NextRect() => next < entries.Count ? entries[next++].Bounds : default;
 
     public GuiGroup TakeGroup() => next < entries.Count && entries[next++].Group is { } group ? group : new GuiGroup(isVertical, style, size);
 
-    public Rect LastRect => next > 0 ? entries[next - 1].Place : default;
+    public Rect LastRect => next > 0 ? entries[next - 1].Bounds : default;
 
-    /// <summary>From the innermost groups outwards.</summary>
+    /// <summary>Computes the size of this group from the sizes of its entries. Inner groups are measured first.</summary>
     public (Vector2 Size, bool StretchesX, bool StretchesY) Measure()
     {
         var sum = Vector2.Zero;
@@ -62,11 +62,11 @@ internal sealed class GuiGroup(bool isVertical, GuiStyle? style, GuiSize size)
         return (new(size.Width ?? sum.X, size.Height ?? sum.Y), size.ExpandWidth ?? (size.Width is null && stretchesX), size.ExpandHeight ?? (size.Height is null && stretchesY));
     }
 
-    /// <summary>From the outermost inwards; y points down.</summary>
-    public void Arrange(Rect room)
+    /// <summary>Assigns a rectangle to each entry, and then arranges the inner groups. The y axis points down.</summary>
+    public void Arrange(Rect bounds)
     {
-        var start = room.Position + new Vector2(Padding.Left, Padding.Top);
-        var inner = room.Size - new Vector2(Padding.Along(0), Padding.Along(1));
+        var start = bounds.Position + new Vector2(Padding.Left, Padding.Top);
+        var inner = bounds.Size - new Vector2(Padding.Along(0), Padding.Along(1));
         float used = Spacing * Math.Max(0, entries.Count - 1);
         int stretching = 0;
         foreach (var entry in entries)
@@ -81,10 +81,10 @@ internal sealed class GuiGroup(bool isVertical, GuiStyle? style, GuiSize size)
             var given = entry.Size;
             if (isVertical ? entry.StretchesY : entry.StretchesX) given[Axis] += share;
             if (isVertical ? entry.StretchesX : entry.StretchesY) given[1 - Axis] = inner[1 - Axis];
-            entry.Place = new Rect(at, given);
-            entry.Group?.Arrange(entry.Place);
+            entry.Bounds = new Rect(at, given);
+            entry.Group?.Arrange(entry.Bounds);
             at[Axis] += given[Axis] + Spacing;
         }
-        ContentSize = new Vector2(room.Width, Math.Max(0, at.Y - Spacing - room.Y + Padding.Bottom));
+        ContentSize = new Vector2(bounds.Width, Math.Max(0, at.Y - Spacing - bounds.Y + Padding.Bottom));
     }
 }

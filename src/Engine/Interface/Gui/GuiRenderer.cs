@@ -2,33 +2,33 @@ using System.Runtime.InteropServices;
 
 namespace Engine;
 
-/// <summary>Draws the developer's windows over everything else.</summary>
+/// <summary>Draws the developer windows in front of everything else.</summary>
 internal sealed class GuiRenderer : Renderer
 {
     private readonly List<Batch> batches = [];
     private readonly BatchMesh mesh;
-    private int used;
+    private int batchCount;
 
     public GuiRenderer() => mesh = new BatchMesh(this);
 
     public override bool IsOverlay => true;
     public override Mesh? DrawnMesh => mesh.Drawn;
 
-    public void Clear() => used = 0;
+    public void Clear() => batchCount = 0;
 
-    /// <summary>Rectangles have y up here, and are cut to the part of the screen that may be drawn on.</summary>
-    public void Add(Rect place, Rect uv, Texture? texture, Color32 color, Rect clip)
+    /// <summary>Adds a rectangle, cut off at the clipping rectangle. The y axis points up here.</summary>
+    public void Add(Rect rect, Rect uv, Texture? texture, Color32 color, Rect clip)
     {
-        var (min, max) = (Vector2.Max(place.Min, clip.Min), Vector2.Min(place.Max, clip.Max));
-        if (max.X <= min.X || max.Y <= min.Y || place.Width <= 0 || place.Height <= 0) return;
-        if (used == 0 || !ReferenceEquals(batches[used - 1].Texture, texture))
+        var (min, max) = (Vector2.Max(rect.Min, clip.Min), Vector2.Min(rect.Max, clip.Max));
+        if (max.X <= min.X || max.Y <= min.Y || rect.Width <= 0 || rect.Height <= 0) return;
+        if (batchCount == 0 || !ReferenceEquals(batches[batchCount - 1].Texture, texture))
         {
-            if (used == batches.Count) batches.Add(new Batch());
-            batches[used++].Begin(texture, null, null);
+            if (batchCount == batches.Count) batches.Add(new Batch());
+            batches[batchCount++].Begin(texture, null, null);
         }
-        Vector2 from = (min - place.Min) / place.Size, to = (max - place.Min) / place.Size;
-        batches[used - 1].Triangles.AddQuad(Rect.Between(min, max), Rect.Between(uv.Min + uv.Size * from, uv.Min + uv.Size * to), color);
+        Vector2 from = (min - rect.Min) / rect.Size, to = (max - rect.Min) / rect.Size;
+        batches[batchCount - 1].Triangles.AddQuad(Rect.Between(min, max), Rect.Between(uv.Min + uv.Size * from, uv.Min + uv.Size * to), color);
     }
 
-    public void Fill() => mesh.Fill(CollectionsMarshal.AsSpan(batches)[..used]);
+    public void Fill() => mesh.Fill(CollectionsMarshal.AsSpan(batches)[..batchCount]);
 }

@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>How a box, a label or a button of the developer's windows looks. Copy one of the skin and change the copy.</summary>
+/// <summary>The look of a box, a label or a button in a developer window. To change it, copy a style of the skin and modify the copy.</summary>
 public sealed class GuiStyle
 {
     public Texture? Background { get; set; }
@@ -11,7 +11,7 @@ public sealed class GuiStyle
     public FontStyle FontStyle { get; set; }
     public bool RichText { get; set; } = true;
     public bool WordWrap { get; set; }
-    /// <summary>Takes free room of the group that it stands in.</summary>
+    /// <summary>True if the element takes free space of the group that it is in.</summary>
     public bool StretchWidth { get; set; }
     public bool StretchHeight { get; set; }
     public Padding Padding { get; set; } = new(6, 6, 3, 3);
@@ -25,31 +25,31 @@ public sealed class GuiStyle
         (StretchWidth, StretchHeight, Padding) = (other.StretchWidth, other.StretchHeight, other.Padding);
     }
 
-    internal TextSettings SettingsFor(Vector2 room) => new()
+    internal TextSettings SettingsFor(Vector2 size) => new()
     {
-        Size = FontSize, Style = FontStyle, RichText = RichText, Color = TextColor, Alignment = Alignment, Extents = room, Pivot = new(0, 1),
+        Size = FontSize, Style = FontStyle, RichText = RichText, Color = TextColor, Alignment = Alignment, Extents = size, Pivot = new(0, 1),
         HorizontalOverflow = WordWrap ? HorizontalOverflow.Wrap : HorizontalOverflow.Overflow, VerticalOverflow = VerticalOverflow.Overflow
     };
 
-    /// <summary>The room for a text, in one row when no width is given.</summary>
+    /// <summary>Returns the size that a text needs, including the padding. Without a width, the text is measured in a single line.</summary>
     public Vector2 SizeOf(string text, float width = float.PositiveInfinity)
     {
-        var edge = new Vector2(Padding.Along(0), Padding.Along(1));
-        var size = TextLayout.Measure(text, SettingsFor(new(WordWrap ? Math.Max(1, width - edge.X) : float.PositiveInfinity, float.PositiveInfinity)));
-        return new Vector2(MathF.Ceiling(size.X), MathF.Ceiling(size.Y)) + edge;
+        var padding = new Vector2(Padding.Along(0), Padding.Along(1));
+        var size = TextLayout.Measure(text, SettingsFor(new(WordWrap ? Math.Max(1, width - padding.X) : float.PositiveInfinity, float.PositiveInfinity)));
+        return new Vector2(MathF.Ceiling(size.X), MathF.Ceiling(size.Y)) + padding;
     }
 }
 
-/// <summary>The usual styles.</summary>
+/// <summary>The default styles of all elements.</summary>
 public sealed class GuiSkin
 {
-    private static readonly Color ink = new(0.16f, 0.14f, 0.2f, 0.82f);
+    private static readonly Color darkBackground = new(0.16f, 0.14f, 0.2f, 0.82f);
 
     public GuiStyle Label { get; set; } = new() { Padding = new(2) };
-    public GuiStyle Box { get; set; } = new() { BackgroundColor = ink, Background = Plain, Alignment = Alignment.UpperCenter };
+    public GuiStyle Box { get; set; } = new() { BackgroundColor = darkBackground, Background = Plain, Alignment = Alignment.UpperCenter };
     public GuiStyle Button { get; set; } = new() { BackgroundColor = new Color(0.24f, 0.56f, 0.52f), Background = Plain, Alignment = Alignment.MiddleCenter };
-    public GuiStyle TextArea { get; set; } = new() { BackgroundColor = ink, Background = Plain, WordWrap = true };
-    public GuiStyle Window { get; set; } = new() { BackgroundColor = ink, Background = Plain, Alignment = Alignment.UpperCenter, Padding = new(10, 10, 26, 10) };
+    public GuiStyle TextArea { get; set; } = new() { BackgroundColor = darkBackground, Background = Plain, WordWrap = true };
+    public GuiStyle Window { get; set; } = new() { BackgroundColor = darkBackground, Background = Plain, Alignment = Alignment.UpperCenter, Padding = new(10, 10, 26, 10) };
 
     private static Texture Plain
     {

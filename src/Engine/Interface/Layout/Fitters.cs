@@ -2,7 +2,7 @@ namespace Engine;
 
 public enum Fit { Unconstrained, MinSize, PreferredSize }
 
-/// <summary>Makes its rectangle as large as its content asks for.</summary>
+/// <summary>Resizes its rectangle to the minimum or preferred size of its content.</summary>
 public class ContentSizeFitter : Component, ILayoutController
 {
     [Authored] public virtual Fit HorizontalFit { get; set => Change(ref field, value); }
@@ -19,10 +19,10 @@ public class ContentSizeFitter : Component, ILayoutController
         rect.SetSize(axis, fit == Fit.MinSize ? sizes.Min : sizes.Preferred);
     }
 
-    private void Change(ref Fit fit, Fit to)
+    private void Change(ref Fit current, Fit value)
     {
-        if (fit == to) return;
-        fit = to;
+        if (current == value) return;
+        current = value;
         if (HasOwner) OnEnabled();
     }
 
@@ -34,7 +34,7 @@ public class ContentSizeFitter : Component, ILayoutController
 
 public enum AspectMode { None, WidthControlsHeight, HeightControlsWidth, FitInParent, EnvelopeParent }
 
-/// <summary>Keeps the proportions of its rectangle: width to height.</summary>
+/// <summary>Keeps the aspect ratio (width divided by height) of its rectangle.</summary>
 public class AspectRatioFitter : Component, ILayoutController
 {
     [Authored] public virtual AspectMode Mode { get; set => Change(ref field, value); }
@@ -47,10 +47,10 @@ public class AspectRatioFitter : Component, ILayoutController
     protected internal override void OnEnabled() => Adjust();
     protected internal override void OnRectChanged() => Adjust();
 
-    private void Change<T>(ref T part, T to)
+    private void Change<T>(ref T current, T value)
     {
-        if (EqualityComparer<T>.Default.Equals(part, to)) return;
-        part = to;
+        if (EqualityComparer<T>.Default.Equals(current, value)) return;
+        current = value;
         if (HasOwner) Adjust();
     }
 
@@ -62,10 +62,10 @@ public class AspectRatioFitter : Component, ILayoutController
             case AspectMode.WidthControlsHeight: rect.SetSize(1, rect.Size.X / AspectRatio); break;
             case AspectMode.HeightControlsWidth: rect.SetSize(0, rect.Size.Y * AspectRatio); break;
             case AspectMode.FitInParent or AspectMode.EnvelopeParent when rect.ParentRect is { } parent:
-                var room = parent.Size;
-                bool byHeight = room.X > room.Y * AspectRatio == (Mode == AspectMode.FitInParent);
-                var size = byHeight ? new Vector2(room.Y * AspectRatio, room.Y) : new Vector2(room.X, room.X / AspectRatio);
-                rect.Set(Vector2.Zero, Vector2.One, Vector2.Zero, size - room);
+                var available = parent.Size;
+                bool byHeight = available.X > available.Y * AspectRatio == (Mode == AspectMode.FitInParent);
+                var size = byHeight ? new Vector2(available.Y * AspectRatio, available.Y) : new Vector2(available.X, available.X / AspectRatio);
+                rect.Set(Vector2.Zero, Vector2.One, Vector2.Zero, size - available);
                 break;
         }
     }

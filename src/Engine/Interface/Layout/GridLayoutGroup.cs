@@ -2,7 +2,10 @@ namespace Engine;
 
 public enum GridConstraint { Flexible, FixedColumnCount, FixedRowCount }
 
-/// <summary>Children in cells of one size, row by row from the upper left; without a fixed count as many to a row as fit.</summary>
+/// <summary>
+/// Arranges children in cells of equal size, row by row from the upper left. Without a fixed number of columns or rows, each row contains as many cells
+/// as fit.
+/// </summary>
 public class GridLayoutGroup : LayoutGroup
 {
     [Authored] public virtual Vector2 CellSize { get; set => Change(ref field, value); } = new(100);
@@ -18,19 +21,19 @@ public class GridLayoutGroup : LayoutGroup
         {
             GridConstraint.FixedColumnCount => ConstraintCount,
             GridConstraint.FixedRowCount => RowsOf(count, ConstraintCount),
-            _ => (int)MathF.Ceiling(MathF.Sqrt(count))                          // a square, when it may choose
+            _ => (int)MathF.Ceiling(MathF.Sqrt(count))                          // prefers a square
         };
-        int least = Constraint == GridConstraint.Flexible ? Math.Min(1, count) : columns;
-        SetInput(Room(least, 0), Room(columns, 0), -1, 0);
+        int minColumns = Constraint == GridConstraint.Flexible ? Math.Min(1, count) : columns;
+        SetInput(LengthOf(minColumns, 0), LengthOf(columns, 0), -1, 0);
     }
 
     public override void CalculateLayoutInputVertical()
     {
-        float height = Room(RowsOf(Children.Count, Columns), 1);
+        float height = LengthOf(RowsOf(Children.Count, Columns), 1);
         SetInput(height, height, -1, 1);
     }
 
-    /// <summary>Cells keep their size: both axes are set once the rectangle has its final one.</summary>
+    /// <summary>Sets the widths only. The cells are positioned together with the heights, when the group has its final size.</summary>
     public override void SetLayoutHorizontal()
     {
         foreach (var child in Children) SetChild(child, 0, Padding.Left, CellSize.X);
@@ -39,7 +42,7 @@ public class GridLayoutGroup : LayoutGroup
     public override void SetLayoutVertical()
     {
         int columns = Columns, rows = RowsOf(Children.Count, columns);
-        var start = new Vector2(StartOf(0, Room(Math.Min(columns, Children.Count), 0) - Padding.Along(0)), StartOf(1, Room(rows, 1) - Padding.Along(1)));
+        var start = new Vector2(StartOf(0, LengthOf(Math.Min(columns, Children.Count), 0) - Padding.Along(0)), StartOf(1, LengthOf(rows, 1) - Padding.Along(1)));
         for (int i = 0; i < Children.Count; i++)
         {
             SetChild(Children[i], 0, start.X + i % columns * (CellSize.X + Spacing.X), CellSize.X);
@@ -57,5 +60,5 @@ public class GridLayoutGroup : LayoutGroup
 
     private static int RowsOf(int count, int columns) => (count + columns - 1) / columns;
 
-    private float Room(int cells, int axis) => Padding.Along(axis) + cells * CellSize[axis] + Math.Max(0, cells - 1) * Spacing[axis];
+    private float LengthOf(int cells, int axis) => Padding.Along(axis) + cells * CellSize[axis] + Math.Max(0, cells - 1) * Spacing[axis];
 }

@@ -1,43 +1,43 @@
 namespace Engine;
 
 /// <summary>
-/// What a rectangle asks for along one axis; below 0 is not set. The flexible part is its share of room that nobody else needs.
+/// The sizes that a rectangle requests along one axis. Values below 0 are not set. The flexible size is its share of the space that remains.
 /// </summary>
 public readonly record struct LayoutSizes(float Min, float Preferred, float Flexible)
 {
     public static readonly LayoutSizes Unset = new(-1, -1, -1);
 }
 
-/// <summary>Knows how much room its rectangle needs: a picture, a text, a group, or an element with set values.</summary>
+/// <summary>A component that computes how much space its rectangle needs: an image, a text, a layout group, or an element with fixed values.</summary>
 public interface ILayoutSource
 {
-    /// <summary>Widths are worked out before heights, which may follow from them; children come before their parents.</summary>
+    /// <summary>Widths are calculated before heights, which may depend on them, and children before their parents.</summary>
     void CalculateLayoutInputHorizontal();
     void CalculateLayoutInputVertical();
     LayoutSizes SizesAlong(int axis);
-    /// <summary>Of several on one object, the set values of the highest count.</summary>
+    /// <summary>If several components on an object set a size, that of the highest priority is used, or the largest one if priorities are equal.</summary>
     int LayoutPriority { get; }
 }
 
-/// <summary>Gives sizes and places to its own rectangle or to its children; parents come before their children.</summary>
+/// <summary>A component that sets the size and position of its own rectangle or of its children. Parents are updated before their children.</summary>
 public interface ILayoutController
 {
     void SetLayoutHorizontal();
     void SetLayoutVertical();
-    /// <summary>Its children's sizes and places come from it.</summary>
+    /// <summary>True if it controls the sizes and positions of its children, and not of its own rectangle.</summary>
     bool DrivesChildren { get; }
 }
 
-/// <summary>Marks one child of a group as free, or not.</summary>
+/// <summary>A component that can exclude its object from the layout of the group around it.</summary>
 public interface ILayoutIgnorer
 {
     bool IgnoresLayout { get; }
 }
 
-/// <summary>Works out which rectangles must be laid out anew, and does it once a frame.</summary>
+/// <summary>Keeps track of the rectangles that need a new layout, and updates them once a frame.</summary>
 public static class Layout
 {
-    private const int MostRounds = 10;
+    private const int MaxRounds = 10;
 
     private static List<LayoutRect> marked = [], current = [];
     private static LayoutRect? rebuilding;
@@ -49,7 +49,10 @@ public static class Layout
         rebuilding = null;
     };
 
-    /// <summary>Something that a layout depends on has changed: the outermost group around it is laid out before the next picture.</summary>
+    /// <summary>
+    /// Call this after something has changed that a layout depends on. The outermost layout group around the rectangle is updated before the next frame is
+    /// drawn.
+    /// </summary>
     public static void Mark(LayoutRect rect)
     {
         if (rect.Object.IsTemplate) return;
@@ -60,13 +63,13 @@ public static class Layout
         marked.Add(root);
     }
 
-    /// <summary>Its size was changed from outside. While it is being laid out that is what the layout itself has done.</summary>
+    /// <summary>Marks a rectangle that was resized, unless the layout that is being updated right now has resized it.</summary>
     internal static void MarkResized(LayoutRect rect)
     {
         if (rebuilding is null || !rect.IsChildOf(rebuilding)) Mark(rect);
     }
 
-    /// <summary>Everything in it has its final place when the call returns.</summary>
+    /// <summary>Updates the layout of a rectangle and of everything in it immediately.</summary>
     public static void RebuildNow(LayoutRect rect)
     {
         var outer = rebuilding;
@@ -84,16 +87,16 @@ public static class Layout
         }
     }
 
-    /// <summary>For whoever needs to know places before the next picture: what has just changed counts.</summary>
+    /// <summary>Updates all marked layouts now, for code that needs current positions before the next frame is drawn. Ignored during a layout update.</summary>
     internal static void Flush()
     {
         if (rebuilding is null) RebuildMarked();
     }
 
-    /// <summary>Until nothing is marked any more. What never comes to rest goes on in the next frame.</summary>
+    /// <summary>Updates marked layouts until none is left. Layouts that never stop changing continue in the next frame.</summary>
     internal static void RebuildMarked()
     {
-        for (int round = 0; marked.Count > 0 && round < MostRounds; round++)
+        for (int round = 0; marked.Count > 0 && round < MaxRounds; round++)
         {
             (marked, current) = (current, marked);
             foreach (var root in current) root.IsMarked = false;
@@ -107,10 +110,10 @@ public static class Layout
     {
         for (int i = 0; i < rect.ChildCount; i++)
             if (rect.Child(i) is LayoutRect { Object.ActiveSelf: true } child) Calculate(child, axis);
-        var parts = rect.Object.Components;
-        for (int i = 0; i < parts.Count; i++)
+        var components = rect.Object.Components;
+        for (int i = 0; i < components.Count; i++)
         {
-            if (parts[i] is not ILayoutSource source || !IsUsed(parts[i])) continue;
+            if (components[i] is not ILayoutSource source || !IsUsed(components[i])) continue;
             if (axis == 0) source.CalculateLayoutInputHorizontal();
             else source.CalculateLayoutInputVertical();
         }
@@ -118,44 +121,44 @@ public static class Layout
 
     private static void Apply(LayoutRect rect, int axis)
     {
-        // Fitters first: a group shares out the size that its own rectangle has in the end.
-        ApplyOwn(rect, axis, drivingChildren: false);
-        ApplyOwn(rect, axis, drivingChildren: true);
+        // Fitters first: a group distributes the final size of its own rectangle.
+        ApplyControllers(rect, axis, drivingChildren: false);
+        ApplyControllers(rect, axis, drivingChildren: true);
         for (int i = 0; i < rect.ChildCount; i++)
             if (rect.Child(i) is LayoutRect { Object.ActiveSelf: true } child) Apply(child, axis);
     }
 
-    private static void ApplyOwn(LayoutRect rect, int axis, bool drivingChildren)
+    private static void ApplyControllers(LayoutRect rect, int axis, bool drivingChildren)
     {
-        var parts = rect.Object.Components;
-        for (int i = 0; i < parts.Count; i++)
+        var components = rect.Object.Components;
+        for (int i = 0; i < components.Count; i++)
         {
-            if (parts[i] is not ILayoutController controller || controller.DrivesChildren != drivingChildren || !IsUsed(parts[i])) continue;
+            if (components[i] is not ILayoutController controller || controller.DrivesChildren != drivingChildren || !IsUsed(components[i])) continue;
             if (axis == 0) controller.SetLayoutHorizontal();
             else controller.SetLayoutVertical();
         }
     }
 
-    /// <summary>What is hidden can be laid out as well, before it is shown.</summary>
-    private static bool IsUsed(Component part) => part.Enabled && !part.IsGone;
+    /// <summary>Ignores whether the object is active, so that hidden objects can be laid out before they are shown.</summary>
+    private static bool IsUsed(Component component) => component.Enabled && !component.IsGone;
 
     private static bool HasController(LayoutRect rect, bool drivingChildren = false)
     {
-        var parts = rect.Object.Components;
-        for (int i = 0; i < parts.Count; i++)
-            if (parts[i] is ILayoutController controller && (controller.DrivesChildren || !drivingChildren) && parts[i].IsActiveAndEnabled) return true;
+        var components = rect.Object.Components;
+        for (int i = 0; i < components.Count; i++)
+            if (components[i] is ILayoutController controller && (controller.DrivesChildren || !drivingChildren) && components[i].IsActiveAndEnabled) return true;
         return false;
     }
 
-    /// <summary>What a rectangle asks for along an axis (0 is x); what no source on it sets is 0.</summary>
+    /// <summary>Returns the sizes that a rectangle requests along an axis (0 is x). Sizes that no component sets are 0.</summary>
     public static LayoutSizes SizesOf(LayoutRect rect, int axis)
     {
         float min = 0, preferred = 0, flexible = 0;
         int minBy = int.MinValue, preferredBy = int.MinValue, flexibleBy = int.MinValue;
-        var parts = rect.Object.Components;
-        for (int i = 0; i < parts.Count; i++)
+        var components = rect.Object.Components;
+        for (int i = 0; i < components.Count; i++)
         {
-            if (parts[i] is not ILayoutSource source || !IsUsed(parts[i])) continue;
+            if (components[i] is not ILayoutSource source || !IsUsed(components[i])) continue;
             var sizes = source.SizesAlong(axis);
             int priority = source.LayoutPriority;
             Take(sizes.Min, priority, ref min, ref minBy);

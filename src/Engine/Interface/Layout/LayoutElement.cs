@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>Says how much room its rectangle gets in a group. What is below 0 is left to the picture, text or group on the same object.</summary>
+/// <summary>Sets how much space its rectangle requests in a layout group. Values below 0 are left to the image, text or group on the same object.</summary>
 public class LayoutElement : Component, ILayoutSource, ILayoutIgnorer
 {
     private Vector2 min = new(-1), preferred = new(-1), flexible = new(-1);
@@ -13,7 +13,7 @@ public class LayoutElement : Component, ILayoutSource, ILayoutIgnorer
     [Authored] public virtual float FlexibleHeight { get => flexible.Y; set => Change(ref flexible.Y, value); }
     [Authored] public virtual int LayoutPriority { get; set; } = 1;
 
-    /// <summary>It lies where it is put, and takes no room in the group around it.</summary>
+    /// <summary>True if the layout group around it neither moves the element nor reserves space for it.</summary>
     [Authored] public virtual bool IgnoresLayout
     {
         get;
@@ -34,10 +34,10 @@ public class LayoutElement : Component, ILayoutSource, ILayoutIgnorer
     protected internal override void OnEnabled() => MarkLayout();
     protected internal override void OnDisabled() => MarkLayout();
 
-    private void Change(ref float part, float to)
+    private void Change(ref float current, float value)
     {
-        if (part == to) return;
-        part = to;
+        if (current == value) return;
+        current = value;
         MarkLayout();
     }
 

@@ -1,26 +1,29 @@
 namespace Engine;
 
-/// <summary>Free room within a rectangle's edges.</summary>
+/// <summary>Free space inside the edges of a rectangle.</summary>
 public readonly record struct Padding(float Left, float Right, float Top, float Bottom)
 {
     public Padding(float all) : this(all, all, all, all) { }
 
     public float Along(int axis) => axis == 0 ? Left + Right : Top + Bottom;
-    /// <summary>At the left or at the top, where children begin.</summary>
+    /// <summary>The padding before the first child, at the left or at the top.</summary>
     public float Before(int axis) => axis == 0 ? Left : Top;
 }
 
-/// <summary>Arranges its children. Own kinds of groups say how much room they need and put each child in its place, axis by axis.</summary>
+/// <summary>
+/// Base class of components that arrange their children. Derived groups compute how much space they need, and set the position of each child, one axis
+/// after the other.
+/// </summary>
 public abstract class LayoutGroup : Component, ILayoutSource, ILayoutController
 {
     private readonly List<LayoutRect> children = [];
     private readonly LayoutSizes[] sizes = [LayoutSizes.Unset, LayoutSizes.Unset];
-    private Vector2 sizeBefore;
+    private Vector2 lastSize;
 
     [Authored] public virtual Padding Padding { get; set => Change(ref field, value); }
     [Authored] public virtual Alignment ChildAlignment { get; set => Change(ref field, value); }
 
-    /// <summary>Those that are active and do not ignore the layout, as they were when widths were last worked out.</summary>
+    /// <summary>All active children that don't ignore the layout. Updated at the beginning of each layout update, when widths are calculated.</summary>
     protected IReadOnlyList<LayoutRect> Children => children;
 
     protected LayoutRect Rect => (LayoutRect)Transform;
@@ -29,9 +32,9 @@ public abstract class LayoutGroup : Component, ILayoutSource, ILayoutController
     public bool DrivesChildren => true;
     public virtual LayoutSizes SizesAlong(int axis) => sizes[axis];
 
-    // ---- The steps of a layout ----
+    // ---- Layout callbacks ----
 
-    /// <summary>Collects the children: own groups call it first.</summary>
+    /// <summary>Collects the children. Derived groups must call it first.</summary>
     public virtual void CalculateLayoutInputHorizontal()
     {
         children.Clear();
@@ -40,9 +43,9 @@ public abstract class LayoutGroup : Component, ILayoutSource, ILayoutController
 
         static bool Ignores(LayoutRect child)
         {
-            var parts = child.Object.Components;
-            for (int i = 0; i < parts.Count; i++)
-                if (parts[i] is ILayoutIgnorer { IgnoresLayout: true } && parts[i].Enabled) return true;
+            var components = child.Object.Components;
+            for (int i = 0; i < components.Count; i++)
+                if (components[i] is ILayoutIgnorer { IgnoresLayout: true } && components[i].Enabled) return true;
             return false;
         }
     }
@@ -51,38 +54,38 @@ public abstract class LayoutGroup : Component, ILayoutSource, ILayoutController
     public abstract void SetLayoutHorizontal();
     public abstract void SetLayoutVertical();
 
-    // ---- For own groups ----
+    // ---- For derived groups ----
 
-    /// <summary>What the group itself asks for along an axis, its padding included.</summary>
+    /// <summary>Sets the sizes that the group itself requests along an axis, including its padding.</summary>
     protected void SetInput(float min, float preferred, float flexible, int axis) => sizes[axis] = new LayoutSizes(min, preferred, flexible);
 
-    /// <summary>Puts a child so far from the left or upper edge, and gives it a size.</summary>
+    /// <summary>Sets the distance of a child from the left or upper edge, and its size.</summary>
     protected void SetChild(LayoutRect child, int axis, float position, float size)
     {
-        var (corner, place, extent) = (new Vector2(0, 1), child.AnchoredPosition, child.SizeDelta);
+        var (corner, anchoredPosition, extent) = (new Vector2(0, 1), child.AnchoredPosition, child.SizeDelta);
         var (min, max) = (child.AnchorMin, child.AnchorMax);
         (min[axis], max[axis]) = (corner[axis], corner[axis]);
         extent[axis] = size;
-        place[axis] = axis == 0 ? position + size * child.Pivot.X : -position - size * (1 - child.Pivot.Y);
-        child.Set(min, max, place, extent);
+        anchoredPosition[axis] = axis == 0 ? position + size * child.Pivot.X : -position - size * (1 - child.Pivot.Y);
+        child.Set(min, max, anchoredPosition, extent);
     }
 
     protected void SetChild(LayoutRect child, int axis, float position) => SetChild(child, axis, position, child.Size[axis]);
 
-    /// <summary>Where content of that size begins, by the alignment of the children.</summary>
+    /// <summary>Returns where content of this size begins, depending on the alignment of the children.</summary>
     protected float StartOf(int axis, float size)
     {
         float free = Rect.Size[axis] - Padding.Along(axis) - size;
         return Padding.Before(axis) + free * PartBefore(axis);
     }
 
-    /// <summary>How much of the free room lies before the children.</summary>
+    /// <summary>Returns which part of the free space is before the children, from 0 to 1.</summary>
     protected float PartBefore(int axis) => axis == 0 ? ChildAlignment.ToFactors().X : 1 - ChildAlignment.ToFactors().Y;
 
-    protected void Change<T>(ref T part, T to)
+    protected void Change<T>(ref T current, T value)
     {
-        if (EqualityComparer<T>.Default.Equals(part, to)) return;
-        part = to;
+        if (EqualityComparer<T>.Default.Equals(current, value)) return;
+        current = value;
         MarkLayout();
     }
 
@@ -94,11 +97,11 @@ public abstract class LayoutGroup : Component, ILayoutSource, ILayoutController
     protected internal override void OnEnabled() => MarkLayout();
     protected internal override void OnDisabled() => MarkLayout();
 
-    /// <summary>A panel that slides by its pivot takes its children along; only another size arranges them anew.</summary>
+    /// <summary>Updates the layout only if the size has changed. A panel that is moved by its pivot takes its children along.</summary>
     protected internal override void OnRectChanged()
     {
-        if (Transform is not LayoutRect rect || rect.Size == sizeBefore) return;
-        sizeBefore = rect.Size;
+        if (Transform is not LayoutRect rect || rect.Size == lastSize) return;
+        lastSize = rect.Size;
         Layout.MarkResized(rect);
     }
 }

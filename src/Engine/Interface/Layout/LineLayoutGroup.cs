@@ -1,27 +1,27 @@
 namespace Engine;
 
 /// <summary>
-/// Children in one line. Each gets the least that it needs; what is left goes to them up to what they would like, and the rest to the flexible
-/// ones, or it stays free and the alignment places the line.
+/// Arranges children in one line. Each child gets its minimum size. Remaining space enlarges the children up to their preferred sizes, and the rest goes to
+/// flexible children. Without any, it stays free, and the alignment positions the line.
 /// </summary>
 public abstract class LineLayoutGroup : LayoutGroup
 {
-    private readonly List<LayoutSizes>[] asked = [[], []];          // by each child, along each axis
+    private readonly List<LayoutSizes>[] childSizes = [[], []];     // one list for each axis, in the order of the children
 
     [Authored] public virtual float Spacing { get; set => Change(ref field, value); }
 
-    /// <summary>The group gives the children their sizes; otherwise they keep their own and are only moved.</summary>
+    /// <summary>True if the group resizes its children along this axis. Otherwise it only moves them.</summary>
     [Authored] public virtual bool ControlWidth { get; set => Change(ref field, value); } = true;
     [Authored] public virtual bool ControlHeight { get; set => Change(ref field, value); } = true;
 
-    /// <summary>Children share free room, also those that do not ask for it; across the line they do so unless told otherwise.</summary>
+    /// <summary>True if all children share the free space, even those that are not flexible. True by default across the line.</summary>
     [Authored] public virtual bool ExpandWidth { get; set => Change(ref field, value); }
     [Authored] public virtual bool ExpandHeight { get; set => Change(ref field, value); }
 
-    /// <summary>The first child comes last.</summary>
+    /// <summary>Arranges the children in reverse order.</summary>
     [Authored] public virtual bool ReverseArrangement { get; set => Change(ref field, value); }
 
-    /// <summary>The axis that the line runs along.</summary>
+    /// <summary>The axis along which the children are arranged.</summary>
     protected abstract int LineAxis { get; }
 
     public override void CalculateLayoutInputHorizontal()
@@ -46,11 +46,11 @@ public abstract class LineLayoutGroup : LayoutGroup
     private void Calculate(int axis)
     {
         float min = 0, preferred = 0, flexible = 0;
-        asked[axis].Clear();
+        childSizes[axis].Clear();
         foreach (var child in Children)
         {
             var sizes = SizesOf(child, axis);
-            asked[axis].Add(sizes);
+            childSizes[axis].Add(sizes);
             if (axis == LineAxis)
             {
                 min += sizes.Min;
@@ -77,29 +77,29 @@ public abstract class LineLayoutGroup : LayoutGroup
     private void PlaceAlong(int axis)
     {
         var (min, preferred, flexible) = SizesAlong(axis);
-        float room = Rect.Size[axis];
-        float wish = preferred > min ? Math.Clamp((room - min) / (preferred - min), 0, 1) : 0;
-        float free = Math.Max(0, room - preferred);
+        float groupSize = Rect.Size[axis];
+        float preferredShare = preferred > min ? Math.Clamp((groupSize - min) / (preferred - min), 0, 1) : 0;
+        float free = Math.Max(0, groupSize - preferred);
         float share = flexible > 0 ? free / flexible : 0;
-        float at = Padding.Before(axis) + (flexible > 0 ? 0 : free * PartBefore(axis));
+        float position = Padding.Before(axis) + (flexible > 0 ? 0 : free * PartBefore(axis));
         for (int i = 0; i < Children.Count; i++)
         {
-            int place = ReverseArrangement ? Children.Count - 1 - i : i;
-            var (child, sizes) = (Children[place], asked[axis][place]);
-            float size = sizes.Min + (sizes.Preferred - sizes.Min) * wish + sizes.Flexible * share;
-            if (Controls(axis)) SetChild(child, axis, at, size);
-            else SetChild(child, axis, at + (size - child.Size[axis]) * PartBefore(axis));
-            at += size + Spacing;
+            int index = ReverseArrangement ? Children.Count - 1 - i : i;
+            var (child, sizes) = (Children[index], childSizes[axis][index]);
+            float size = sizes.Min + (sizes.Preferred - sizes.Min) * preferredShare + sizes.Flexible * share;
+            if (Controls(axis)) SetChild(child, axis, position, size);
+            else SetChild(child, axis, position + (size - child.Size[axis]) * PartBefore(axis));
+            position += size + Spacing;
         }
     }
 
     private void PlaceAcross(int axis)
     {
-        float room = Rect.Size[axis] - Padding.Along(axis);
+        float available = Rect.Size[axis] - Padding.Along(axis);
         for (int i = 0; i < Children.Count; i++)
         {
-            var (child, sizes) = (Children[i], asked[axis][i]);
-            float size = Math.Max(sizes.Min, sizes.Flexible > 0 ? room : Math.Min(room, sizes.Preferred));
+            var (child, sizes) = (Children[i], childSizes[axis][i]);
+            float size = Math.Max(sizes.Min, sizes.Flexible > 0 ? available : Math.Min(available, sizes.Preferred));
             if (Controls(axis)) SetChild(child, axis, StartOf(axis, size), size);
             else SetChild(child, axis, StartOf(axis, child.Size[axis]));
         }

@@ -1,20 +1,20 @@
 namespace Engine;
 
 /// <summary>
-/// The dyed face of a control: it sinks into its seat while the control is pressed, and turns to undyed wool while that sleeps. The dye names the
-/// pictures in "Sprites/Interface/SHAPE" and "Sprites/Interface/SHAPESeat".
+/// The dyed face of a control. It sinks into its seat while the control is pressed, and looks like undyed wool while the control is disabled. The dye is
+/// the name of the sprites in "Sprites/Interface/SHAPE" and "Sprites/Interface/SHAPESeat".
 /// </summary>
 public class SinkingFace : Component
 {
     private const string Undyed = "Stone";
-    private const float Seconds = 0.06f;
+    private const float SinkSeconds = 0.06f;
 
     private Selectable? control;
     private TaskHandle? sinking;
     private float depth;
 
     [Authored] public virtual LayoutRect? Face { get; set; }
-    /// <summary>What stays when the face sinks; the picture on the same object when none is named.</summary>
+    /// <summary>The image that stays in place when the face sinks. If null, the image on the same object is used.</summary>
     [Authored] public virtual Image? Seat { get; set; }
     [Authored] public virtual string Shape { get; set; } = "Button";
     [Authored] public virtual float Depth { get; set; } = 5;
@@ -25,36 +25,36 @@ public class SinkingFace : Component
         set
         {
             field = value;
-            if (IsActiveAndEnabled) Paint(value);
+            if (IsActiveAndEnabled) ApplyDye(value);
         }
     } = "Coral";
 
     protected internal override void OnEnabled()
     {
         control = Get<Selectable>();
-        if (control is not null) control.StateShown += Follow;
-        Paint(control is null || control.IsInteractable() ? Dye : Undyed);
+        if (control is not null) control.StateShown += ShowState;
+        ApplyDye(control is null || control.IsInteractable() ? Dye : Undyed);
     }
 
     protected internal override void OnDisabled()
     {
-        if (control is not null) control.StateShown -= Follow;
+        if (control is not null) control.StateShown -= ShowState;
         MoveTo(0);
     }
 
-    private void Paint(string dye)
+    private void ApplyDye(string dye)
     {
         var path = $"Sprites/Interface/{Shape}/{dye}";
-        if (!Resources.Exists(path)) Log.WarnOnce($"there is no dye \"{path}\"{Files.Hint(path, Path.GetDirectoryName(path)!)}; what wears it cannot be seen");
-        if (!IsMissing(Face) && Face.Get<Image>() is { } face) face.Sprite = Find(path);
-        if ((IsMissing(Seat) ? Get<Image>() : Seat) is { } seat) seat.Sprite = Find($"Sprites/Interface/{Shape}Seat/{dye}");
+        if (!Resources.Exists(path)) Log.WarnOnce($"there is no dye \"{path}\"{Files.Hint(path, Path.GetDirectoryName(path)!)}; controls that use it are invisible");
+        if (!IsMissing(Face) && Face.Get<Image>() is { } face) face.Sprite = LoadSprite(path);
+        if ((IsMissing(Seat) ? Get<Image>() : Seat) is { } seat) seat.Sprite = LoadSprite($"Sprites/Interface/{Shape}Seat/{dye}");
 
-        static Sprite? Find(string path) => Resources.Exists(path) ? Resources.Load<Sprite>(path) : null;
+        static Sprite? LoadSprite(string path) => Resources.Exists(path) ? Resources.Load<Sprite>(path) : null;
     }
 
-    private void Follow(SelectionState state)
+    private void ShowState(SelectionState state)
     {
-        Paint(state == SelectionState.Disabled ? Undyed : Dye);
+        ApplyDye(state == SelectionState.Disabled ? Undyed : Dye);
         float to = state == SelectionState.Pressed ? Depth : 0;
         sinking?.Stop();
         if (to != depth && Object.ActiveInHierarchy) sinking = StartTask(Sink(to));
@@ -64,7 +64,7 @@ public class SinkingFace : Component
     {
         while (depth != to)
         {
-            MoveTo(Maths.MoveTowards(depth, to, Depth * Clock.UnscaledDelta / Seconds));
+            MoveTo(Maths.MoveTowards(depth, to, Depth * Clock.UnscaledDelta / SinkSeconds));
             yield return null;
         }
     }

@@ -3,19 +3,19 @@ using SkiaSharp;
 namespace Engine;
 
 /// <summary>
-/// Letters of one family and weight. What it lacks comes from the system's fonts, so that every script can be read. A bolder cut is looked for
-/// beside its file ("Name-Regular", "Name-Bold", "Name-ExtraBold"), and made up where there is none.
+/// A font of one family and weight. Characters that it lacks are taken from system fonts, so that every script can be displayed. Bold text uses the next
+/// heavier font file in the same folder ("Name-Regular", "Name-Bold", "Name-ExtraBold"), or is thickened if there is none.
 /// </summary>
 public sealed class Font : Asset
 {
     private static readonly string[] weights = ["Regular", "Bold", "ExtraBold"];
 
     private readonly Dictionary<(int Codepoint, FontStyle Style), FontFace> faces = [];
-    private readonly FontFace?[] own = new FontFace?[4];
+    private readonly FontFace?[] ownFaces = new FontFace?[4];
     private readonly SKTypeface typeface;
     private readonly string path;
 
-    private int round;                                      // of the system's fonts
+    private int systemFontsVersion;
 
     private Font(SKTypeface typeface, string path) => (this.typeface, this.path) = (typeface, path);
 
@@ -23,29 +23,29 @@ public sealed class Font : Asset
 
     private static Font? defaultFont;
 
-    /// <summary>The game's own letters. Without them the system's stand in.</summary>
+    /// <summary>The game's font, or a system font if it is missing.</summary>
     public static Font Default => defaultFont ??= Resources.Load<Font>("Fonts/Hopround-Bold") ?? FromSystem();
 
-    /// <summary>The letters of all fonts lie in one texture.</summary>
+    /// <summary>The texture with the glyphs of all fonts.</summary>
     public Texture Texture => GlyphAtlas.Shared.Texture;
 
     /// <summary>
-    /// What the texts are written in, such as "ja" or "zh-Hant": Chinese, Japanese and Korean share characters, but not their forms.
+    /// The language of the displayed texts, such as "ja" or "zh-Hant". Chinese, Japanese and Korean share characters, but write them differently.
     /// </summary>
     public static string Language { get => SystemFonts.Language; set => SystemFonts.Language = value; }
 
     internal static SKTypeface Read(ContentFile file) =>
-        SKTypeface.FromStream(new MemoryStream(file.ReadBytes())) ?? throw new InvalidDataException("is no font");
+        SKTypeface.FromStream(new MemoryStream(file.ReadBytes())) ?? throw new InvalidDataException("not a valid font file");
 
     internal static Font Make(SKTypeface read, ContentFile file) => new(read, file.Path);
 
     private static Font FromSystem()
     {
-        Log.WarnOnce("there is no \"Fonts/Hopround-Bold\"; texts take a font of the system");
+        Log.WarnOnce("font \"Fonts/Hopround-Bold\" not found; texts use a system font");
         return new Font(SKTypeface.Default, "");
     }
 
-    /// <summary>The room that a character takes up in a line; false when no font has it.</summary>
+    /// <summary>Returns the width of a character in a line of text. The result is false if no font has the character.</summary>
     public bool Advance(char c, int size, FontStyle style, out float width)
     {
         var face = FaceFor(c, style);
@@ -53,30 +53,33 @@ public sealed class Font : Asset
         return face.Has(c);
     }
 
-    /// <summary>The cut that draws a character: the own one, else one of the system's, else the own one with its empty box.</summary>
+    /// <summary>
+    /// Returns the face that draws a character: that of this font, or of a system font if this one lacks the character. If no font has it, this font draws an
+    /// empty box.
+    /// </summary>
     internal FontFace FaceFor(int codepoint, FontStyle style)
     {
-        if (round != SystemFonts.Version)
+        if (systemFontsVersion != SystemFonts.Version)
         {
-            round = SystemFonts.Version;
+            systemFontsVersion = SystemFonts.Version;
             faces.Clear();
         }
-        if (faces.TryGetValue((codepoint, style), out var known)) return known;
+        if (faces.TryGetValue((codepoint, style), out var cached)) return cached;
         var face = Own(style);
         if (!face.Has(codepoint)) face = SystemFonts.Find(codepoint, face.Typeface.FontWeight, style) ?? face;
         return faces[(codepoint, style)] = face;
     }
 
-    internal FontFace Own(FontStyle style) => own[(int)style] ??= MakeCut(style);
+    internal FontFace Own(FontStyle style) => ownFaces[(int)style] ??= CreateFace(style);
 
-    private FontFace MakeCut(FontStyle style)
+    private FontFace CreateFace(FontStyle style)
     {
-        var cut = style.HasFlag(FontStyle.Bold) ? Bolder() : null;
-        var faked = cut is null ? style : style & ~FontStyle.Bold;
-        return new FontFace(cut ?? typeface, faked);
+        var bolder = style.HasFlag(FontStyle.Bold) ? FindBolder() : null;
+        var faked = bolder is null ? style : style & ~FontStyle.Bold;
+        return new FontFace(bolder ?? typeface, faked);
     }
 
-    private SKTypeface? Bolder()
+    private SKTypeface? FindBolder()
     {
         int dash = path.LastIndexOf('-');
         int weight = dash < 0 ? -1 : Array.IndexOf(weights, path[(dash + 1)..]);

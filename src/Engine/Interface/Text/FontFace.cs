@@ -6,7 +6,7 @@ using SkiaSharp;
 namespace Engine;
 
 /// <summary>
-/// One cut of letters, such as the bold one of a font. Its measures are parts of an em, so that a text is shaped once for all sizes.
+/// One face of a font, such as its bold one. Its measurements are in em, so that a text is shaped only once for all font sizes.
 /// </summary>
 internal sealed class FontFace
 {
@@ -16,11 +16,11 @@ internal sealed class FontFace
 
     private readonly HarfBuzzSharp.Font shaper;
     private readonly SKFont measure;
-    private readonly Dictionary<ushort, SKRect> ink = [];
+    private readonly Dictionary<ushort, SKRect> inkBounds = [];
 
     public int Id { get; } = Interlocked.Increment(ref lastId);
     public SKTypeface Typeface { get; }
-    /// <summary>Made bold or slanted here, since the font has no such cut.</summary>
+    /// <summary>Styles that are imitated, because the font has no such face.</summary>
     public FontStyle Faked { get; }
     public float Ascent { get; }
     public float Descent { get; }
@@ -36,12 +36,12 @@ internal sealed class FontFace
         Ascent = -metrics.Ascent / UnitsPerEm;
         Descent = (metrics.Descent + metrics.Leading) / UnitsPerEm;
 
-        // Tables are handed over one by one: a collection of Chinese fonts has 18 MB.
+        // Load the tables one by one: a collection of Chinese fonts has 18 MB.
         var face = new Face((_, tag) =>
         {
             if (!typeface.TryGetTableData(tag, out var data) || data is null) return Blob.Empty;
-            var held = GCHandle.Alloc(data, GCHandleType.Pinned);
-            return new Blob(held.AddrOfPinnedObject(), data.Length, MemoryMode.ReadOnly, held.Free);
+            var handle = GCHandle.Alloc(data, GCHandleType.Pinned);
+            return new Blob(handle.AddrOfPinnedObject(), data.Length, MemoryMode.ReadOnly, handle.Free);
         }) { UnitsPerEm = (int)UnitsPerEm };
         shaper = new HarfBuzzSharp.Font(face);
         shaper.SetScale((int)UnitsPerEm, (int)UnitsPerEm);
@@ -54,29 +54,29 @@ internal sealed class FontFace
 
     public void Shape(HarfBuzzSharp.Buffer run) => shaper.Shape(run);
 
-    /// <summary>The picture of a glyph as an outline, in pixels with y down; null when it has none, as colour emoji do.</summary>
+    /// <summary>Returns the outline of a glyph, in pixels with y pointing down. Null if it has none, like colour emoji.</summary>
     public SKPath? Outline(SKFont sized, ushort glyph)
     {
         var path = sized.GetGlyphPath(glyph);
         if (path is null || path.IsEmpty) return null;
         if (Faked.HasFlag(FontStyle.Italic)) path.Transform(SKMatrix.CreateSkew(-Slope, 0));
-        // Contours that overlap would show dots along their edges.
+        // Merge overlapping contours, which would show dots along their edges.
         return path.Simplify() ?? path;
     }
 
-    /// <summary>How much a made-up bold cut thickens its strokes, in pixels.</summary>
+    /// <summary>Returns by how many pixels the strokes of an imitated bold face are thickened.</summary>
     public float Thicken(float size) => Faked.HasFlag(FontStyle.Bold) ? size * Thickening : 0;
 
-    /// <summary>Where a glyph draws something, as parts of an em with y up.</summary>
+    /// <summary>Returns the bounding box of the visible part of a glyph, in em with y pointing up.</summary>
     public Rect InkOf(ushort glyph)
     {
-        if (!ink.TryGetValue(glyph, out var box))
+        if (!inkBounds.TryGetValue(glyph, out var bounds))
         {
             Span<float> widths = stackalloc float[1];
-            Span<SKRect> bounds = stackalloc SKRect[1];
-            measure.GetGlyphWidths([glyph], widths, bounds);
-            ink[glyph] = box = bounds[0];
+            Span<SKRect> results = stackalloc SKRect[1];
+            measure.GetGlyphWidths([glyph], widths, results);
+            inkBounds[glyph] = bounds = results[0];
         }
-        return new Rect(box.Left / UnitsPerEm, -box.Bottom / UnitsPerEm, box.Width / UnitsPerEm, box.Height / UnitsPerEm);
+        return new Rect(bounds.Left / UnitsPerEm, -bounds.Bottom / UnitsPerEm, bounds.Width / UnitsPerEm, bounds.Height / UnitsPerEm);
     }
 }

@@ -3,27 +3,28 @@ using SkiaSharp;
 
 namespace Engine;
 
-/// <summary>The picture of a glyph: its place in the atlas in pixels, and its lower left corner as seen from the pen; y points up.</summary>
+/// <summary>A glyph in the atlas: its rectangle in pixels, and the offset of its lower left corner from the pen position. The y axis points up.</summary>
 internal readonly record struct GlyphImage(int X, int Y, int Width, int Height, int Left, int Bottom, bool HasColors);
 
 /// <summary>
-/// Pictures of letters, drawn when first needed, all in one texture, so that the texts of a whole screen are drawn at once. When it is full it
-/// begins anew, larger; <see cref="Version"/> tells those who hold places in it.
+/// A texture that contains the glyphs of all texts, so that the texts of a whole screen need only one draw call. Glyphs are rasterized when first needed.
+/// When the texture is full, it is cleared and enlarged. All texture coordinates are then out of date, and <see cref="Version"/> changes.
 /// </summary>
 internal sealed class GlyphAtlas
 {
     public const int Smallest = 6, Largest = 200;
-    private const int FirstSide = 1024, LargestSide = 4096;
+    private const int InitialSide = 1024, MaxSide = 4096;
 
+    /// <param name="Quarter">Horizontal offset of the glyph within a pixel, in quarters.</param>
     private readonly record struct Key(int Face, ushort Glyph, short Size, byte Quarter);
 
-    /// <summary>A row of pictures that are nearly equally high.</summary>
+    /// <summary>A row of glyphs of about the same height.</summary>
     private sealed record Shelf(int Y, int Height)
     {
         public int End { get; set; }
     }
 
-    private readonly Dictionary<Key, GlyphImage> pictures = [];
+    private readonly Dictionary<Key, GlyphImage> images = [];
     private readonly Dictionary<(int Face, int Size), SKFont> sized = [];
     private readonly List<Shelf> shelves = [];
     private readonly SKPaint paint = new() { IsAntialias = true, Color = SKColors.Black, StrokeJoin = SKStrokeJoin.Round };
@@ -31,31 +32,31 @@ internal sealed class GlyphAtlas
     public Texture Texture { get; } = new() { Name = "Letters" };
     public static GlyphAtlas Shared { get; } = new();
 
-    /// <summary>Changes when places that were given out are no longer right.</summary>
+    /// <summary>Changes when glyphs that were returned before are no longer valid.</summary>
     public int Version { get; private set; }
-    public int Side { get; private set; } = FirstSide / 2;
+    public int Side { get; private set; } = InitialSide / 2;
 
-    private GlyphAtlas() => BeginAnew();
+    private GlyphAtlas() => ClearAndEnlarge();
 
     public GlyphImage Find(FontFace face, ushort glyph, int size, int quarter)
     {
         var key = new Key(face.Id, glyph, (short)size, (byte)quarter);
-        if (pictures.TryGetValue(key, out var known)) return known;
-        var made = Draw(face, glyph, size, quarter);
-        return pictures[key] = made;
+        if (images.TryGetValue(key, out var cached)) return cached;
+        var drawn = Draw(face, glyph, size, quarter);
+        return images[key] = drawn;
     }
 
-    public Rect RectOf(in GlyphImage picture) =>
-        new((float)picture.X / Side, (float)picture.Y / Side, (float)picture.Width / Side, (float)picture.Height / Side);
+    public Rect RectOf(in GlyphImage image) =>
+        new((float)image.X / Side, (float)image.Y / Side, (float)image.Width / Side, (float)image.Height / Side);
 
-    /// <summary>Whoever shows letters builds them again: they may come from other fonts now.</summary>
+    /// <summary>Makes all texts rebuild their meshes, because their characters may come from other fonts now.</summary>
     public void InvalidateGlyphs() => Version++;
 
-    private void BeginAnew()
+    private void ClearAndEnlarge()
     {
         Version++;
-        Side = Math.Min(LargestSide, Side * 2);
-        pictures.Clear();
+        Side = Math.Min(MaxSide, Side * 2);
+        images.Clear();
         shelves.Clear();
         Texture.Resize(Side, Side);
     }
@@ -64,15 +65,15 @@ internal sealed class GlyphAtlas
 
     private GlyphImage Draw(FontFace face, ushort glyph, int size, int quarter)
     {
-        var font = Sized(face, size);
+        var font = GetFont(face, size);
         using var outline = face.Outline(font, glyph);
         paint.StrokeWidth = face.Thicken(size);
         paint.Style = paint.StrokeWidth > 0 ? SKPaintStyle.StrokeAndFill : SKPaintStyle.Fill;
-        var bounds = outline?.Bounds ?? BoundsOf(font, glyph);
+        var bounds = outline?.Bounds ?? MeasureGlyph(font, glyph);
         if (bounds.Width <= 0 || bounds.Height <= 0) return default;
         bounds.Inflate(paint.StrokeWidth / 2, paint.StrokeWidth / 2);
 
-        // One clear pixel around it keeps neighbours out when it is drawn between pixels.
+        // A transparent border of one pixel keeps neighbours out when the glyph is drawn between pixels.
         int left = (int)MathF.Floor(bounds.Left) - 1, top = (int)MathF.Floor(bounds.Top) - 1;
         int width = (int)MathF.Ceiling(bounds.Right + quarter / 4f) + 1 - left, height = (int)MathF.Ceiling(bounds.Bottom) + 1 - top;
         using var bitmap = new SKBitmap(new SKImageInfo(width, height, SKColorType.Rgba8888, SKAlphaType.Premul));
@@ -83,17 +84,17 @@ internal sealed class GlyphAtlas
             if (outline is not null) canvas.DrawPath(outline, paint);
             else DrawColored(canvas, font, glyph);
         }
-        return Keep(MemoryMarshal.Cast<byte, Color32>(bitmap.GetPixelSpan()), width, height, left, -(top + height), outline is null);
+        return Store(MemoryMarshal.Cast<byte, Color32>(bitmap.GetPixelSpan()), width, height, left, -(top + height), outline is null);
     }
 
-    private SKFont Sized(FontFace face, int size)
+    private SKFont GetFont(FontFace face, int size)
     {
         if (!sized.TryGetValue((face.Id, size), out var font))
             sized[(face.Id, size)] = font = new SKFont(face.Typeface, size) { Subpixel = true, Hinting = SKFontHinting.None, LinearMetrics = true, Edging = SKFontEdging.Antialias };
         return font;
     }
 
-    private static SKRect BoundsOf(SKFont font, ushort glyph)
+    private static SKRect MeasureGlyph(SKFont font, ushort glyph)
     {
         Span<float> widths = stackalloc float[1];
         Span<SKRect> bounds = stackalloc SKRect[1];
@@ -101,7 +102,7 @@ internal sealed class GlyphAtlas
         return bounds[0];
     }
 
-    /// <summary>Emoji are pictures, not outlines.</summary>
+    /// <summary>Draws a glyph that is an image and has no outline, such as an emoji.</summary>
     private void DrawColored(SKCanvas canvas, SKFont font, ushort glyph)
     {
         using var builder = new SKTextBlobBuilder();
@@ -110,14 +111,14 @@ internal sealed class GlyphAtlas
         if (blob is not null) canvas.DrawText(blob, 0, 0, paint);
     }
 
-    // ---- Keeping ----
+    // ---- Storage ----
 
-    private GlyphImage Keep(ReadOnlySpan<Color32> drawn, int width, int height, int left, int bottom, bool hasColors)
+    private GlyphImage Store(ReadOnlySpan<Color32> drawn, int width, int height, int left, int bottom, bool hasColors)
     {
         var shelf = FindShelf(width, height);
         if (shelf is null)
         {
-            BeginAnew();
+            ClearAndEnlarge();
             shelf = FindShelf(width, height)!;
         }
         int x = shelf.End;
@@ -125,9 +126,9 @@ internal sealed class GlyphAtlas
         var to = Texture.Pixels;
         for (int row = 0; row < height; row++)
         {
-            // The atlas begins at its lower left corner, as textures do here.
+            // Textures start at the lower left corner, but the bitmap starts at the upper left one.
             var line = to.Slice((shelf.Y + height - 1 - row) * Side + x, width);
-            for (int i = 0; i < width; i++) line[i] = hasColors ? Straight(drawn[row * width + i]) : new Color32(255, 255, 255, drawn[row * width + i].A);
+            for (int i = 0; i < width; i++) line[i] = hasColors ? Unpremultiply(drawn[row * width + i]) : new Color32(255, 255, 255, drawn[row * width + i].A);
         }
         Texture.Apply();
         return new GlyphImage(x, shelf.Y, width, height, left, bottom, hasColors);
@@ -139,12 +140,12 @@ internal sealed class GlyphAtlas
             if (shelf.Height >= height && shelf.Height <= height * 1.25f + 2 && shelf.End + width <= Side) return shelf;
         int y = shelves.Count == 0 ? 0 : shelves[^1].Y + shelves[^1].Height;
         if (y + height > Side || width > Side) return null;
-        var made = new Shelf(y, Math.Min(Side - y, height + height / 8));
-        shelves.Add(made);
-        return made;
+        var created = new Shelf(y, Math.Min(Side - y, height + height / 8));
+        shelves.Add(created);
+        return created;
     }
 
-    /// <summary>Colours that are not multiplied by their alpha, as everywhere here.</summary>
-    private static Color32 Straight(Color32 c) =>
+    /// <summary>Removes the multiplication by alpha. The engine doesn't use premultiplied colours.</summary>
+    private static Color32 Unpremultiply(Color32 c) =>
         c.A is 0 or 255 ? c : new Color32((byte)Math.Min(255, c.R * 255 / c.A), (byte)Math.Min(255, c.G * 255 / c.A), (byte)Math.Min(255, c.B * 255 / c.A), c.A);
 }

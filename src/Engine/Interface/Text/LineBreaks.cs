@@ -6,15 +6,15 @@ namespace Engine;
 public enum LineBreak : byte { None, May, Must }
 
 /// <summary>
-/// Where a line may end: after spaces and U+200B, and between any two Chinese or Japanese characters. Thai writes its words without spaces; the
-/// system's dictionary knows them, and without one a line ends between any two letters.
+/// Finds the positions where a line can end: after spaces and U+200B, and between any two Chinese or Japanese characters. Thai has no spaces between
+/// words, so they are found with the system's dictionary; without one, a line can end between any two Thai letters.
 /// </summary>
 public static unsafe class LineBreaks
 {
     private static readonly SearchValues<char> neverFirst = SearchValues.Create("、。，．！？：；）」』】〉》ー々ぁぃぅぇぉっゃゅょァィゥェォッャュョ…,.!?:;)%");
     private static readonly SearchValues<char> neverLast = SearchValues.Create("（「『【〈《([");
 
-    /// <summary>For each character, and for the end, what may happen before it.</summary>
+    /// <summary>Returns for each character whether a line can or must end before it. The last element stands for the end of the text.</summary>
     public static LineBreak[] Find(string text)
     {
         var breaks = new LineBreak[text.Length + 1];
@@ -38,12 +38,12 @@ public static unsafe class LineBreaks
         return (IsWide(before) || IsWide(after)) && !neverFirst.Contains(after) && !neverLast.Contains(before) ? LineBreak.May : LineBreak.None;
     }
 
-    /// <summary>Korean is not among them: it breaks at its spaces.</summary>
+    /// <summary>Returns whether a character is Chinese, Japanese or full-width. Korean is excluded, because its lines end at spaces.</summary>
     private static bool IsWide(char c) => c is >= '\u2E80' and < '\uAC00' or >= '\uF900' and < '\uFB00' or >= '\uFF00' and < '\uFFE0' or >= '\uD840' and < '\uD88F';
 
     private static bool IsThai(char c) => c is >= '\u0E00' and < '\u0E80';
 
-    /// <summary>The word list of the ICU library, which the runtime needs as well. Its functions carry the library's version in their names.</summary>
+    /// <summary>Finds Thai words with the ICU library, which .NET needs as well. The names of its functions contain the version of the library.</summary>
     private static class ThaiWords
     {
         private const int Lines = 2, Done = -1;

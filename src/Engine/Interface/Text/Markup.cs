@@ -2,12 +2,12 @@ using System.Text;
 
 namespace Engine;
 
-/// <summary>How a stretch of rich text differs from the rest.</summary>
+/// <summary>The style of a part of a rich text. Without a color, the part has the colour of the whole text.</summary>
 internal readonly record struct Mark(FontStyle Style, Color32? Color);
 
 /// <summary>
-/// Takes the marks out of a rich text: &lt;b&gt;, &lt;i&gt; and &lt;color=red&gt; or &lt;color=#E5705C&gt;, nested as one likes. One that is never closed
-/// holds to the end; whatever is no mark is text.
+/// Parses rich text with the tags &lt;b&gt;, &lt;i&gt; and &lt;color=red&gt; or &lt;color=#E5705C&gt;, which can be nested. A tag that is never closed
+/// applies to the rest of the text. Unknown tags are displayed as text.
 /// </summary>
 internal static class Markup
 {
@@ -17,25 +17,25 @@ internal static class Markup
         ["yellow"] = Color.Yellow, ["orange"] = new Color(1, 0.6f, 0.1f), ["purple"] = new Color(0.5f, 0.2f, 0.6f)
     };
 
-    /// <summary>The plain text, and for each of its characters the mark and the place in the given text.</summary>
-    public static string Read(string given, FontStyle style, List<Mark> marks, List<int> places)
+    /// <summary>Returns the plain text. For each of its characters, adds the style to one list, and the index in the source text to the other.</summary>
+    public static string Read(string source, FontStyle style, List<Mark> marks, List<int> sourceIndices)
     {
-        var plain = new StringBuilder(given.Length);
-        var within = new Stack<Color32>();
+        var plain = new StringBuilder(source.Length);
+        var openColors = new Stack<Color32>();
         int bold = 0, italic = 0;
         var mark = new Mark(style, null);
-        for (int i = 0; i < given.Length; i++)
+        for (int i = 0; i < source.Length; i++)
         {
-            if (given[i] == '<' && given.IndexOf('>', i) is > 0 and var end && Apply(given.AsSpan(i + 1, end - i - 1)))
+            if (source[i] == '<' && source.IndexOf('>', i) is > 0 and var end && Apply(source.AsSpan(i + 1, end - i - 1)))
             {
                 var styles = style | (bold > 0 ? FontStyle.Bold : 0) | (italic > 0 ? FontStyle.Italic : 0);
-                mark = new Mark(styles, within.TryPeek(out var color) ? color : null);
+                mark = new Mark(styles, openColors.TryPeek(out var color) ? color : null);
                 i = end;
                 continue;
             }
-            plain.Append(given[i]);
+            plain.Append(source[i]);
             marks.Add(mark);
-            places.Add(i);
+            sourceIndices.Add(i);
         }
         return plain.ToString();
 
@@ -47,12 +47,12 @@ internal static class Markup
                 case "i": italic++; return true;
                 case "/b" when bold > 0: bold--; return true;
                 case "/i" when italic > 0: italic--; return true;
-                case "/color" when within.Count > 0: within.Pop(); return true;
+                case "/color" when openColors.Count > 0: openColors.Pop(); return true;
             }
             if (!name.StartsWith("color=")) return false;
             var value = name[6..].Trim('"').ToString();
-            if (colors.TryGetValue(value, out var named)) within.Push(named);
-            else if (Color.TryParse(value, out var parsed)) within.Push(parsed);
+            if (colors.TryGetValue(value, out var named)) openColors.Push(named);
+            else if (Color.TryParse(value, out var parsed)) openColors.Push(parsed);
             else return false;
             return true;
         }

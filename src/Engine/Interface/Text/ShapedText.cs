@@ -4,35 +4,37 @@ using HarfBuzzSharp;
 
 namespace Engine;
 
-/// <summary>A glyph of a text, measured in parts of an em; y points up.</summary>
+/// <summary>A positioned glyph of a text, measured in em. The y axis points up.</summary>
+/// <param name="At">Index of the glyph's character in the text without tags.</param>
 internal readonly record struct ShapedGlyph(FontFace Face, ushort Id, int At, float Advance, float X, float Y, Color32? Color);
 
-/// <summary>A line of a laid out text.</summary>
-/// <param name="Width">In parts of an em, without the spaces at its end.</param>
+/// <summary>A single line of a wrapped text.</summary>
+/// <param name="Width">In em, without the spaces at the end.</param>
 internal readonly record struct TextLine(int FirstGlyph, int EndGlyph, int FirstCharacter, float Width);
 
 /// <summary>
-/// A text turned into glyphs. This is the dear part, and the same for all sizes and widths: it is done once for each text and kept.
+/// A text that was converted to glyphs. This is the slow part of displaying a text, and the result is the same for all font sizes and widths, so it is
+/// cached.
 /// </summary>
 internal sealed class ShapedText
 {
-    private const int MostKept = 1000;
+    private const int MaxCached = 1000;
 
     private readonly record struct Key(string Text, Font Font, FontStyle Style, bool RichText);
 
-    private static readonly Dictionary<Key, ShapedText> kept = [];
+    private static readonly Dictionary<Key, ShapedText> cache = [];
     private static readonly HarfBuzzSharp.Buffer run = new();
 
     private readonly string text;
     private readonly List<Mark> marks = [];
-    private readonly List<int> places = [];
+    private readonly List<int> sourceIndices = [];
     private readonly List<ShapedGlyph> glyphs = [];
     private readonly LineBreak[] breaks;
 
-    /// <summary>From the baseline to the top and to the bottom of a line.</summary>
+    /// <summary>Distances from the baseline to the top and to the bottom of a line, in em.</summary>
     public float Ascent { get; private set; }
     public float Descent { get; private set; }
-    /// <summary>All glyphs in one row, spaces at the end included.</summary>
+    /// <summary>Width of all glyphs in a single line, in em, including spaces at the end.</summary>
     public float Width { get; private set; }
     public IReadOnlyList<ShapedGlyph> Glyphs => glyphs;
 
@@ -41,19 +43,19 @@ internal sealed class ShapedText
     public static ShapedText Of(string text, Font font, FontStyle style, bool richText)
     {
         var key = new Key(text, font, style, richText);
-        if (kept.TryGetValue(key, out var known)) return known;
-        if (kept.Count >= MostKept) kept.Clear();
-        return kept[key] = new ShapedText(text, font, style, richText);
+        if (cache.TryGetValue(key, out var cached)) return cached;
+        if (cache.Count >= MaxCached) cache.Clear();
+        return cache[key] = new ShapedText(text, font, style, richText);
     }
 
-    public static void Forget() => kept.Clear();
+    public static void Forget() => cache.Clear();
 
-    private ShapedText(string given, Font font, FontStyle style, bool richText)
+    private ShapedText(string source, Font font, FontStyle style, bool richText)
     {
-        if (richText && given.Contains('<')) text = Markup.Read(given, style, marks, places);
+        if (richText && source.Contains('<')) text = Markup.Read(source, style, marks, sourceIndices);
         else
         {
-            text = given;
+            text = source;
             marks.Add(new Mark(style, null));
         }
         breaks = LineBreaks.Find(text);
@@ -64,12 +66,12 @@ internal sealed class ShapedText
 
     private Mark MarkAt(int at) => marks[Math.Min(at, marks.Count - 1)];
 
-    /// <summary>The place of a character in the text as it was given, marks included.</summary>
-    public int SourceIndexOf(int at) => places.Count == 0 ? at : at < places.Count ? places[at] : places[^1] + 1;
+    /// <summary>Returns the index of a character in the original text, which still contains the tags.</summary>
+    public int SourceIndexOf(int at) => sourceIndices.Count == 0 ? at : at < sourceIndices.Count ? sourceIndices[at] : sourceIndices[^1] + 1;
 
     // ---- Shaping ----
 
-    /// <summary>A run has one face, one mark and one script, and never goes over the end of a line.</summary>
+    /// <summary>Splits the text into runs and shapes each of them. A run has a single font face, style and script, and ends at each line break.</summary>
     private void ShapeRuns(Font font)
     {
         FontFace? face = null;
@@ -79,30 +81,30 @@ internal sealed class ShapedText
         for (int i = 0, length; i < text.Length; i += length)
         {
             Rune rune;
-            Script own;
-            if (text[i] < 128 && (i + 1 == text.Length || text[i + 1] < 128))       // most texts, and much quicker
+            Script runeScript;
+            if (text[i] < 128 && (i + 1 == text.Length || text[i + 1] < 128))       // a fast path, which is enough for most texts
             {
                 (rune, length) = (new Rune(text[i]), 1);
-                own = char.IsAsciiLetter(text[i]) ? Script.Latin : Script.Common;
+                runeScript = char.IsAsciiLetter(text[i]) ? Script.Latin : Script.Common;
             }
             else
             {
                 length = StringInfo.GetNextTextElementLength(text, i);
                 Rune.DecodeFromUtf16(text.AsSpan(i), out rune, out _);
-                own = UnicodeFunctions.Default.GetScript((uint)rune.Value);
+                runeScript = UnicodeFunctions.Default.GetScript((uint)rune.Value);
             }
-            bool isShared = own == Script.Common || own == Script.Inherited;        // marks and joiners belong to what they stand by
-            bool stays = face is not null && mark == MarkAt(i) && (rune.Value < ' ' || rune.Value > 127 && isShared && (IsInvisible(rune) || face.Has(rune.Value)));
-            var wanted = stays ? face : font.FaceFor(rune.Value < ' ' ? ' ' : rune.Value, MarkAt(i).Style);
-            bool isNewScript = !isShared && script != Script.Common && own != script;
-            if (face is not null && (wanted != face || mark != MarkAt(i) || isNewScript || text[i - 1] == '\n'))
+            bool isShared = runeScript == Script.Common || runeScript == Script.Inherited; // combining marks and joiners belong to the character beside them
+            bool keepsFace = face is not null && mark == MarkAt(i) && (rune.Value < ' ' || rune.Value > 127 && isShared && (IsInvisible(rune) || face.Has(rune.Value)));
+            var newFace = keepsFace ? face : font.FaceFor(rune.Value < ' ' ? ' ' : rune.Value, MarkAt(i).Style);
+            bool isNewScript = !isShared && script != Script.Common && runeScript != script;
+            if (face is not null && (newFace != face || mark != MarkAt(i) || isNewScript || text[i - 1] == '\n'))
             {
                 Shape(face, mark, start, i);
                 start = i;
                 script = Script.Common;
             }
-            if (!isShared) script = own;
-            face = wanted;
+            if (!isShared) script = runeScript;
+            face = newFace;
             mark = MarkAt(i);
         }
         if (face is not null) Shape(face, mark, start, text.Length);
@@ -134,11 +136,11 @@ internal sealed class ShapedText
 
     // ---- Lines ----
 
-    /// <summary>Fills a list with the lines of the text at a width in parts of an em.</summary>
-    public void Wrap(float room, List<TextLine> lines)
+    /// <summary>Breaks the text into lines of a maximum width, in em, and writes them to a list.</summary>
+    public void Wrap(float maxWidth, List<TextLine> lines)
     {
         lines.Clear();
-        room += 1e-4f;
+        maxWidth += 1e-4f;
         int first = 0, mayBreak = 0;
         float width = 0, drawn = 0, drawnAtBreak = 0;
         for (int i = 0; i < glyphs.Count; i++)
@@ -156,8 +158,8 @@ internal sealed class ShapedText
                 if (breaks[at] == LineBreak.May) (mayBreak, drawnAtBreak) = (i, drawn);
             }
             width += glyphs[i].Advance;
-            if (char.IsWhiteSpace(text[at])) continue;                              // spaces may stick out
-            if (width > room)
+            if (char.IsWhiteSpace(text[at])) continue;                              // spaces may extend beyond the width
+            if (width > maxWidth)
             {
                 int cut = mayBreak > first ? mayBreak : BeginOfCluster(i);
                 if (cut > first)
@@ -180,7 +182,7 @@ internal sealed class ShapedText
         }
     }
 
-    /// <summary>The line begins in the middle of a word that found no room.</summary>
+    /// <summary>Returns whether a line begins in the middle of a word, because the word was wider than a line.</summary>
     public bool BreaksWord(TextLine line) => line.FirstGlyph > 0 && line.FirstGlyph < glyphs.Count && breaks[glyphs[line.FirstGlyph].At] == LineBreak.None;
 
     public float FullWidthOf(TextLine line)
@@ -204,7 +206,7 @@ internal sealed class ShapedText
         return glyph;
     }
 
-    /// <summary>What the glyphs of a line draw, from its left end and baseline.</summary>
+    /// <summary>Returns the bounding box of the visible part of a line in em, relative to its left end and baseline.</summary>
     public Rect InkOf(TextLine line)
     {
         Vector2 min = new(float.MaxValue), max = new(float.MinValue);

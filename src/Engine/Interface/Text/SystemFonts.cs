@@ -3,10 +3,10 @@ using SkiaSharp;
 
 namespace Engine;
 
-/// <summary>What the machine has for scripts that the game's letters do not cover.</summary>
+/// <summary>Finds fonts of the operating system for characters that the game's font lacks.</summary>
 internal static class SystemFonts
 {
-    private const int Unnoticed = 100;                       // by which letters may be lighter than those beside them
+    private const int MaxWeightDifference = 100;             // how much lighter than the text beside it a system font may be
 
     private static readonly Dictionary<string, FontFace> byName = [];
     private static readonly Dictionary<(Script Script, int Weight, FontStyle Style), FontFace> byScript = [];
@@ -27,34 +27,34 @@ internal static class SystemFonts
         }
     } = "en";
 
-    /// <summary>Counts the changes of language: what was found before may have other forms now.</summary>
+    /// <summary>Changes with the language, because the characters found before may have another form in the new one.</summary>
     public static int Version { get; private set; }
 
-    /// <param name="weight">Of the letters beside it: 400 is regular, 700 bold.</param>
+    /// <param name="weight">The weight of the surrounding text: 400 is regular, 700 is bold.</param>
     public static FontFace? Find(int codepoint, int weight, FontStyle style)
     {
-        // Asking the system takes 0.4 ms: most characters are in the font that the last one of their script came from.
+        // Querying the system takes 0.4 ms. Most characters are in the font that was found last for their script.
         var script = UnicodeFunctions.Default.GetScript((uint)codepoint);
-        if (byScript.TryGetValue((script, weight, style), out var known) && known.Has(codepoint)) return known;
-        if (Ask(codepoint, weight, style) is { } found && found.Has(codepoint)) return byScript[(script, weight, style)] = found;
-        Log.WarnOnce($"no font has all letters of the script \"{script}\"; boxes stand in their place");
+        if (byScript.TryGetValue((script, weight, style), out var cached) && cached.Has(codepoint)) return cached;
+        if (QuerySystem(codepoint, weight, style) is { } found && found.Has(codepoint)) return byScript[(script, weight, style)] = found;
+        Log.WarnOnce($"no installed font has all characters of the script \"{script}\"; missing characters are drawn as boxes");
         return null;
     }
 
-    private static FontFace? Ask(int codepoint, int weight, FontStyle style)
+    private static FontFace? QuerySystem(int codepoint, int weight, FontStyle style)
     {
         var wanted = new SKFontStyle(weight, (int)SKFontStyleWidth.Normal, SKFontStyleSlant.Upright);
         var typeface = SKFontManager.Default.MatchCharacter(null, wanted, [LanguageTag(codepoint)], codepoint);
         if (typeface is null || typeface.FamilyName.Length == 0) return null;
-        // Few have a cut beyond bold, by which a word would stand out, and some machines have none but the regular one.
-        bool isTooThin = typeface.FontWeight < (style.HasFlag(FontStyle.Bold) ? weight : weight - Unnoticed);
+        // Thicken a font that is visibly lighter than the text beside it: few fonts have a face heavier than bold, and some systems have only regular ones.
+        bool isTooThin = typeface.FontWeight < (style.HasFlag(FontStyle.Bold) ? weight : weight - MaxWeightDifference);
         var faked = style & FontStyle.Italic | (isTooThin ? FontStyle.Bold : FontStyle.Normal);
         var name = $"{typeface.FamilyName} {typeface.FontWeight} {faked}";
         if (!byName.TryGetValue(name, out var face)) byName[name] = face = new FontFace(typeface, faked);
         return face;
     }
 
-    /// <summary>"zh-Hans" would give Japanese forms, and only "und-Zsye" gives emoji in colour.</summary>
+    /// <summary>Returns the language to query. "zh-Hans" would return Japanese forms, and only "und-Zsye" returns emoji in colour.</summary>
     private static string LanguageTag(int codepoint) =>
         codepoint is >= 0x1F000 and < 0x1FB00 ? "und-Zsye"
         : !Language.StartsWith("zh", StringComparison.Ordinal) ? Language

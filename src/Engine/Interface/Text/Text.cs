@@ -5,12 +5,12 @@ public class Text : Graphic
 {
     private readonly FontData data = new();
     private readonly TextLayout layout = new();
-    private Vector2 measured = new(float.NaN);              // its width in one row, and its height in a rectangle that is so wide:
-    private float measuredWidth;
+    private Vector2 measuredSize = new(float.NaN);          // X: width in a single line; Y: height at widthForHeight; NaN if unknown
+    private float widthForHeight;
 
     [Authored] public virtual string Value { get; set => Change(ref field, value ?? ""); } = "";
 
-    /// <summary>None stands for the game's own letters.</summary>
+    /// <summary>Null for the game's default font.</summary>
     [Authored] public virtual Font? Font { get => data.Font; set => Change(ref data.Font, value); }
     [Authored] public virtual int Size { get => data.Size; set => Change(ref data.Size, value); }
     [Authored] public virtual FontStyle Style { get => data.Style; set => Change(ref data.Style, value); }
@@ -28,16 +28,16 @@ public class Text : Graphic
 
     internal override bool HasText => true;
 
-    private void Change<T>(ref T part, T to)
+    private void Change<T>(ref T current, T value)
     {
-        if (EqualityComparer<T>.Default.Equals(part, to)) return;
-        part = to;
-        measured = new(float.NaN);
+        if (EqualityComparer<T>.Default.Equals(current, value)) return;
+        current = value;
+        measuredSize = new(float.NaN);
         MarkDirty();
         MarkLayout();
     }
 
-    /// <summary>How this text is laid out in a rectangle of that size, at one pixel to a unit.</summary>
+    /// <summary>Returns the settings that lay out this text in a rectangle of the given size, at one pixel per unit.</summary>
     public TextSettings SettingsFor(Vector2 size) => new()
     {
         Font = Font, Size = Size, Style = Style, Alignment = Alignment, AlignByGeometry = AlignByGeometry, BestFit = BestFit, MinSize = MinSize, MaxSize = MaxSize,
@@ -50,20 +50,20 @@ public class Text : Graphic
         if (layout.Generate(Value, SettingsFor(Rect.Size) with { ScaleFactor = Canvas?.PixelsPerUnit ?? 1 })) layout.Build(into);
     }
 
-    /// <summary>How far into its row a character stands, spaces included.</summary>
+    /// <summary>Returns the distance from the start of the line to a character, including spaces.</summary>
     internal float WidthBefore(int character) => ShapedText.Of(Value, Font ?? Engine.Font.Default, Style, RichText).WidthBefore(character) * Size;
 
-    /// <summary>Room for the text in one row, and for the rows that it has at its present width.</summary>
+    /// <summary>Returns the width that the text needs in a single line, or the height that it needs at its current width.</summary>
     public override LayoutSizes SizesAlong(int axis)
     {
         float width = axis == 0 ? float.PositiveInfinity : Rect.Size.X;
-        if (float.IsNaN(measured[axis]) || axis == 1 && width != measuredWidth)
+        if (float.IsNaN(measuredSize[axis]) || axis == 1 && width != widthForHeight)
         {
             var settings = SettingsFor(new(width, float.PositiveInfinity)) with { BestFit = false, Size = BestFit ? MaxSize : Size };
-            measured[axis] = TextLayout.Measure(Value, settings)[axis];
-            if (axis == 1) measuredWidth = width;
+            measuredSize[axis] = TextLayout.Measure(Value, settings)[axis];
+            if (axis == 1) widthForHeight = width;
         }
-        // Rounded up, so that the last word stays in the row that was measured for it.
-        return new LayoutSizes(0, MathF.Ceiling(measured[axis]), -1);
+        // Round up, or the last word could move to the next line.
+        return new LayoutSizes(0, MathF.Ceiling(measuredSize[axis]), -1);
     }
 }

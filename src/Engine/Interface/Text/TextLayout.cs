@@ -1,7 +1,7 @@
 namespace Engine;
 
 /// <summary>
-/// Works out how a text fills a rectangle, without drawing it. One layout may be used again and again; it keeps its lists.
+/// Computes how a text fills a rectangle, without drawing it. An instance can be used for any number of texts, which avoids allocating new lists.
 /// </summary>
 public sealed class TextLayout
 {
@@ -9,15 +9,15 @@ public sealed class TextLayout
     private readonly List<int> lineStarts = [];
     private ShapedText? shaped;
     private TextSettings settings;
-    private Vector2 corner;                                 // the upper left one of the block, from the pivot
+    private Vector2 corner;                                 // upper left corner of the text, relative to the pivot
 
-    /// <summary>For each line the index of its first character, marks counted.</summary>
+    /// <summary>The index of the first character of each line. Tags are counted, too.</summary>
     public IReadOnlyList<int> LineStarts => lineStarts;
     public Vector2 Size { get; private set; }
-    /// <summary>The letters' size: for a best fit the one that was found.</summary>
+    /// <summary>The font size. With <c>BestFit</c>, this is the largest size that fits.</summary>
     public int FittedSize { get; private set; }
 
-    /// <summary>With the spaces at the ends of its lines.</summary>
+    /// <summary>The size of the text, including the spaces at the ends of its lines.</summary>
     public Vector2 FullSize
     {
         get
@@ -30,7 +30,7 @@ public sealed class TextLayout
 
     private float LineHeight => (shaped!.Ascent + shaped.Descent) * FittedSize;
 
-    /// <summary>False when there is no text to lay out.</summary>
+    /// <summary>Lays out a text. Returns false if the text is empty.</summary>
     public bool Generate(string text, TextSettings with)
     {
         settings = with;
@@ -50,12 +50,15 @@ public sealed class TextLayout
         Size = new Vector2(widest * FittedSize, HeightOf(lines.Count, FittedSize));
         if (with.UpdateBounds) settings.Extents = Size;
         var free = settings.Extents - Size;
-        var place = with.Alignment.ToFactors();
-        corner = new Vector2(-settings.Pivot.X * settings.Extents.X, -settings.Pivot.Y * settings.Extents.Y + Size.Y + free.Y * place.Y);
+        var factors = with.Alignment.ToFactors();
+        corner = new Vector2(-settings.Pivot.X * settings.Extents.X, -settings.Pivot.Y * settings.Extents.Y + Size.Y + free.Y * factors.Y);
         return text.Length > 0;
     }
 
-    /// <summary>The room that a text asks for when nothing holds it in: its width in one line, or its height at the width of the settings.</summary>
+    /// <summary>
+    /// Returns the size that a text needs if its height is not limited. Lines have the maximum width that the settings contain; with an infinite width, the
+    /// text is measured in a single line.
+    /// </summary>
     public static Vector2 Measure(string text, TextSettings with)
     {
         measuring.Generate(text, with with { VerticalOverflow = VerticalOverflow.Overflow, UpdateBounds = false });
@@ -75,7 +78,7 @@ public sealed class TextLayout
         return line + (count - 1) * line * settings.LineSpacing;
     }
 
-    /// <summary>By halves: a larger size never needs less room.</summary>
+    /// <summary>Finds the largest font size that fits, with a binary search: a larger size never needs less space.</summary>
     private int LargestThatFits()
     {
         int low = Math.Max(1, settings.MinSize), high = Math.Max(low, settings.MaxSize);
@@ -97,18 +100,18 @@ public sealed class TextLayout
         return true;
     }
 
-    /// <summary>The first line always stays: a text that vanishes looks like a fault.</summary>
+    /// <summary>Removes the lines that don't fit. The first line always stays, because a missing text would look like a bug.</summary>
     private void Truncate()
     {
-        int most = lines.Count;
-        while (most > 1 && HeightOf(most, FittedSize) > settings.Extents.Y + 0.5f) most--;
-        lines.RemoveRange(most, lines.Count - most);
+        int lineCount = lines.Count;
+        while (lineCount > 1 && HeightOf(lineCount, FittedSize) > settings.Extents.Y + 0.5f) lineCount--;
+        lines.RemoveRange(lineCount, lines.Count - lineCount);
     }
 
     // ---- Drawing ----
 
     /// <summary>
-    /// Adds a quad for each letter. Each picture lies on whole pixels of the screen as far as the pivot does, so that small letters stay sharp.
+    /// Adds a quad for each glyph. If the pivot is at a whole pixel of the screen, so are all glyphs, which keeps small text sharp.
     /// </summary>
     public void Build(VertexList into)
     {
@@ -116,14 +119,14 @@ public sealed class TextLayout
         var atlas = GlyphAtlas.Shared;
         float scale = Math.Max(1e-6f, settings.ScaleFactor), pixelSize = FittedSize * scale;
         int drawnSize = Math.Clamp((int)MathF.Round(pixelSize), GlyphAtlas.Smallest, GlyphAtlas.Largest);
-        // Letters larger than the atlas takes are drawn from smaller pictures.
+        // Glyphs that are larger or smaller than the atlas supports are scaled from the nearest supported size.
         float stretch = pixelSize <= GlyphAtlas.Largest && pixelSize >= GlyphAtlas.Smallest ? 1 : pixelSize / drawnSize;
-        var place = settings.Alignment.ToFactors();
+        var factors = settings.Alignment.ToFactors();
         float top = corner.Y;
         foreach (var line in lines)
         {
             var ink = settings.AlignByGeometry ? shaped.InkOf(line) : new Rect(0, 0, line.Width, 0);
-            float x = (corner.X + (settings.Extents.X - ink.Width * FittedSize) * place.X - ink.X * FittedSize) * scale;
+            float x = (corner.X + (settings.Extents.X - ink.Width * FittedSize) * factors.X - ink.X * FittedSize) * scale;
             float y = MathF.Round((top - shaped.Ascent * FittedSize) * scale);
             for (int i = line.FirstGlyph; i < line.EndGlyph; i++)
             {
@@ -137,15 +140,15 @@ public sealed class TextLayout
 
     private void Add(VertexList into, GlyphAtlas atlas, in ShapedGlyph glyph, float x, float y, int drawnSize, float stretch, float toUnits)
     {
-        // A quarter of a pixel is the finest step between letters that one can see.
+        // Glyphs are positioned in steps of a quarter pixel. Smaller differences are invisible.
         float quarters = MathF.Floor(x * 4 + 0.5f), whole = MathF.Floor(quarters / 4);
-        var picture = atlas.Find(glyph.Face, glyph.Id, drawnSize, stretch == 1 ? (int)(quarters - whole * 4) : 0);
-        if (picture.Width == 0) return;
-        var min = (new Vector2(stretch == 1 ? whole : x, y) + new Vector2(picture.Left, picture.Bottom) * stretch) * toUnits;
-        var size = new Vector2(picture.Width, picture.Height) * stretch * toUnits;
+        var glyphImage = atlas.Find(glyph.Face, glyph.Id, drawnSize, stretch == 1 ? (int)(quarters - whole * 4) : 0);
+        if (glyphImage.Width == 0) return;
+        var min = (new Vector2(stretch == 1 ? whole : x, y) + new Vector2(glyphImage.Left, glyphImage.Bottom) * stretch) * toUnits;
+        var size = new Vector2(glyphImage.Width, glyphImage.Height) * stretch * toUnits;
         Color32 color = settings.Color;
-        if (glyph.Color is { } own) color = own with { A = (byte)(own.A * color.A / 255) };
-        if (picture.HasColors) color = new Color32(255, 255, 255, color.A);
-        into.AddQuad(new Rect(min, size), atlas.RectOf(picture), color);
+        if (glyph.Color is { } glyphColor) color = glyphColor with { A = (byte)(glyphColor.A * color.A / 255) };
+        if (glyphImage.HasColors) color = new Color32(255, 255, 255, color.A);
+        into.AddQuad(new Rect(min, size), atlas.RectOf(glyphImage), color);
     }
 }

@@ -1,19 +1,19 @@
 namespace Engine;
 
-/// <summary>Letters that stand in the world, as on a sign. The anchor says which point of the text lies at the object's place.</summary>
+/// <summary>Text in the 3D world, for example on a sign. The anchor is the point of the text that is at the position of the object.</summary>
 public class TextMesh : Renderer
 {
     private readonly TextLayout layout = new();
-    private readonly VertexList letters = new();
+    private readonly VertexList glyphs = new();
     private readonly Mesh mesh = new() { Name = "Letters" };
     private bool isStale = true;
-    private int lettersRound, seenFrame = -1;
+    private int atlasVersion, lastSizeCheck = -1;
     private float pixelsPerUnit = 1;
 
     [Authored] public virtual string Value { get; set => Change(ref field, value ?? ""); } = "";
-    /// <summary>None stands for the game's own letters.</summary>
+    /// <summary>Null for the game's default font.</summary>
     [Authored] public virtual Font? Font { get; set => Change(ref field, value); }
-    /// <summary>The height of the letters in the object's own units.</summary>
+    /// <summary>The font size in local units of the object.</summary>
     [Authored] public virtual float CharacterSize { get; set => Change(ref field, value); } = 1;
     [Authored] public virtual FontStyle Style { get; set => Change(ref field, value); }
     [Authored] public virtual Alignment Anchor { get; set => Change(ref field, value); } = Alignment.MiddleCenter;
@@ -21,36 +21,36 @@ public class TextMesh : Renderer
     [Authored] public virtual bool RichText { get; set => Change(ref field, value); } = true;
     [Authored] public virtual float LineSpacing { get; set => Change(ref field, value); } = 1;
 
-    /// <summary>The room that a text takes up, spaces at the end of its lines included.</summary>
+    /// <summary>Returns the size of a text, including the spaces at the ends of its lines.</summary>
     public static Vector2 Measure(string text, Font? font, float size, FontStyle style = FontStyle.Normal)
     {
         measuring.Generate(text, Settings(font, style) with { RichText = false });
-        return measuring.FullSize * size / Sample;
+        return measuring.FullSize * size / MeasuringSize;
     }
 
-    private const int Sample = 100;                         // laid out at this size and scaled, since a character may be smaller than 1
+    private const int MeasuringSize = 100;                  // texts are laid out at this font size and then scaled, because CharacterSize can be smaller than 1
     private static readonly TextLayout measuring = new();
 
     private static TextSettings Settings(Font? font, FontStyle style) => new()
     {
-        Font = font, Style = style, Size = Sample, HorizontalOverflow = HorizontalOverflow.Overflow, VerticalOverflow = VerticalOverflow.Overflow, UpdateBounds = true
+        Font = font, Style = style, Size = MeasuringSize, HorizontalOverflow = HorizontalOverflow.Overflow, VerticalOverflow = VerticalOverflow.Overflow, UpdateBounds = true
     };
 
-    private void Change<T>(ref T part, T to)
+    private void Change<T>(ref T current, T value)
     {
-        if (EqualityComparer<T>.Default.Equals(part, to)) return;
-        part = to;
+        if (EqualityComparer<T>.Default.Equals(current, value)) return;
+        current = value;
         isStale = true;
     }
 
-    // ---- What is drawn ----
+    // ---- Mesh ----
 
     public override Mesh? DrawnMesh
     {
         get
         {
-            WatchSize();
-            if (isStale || lettersRound != GlyphAtlas.Shared.Version) Build();
+            UpdateResolution();
+            if (isStale || atlasVersion != GlyphAtlas.Shared.Version) Build();
             return mesh;
         }
     }
@@ -63,38 +63,38 @@ public class TextMesh : Renderer
     private void Build()
     {
         isStale = false;
-        float unit = CharacterSize / Sample;
-        letters.Clear();
+        float unit = CharacterSize / MeasuringSize;
+        glyphs.Clear();
         layout.Generate(Value, Settings(Font, Style) with
         {
             Alignment = Anchor, Color = Color, RichText = RichText, LineSpacing = LineSpacing, Pivot = Anchor.ToFactors(), ScaleFactor = Math.Max(1e-3f, unit * pixelsPerUnit)
         });
-        layout.Build(letters);
-        lettersRound = GlyphAtlas.Shared.Version;
+        layout.Build(glyphs);
+        atlasVersion = GlyphAtlas.Shared.Version;
 
-        var vertices = letters.Vertices;
-        var (places, colors, uv) = (new Vector3[vertices.Length], new Color32[vertices.Length], new Vector2[vertices.Length]);
-        for (int i = 0; i < vertices.Length; i++) (places[i], colors[i], uv[i]) = (vertices[i].Position * unit, vertices[i].Color, vertices[i].UV);
-        (mesh.Vertices, mesh.Colors, mesh.Uv, mesh.Triangles) = (places, colors, uv, letters.Triangles.ToArray());
+        var vertices = glyphs.Vertices;
+        var (positions, colors, uv) = (new Vector3[vertices.Length], new Color32[vertices.Length], new Vector2[vertices.Length]);
+        for (int i = 0; i < vertices.Length; i++) (positions[i], colors[i], uv[i]) = (vertices[i].Position * unit, vertices[i].Color, vertices[i].UV);
+        (mesh.Vertices, mesh.Colors, mesh.Uv, mesh.Triangles) = (positions, colors, uv, glyphs.Triangles.ToArray());
 
-        // Words are measured by their letters one by one: the room that they take up counts, not what is drawn.
+        // The bounds include spaces and the margins of characters, and not only what is visible, so that the widths of several texts can be added up.
         var size = layout.FullSize * unit;
         mesh.Bounds = new Box(new Vector3(size * (new Vector2(0.5f) - Anchor.ToFactors()), 0), new Vector3(size, 0));
         foreach (var material in SharedMaterials)
             if (!ReferenceEquals(material.MainTexture, GlyphAtlas.Shared.Texture)) material.MainTexture = GlyphAtlas.Shared.Texture;
     }
 
-    /// <summary>Letters are drawn about as large as the last camera to draw them shows them; a step nearer changes nothing.</summary>
-    private void WatchSize()
+    /// <summary>Rasterizes the text at about its size on the screen, as seen by the last camera that draws it. Changes of up to 25 % are ignored.</summary>
+    private void UpdateResolution()
     {
-        if (seenFrame == FrameLoop.FrameCount || !IsActiveAndEnabled) return;
-        seenFrame = FrameLoop.FrameCount;
-        float seen = 0;
+        if (lastSizeCheck == FrameLoop.FrameCount || !IsActiveAndEnabled) return;
+        lastSizeCheck = FrameLoop.FrameCount;
+        float newPixelsPerUnit = 0;
         for (int i = 0; i < Camera.All.Count; i++)
-            if (Camera.All[i].CullingMask.Has(Object.Layer)) seen = Camera.All[i].PixelsPerUnitAt(Transform.Position);
-        seen *= Math.Abs(Transform.WorldScale.Y);
-        if (seen <= 0 || seen > pixelsPerUnit * 0.75f && seen < pixelsPerUnit * 1.25f) return;
-        pixelsPerUnit = seen;
+            if (Camera.All[i].CullingMask.Has(Object.Layer)) newPixelsPerUnit = Camera.All[i].PixelsPerUnitAt(Transform.Position);
+        newPixelsPerUnit *= Math.Abs(Transform.WorldScale.Y);
+        if (newPixelsPerUnit <= 0 || newPixelsPerUnit > pixelsPerUnit * 0.75f && newPixelsPerUnit < pixelsPerUnit * 1.25f) return;
+        pixelsPerUnit = newPixelsPerUnit;
         isStale = true;
     }
 }

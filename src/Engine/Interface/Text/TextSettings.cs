@@ -3,7 +3,7 @@ namespace Engine;
 [Flags]
 public enum FontStyle { Normal = 0, Bold = 1, Italic = 2, BoldAndItalic = 3 }
 
-/// <summary>Where content sits in a rectangle: rows from the top, in each row from the left.</summary>
+/// <summary>Alignment in a rectangle. <see cref="Alignments.ToFactors"/> relies on this order: rows from the top, each from left to right.</summary>
 public enum Alignment { UpperLeft, UpperCenter, UpperRight, MiddleLeft, MiddleCenter, MiddleRight, LowerLeft, LowerCenter, LowerRight }
 
 public enum HorizontalOverflow { Wrap, Overflow }
@@ -11,11 +11,11 @@ public enum VerticalOverflow { Truncate, Overflow }
 
 public static class Alignments
 {
-    /// <summary>How much of the free room lies to its left and below it, each from 0 to 1.</summary>
+    /// <summary>Returns how much of the free space is to the left of the content, and how much is below it. Both are between 0 and 1.</summary>
     public static Vector2 ToFactors(this Alignment alignment) => new((int)alignment % 3 / 2f, 1 - (int)alignment / 3 / 2f);
 }
 
-/// <summary>How a text is to look: what a text widget and a pool of such widgets are set up with.</summary>
+/// <summary>The text settings that content can define, for a single text or for a pool of text objects.</summary>
 [Known]
 public sealed class FontData
 {
@@ -37,7 +37,7 @@ public sealed class FontData
     public FontData Copy() => (FontData)MemberwiseClone();
 }
 
-/// <summary>All that decides how a text is laid out. Equal settings give equal layouts.</summary>
+/// <summary>All settings that affect the layout of a text. Equal settings give equal layouts.</summary>
 public record struct TextSettings()
 {
     public Font? Font;
@@ -45,22 +45,22 @@ public record struct TextSettings()
     public int Size = 28;
     public float LineSpacing = 1;
     public bool RichText = true;
-    /// <summary>Pixels of the screen to a unit of the layout: letters are drawn at the size in which they are seen.</summary>
+    /// <summary>Screen pixels per unit of the layout. Text is rasterized at the size at which it appears on the screen.</summary>
     public float ScaleFactor = 1;
     public FontStyle Style;
     public Alignment Alignment;
-    /// <summary>Places by what is drawn, not by the room that letters take up.</summary>
+    /// <summary>Aligns the visible part of the characters, without the margins that each character has.</summary>
     public bool AlignByGeometry;
     public bool BestFit;
     public int MinSize = 10;
     public int MaxSize = 40;
-    /// <summary>The extents take on the size of the text.</summary>
+    /// <summary>Changes the extents to the size of the text.</summary>
     public bool UpdateBounds;
     public HorizontalOverflow HorizontalOverflow;
     public VerticalOverflow VerticalOverflow;
     /// <summary>The size of the rectangle.</summary>
     public Vector2 Extents;
     public Vector2 Pivot;
-    /// <summary>Letters that lie wholly outside the rectangle are laid out, too.</summary>
+    /// <summary>Keeps lines that are outside the rectangle.</summary>
     public bool GenerateOutOfBounds;
 }
