@@ -3,8 +3,8 @@ using System.Threading.Tasks;
 namespace Engine;
 
 /// <summary>
-/// A sound. Its length is known as soon as it is loaded. Most are never heard in a place, and decoded only when somebody first plays them, which
-/// takes a thousandth of their length. Long ones are begun at once on another thread.
+/// A sound. Its length is known as soon as it is loaded. Most of the sounds that a stage loads are never played, so a clip is decoded only when it is first
+/// played, which takes a thousandth of its length. Long clips are opened immediately, on another thread.
 /// </summary>
 public sealed class AudioClip : Asset
 {
@@ -14,42 +14,42 @@ public sealed class AudioClip : Asset
     public int Channels { get; private set; }
     /// <summary>Samples a second.</summary>
     public int Frequency { get; private set; }
-    /// <summary>The samples of one channel.</summary>
+    /// <summary>The number of samples in each channel.</summary>
     public int Samples { get; private set; }
     /// <summary>In seconds, at a pitch of 1.</summary>
     public float Length => (float)Samples / Frequency;
 
-    /// <summary>A sound made by code: 16-bit samples, those of all channels at one moment side by side.</summary>
+    /// <summary>Creates a clip from 16-bit samples. If it has two channels, their samples alternate.</summary>
     public AudioClip(string name, short[] samples, int channels, int frequency) : this(name, new Recording(samples, channels, frequency)) { }
 
-    private AudioClip(string name, Recording made)
+    private AudioClip(string name, Recording recording)
     {
-        (Name, read, reading) = (name, () => made, Task.FromResult(made));
-        Describe(made);
+        (Name, read, reading) = (name, () => recording, Task.FromResult(recording));
+        SetFormat(recording);
     }
 
     internal AudioClip(SoundFile file)
     {
         (Name, read) = (file.Name, file.Decode);
-        Describe(file.Outline);
+        SetFormat(file.Outline);
         if (file.IsLong) reading = Task.Run(read);
     }
 
-    /// <summary>Gives its memory back; sources that play it stop. Played again, it is decoded again.</summary>
+    /// <summary>Frees the memory of the clip, and stops all sources that are playing it. The clip is decoded again when it is played again.</summary>
     public void Unload()
     {
         AudioOutput.StopClip(this);
         reading = null;
     }
 
-    /// <summary>Decoding begins when somebody asks for the first time, on another thread: no frame waits for it.</summary>
+    /// <summary>The decoded samples. Reading this property for the first time starts decoding on another thread, so that no frame has to wait.</summary>
     internal Task<Recording> Decoded
     {
         get
         {
             reading ??= Task.Run(read);
             if (FrameLoop.WaitsForWork) reading.Wait();
-            if (reading.IsCompleted) Describe(reading.Result);                  // a file may turn out to be broken
+            if (reading.IsCompleted) SetFormat(reading.Result);                 // a broken file becomes an empty recording
             return reading;
         }
     }
@@ -58,5 +58,5 @@ public sealed class AudioClip : Asset
 
     protected internal override Asset MakeCopy() => new AudioClip(Name, Decoded.Result);
 
-    private void Describe(Recording made) => (Samples, Channels, Frequency) = (made.Frames, made.Channels, made.Frequency);
+    private void SetFormat(Recording recording) => (Samples, Channels, Frequency) = (recording.Frames, recording.Channels, recording.Frequency);
 }

@@ -1,8 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// The time of the loudspeaker: the seconds of sound made so far. It moves a hundredth of a second at a time and never falls; while the
-/// window is hidden, it stands still like the frames. Voices and music that must meet are timed on it.
+/// The clock of the audio output: the seconds of sound that have been mixed. It advances in steps of 0.01 seconds and never runs backwards. Like the frames,
+/// it is paused while the window is hidden. Use it to schedule sounds that have to be in time with each other.
 /// </summary>
 public static class AudioClock
 {
@@ -10,6 +10,6 @@ public static class AudioClock
 
     public static double Dsp => (double)AudioOutput.Now / SampleRate;
 
-    /// <summary>The sample that falls on a time; the largest number for times that never come.</summary>
+    /// <summary>Converts a time to a number of samples. The result for an infinite time is so large that it is never reached.</summary>
     internal static long SampleAt(double dsp) => (long)Math.Round(Math.Clamp(dsp, 0, 1e12) * SampleRate);
 }

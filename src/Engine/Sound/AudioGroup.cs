@@ -1,11 +1,14 @@
 namespace Engine;
 
-/// <summary>Sources that are paused or lowered together, beside what each of them is told. What begins during a pause is heard afterwards, from its beginning.</summary>
+/// <summary>
+/// Audio sources that can be paused together, and share a volume. Each source also keeps its own settings. Sounds that are started while the group is paused
+/// are played from their beginning afterwards.
+/// </summary>
 public sealed class AudioGroup
 {
     static AudioGroup() => Statics.Resetting += static () => Default = new();
 
-    /// <summary>Of all sources that nobody has put into another one.</summary>
+    /// <summary>The group of all sources that have not been assigned to another one.</summary>
     public static AudioGroup Default { get; private set; } = new();
 
     public bool IsPaused { get; set; }

@@ -3,29 +3,32 @@ using System.Runtime.InteropServices;
 namespace Engine;
 
 /// <summary>
-/// Where all sound comes together. A loudspeaker pulls it on a thread of its own; where there is none, the frames take its place, and the sound
-/// keeps exactly the game's time.
+/// Mixes all sounds. An audio device pulls the samples on its own thread. Without a device, the frame loop pulls them instead, so that the sound is exactly in
+/// time with the frames.
 /// </summary>
 public static class AudioOutput
 {
-    private static readonly List<AudioSource> sounding = [];
-    private static readonly List<IAudioFilter> found = [];
-    private static readonly float[] unheard = new float[2 * Mixer.BlockFrames];
+    private static readonly List<AudioSource> activeSources = [];
+    private static readonly List<IAudioFilter> foundFilters = [];
+    private static readonly float[] discarded = new float[2 * Mixer.BlockFrames];
     private static Mixer mixer = new();
-    private static double owed;                             // sound that the frames have yet to make, in seconds
+    private static double pendingSeconds;                   // sound that the frame loop still has to pull
 
     static AudioOutput() => Statics.Resetting += Reset;
 
-    /// <summary>Whether somebody pulls.</summary>
+    /// <summary>True while an audio device pulls the samples.</summary>
     public static bool HasDevice { get; set; }
 
-    /// <summary>How much louder all of it comes out than it was recorded.</summary>
+    /// <summary>Amplifies all sounds. 1 keeps the recorded volume.</summary>
     public static float Gain { get; set; } = 1;
 
-    /// <summary>Also while another program is in front. Otherwise sounds go on unheard then, as the frames go on: whoever waits for an end gets it.</summary>
+    /// <summary>
+    /// True if sounds can be heard while another program has the focus. If false, they are muted then, but continue to play, so that code that waits for their
+    /// end continues.
+    /// </summary>
     public static bool IsHeardInBackground { get; set; }
 
-    /// <summary>Fills the span with what is heard next: left and right, left and right. Neither waits nor allocates.</summary>
+    /// <summary>Fills the span with the next samples, alternating between left and right. Never waits or allocates.</summary>
     public static void Pull(Span<float> samples) => mixer.Pull(samples);
 
     internal static long Now => mixer.Now;
@@ -34,42 +37,42 @@ public static class AudioOutput
 
     internal static void Register(AudioSource source)
     {
-        if (!sounding.Contains(source)) sounding.Add(source);
+        if (!activeSources.Contains(source)) activeSources.Add(source);
     }
 
     internal static void StopClip(AudioClip clip)
     {
-        foreach (var source in sounding) source.StopClip(clip);
+        foreach (var source in activeSources) source.StopClip(clip);
     }
 
     internal static void Step()
     {
-        for (int i = sounding.Count - 1; i >= 0; i--)
-            if (EngineObject.IsMissing(sounding[i]) || !sounding[i].UpdateVoice()) sounding.RemoveAt(i);
+        for (int i = activeSources.Count - 1; i >= 0; i--)
+            if (EngineObject.IsMissing(activeSources[i]) || !activeSources[i].UpdateVoice()) activeSources.RemoveAt(i);
         mixer.IsHeld = App.IsPaused;
         mixer.Volume = App.IsPaused || !App.IsFocused && !IsHeardInBackground ? 0 : AudioListener.MasterVolume * Gain;
-        mixer.Filters = AudioListener.Current is { } ears && ears.Get<AudioSource>() is null ? FiltersOn(ears.Object, mixer.Filters) : [];
+        mixer.Filters = AudioListener.Current is { } listener && listener.Get<AudioSource>() is null ? FiltersOn(listener.Object, mixer.Filters) : [];
 
-        owed = HasDevice ? 0 : owed + Clock.UnscaledDelta;
-        for (; owed >= Mixer.BlockSeconds; owed -= Mixer.BlockSeconds) mixer.Pull(unheard);
+        pendingSeconds = HasDevice ? 0 : pendingSeconds + Clock.UnscaledDelta;
+        for (; pendingSeconds >= Mixer.BlockSeconds; pendingSeconds -= Mixer.BlockSeconds) mixer.Pull(discarded);
     }
 
-    /// <summary>The filters beside a source or the listener; the list known so far when it still holds.</summary>
-    internal static IAudioFilter[] FiltersOn(SceneObject o, IAudioFilter[] known)
+    /// <summary>Returns the active filters on an object. This is the current array if nothing has changed.</summary>
+    internal static IAudioFilter[] FiltersOn(SceneObject o, IAudioFilter[] current)
     {
-        found.Clear();
-        o.GetAll(found);
-        // A low-pass that was switched off stays until it has faded by itself.
-        for (int i = found.Count - 1; i >= 0; i--)
-            if (found[i] is Component { IsActiveAndEnabled: false } and not LowPass) found.RemoveAt(i);
-        return CollectionsMarshal.AsSpan(found).SequenceEqual(known) ? known : [.. found];
+        foundFilters.Clear();
+        o.GetAll(foundFilters);
+        // Keep a low-pass filter that was disabled, because it still has to fade out.
+        for (int i = foundFilters.Count - 1; i >= 0; i--)
+            if (foundFilters[i] is Component { IsActiveAndEnabled: false } and not LowPass) foundFilters.RemoveAt(i);
+        return CollectionsMarshal.AsSpan(foundFilters).SequenceEqual(current) ? current : [.. foundFilters];
     }
 
     private static void Reset()
     {
-        sounding.Clear();
+        activeSources.Clear();
         mixer = new Mixer();
-        owed = 0;
+        pendingSeconds = 0;
         (HasDevice, Gain, IsHeardInBackground) = (false, 1, false);
     }
 }

@@ -1,15 +1,15 @@
 namespace Engine;
 
 /// <summary>
-/// Plays a clip, and short sounds over it. Paused, it keeps its place and <see cref="Play"/> goes on from there; stopped or ended, it begins at
-/// the start, or at a position set meanwhile. One that is switched off is silent.
+/// Plays a clip, and any number of one-shot sounds. After a pause, <see cref="Play()"/> continues at the same position. After a stop or at the end of the clip,
+/// it begins at the start, or at the position that has been set since. A disabled source is silent.
 /// </summary>
 public sealed class AudioSource : Component
 {
     private readonly Voice voice = new() { Group = AudioGroup.Default };
-    private readonly List<Playback> shots = [];
-    private Playback? playing;                               // the clip, sounding or paused
-    private int start;                                      // where the next play begins
+    private readonly List<Playback> oneShots = [];
+    private Playback? playback;                              // of the clip, playing or paused
+    private int start;                                      // position at which the next playback begins, in samples
 
     [Authored]
     public AudioClip? Clip
@@ -23,38 +23,38 @@ public sealed class AudioSource : Component
         }
     }
     [Authored] public float Volume { get; set => field = Math.Clamp(value, 0, 1); } = 1;
-    /// <summary>2 is an octave up and twice as fast.</summary>
+    /// <summary>Playback speed. 2 is twice as fast, and an octave higher.</summary>
     [Authored] public float Pitch { get; set => field = Math.Clamp(value, 0, 8); } = 1;
     [Authored] public bool Loop { get; set; }
     [Authored] public bool Mute { get; set; }
-    /// <summary>Plays whenever it is switched on.</summary>
+    /// <summary>True if the clip is played whenever the source is enabled.</summary>
     [Authored] public bool PlayOnStart { get; set; } = true;
 
-    /// <summary>0 sounds the same everywhere, 1 comes from its place.</summary>
+    /// <summary>0 for a 2D sound, which is the same everywhere. 1 for a 3D sound, which depends on the position of the source.</summary>
     [Authored] public float SpatialBlend { get; set => field = Math.Clamp(value, 0, 1); }
-    /// <summary>Up to here it is at full volume, and from there on fades evenly.</summary>
+    /// <summary>Up to this distance, a 3D sound has its full volume. Beyond it, the volume decreases linearly.</summary>
     [Authored] public float MinDistance { get; set; } = 1;
-    /// <summary>From here on it is silent.</summary>
+    /// <summary>From this distance on, a 3D sound is silent.</summary>
     [Authored] public float MaxDistance { get; set; } = 10;
 
-    /// <summary>It is paused whenever its group is, and lowered with it.</summary>
+    /// <summary>The source is paused together with its group, and its volume is multiplied by the volume of the group.</summary>
     public AudioGroup? Group { get => voice.Group; set => voice.Group = value; }
 
-    /// <summary>Also while it waits for the time it was told to begin at, and while a one-shot sounds.</summary>
+    /// <summary>True while the clip or a one-shot is playing, and also while the clip waits for its scheduled start. False while paused.</summary>
     public bool IsPlaying
     {
         get
         {
             if (Group is { IsPaused: true }) return false;
             if (Current is { IsHeld: false }) return true;
-            foreach (var shot in shots)
-                if (shot is { IsHeld: false, IsOver: false }) return true;
+            foreach (var oneShot in oneShots)
+                if (oneShot is { IsHeld: false, IsOver: false }) return true;
             return false;
         }
     }
 
-    /// <summary>Playing or paused: there is something left to hear.</summary>
-    public bool IsPlayingOrPaused => Current is not null || shots.Exists(static shot => !shot.IsOver);
+    /// <summary>True if the clip or a one-shot is playing or paused.</summary>
+    public bool IsPlayingOrPaused => Current is not null || oneShots.Exists(static oneShot => !oneShot.IsOver);
 
     /// <summary>The position in the clip in seconds.</summary>
     public float Time
@@ -63,7 +63,7 @@ public sealed class AudioSource : Component
         set => TimeSamples = Clip is null ? 0 : (int)Math.Round(value * (double)Clip.Frequency);
     }
 
-    /// <summary>The position in the clip, exact to the sample.</summary>
+    /// <summary>The position in the clip in samples.</summary>
     public int TimeSamples
     {
         get => Current?.Position ?? start;
@@ -71,10 +71,10 @@ public sealed class AudioSource : Component
         {
             start = Math.Clamp(value, 0, Math.Max(0, (Clip?.Samples ?? 0) - 1));
             if (Current is not { } old) return;
-            playing = new Playback(old.Clip, start) { StartAt = old.StartAt, EndAt = old.EndAt, IsHeld = old.IsHeld, Loops = Loop };
+            playback = new Playback(old.Clip, start) { StartAt = old.StartAt, EndAt = old.EndAt, IsHeld = old.IsHeld, Loops = Loop };
             old.MustEnd = true;
             start = 0;
-            Begin(playing);
+            Begin(playback);
         }
     }
 
@@ -82,39 +82,39 @@ public sealed class AudioSource : Component
 
     public void PlayDelayed(float seconds) => PlayScheduled(AudioClock.Dsp + seconds);
 
-    /// <summary>Begins exactly on that sample of the <see cref="AudioClock"/>, or at once when it has passed.</summary>
+    /// <summary>Starts the clip exactly at this time of the <see cref="AudioClock"/>, or immediately if the time has passed.</summary>
     public void PlayScheduled(double dsp) => Play(AudioClock.SampleAt(dsp));
 
-    /// <summary>Stops what plays now exactly at that time, as <see cref="Stop"/> does.</summary>
+    /// <summary>Stops the clip exactly at this time of the <see cref="AudioClock"/>. The next playback begins at the start.</summary>
     public void SetScheduledEnd(double dsp)
     {
         if (Current is { } now) now.EndAt = AudioClock.SampleAt(dsp);
     }
 
-    /// <summary>With all its one-shots. A delay stands still, too.</summary>
-    public void Pause() => Hold(true);
+    /// <summary>Pauses the clip and all one-shots. If the clip waits for its scheduled start, the remaining delay is paused, too.</summary>
+    public void Pause() => SetPaused(true);
 
-    /// <summary>Goes on with what was paused; anything else stays as it is.</summary>
-    public void UnPause() => Hold(false);
+    /// <summary>Resumes the clip and the one-shots if they were paused. Otherwise does nothing.</summary>
+    public void UnPause() => SetPaused(false);
 
     public void Stop()
     {
         EndClip();
-        foreach (var shot in shots) shot.MustEnd = true;
-        shots.Clear();
+        foreach (var oneShot in oneShots) oneShot.MustEnd = true;
+        oneShots.Clear();
     }
 
-    /// <summary>Plays a sound over all others of this source, at its volume. It never loops, and moves no position.</summary>
+    /// <summary>Plays another sound at the same time, at the volume of this source. One-shots never loop, and don't change the position in the clip.</summary>
     public void PlayOneShot(AudioClip? clip, float volume = 1)
     {
-        if (clip is null || !MayPlay()) return;
+        if (clip is null || !CanPlay()) return;
         AddSound(new Playback(clip, 0) { Volume = Math.Max(0, volume), MayBeDropped = true });
     }
 
-    /// <summary>Lets something else sound as a part of this source: a one-shot, the sound of a film.</summary>
+    /// <summary>Plays a sound with the volume, filters and pause of this source. Used for one-shots and for the sound of a video.</summary>
     internal void AddSound(Playback sound)
     {
-        shots.Add(sound);
+        oneShots.Add(sound);
         Begin(sound);
     }
 
@@ -129,31 +129,31 @@ public sealed class AudioSource : Component
     {
         get
         {
-            if (playing is { IsOver: true }) playing = null;
-            return playing;
+            if (playback is { IsOver: true }) playback = null;
+            return playback;
         }
     }
 
-    private void Play(long? at)
+    private void Play(long? startAt)
     {
-        foreach (var shot in shots) shot.IsHeld = false;
-        if (Clip is null || !MayPlay()) return;
+        foreach (var oneShot in oneShots) oneShot.IsHeld = false;
+        if (Clip is null || !CanPlay()) return;
         if (Current is { } paused && (paused.IsHeld || Group is { IsPaused: true }))
         {
-            if (at is { } later) paused.StartAt = later;
+            if (startAt is { } later) paused.StartAt = later;
             paused.IsHeld = false;
             return;
         }
-        if (playing is not null) playing.MustEnd = true;
-        playing = new Playback(Clip, start) { StartAt = at ?? 0, Loops = Loop };
+        if (playback is not null) playback.MustEnd = true;
+        playback = new Playback(Clip, start) { StartAt = startAt ?? 0, Loops = Loop };
         start = 0;
-        Begin(playing);
+        Begin(playback);
     }
 
-    private bool MayPlay()
+    private bool CanPlay()
     {
         if (IsActiveAndEnabled) return true;
-        Log.WarnOnce($"The source \"{Name}\" was told to play while it is switched off; it stays silent");
+        Log.WarnOnce($"AudioSource \"{Name}\" is disabled, so it plays nothing; enable it first");
         return false;
     }
 
@@ -164,45 +164,45 @@ public sealed class AudioSource : Component
         AudioOutput.Register(this);
     }
 
-    private void Hold(bool on)
+    private void SetPaused(bool isPaused)
     {
-        if (Current is { } now) now.IsHeld = on;
-        foreach (var shot in shots) shot.IsHeld = on;
+        if (Current is { } now) now.IsHeld = isPaused;
+        foreach (var oneShot in oneShots) oneShot.IsHeld = isPaused;
     }
 
     private void EndClip()
     {
-        if (playing is not null) playing.MustEnd = true;
-        playing = null;
+        if (playback is not null) playback.MustEnd = true;
+        playback = null;
         start = 0;
     }
 
-    // ---- Once a frame, while anything plays ----
+    // ---- Updates, once a frame while anything is playing ----
 
-    /// <summary>Tells the mixer how it is to be heard now. False once there is nothing left to hear.</summary>
+    /// <summary>Passes the current volume, pitch and filters to the mixer. Returns false once nothing is left to play.</summary>
     internal bool UpdateVoice()
     {
-        float level = Mute ? 0 : Volume * (Group?.Volume ?? 1), left = level, right = level;
+        float volume = Mute ? 0 : Volume * (Group?.Volume ?? 1), left = volume, right = volume;
         if (SpatialBlend > 0)
         {
-            var heard = AudioListener.GetStereoGains(Transform.Position, MinDistance, MaxDistance);
-            left *= 1 + SpatialBlend * (heard.Left - 1);
-            right *= 1 + SpatialBlend * (heard.Right - 1);
+            var gains = AudioListener.GetStereoGains(Transform.Position, MinDistance, MaxDistance);
+            left *= 1 + SpatialBlend * (gains.Left - 1);
+            right *= 1 + SpatialBlend * (gains.Right - 1);
         }
         (voice.Left, voice.Right, voice.Pitch) = (left, right, Pitch);
         if (Object.Get<AudioSource>() == this) voice.Filters = AudioOutput.FiltersOn(Object, voice.Filters);
 
         if (Current is { } now) now.Loops = Loop;
-        for (int i = shots.Count - 1; i >= 0; i--)
-            if (shots[i].IsOver) shots.RemoveAt(i);
-        return playing is not null || shots.Count > 0;
+        for (int i = oneShots.Count - 1; i >= 0; i--)
+            if (oneShots[i].IsOver) oneShots.RemoveAt(i);
+        return playback is not null || oneShots.Count > 0;
     }
 
-    /// <summary>Ends what plays of a clip that is being unloaded.</summary>
+    /// <summary>Stops everything that plays a clip which is being unloaded.</summary>
     internal void StopClip(AudioClip unloaded)
     {
-        if (ReferenceEquals(playing?.Clip, unloaded)) EndClip();
-        foreach (var shot in shots)
-            if (ReferenceEquals(shot.Clip, unloaded)) shot.MustEnd = true;
+        if (ReferenceEquals(playback?.Clip, unloaded)) EndClip();
+        foreach (var oneShot in oneShots)
+            if (ReferenceEquals(oneShot.Clip, unloaded)) oneShot.MustEnd = true;
     }
 }

@@ -1,11 +1,12 @@
 namespace Engine;
 
 /// <summary>
-/// A component that changes sound: that of the first source on its object, or all that is heard when it stands with the listener.
+/// A component that modifies sound: that of the first audio source on the same object. On the object of the listener, it modifies everything that is heard,
+/// unless there is also a source.
 /// </summary>
 public interface IAudioFilter
 {
-    /// <summary>On the loudspeaker's thread: must neither wait nor allocate.</summary>
-    /// <param name="interleaved">The samples of the next hundredth of a second, to be changed in place.</param>
+    /// <summary>Runs on the audio thread, so it must neither wait nor allocate.</summary>
+    /// <param name="interleaved">The samples of the next 0.01 seconds, which are modified in place.</param>
     void Process(float[] interleaved, int channels);
 }

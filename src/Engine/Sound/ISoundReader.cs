@@ -1,11 +1,11 @@
 namespace Engine;
 
-/// <summary>Decodes a sound bit by bit, from its beginning to its end. One thread at a time uses it.</summary>
+/// <summary>Decodes a sound in parts, from its beginning to its end. Used by one thread at a time.</summary>
 public interface ISoundReader
 {
     /// <summary>
-    /// Fills the span with what comes next, as far as the sound goes; what cannot be decoded is silence. Samples of all channels at one moment stand
-    /// side by side.
+    /// Fills the span with the next samples, up to the end of the sound. If there are two channels, their samples alternate. Parts that cannot be decoded are
+    /// filled with silence.
     /// </summary>
     void Read(Span<short> samples);
 }

@@ -1,17 +1,17 @@
 namespace Engine;
 
-/// <summary>What a clip holds once it is decoded: 16-bit samples, or plain silence. Of a long one only the beginning is there before it plays.</summary>
+/// <summary>The decoded content of a clip: 16-bit samples, or silence. A long recording keeps only its beginning, and is decoded while it plays.</summary>
 public sealed class Recording
 {
     public static readonly Recording Empty = Silence(0, 1, AudioClock.SampleRate);
 
     internal static readonly MemoryCounter MemoryUse = new();
 
-    private readonly object? share;
+    private readonly object? memoryUse;
 
-    /// <summary>None for silence.</summary>
+    /// <summary>Null for silence and for long recordings.</summary>
     internal readonly short[]? Samples;
-    /// <summary>For long ones.</summary>
+    /// <summary>Opens another reader for a long recording. Null for short ones.</summary>
     internal readonly Func<ISoundReader>? Open;
     internal readonly AudioChunk Beginning;
 
@@ -19,19 +19,22 @@ public sealed class Recording
     public int Channels { get; }
     public int Frequency { get; }
 
-    /// <param name="samples">Those of all channels (1 or 2) at one moment stand side by side.</param>
-    public Recording(short[] samples, int channels, int frequency) : this(samples.Length / channels, channels, frequency) => (Samples, share) = (samples, MemoryUse.Add(sizeof(short) * (long)samples.Length));
+    /// <param name="samples">If there are two channels, their samples alternate.</param>
+    public Recording(short[] samples, int channels, int frequency) : this(samples.Length / channels, channels, frequency) => (Samples, memoryUse) = (samples, MemoryUse.Add(sizeof(short) * (long)samples.Length));
 
-    /// <summary>One that is decoded here and now.</summary>
+    /// <summary>Decodes a short recording completely.</summary>
     internal Recording(Recording outline, ISoundReader reader) : this(new short[outline.Frames * outline.Channels], outline.Channels, outline.Frequency) => reader.Read(Samples);
 
-    /// <summary>One that is decoded while it plays. Its first second is kept: meanwhile even a busy machine has decoded the next ones.</summary>
-    /// <param name="open">Each who plays it needs a reader of his own.</param>
+    /// <summary>
+    /// Creates a long recording, which is decoded while it plays. Its first second is kept in memory. While it plays, even a busy machine has enough time to
+    /// decode the next part.
+    /// </summary>
+    /// <param name="open">Opens another reader. Each playback needs its own.</param>
     internal Recording(Recording outline, ISoundReader reader, Func<ISoundReader> open) : this(outline.Frames, outline.Channels, outline.Frequency)
     {
         Open = open;
         Beginning = new(new short[Frequency * Channels], 0, Frequency);
-        share = MemoryUse.Add(sizeof(short) * (long)Beginning.Samples!.Length);
+        memoryUse = MemoryUse.Add(sizeof(short) * (long)Beginning.Samples!.Length);
         reader.Read(Beginning.Samples);
     }
 

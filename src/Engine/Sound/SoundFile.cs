@@ -4,27 +4,27 @@ using System.Threading;
 namespace Engine;
 
 /// <summary>
-/// An Ogg Vorbis file. What it says of itself is read here; its samples come from the decoder that the program plugs in.
+/// An Ogg Vorbis file. This class only reads its format and length. Its samples are decoded by the <see cref="Decoder"/>, which the application sets.
 /// </summary>
 public sealed class SoundFile
 {
     /// <summary>
-    /// Opens the bytes of the file with that name to be decoded; null when they are broken. Called on any thread. Without one all sounds are silent, but take as long as
-    /// ever, so that a test hears the game go on.
+    /// Opens a file for decoding, given its name and its bytes. Returns null if the file is broken. Called on any thread. Without a decoder, all sounds are
+    /// silent but keep their length, so that the game still runs normally in tests.
     /// </summary>
     public static Func<string, byte[], ISoundReader?>? Decoder { get; set; }
 
-    private const float Long = 15;                          // seconds: such a file, a piece of music, is decoded while it plays
-    private const int Highest = 192_000;                    // samples a second
+    private const float LongSeconds = 15;                   // longer files, such as music, are decoded while they play
+    private const int MaxFrequency = 192_000;               // samples per second
 
     private readonly ContentFile file;
-    private readonly byte[] bytes;                          // small beside what they are decoded to
-    private Recording? decoded;                             // until somebody takes it
+    private readonly byte[] bytes;                          // of the file, which is much smaller than the decoded samples
+    private Recording? decoded;                             // set if the file was decoded while loading, until Decode returns it
 
     public string Name => Path.GetFileName(file.Path);
-    /// <summary>Silence of the sound's length.</summary>
+    /// <summary>A silent recording with the format and length of the sound.</summary>
     public Recording Outline { get; }
-    internal bool IsLong => Outline.Frames > Long * Outline.Frequency;
+    internal bool IsLong => Outline.Frames > LongSeconds * Outline.Frequency;
 
     static SoundFile() => Statics.Resetting += static () => Decoder = null;
 
@@ -34,33 +34,33 @@ public sealed class SoundFile
     {
         var bytes = file.ReadBytes();
         var outline = ReadOutline(bytes);
-        if (outline is null) Log.Error($"{file}: is no whole Ogg Vorbis file; it is silent");
-        var made = new SoundFile(file, bytes, outline ?? Recording.Empty);
-        // Whoever loads a piece of music in the background wants to play it without a pause of the whole game.
-        if (made.IsLong && !FrameLoop.IsMainThread) made.decoded = made.Decode();
-        return made;
+        if (outline is null) Log.Error($"{file}: not a complete Ogg Vorbis file; the sound is silent");
+        var sound = new SoundFile(file, bytes, outline ?? Recording.Empty);
+        // Open music on the loading thread already. Otherwise the whole game would stop for a moment when it is played.
+        if (sound.IsLong && !FrameLoop.IsMainThread) sound.decoded = sound.Decode();
+        return sound;
     }
 
     internal Recording Decode()
     {
-        if (Interlocked.Exchange(ref decoded, null) is { } ready) return ready;
+        if (Interlocked.Exchange(ref decoded, null) is { } recording) return recording;
         if (Decoder is not { } open || Outline.Frames == 0) return Outline;
         if (open(file.Path, bytes) is { } reader) return IsLong ? new(Outline, reader, () => open(file.Path, bytes)!) : new(Outline, reader);
-        Log.Error($"{file}: cannot be decoded; it is silent");
+        Log.Error($"{file}: cannot be decoded; the sound is silent");
         return Recording.Empty;
     }
 
-    /// <summary>The first page tells channels and frequency, the last one at which sample the sound ends.</summary>
+    /// <summary>Reads channels and frequency from the first page of the file, and the length from the last one. Returns null if the file is broken.</summary>
     private static Recording? ReadOutline(ReadOnlySpan<byte> bytes)
     {
-        const int pageHead = 27;
-        if (!bytes.StartsWith("OggS"u8) || bytes.Length < pageHead) return null;
-        var head = bytes[Math.Min(bytes.Length, pageHead + bytes[pageHead - 1])..];
-        if (head.Length < 16 || !head.StartsWith("\x01vorbis"u8)) return null;
-        int channels = head[11], frequency = BinaryPrimitives.ReadInt32LittleEndian(head[12..]);
+        const int pageHeaderSize = 27;
+        if (!bytes.StartsWith("OggS"u8) || bytes.Length < pageHeaderSize) return null;
+        var header = bytes[Math.Min(bytes.Length, pageHeaderSize + bytes[pageHeaderSize - 1])..];
+        if (header.Length < 16 || !header.StartsWith("\x01vorbis"u8)) return null;
+        int channels = header[11], frequency = BinaryPrimitives.ReadInt32LittleEndian(header[12..]);
 
         var lastPage = bytes[bytes.LastIndexOf("OggS"u8)..];
-        if (lastPage.Length < pageHead || channels is 0 or > 2 || frequency is <= 0 or > Highest) return null;
+        if (lastPage.Length < pageHeaderSize || channels is 0 or > 2 || frequency is <= 0 or > MaxFrequency) return null;
         long frames = BinaryPrimitives.ReadInt64LittleEndian(lastPage[6..]);
         return frames is > 0 and <= int.MaxValue ? Recording.Silence((int)frames, channels, frequency) : null;
     }

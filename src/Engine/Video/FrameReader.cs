@@ -3,21 +3,21 @@ using SkiaSharp;
 
 namespace Engine;
 
-/// <summary>Decodes the frames of a film, one at a time and on another thread: the next one while this one is being looked at.</summary>
+/// <summary>Decodes the frames of a video on another thread, one at a time. The next frame is decoded while the current one is visible.</summary>
 internal sealed class FrameReader(VideoClip clip) : IThreadPoolWorkItem, IDisposable
 {
     internal static readonly MemoryCounter FrameMemory = new(), FileMemory = new();
 
     private readonly Stream file = clip.Open();
-    private readonly object share = FrameMemory.Add(4L * clip.Width * clip.Height);
+    private readonly object frameMemoryUse = FrameMemory.Add(4L * clip.Width * clip.Height);
     private readonly ManualResetEventSlim isDone = new(true);
     private byte[] jpeg = [];
-    private object? shareOfFile;
+    private object? fileMemoryUse;
 
-    /// <summary>The frame that was asked for last.</summary>
+    /// <summary>The index of the frame that was requested last.</summary>
     public int Frame { get; private set; } = -1;
     public bool IsReady => isDone.IsSet;
-    /// <summary>Its rows from the top; to be read only when it is ready.</summary>
+    /// <summary>The pixels of the frame, from the top row to the bottom. Must only be read while the reader is ready.</summary>
     public Color32[] Pixels { get; } = new Color32[clip.Width * clip.Height];
 
     public void Begin(int frame)
@@ -36,9 +36,9 @@ internal sealed class FrameReader(VideoClip clip) : IThreadPoolWorkItem, IDispos
         {
             Decode();
         }
-        catch (Exception e)                                  // whatever is wrong with a film: it must not end the program
+        catch (Exception e)                                  // a broken video must not crash the app
         {
-            Log.WarnOnce($"The film {clip.Name}: {e.Message}; the picture stands still");
+            Log.WarnOnce($"Video {clip.Name}: {e.Message}; the last frame stays visible");
         }
         finally
         {
@@ -48,16 +48,16 @@ internal sealed class FrameReader(VideoClip clip) : IThreadPoolWorkItem, IDispos
 
     private unsafe void Decode()
     {
-        int room = jpeg.Length, size = clip.ReadFrame(file, Frame, ref jpeg);
-        if (jpeg.Length != room) shareOfFile = FileMemory.Add(jpeg.Length);
+        int oldLength = jpeg.Length, size = clip.ReadFrame(file, Frame, ref jpeg);
+        if (jpeg.Length != oldLength) fileMemoryUse = FileMemory.Add(jpeg.Length);
         fixed (byte* bytes = jpeg)
         fixed (Color32* pixels = Pixels)
         {
             using var data = SKData.Create((nint)bytes, size);
             using var codec = SKCodec.Create(data);
-            var wanted = new SKImageInfo(clip.Width, clip.Height, SKColorType.Rgba8888, SKAlphaType.Opaque);
-            if (codec is null || codec.Info.Size != wanted.Size || codec.GetPixels(wanted, (nint)pixels) is not (SKCodecResult.Success or SKCodecResult.IncompleteInput))
-                Log.WarnOnce($"The film {clip.Name}: frame {Frame} is broken; the one before it stays");
+            var info = new SKImageInfo(clip.Width, clip.Height, SKColorType.Rgba8888, SKAlphaType.Opaque);
+            if (codec is null || codec.Info.Size != info.Size || codec.GetPixels(info, (nint)pixels) is not (SKCodecResult.Success or SKCodecResult.IncompleteInput))
+                Log.WarnOnce($"Video {clip.Name}: frame {Frame} cannot be decoded; the previous one stays visible");
         }
     }
 

@@ -1,22 +1,22 @@
 namespace Engine;
 
-/// <summary>How a picture is fitted to the place where it is shown.</summary>
+/// <summary>How a video is scaled to fit the area in which it is shown.</summary>
 public enum VideoAspect { NoScaling, FitVertically, FitHorizontally, FitInside, FitOutside, Stretch }
 
 public static class VideoAspects
 {
-    /// <summary>The size at which a picture is shown in a place of that size.</summary>
-    public static Vector2 Fit(this VideoAspect aspect, Vector2 picture, Vector2 place)
+    /// <summary>Returns the size at which a video is shown in an area.</summary>
+    public static Vector2 Fit(this VideoAspect aspect, Vector2 video, Vector2 area)
     {
-        bool isWider = picture.X * place.Y > place.X * picture.Y;
+        bool isWider = video.X * area.Y > area.X * video.Y;
         return aspect switch
         {
-            VideoAspect.NoScaling => picture,
-            VideoAspect.Stretch => place,
-            _ when picture.X <= 0 || picture.Y <= 0 => Vector2.Zero,
-            VideoAspect.FitVertically => picture * (place.Y / picture.Y),
-            VideoAspect.FitHorizontally => picture * (place.X / picture.X),
-            _ => picture * (isWider == (aspect == VideoAspect.FitInside) ? place.X / picture.X : place.Y / picture.Y)
+            VideoAspect.NoScaling => video,
+            VideoAspect.Stretch => area,
+            _ when video.X <= 0 || video.Y <= 0 => Vector2.Zero,
+            VideoAspect.FitVertically => video * (area.Y / video.Y),
+            VideoAspect.FitHorizontally => video * (area.X / video.X),
+            _ => video * (isWider == (aspect == VideoAspect.FitInside) ? area.X / video.X : area.Y / video.Y)
         };
     }
 }

@@ -2,7 +2,7 @@ using System.Runtime.InteropServices;
 
 namespace Engine;
 
-/// <summary>A film: an AVI file of JPEG pictures, with sound in any number of languages. Only its table of contents is held in memory.</summary>
+/// <summary>A video: an AVI file with JPEG frames, and sound tracks in any number of languages. Only the positions of its frames are kept in memory.</summary>
 public sealed class VideoClip : Asset
 {
     private readonly Chunk[] frames;
@@ -16,20 +16,20 @@ public sealed class VideoClip : Asset
     public double Length => FrameCount / FrameRate;
     public IReadOnlyList<VideoTrack> Tracks { get; }
 
-    /// <summary>Any thread may read. A file that is no such film is an <see cref="InvalidDataException"/>.</summary>
+    /// <summary>Opens a video file. Can be called on any thread. Throws an <see cref="InvalidDataException"/> if the format is not supported.</summary>
     public VideoClip(string fileName) : this(Path.GetFileNameWithoutExtension(fileName), () => File.OpenRead(fileName)) { }
 
     private VideoClip(string name, Func<Stream> open)
     {
         this.open = open;
         using var file = open();
-        var found = new AviReader(file);
-        (Name, Width, Height, FrameRate) = (name, found.Width, found.Height, found.FrameRate);
-        frames = [.. found.Frames];
-        Tracks = found.Tracks;
+        var reader = new AviReader(file);
+        (Name, Width, Height, FrameRate) = (name, reader.Width, reader.Height, reader.FrameRate);
+        frames = [.. reader.Frames];
+        Tracks = reader.Tracks;
     }
 
-    /// <summary>One of the game's own films; from a bundle it stays in memory.</summary>
+    /// <summary>Opens a video that belongs to the game's content. A video in a bundle is kept in memory.</summary>
     internal static VideoClip Read(ContentFile file)
     {
         var packed = file.Packed?.Invoke();
@@ -38,28 +38,28 @@ public sealed class VideoClip : Asset
 
     internal Stream Open() => open();
 
-    /// <summary>The JPEG file of a frame, into a buffer that grows as needed; how long it is.</summary>
-    internal int ReadFrame(Stream file, int frame, ref byte[] into)
+    /// <summary>Reads the JPEG data of a frame into a buffer, which is enlarged if necessary. Returns the number of bytes.</summary>
+    internal int ReadFrame(Stream file, int frame, ref byte[] buffer)
     {
-        var (at, size) = frames[frame];
-        if (into.Length < size) into = new byte[size + size / 2];
-        file.Position = at;
-        file.ReadExactly(into, 0, size);
+        var (position, size) = frames[frame];
+        if (buffer.Length < size) buffer = new byte[size + size / 2];
+        file.Position = position;
+        file.ReadExactly(buffer, 0, size);
         return size;
     }
 
-    /// <summary>All sound of a track.</summary>
+    /// <summary>Reads a whole sound track.</summary>
     internal AudioClip ReadSound(VideoTrack track)
     {
         using var file = open();
         var samples = new short[track.Chunks.Sum(chunk => (long)chunk.Size) / 2 / track.Channels * track.Channels];
-        var rest = MemoryMarshal.AsBytes(samples.AsSpan());
-        foreach (var (at, size) in track.Chunks)
+        var remaining = MemoryMarshal.AsBytes(samples.AsSpan());
+        foreach (var (position, size) in track.Chunks)
         {
-            file.Position = at;
-            int count = Math.Min(size, rest.Length);
-            file.ReadExactly(rest[..count]);
-            rest = rest[count..];
+            file.Position = position;
+            int count = Math.Min(size, remaining.Length);
+            file.ReadExactly(remaining[..count]);
+            remaining = remaining[count..];
         }
         return new AudioClip(Name, samples, track.Channels, track.Frequency);
     }
@@ -67,12 +67,12 @@ public sealed class VideoClip : Asset
     protected internal override Asset MakeCopy() => new VideoClip(Name, open);
 }
 
-/// <summary>The sound of a film in one language.</summary>
+/// <summary>The sound of a video in one language.</summary>
 public sealed class VideoTrack
 {
     internal readonly List<Chunk> Chunks = [];
 
-    /// <summary>Three letters, such as "ger"; empty when the film doesn't say.</summary>
+    /// <summary>A code of three letters, such as "ger". Empty if the video doesn't specify the language.</summary>
     public string Language { get; internal set; } = "";
     public int Channels { get; internal init; }
     /// <summary>Samples a second.</summary>

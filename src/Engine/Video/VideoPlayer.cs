@@ -2,45 +2,45 @@ namespace Engine;
 
 public enum VideoSource { Clip, Url }
 
-/// <summary>Which clock a film keeps: the loudspeaker's, which goes on while the game's stands still, or the game's.</summary>
+/// <summary>The clock of a video: the audio clock, which continues while the game is paused, or the game clock.</summary>
 public enum VideoTimeSource { Audio, Game }
 
 public enum VideoSoundOutput { AudioSource, Direct }
 
 /// <summary>
-/// Shows a film. What happens is told in a later frame step, never within the call that causes it, and always in this order: prepared, started,
-/// a frame is ready, and in the end the loop point, or an error in place of all that is still to come.
+/// Plays a video. Events are raised in a later frame, never within the call that causes them, and always in this order: <see cref="Prepared"/>,
+/// <see cref="Started"/>, <see cref="FrameReady"/>, and <see cref="LoopPointReached"/> at the end. After an <see cref="Error"/>, none of the others follows.
 /// </summary>
 public sealed class VideoPlayer : Component
 {
-    /// <summary>So far, in seconds, the picture may fall behind before frames are left out of a film that would rather show them all.</summary>
-    private const double Patience = 0.25;
-    /// <summary>Further apart than this, sound and picture are heard to disagree.</summary>
-    private const double Drift = 0.1;
+    /// <summary>A video that is late by more than this number of seconds drops frames, even if <see cref="SkipOnDrop"/> is false.</summary>
+    private const double MaxDelay = 0.25;
+    /// <summary>Maximum difference between sound and picture in seconds. A larger one is noticeable, so they are synchronized again.</summary>
+    private const double MaxDrift = 0.1;
 
     private readonly VideoSound sound = new();
-    private readonly VideoPresenter screen;
-    private VideoClip? film;
+    private readonly VideoPresenter presenter;
+    private VideoClip? openClip;
     private FrameReader? reader;
-    private object? openFor;                                // the clip or address that is open or being opened
-    private int opening;                                    // its number; what older ones bring is thrown away
-    private bool wantsToPlay, hasStarted, mustTellStart, mustJump, isJumping, mustTellSeek;
-    private double time, lastDsp, askedAt;
+    private object? openSource;                             // the clip or URL that is open or being opened
+    private int requestId;                                  // number of the last attempt to open a video; results of older attempts are discarded
+    private bool wantsToPlay, hasStarted, isStartEventPending, isSeekPending, isSeeking, isSeekEventPending;
+    private double time, lastDsp, playCallTime;
 
-    public VideoPlayer() => screen = new VideoPresenter(this);
+    public VideoPlayer() => presenter = new VideoPresenter(this);
 
-    // ---- What content and code may set ----
+    // ---- Settings ----
 
     [Authored] public VideoSource Source { get; set; }
     [Authored] public VideoClip? Clip { get; set; }
-    /// <summary>A film file by its full name or as "file://...". Films are not played over a network.</summary>
+    /// <summary>The path of a video file, or its "file://" URL. Videos can't be played over a network.</summary>
     [Authored] public string Url { get; set; } = "";
     [Authored] public bool Looping { get; set; }
-    /// <summary>Rather leaves out frames than shows them late.</summary>
+    /// <summary>True if a late video drops frames to catch up, instead of showing all of them.</summary>
     [Authored] public bool SkipOnDrop { get; set; }
-    /// <summary>Begins with its first frame, however long that takes to prepare, and not where the film would be by then.</summary>
+    /// <summary>True if playback begins with the first frame, however long preparing takes. Otherwise the video skips the time that has passed.</summary>
     [Authored] public bool WaitForFirstFrame { get; set; } = true;
-    /// <summary>Tells of every frame.</summary>
+    /// <summary>True if <see cref="FrameReady"/> is raised for every frame, and not only for the first one.</summary>
     [Authored] public bool SendFrameReady { get; set; }
     [Authored] public float Speed { get; set => field = Math.Clamp(value, 0, 8); } = 1;
     [Authored] public VideoTimeSource TimeSource { get; set; }
@@ -50,52 +50,52 @@ public sealed class VideoPlayer : Component
     public bool CanSetSkip => true;
     public bool CanSetTimeSource => true;
 
-    // ---- What it tells ----
+    // ---- Events ----
 
     public event Action<VideoPlayer>? Prepared, Started, FrameDropped, SeekCompleted, LoopPointReached;
     public event Action<VideoPlayer, long>? FrameReady;
-    /// <summary>Sound and picture had drifted apart; the time at which they met again.</summary>
+    /// <summary>Raised after sound and picture have been synchronized again, with the current time of the video.</summary>
     public event Action<VideoPlayer, double>? ClockResynced;
     public event Action<VideoPlayer, string>? Error;
 
     public bool IsPrepared => reader is not null;
     public bool IsPlaying { get; private set; }
     public bool IsPaused { get; private set; }
-    /// <summary>The number of the frame that is shown; -1 before the first one.</summary>
+    /// <summary>The index of the visible frame, or -1 before the first one.</summary>
     public long Frame { get; private set; } = -1;
-    /// <summary>In seconds. Of an address nobody knows it.</summary>
+    /// <summary>In seconds. 0 if the video is played from a URL, because its length is unknown.</summary>
     public double Length => Source == VideoSource.Clip && Clip != null ? Clip.Length : 0;
-    /// <summary>Not of one whose sound is over, or that has none.</summary>
+    /// <summary>False if the video has no sound, or if its sound is over.</summary>
     public bool IsAudible => sound.IsPlaying;
-    /// <summary>What is shown. It takes the film's size with the first frame.</summary>
+    /// <summary>The visible frame. The texture gets the size of the video with the first frame.</summary>
     public Texture Texture { get; } = new();
 
-    /// <summary>In seconds. Setting it, also before the film begins, is followed by <see cref="SeekCompleted"/>.</summary>
+    /// <summary>The current position in seconds. Setting it also works before playback, and always raises <see cref="SeekCompleted"/> later.</summary>
     public double Time
     {
         get => time;
         set
         {
-            // The film that is still open may not be the one that this is meant for.
-            time = Math.Clamp(value, 0, film is not null && Equals(openFor, Wanted) ? film.Length : double.MaxValue);
-            mustJump = mustTellSeek = true;
+            // If another video has been selected, its length is not known yet.
+            time = Math.Clamp(value, 0, openClip is not null && Equals(openSource, SelectedSource) ? openClip.Length : double.MaxValue);
+            isSeekPending = isSeekEventPending = true;
             if (IsPlaying) BeginSound();
         }
     }
 
-    // ---- Where it is seen ----
+    // ---- Output ----
 
     [Authored] public VideoRenderMode Mode { get; set; } = VideoRenderMode.MaterialOverride;
     [Authored] public VideoAspect Aspect { get; set; } = VideoAspect.FitInside;
-    /// <summary>For its planes.</summary>
+    /// <summary>The camera that shows the video, if the mode is one of its planes.</summary>
     [Authored] public Camera? Camera { get; set; }
     [Authored] public float CameraAlpha { get; set; } = 1;
     [Authored] public RenderTexture? Target { get; set; }
     [Authored] public Renderer? Renderer { get; set; }
-    /// <summary>The texture of the renderer's material that the film takes the place of.</summary>
+    /// <summary>The texture property of the renderer's material that is replaced by the video.</summary>
     [Authored] public string Property { get; set; } = "_MainTex";
 
-    /// <summary>What its mode asks for is there. Otherwise only code sees the film, in its <see cref="Texture"/>.</summary>
+    /// <summary>True if the target for the current mode is set. Otherwise the video is not visible, but its frames are still available as a texture.</summary>
     public bool HasOutput => Mode switch
     {
         VideoRenderMode.MaterialOverride => Renderer != null,
@@ -103,39 +103,39 @@ public sealed class VideoPlayer : Component
         _ => Camera != null
     };
 
-    // ---- Sound: of the tracks one is heard, the one that was spoken of last ----
+    // ---- Sound: only the track that was set last is played ----
 
     [Authored] public VideoSoundOutput Output { get => sound.Output; set => sound.Output = value; }
 
-    /// <summary>With none the film is silent.</summary>
+    /// <summary>If this is 0, the video is silent.</summary>
     [Authored] public ushort ControlledTracks { get; set; } = 1;
 
-    /// <summary>The source's volume, mute, filters and pause then hold for the film, too.</summary>
+    /// <summary>Selects a track, and plays it through an audio source. Volume, mute, filters and pause of the source then also apply to the video.</summary>
     public void TrackTarget(int track, AudioSource? source)
     {
-        bool isOther = sound.Target != source;
+        bool hasNewTarget = sound.Target != source;
         sound.Target = source;
-        Choose(track, isOther);
+        SelectTrack(track, hasNewTarget);
     }
 
-    /// <summary>For sound that goes out directly.</summary>
+    /// <summary>Selects a track, and sets the volume for direct output.</summary>
     public void TrackVolume(int track, float volume)
     {
         sound.Volume = Math.Clamp(volume, 0, 1);
-        Choose(track, false);
+        SelectTrack(track, false);
     }
 
-    private void Choose(int track, bool isElsewhere)
+    private void SelectTrack(int track, bool hasNewTarget)
     {
-        bool isOther = sound.Track != track;
+        bool hasNewTrack = sound.Track != track;
         sound.Track = track;
-        if (film is { } open && isOther) FrameLoop.Work(() => ReadSound(open, track), read =>
+        if (openClip is { } clip && hasNewTrack) FrameLoop.Work(() => ReadSound(clip, track), read =>
         {
-            if (film != open || sound.Track != track) return;
+            if (openClip != clip || sound.Track != track) return;
             sound.Open(read);
             if (IsPlaying) BeginSound();
         });
-        else if (isElsewhere && IsPlaying) BeginSound();
+        else if (hasNewTarget && IsPlaying) BeginSound();
     }
 
     private void BeginSound()
@@ -143,43 +143,43 @@ public sealed class VideoPlayer : Component
         if (ControlledTracks > 0) sound.Begin(time);
     }
 
-    // ---- Its life ----
+    // ---- Playback ----
 
     public void Prepare()
     {
-        if (reader is not null && Equals(openFor, Wanted))
+        if (reader is not null && Equals(openSource, SelectedSource))
         {
             FrameLoop.Post(() => Guard.Raise(Prepared, this));
             return;
         }
         Close();
-        openFor = Wanted;
-        var (wanted, from, track, number) = (openFor, time, sound.Track, opening);
-        FrameLoop.Work(() => Open(wanted, from, track), opened =>
+        openSource = SelectedSource;
+        var (source, startTime, track, id) = (openSource, time, sound.Track, requestId);
+        FrameLoop.Work(() => Open(source, startTime, track), opened =>
         {
-            if (number == opening) Take(opened.Film, opened.Reader, opened.Sound);
+            if (id == requestId) OnOpened(opened.Clip, opened.Reader, opened.Sound);
             else opened.Reader.Dispose();
         }, error =>
         {
-            if (number == opening) Fail(error.Message);
+            if (id == requestId) Fail(error.Message);
         });
     }
 
-    /// <summary>Prepares first if need be; after a pause it goes on.</summary>
+    /// <summary>Starts the video, and prepares it first if necessary. Continues after a pause.</summary>
     public void Play()
     {
         if (!IsActiveAndEnabled)
         {
-            Log.Warning($"The film on \"{Name}\" was told to play while it is switched off; it does not play", this);
+            Log.Warning($"VideoPlayer \"{Name}\" is disabled, so it plays nothing; enable it first", this);
             return;
         }
-        if (openFor is null || !Equals(openFor, Wanted)) Prepare();             // where there is no film, it says so
-        if (!wantsToPlay) askedAt = AudioClock.Dsp;
+        if (openSource is null || !Equals(openSource, SelectedSource)) Prepare(); // raises an error if there is no video
+        if (!wantsToPlay) playCallTime = AudioClock.Dsp;
         wantsToPlay = true;
         if (IsPrepared && !IsPlaying) Begin();
     }
 
-    /// <summary>The frame stays.</summary>
+    /// <summary>Pauses the video. The current frame stays visible.</summary>
     public void Pause()
     {
         if (!wantsToPlay) return;
@@ -188,7 +188,7 @@ public sealed class VideoPlayer : Component
         sound.End();
     }
 
-    /// <summary>Back to the start, and nothing is told.</summary>
+    /// <summary>Stops the video and returns to its start, without raising an event.</summary>
     public void Stop()
     {
         Close();
@@ -199,83 +199,83 @@ public sealed class VideoPlayer : Component
 
     protected internal override void OnDestroyed() => Objects.DestroyNow(Texture);
 
-    private object? Wanted => Source == VideoSource.Clip ? Clip : Url;
+    private object? SelectedSource => Source == VideoSource.Clip ? Clip : Url;
 
-    /// <summary>On another thread: the film with its first frame and its sound.</summary>
-    private static (VideoClip Film, FrameReader Reader, AudioClip? Sound) Open(object? wanted, double from, int track)
+    /// <summary>Opens a video with its first frame and its sound. Runs on another thread.</summary>
+    private static (VideoClip Clip, FrameReader Reader, AudioClip? Sound) Open(object? source, double startTime, int track)
     {
-        var film = wanted switch
+        var clip = source switch
         {
-            VideoClip clip => clip,
-            string { Length: > 0 } url => new VideoClip(FileOf(url)),
-            _ => throw new InvalidDataException("there is no film to show")
+            VideoClip video => video,
+            string { Length: > 0 } url => new VideoClip(PathOf(url)),
+            _ => throw new InvalidDataException("no video is set")
         };
-        var reader = new FrameReader(film);
-        reader.Begin((int)Math.Min(from * film.FrameRate, film.FrameCount - 1));
+        var reader = new FrameReader(clip);
+        reader.Begin((int)Math.Min(startTime * clip.FrameRate, clip.FrameCount - 1));
         reader.Wait();
-        return (film, reader, ReadSound(film, track));
+        return (clip, reader, ReadSound(clip, track));
     }
 
-    private static string FileOf(string url) =>
+    private static string PathOf(string url) =>
         !Uri.TryCreate(url, UriKind.Absolute, out var address) ? url
         : address.IsFile ? address.LocalPath
-        : throw new InvalidDataException($"{url} is no file, and films are not played over a network");
+        : throw new InvalidDataException($"{url} is not a local file, and videos can't be played over a network");
 
-    private static AudioClip? ReadSound(VideoClip film, int track) => track < film.Tracks.Count ? film.ReadSound(film.Tracks[track]) : null;
+    private static AudioClip? ReadSound(VideoClip clip, int track) => track < clip.Tracks.Count ? clip.ReadSound(clip.Tracks[track]) : null;
 
-    private void Take(VideoClip opened, FrameReader itsReader, AudioClip? itsSound)
+    private void OnOpened(VideoClip opened, FrameReader openedReader, AudioClip? openedSound)
     {
-        (film, reader) = (opened, itsReader);
-        time = Math.Min(time, film.Length);
-        mustJump = true;
-        sound.Open(itsSound);
+        (openClip, reader) = (opened, openedReader);
+        time = Math.Min(time, openClip.Length);
+        isSeekPending = true;
+        sound.Open(openedSound);
         Guard.Raise(Prepared, this);
         if (wantsToPlay && !IsPlaying && reader is not null) Begin();
     }
 
     private void Begin()
     {
-        if (!hasStarted && !WaitForFirstFrame) time += (AudioClock.Dsp - askedAt) * Speed;
-        if (time >= film!.Length && !IsPaused) (time, mustJump) = (0, true);           // one that was wound there is over
-        mustTellStart = !hasStarted || !IsPaused;
+        if (!hasStarted && !WaitForFirstFrame) time += (AudioClock.Dsp - playCallTime) * Speed;
+        if (time >= openClip!.Length && !IsPaused) (time, isSeekPending) = (0, true);  // a video that was moved to its end while paused must end, not restart
+        isStartEventPending = !hasStarted || !IsPaused;
         hasStarted = IsPlaying = true;
         IsPaused = false;
         lastDsp = AudioClock.Dsp;
         BeginSound();
     }
 
-    private void Fail(string why)
+    private void Fail(string reason)
     {
-        Log.Warning($"The film on \"{Name}\" cannot be shown: {why}", this);
+        Log.Warning($"VideoPlayer \"{Name}\" can't play its video: {reason}", this);
         Close();
-        Guard.Raise(Error, this, why);
+        Guard.Raise(Error, this, reason);
     }
 
     private void Close()
     {
-        opening++;
-        openFor = null;
+        requestId++;
+        openSource = null;
         sound.Open(null);
         reader?.Dispose();
-        screen.Hide();
-        (film, reader, Frame) = (null, null, -1);
-        IsPlaying = IsPaused = wantsToPlay = hasStarted = mustTellStart = mustTellSeek = false;
+        presenter.Hide();
+        (openClip, reader, Frame) = (null, null, -1);
+        IsPlaying = IsPaused = wantsToPlay = hasStarted = isStartEventPending = isSeekEventPending = false;
     }
 
-    // ---- Each frame of the game; whoever is told something may stop or destroy the player ----
+    // ---- Updates; event handlers may stop or destroy the player ----
 
     protected internal override void Update()
     {
         if (reader is null || !hasStarted) return;
-        if (mustTellStart)
+        if (isStartEventPending)
         {
-            mustTellStart = false;
+            isStartEventPending = false;
             Guard.Raise(Started, this);
         }
         if (IsPlaying) Advance();
-        if (reader is not null) ShowWhatIsDue(reader, film!);
-        if (Frame >= 0) screen.Refresh();
-        if (IsPlaying && time >= film!.Length) ReachEnd();
+        if (reader is not null) ShowDueFrame(reader, openClip!);
+        if (Frame >= 0) presenter.Refresh();
+        if (IsPlaying && time >= openClip!.Length) ReachEnd();
     }
 
     private void Advance()
@@ -286,51 +286,51 @@ public sealed class VideoPlayer : Component
         sound.Refresh(TimeSource == VideoTimeSource.Audio || Clock.UsesUnscaledTime ? Speed : Speed * Clock.TimeScale);
         if (!sound.IsPlaying) return;
         if (TimeSource == VideoTimeSource.Audio) time = sound.Time;
-        else if (Math.Abs(sound.Time - time) > Drift)
+        else if (Math.Abs(sound.Time - time) > MaxDrift)
         {
             BeginSound();
             Guard.Raise(ClockResynced, this, time);
         }
     }
 
-    private void ShowWhatIsDue(FrameReader ahead, VideoClip shown)
+    private void ShowDueFrame(FrameReader frameReader, VideoClip clip)
     {
-        if (FrameLoop.WaitsForWork) ahead.Wait();
-        if (!ahead.IsReady) return;
-        int due = (int)Math.Min(time * shown.FrameRate + 1e-6, shown.FrameCount - 1);
-        if (mustJump)
+        if (FrameLoop.WaitsForWork) frameReader.Wait();
+        if (!frameReader.IsReady) return;
+        int due = (int)Math.Min(time * clip.FrameRate + 1e-6, clip.FrameCount - 1);
+        if (isSeekPending)
         {
-            (mustJump, isJumping) = (false, true);           // once: until that frame is read, a slow game is past it
-            if (ahead.Frame != due)
+            (isSeekPending, isSeeking) = (false, true);      // only once: when a slow game has decoded this frame, the video has already moved on
+            if (frameReader.Frame != due)
             {
-                ahead.Begin(due);
+                frameReader.Begin(due);
                 return;
             }
         }
-        if (ahead.Frame > due || ahead.Frame == Frame && !isJumping) return;
+        if (frameReader.Frame > due || frameReader.Frame == Frame && !isSeeking) return;
 
-        CopyToTexture(ahead.Pixels, shown);
-        screen.Show();
+        CopyToTexture(frameReader.Pixels, clip);
+        presenter.Show();
         bool isFirst = Frame < 0;
-        Frame = ahead.Frame;
-        isJumping = false;
-        int next = due - Frame > (SkipOnDrop ? 0 : Patience * shown.FrameRate) ? due + 1 : (int)Frame + 1;
+        Frame = frameReader.Frame;
+        isSeeking = false;
+        int next = due - Frame > (SkipOnDrop ? 0 : MaxDelay * clip.FrameRate) ? due + 1 : (int)Frame + 1;
         int dropped = next - (int)Frame - 1;
-        if (next < shown.FrameCount) ahead.Begin(next);
+        if (next < clip.FrameCount) frameReader.Begin(next);
 
         for (; dropped > 0; dropped--) Guard.Raise(FrameDropped, this);
         if (isFirst || SendFrameReady) Guard.Raise(FrameReady, this, Frame);
-        if (!mustTellSeek) return;
-        mustTellSeek = false;
+        if (!isSeekEventPending) return;
+        isSeekEventPending = false;
         Guard.Raise(SeekCompleted, this);
     }
 
-    private void CopyToTexture(Color32[] pixels, VideoClip shown)
+    private void CopyToTexture(Color32[] pixels, VideoClip clip)
     {
-        if ((Texture.Width, Texture.Height) != (shown.Width, shown.Height)) Texture.Resize(shown.Width, shown.Height);
-        var into = Texture.Pixels;
-        for (int row = 0; row < shown.Height; row++)
-            pixels.AsSpan(row * shown.Width, shown.Width).CopyTo(into[((shown.Height - 1 - row) * shown.Width)..]);
+        if ((Texture.Width, Texture.Height) != (clip.Width, clip.Height)) Texture.Resize(clip.Width, clip.Height);
+        var target = Texture.Pixels;
+        for (int row = 0; row < clip.Height; row++)
+            pixels.AsSpan(row * clip.Width, clip.Width).CopyTo(target[((clip.Height - 1 - row) * clip.Width)..]);
         Texture.Apply();
     }
 
@@ -338,7 +338,7 @@ public sealed class VideoPlayer : Component
     {
         if (Looping)
         {
-            (time, mustJump) = (0, true);
+            (time, isSeekPending) = (0, true);
             BeginSound();
         }
         else

@@ -4,32 +4,32 @@ namespace Engine;
 
 public enum VideoRenderMode { CameraFarPlane, CameraNearPlane, RenderTexture, MaterialOverride }
 
-/// <summary>Brings the picture of a film to where it is seen: behind or before all that a camera shows, into a texture, or onto a renderer.</summary>
+/// <summary>Shows a video in front of or behind everything else that a camera draws, in a render texture, or on a renderer.</summary>
 internal sealed class VideoPresenter(VideoPlayer player)
 {
     private SceneObject? plane;
     private Mesh? mesh;
     private Material? material;
-    private MeshRenderer? sheet;
-    private Renderer? covered;                              // the renderer that shows the film now
-    private string coveredProperty = "";
+    private MeshRenderer? planeRenderer;
+    private Renderer? targetRenderer;                       // the renderer that currently shows the video
+    private string targetProperty = "";
 
-    /// <summary>Each frame of the game: cameras move, and windows change their size.</summary>
+    /// <summary>Called once a frame, because cameras can move and the window can change its size.</summary>
     public void Refresh()
     {
         bool isPlane = player.Mode is VideoRenderMode.CameraFarPlane or VideoRenderMode.CameraNearPlane && player.Camera != null;
-        if (isPlane) SpanPlane(player.Camera!);
+        if (isPlane) UpdatePlane(player.Camera!);
         else Hide();
-        if (player.Mode == VideoRenderMode.MaterialOverride && player.Renderer is { } renderer && renderer != null && (renderer != covered || coveredProperty != player.Property))
+        if (player.Mode == VideoRenderMode.MaterialOverride && player.Renderer is { } renderer && renderer != null && (renderer != targetRenderer || targetProperty != player.Property))
         {
-            (covered, coveredProperty) = (renderer, player.Property);
+            (targetRenderer, targetProperty) = (renderer, player.Property);
             var values = renderer.GetBlock();
             values.Set(player.Property, player.Texture);
             renderer.SetBlock(values);
         }
     }
 
-    /// <summary>Whenever there is a new picture.</summary>
+    /// <summary>Called for each new frame of the video.</summary>
     public void Show()
     {
         if (player.Mode != VideoRenderMode.RenderTexture || player.Target is not { } target || target == null) return;
@@ -43,7 +43,7 @@ internal sealed class VideoPresenter(VideoPlayer player)
         plane = null;
     }
 
-    private void SpanPlane(Camera camera)
+    private void UpdatePlane(Camera camera)
     {
         bool isNear = player.Mode == VideoRenderMode.CameraNearPlane;
         if (plane == null || plane.Transform.Parent != camera.Transform)
@@ -54,25 +54,25 @@ internal sealed class VideoPresenter(VideoPlayer player)
             mesh = new Mesh { Vertices = new Vector3[4], Uv = [new(0, 0), new(0, 1), new(1, 1), new(1, 0)], Triangles = [0, 1, 2, 0, 2, 3] };
             plane.Add<MeshFilter>().Mesh = mesh;
             material = new Material(Shader.Flat) { MainTexture = player.Texture };
-            sheet = plane.Add<MeshRenderer>();
-            sheet.SharedMaterials = [material];
+            planeRenderer = plane.Add<MeshRenderer>();
+            planeRenderer.SharedMaterials = [material];
         }
-        sheet!.SortingLayer = isNear ? 127 : -128;          // over, or under, all other pictures
+        planeRenderer!.SortingLayer = isNear ? 127 : -128;  // in front of or behind everything else
         var color = new Color(1, 1, 1, player.CameraAlpha);
         if (material!.Color != color) material.Color = color;
 
-        float away = isNear ? camera.Near * 1.01f : camera.Far * 0.99f;
+        float distance = isNear ? camera.Near * 1.01f : camera.Far * 0.99f;
         var half = player.Aspect.Fit(new(player.Texture.Width, player.Texture.Height), camera.PixelRect.Size) / camera.PixelRect.Size / 2;
-        var middle = new Vector2(0.5f);
-        Vector3 low = Corner(middle - half), high = Corner(middle + half);
+        var center = new Vector2(0.5f);
+        Vector3 low = Corner(center - half), high = Corner(center + half);
         if (mesh!.Vertices[0] == low && mesh.Vertices[2] == high) return;
-        (mesh.Vertices[0], mesh.Vertices[1], mesh.Vertices[2], mesh.Vertices[3]) = (low, new(low.X, high.Y, away), high, new(high.X, low.Y, away));
+        (mesh.Vertices[0], mesh.Vertices[1], mesh.Vertices[2], mesh.Vertices[3]) = (low, new(low.X, high.Y, distance), high, new(high.X, low.Y, distance));
         mesh.Apply();
 
-        Vector3 Corner(Vector2 at) => new(camera.Transform.ToLocal(camera.ViewportToWorld(new(at, away))).XY(), away);
+        Vector3 Corner(Vector2 viewportPosition) => new(camera.Transform.ToLocal(camera.ViewportToWorld(new(viewportPosition, distance))).XY(), distance);
     }
 
-    /// <summary>One that this camera shows; if it can be, one that the main camera doesn't.</summary>
+    /// <summary>Returns a layer that this camera draws. The layer of the camera itself is preferred, because other cameras often don't draw it.</summary>
     private static int LayerFor(Camera camera)
     {
         if (camera.CullingMask.Has(camera.Object.Layer)) return camera.Object.Layer;
@@ -87,9 +87,9 @@ internal sealed class VideoPresenter(VideoPlayer player)
         to.Pixels.Clear();
         fixed (Color32* source = from.Pixels, target = to.Pixels)
         {
-            using var picture = SKImage.FromPixels(Info(from), (nint)source);
+            using var image = SKImage.FromPixels(Info(from), (nint)source);
             using var surface = SKSurface.Create(Info(to), (nint)target);
-            surface.Canvas.DrawImage(picture, SKRect.Create((to.Width - size.X) / 2, (to.Height - size.Y) / 2, size.X, size.Y), new SKSamplingOptions(SKFilterMode.Linear));
+            surface.Canvas.DrawImage(image, SKRect.Create((to.Width - size.X) / 2, (to.Height - size.Y) / 2, size.X, size.Y), new SKSamplingOptions(SKFilterMode.Linear));
         }
         to.Apply();
 

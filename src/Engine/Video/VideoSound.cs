@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>The sound of a film: one of its tracks, as a part of a source or directly.</summary>
+/// <summary>The sound of a video: one of its tracks, which is played through an audio source or directly.</summary>
 internal sealed class VideoSound
 {
     private readonly Voice direct = new();
@@ -12,9 +12,9 @@ internal sealed class VideoSound
     public AudioSource? Target { get; set; }
     public float Volume { get; set => field = direct.Left = direct.Right = value; } = 1;
 
-    /// <summary>Also while its source is paused: the picture then waits for it.</summary>
+    /// <summary>Also true while the audio source is paused. The picture then waits for the sound.</summary>
     public bool IsPlaying => playing is { IsOver: false, MustEnd: false };
-    /// <summary>The place in the film that is heard now, in seconds.</summary>
+    /// <summary>The current position of the sound in the video, in seconds.</summary>
     public double Time => playing is null || clip is null ? 0 : playing.Position / (double)clip.Frequency;
 
     public void Open(AudioClip? sound)

@@ -1,27 +1,27 @@
 namespace Engine.Tests;
 
-/// <summary>Takes the loudspeaker's place, and can count the samples it hears.</summary>
+/// <summary>Takes the place of the audio device, and returns the samples that would be played.</summary>
 internal sealed class AudioCapture
 {
     public AudioCapture() => AudioOutput.HasDevice = true;
 
-    /// <summary>The next samples, left and right.</summary>
+    /// <summary>Pulls the next samples, left and right.</summary>
     public (int Left, int Right)[] Listen(int frames)
     {
-        var heard = new float[2 * frames];
-        AudioOutput.Pull(heard);
-        return [.. heard.Chunk(2).Select(pair => ((int)MathF.Round(pair[0] * 32768), (int)MathF.Round(pair[1] * 32768)))];
+        var samples = new float[2 * frames];
+        AudioOutput.Pull(samples);
+        return [.. samples.Chunk(2).Select(pair => ((int)MathF.Round(pair[0] * 32768), (int)MathF.Round(pair[1] * 32768)))];
     }
 
-    public int[] ListenLeft(int frames) => [.. Listen(frames).Select(heard => heard.Left)];
+    public int[] ListenLeft(int frames) => [.. Listen(frames).Select(sample => sample.Left)];
 
-    public double Loudness(int frames) => Math.Sqrt(Listen(frames).Average(heard => (double)heard.Left * heard.Left));
+    public double Loudness(int frames) => Math.Sqrt(Listen(frames).Average(sample => (double)sample.Left * sample.Left));
 
-    /// <summary>Each sample tells its own number, beginning with 1.</summary>
+    /// <summary>Creates a clip in which the value of each sample is its own number, beginning with 1.</summary>
     public static AudioClip Count(int to, int from = 1, int channels = 1) =>
         new("Count", [.. Enumerable.Range(from, to - from + 1).SelectMany(n => Enumerable.Repeat((short)n, channels))], channels, AudioClock.SampleRate);
 
-    /// <summary>The same as a film's sound.</summary>
+    /// <summary>The same as the sound track of a video.</summary>
     public static VideoWriter.Track CountIn(string language, int to, int from = 1) =>
         new(language, [.. Enumerable.Range(from, to - from + 1).Select(static n => (short)n)], 1, AudioClock.SampleRate);
 

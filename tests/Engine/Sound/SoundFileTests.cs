@@ -5,7 +5,7 @@ namespace Engine.Tests;
 public sealed class SoundFileTests
 {
     [Fact]
-    public void Without_a_decoder_a_sound_is_silent_but_takes_its_time()
+    public void Sound_without_a_decoder_is_silent_but_keeps_its_length()
     {
         using var play = new Play();
         var clip = Resources.Load<AudioClip>("Audio/Music/Trot")!;
@@ -23,14 +23,14 @@ public sealed class SoundFileTests
     }
 
     [Theory, InlineData("Audio/Music/Trot", 1), InlineData("Audio/SFX/GiftOpen", 0)]
-    public void Loaded_in_the_background_a_long_sound_is_ready_and_a_short_one_takes_no_memory_until_it_is_played(string path, int ready)
+    public void Loading_in_the_background_decodes_long_sounds_but_not_short_ones(string path, int ready)
     {
         using var play = new Play();
         int decoded = 0;
         SoundFile.Decoder = (_, _) =>
         {
             decoded++;
-            return new Counting();
+            return new TriangleWaveReader();
         };
         var request = Resources.LoadAsync(path, typeof(AudioClip));
         play.StepUntil(() => request.IsDone);
@@ -39,45 +39,44 @@ public sealed class SoundFileTests
         var source = Objects.New("Speaker").Add<AudioSource>();
         source.Clip = (AudioClip)request.Asset!;
         source.Play();
-        Assert.Equal(ready + 1, decoded);                    // each who plays a long one has a reader of their own
+        Assert.Equal(ready + 1, decoded);                    // each playback of a long sound opens its own reader
     }
 
     [Theory, InlineData(0, 1), InlineData(1_440_000 - 300_000, 1), InlineData(123_456, 1.5f)]
-    public void A_long_sound_is_decoded_while_it_plays_and_begins_anew_without_a_gap(int start, float pitch)
+    public void Long_sound_is_decoded_while_it_plays_and_loops_without_a_gap(int start, float pitch)
     {
         using var play = new Play();
-        FrameLoop.WaitsForWork = true;                       // as if the other thread were always quick enough
-        SoundFile.Decoder = static (_, _) => new Counting();
-        var ear = new AudioCapture();
+        FrameLoop.WaitsForWork = true;                       // decodes on this thread, so that nothing is late
+        SoundFile.Decoder = static (_, _) => new TriangleWaveReader();
+        var capture = new AudioCapture();
         var source = Objects.New("Speaker").Add<AudioSource>();
         source.Clip = Resources.Load<AudioClip>("Audio/Music/Trot");
         source.Loop = true;
         source.Pitch = pitch;
         source.TimeSamples = start;
         source.Play();
-        if (start > 0) ear.Listen(480);                      // who comes in the middle fades in
+        if (start > 0) capture.Listen(480);                  // a sound that starts in the middle fades in
         int first = start > 0 ? 480 : 0;
-        var heard = ear.ListenLeft(600_000);
-        Assert.All(heard.Index(), moment =>
+        var samples = capture.ListenLeft(600_000);
+        Assert.All(samples.Index(), sample =>
         {
-            double at = (start + (first + moment.Index) * (double)pitch) % source.Clip!.Samples;
-            Assert.InRange(moment.Item, Counting.At((int)at) - 1, Counting.At((int)at) + 2);
+            double position = (start + (first + sample.Index) * (double)pitch) % source.Clip!.Samples;
+            Assert.InRange(sample.Item, TriangleWaveReader.ValueAt((int)position) - 1, TriangleWaveReader.ValueAt((int)position) + 2);
         });
     }
 
-    /// <summary>Tells where it is, in small steps.</summary>
     [Fact]
-    public void A_loop_that_is_decoded_too_late_joins_the_others_in_time()
+    public void Loop_that_is_decoded_too_late_is_in_time_with_others()
     {
         using var play = new Play();
-        using var isSlow = new ManualResetEventSlim();
+        using var canDecode = new ManualResetEventSlim();
         FrameLoop.WaitsForWork = false;
         SoundFile.Decoder = (_, _) =>
         {
-            isSlow.Wait(TimeSpan.FromSeconds(30));
-            return new Counting();
+            canDecode.Wait(TimeSpan.FromSeconds(30));
+            return new TriangleWaveReader();
         };
-        var ear = new AudioCapture();
+        var capture = new AudioCapture();
         AudioSource ready = Objects.New("Ready").Add<AudioSource>(), late = Objects.New("Late").Add<AudioSource>();
         late.Clip = Resources.Load<AudioClip>("Audio/SFX/BubbleLoop");
         ready.Clip = new("Ready", new short[late.Clip!.Samples], 1, late.Clip.Frequency);
@@ -86,34 +85,35 @@ public sealed class SoundFileTests
             loop.Loop = true;
             loop.PlayScheduled(700.0 / AudioClock.SampleRate);
         }
-        ear.Listen(4800);
+        capture.Listen(4800);
         Assert.Equal((4100, 0), (ready.TimeSamples, late.TimeSamples));
 
-        isSlow.Set();
-        Assert.True(SpinWait.SpinUntil(() => ear.Listen(480).Length > 0 && late.TimeSamples > 0, TimeSpan.FromSeconds(30)));
+        canDecode.Set();
+        Assert.True(SpinWait.SpinUntil(() => capture.Listen(480).Length > 0 && late.TimeSamples > 0, TimeSpan.FromSeconds(30)));
         Assert.Equal(ready.TimeSamples, late.TimeSamples);
     }
 
-    private sealed class Counting : ISoundReader
+    /// <summary>Its samples rise and fall in small steps, so their values show the position.</summary>
+    private sealed class TriangleWaveReader : ISoundReader
     {
         private int next;
 
-        public static int At(int frame) => Math.Abs(frame % 40_000 - 20_000);
+        public static int ValueAt(int frame) => Math.Abs(frame % 40_000 - 20_000);
 
         public void Read(Span<short> samples)
         {
             Assert.InRange(samples.Length, 0, 2 * 2 * 48000);
-            for (int i = 0; i < samples.Length; i += 2, next++) samples[i] = samples[i + 1] = (short)At(next);
+            for (int i = 0; i < samples.Length; i += 2, next++) samples[i] = samples[i + 1] = (short)ValueAt(next);
         }
     }
 
     [Theory, InlineData(0), InlineData(20), InlineData(200), InlineData(-1)]
-    public void A_broken_sound_is_one_error_and_silence_of_no_length(int bytesLeft)
+    public void Broken_sound_logs_a_single_error_and_has_no_length(int bytesLeft)
     {
         using var play = new Play().ExpectErrors();
         var whole = File.ReadAllBytes(Files.At("Audio/SFX/GiftOpen")[0].FullName);
         var folder = Directory.CreateTempSubdirectory("sounds");
-        var usual = Files.Root;
+        var oldRoot = Files.Root;
         try
         {
             Directory.CreateDirectory(Path.Combine(folder.FullName, "room"));
@@ -132,7 +132,7 @@ public sealed class SoundFileTests
         }
         finally
         {
-            Files.Root = usual;
+            Files.Root = oldRoot;
             folder.Delete(recursive: true);
         }
     }

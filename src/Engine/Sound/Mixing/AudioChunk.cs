@@ -1,8 +1,8 @@
 namespace Engine;
 
-/// <summary>A part of a recording that is decoded.</summary>
-/// <param name="Samples">None for silence.</param>
-/// <param name="From">The frame of the recording with which it begins.</param>
+/// <summary>A decoded part of a recording.</summary>
+/// <param name="Samples">Null for silence.</param>
+/// <param name="From">Index of the first frame in the recording.</param>
 internal readonly record struct AudioChunk(short[]? Samples, int From, int Frames)
 {
     public int End => From + Frames;

@@ -3,94 +3,94 @@ using System.Threading;
 namespace Engine;
 
 /// <summary>
-/// A long recording while it plays. Only some pieces of it are in memory: the one that is heard, and the next ones, which another thread decodes
-/// meanwhile. The mixer never waits for them; what comes too late is silence.
+/// Decodes a long recording while it plays. Only a few chunks of it are in memory: the one that is playing, and the next ones, which another thread decodes in
+/// advance. The mixer never waits for a chunk; if one is late, silence is played instead.
 /// </summary>
 internal sealed class AudioStream : IThreadPoolWorkItem
 {
-    private const int Room = 3, Seconds = 2;                // of a piece
+    private const int MaxChunks = 3, ChunkSeconds = 2;
 
     internal static readonly MemoryCounter MemoryUse = new();
 
     private readonly Recording recording;
-    private readonly object[] shares = new object[Room];
-    private readonly AudioChunk[] pieces = new AudioChunk[Room];
-    private readonly short[]?[] buffers = new short[Room][];
+    private readonly object[] memoryUse = new object[MaxChunks];
+    private readonly AudioChunk[] chunks = new AudioChunk[MaxChunks];
+    private readonly short[]?[] buffers = new short[MaxChunks][];
     private ISoundReader? reader;
-    private int read, next;                                 // frames: where the reader is, and with which one the next piece begins
-    private int ready, passed;                              // pieces since the beginning: decoded, and no longer needed
-    private int asked;
+    private int readerPosition, nextStart;                  // position of the reader, and start of the next chunk, both in frames
+    private int decodedCount, passedCount;                  // number of chunks that have been decoded, and of those that are no longer needed
+    private int requests;
 
     public AudioStream(Recording recording, int start)
     {
         this.recording = recording;
-        next = start;
-        if (start == 0) Add(recording.Beginning);           // who begins in the middle is heard a little later
-        Ask();
+        nextStart = start;
+        if (start == 0) Add(recording.Beginning);           // starting elsewhere takes a moment longer
+        RequestDecoding();
     }
 
-    /// <summary>What is heard at a frame of the recording; nothing while it is not ready.</summary>
+    /// <summary>Returns the chunk that contains a frame. It is empty if the frame has not been decoded yet.</summary>
     public AudioChunk At(int frame)
     {
-        for (int i = passed, end = Volatile.Read(ref ready); i < end; i++)
-            if (pieces[i % Room] is var piece && piece.Has(frame)) return piece;
+        for (int i = passedCount, end = Volatile.Read(ref decodedCount); i < end; i++)
+            if (chunks[i % MaxChunks] is var chunk && chunk.Has(frame)) return chunk;
         return default;
     }
 
-    /// <summary>The mixer has come as far as that frame, and goes on from there.</summary>
+    /// <summary>Called by the mixer when it continues at a frame. Chunks before this frame are replaced by new ones.</summary>
     public void Pass(int frame)
     {
-        int now = passed, end = Volatile.Read(ref ready);
-        while (now < end && !pieces[now % Room].Has(frame)) now++;
-        if (now == passed) return;
-        Volatile.Write(ref passed, now);
-        Ask();
+        int newPassedCount = passedCount, end = Volatile.Read(ref decodedCount);
+        while (newPassedCount < end && !chunks[newPassedCount % MaxChunks].Has(frame)) newPassedCount++;
+        if (newPassedCount == passedCount) return;
+        Volatile.Write(ref passedCount, newPassedCount);
+        RequestDecoding();
     }
 
     // ---- Decoding, on one thread at a time ----
 
-    private void Ask()
+    private void RequestDecoding()
     {
         if (FrameLoop.WaitsForWork) DecodeAhead();
-        else if (Interlocked.Increment(ref asked) == 1) ThreadPool.UnsafeQueueUserWorkItem(this, preferLocal: false);
+        else if (Interlocked.Increment(ref requests) == 1) ThreadPool.UnsafeQueueUserWorkItem(this, preferLocal: false);
     }
 
     void IThreadPoolWorkItem.Execute()
     {
-        int answered;
+        int handled;
         do
         {
-            answered = Volatile.Read(ref asked);
+            handled = Volatile.Read(ref requests);
             DecodeAhead();
         }
-        while (Interlocked.Add(ref asked, -answered) > 0);
+        while (Interlocked.Add(ref requests, -handled) > 0);
     }
 
     private void DecodeAhead()
     {
-        while (ready - Volatile.Read(ref passed) < Room)
+        while (decodedCount - Volatile.Read(ref passedCount) < MaxChunks)
         {
-            var buffer = buffers[ready % Room] ??= new short[Seconds * recording.Frequency * recording.Channels];
-            shares[ready % Room] ??= MemoryUse.Add(sizeof(short) * (long)buffer.Length);
-            Wind(buffer);
-            int frames = Math.Min(Seconds * recording.Frequency, recording.Frames - next);
-            Add(new(buffer, next, frames));
+            var buffer = buffers[decodedCount % MaxChunks] ??= new short[ChunkSeconds * recording.Frequency * recording.Channels];
+            memoryUse[decodedCount % MaxChunks] ??= MemoryUse.Add(sizeof(short) * (long)buffer.Length);
+            ReadNext(buffer);
+            int frames = Math.Min(ChunkSeconds * recording.Frequency, recording.Frames - nextStart);
+            Add(new(buffer, nextStart, frames));
         }
     }
 
-    /// <summary>Readers only go forwards: to come back to the beginning, it takes another one.</summary>
-    private void Wind(short[] buffer)
+    /// <summary>Reads the next chunk. Readers can't go back, so a loop needs a new reader to return to the beginning.</summary>
+    private void ReadNext(short[] buffer)
     {
-        if (reader is null || read > next) (reader, read) = (recording.Open!(), 0);
-        for (int frames; (frames = Math.Min(next - read, buffer.Length / recording.Channels)) > 0; read += frames) reader.Read(buffer.AsSpan(0, frames * recording.Channels));
+        if (reader is null || readerPosition > nextStart) (reader, readerPosition) = (recording.Open!(), 0);
+        for (int frames; (frames = Math.Min(nextStart - readerPosition, buffer.Length / recording.Channels)) > 0; readerPosition += frames) reader.Read(buffer.AsSpan(0, frames * recording.Channels));
         reader.Read(buffer);
-        read += buffer.Length / recording.Channels;
+        readerPosition += buffer.Length / recording.Channels;
     }
 
-    private void Add(in AudioChunk piece)
+    private void Add(in AudioChunk chunk)
     {
-        pieces[ready % Room] = piece;
-        next = piece.End < recording.Frames ? piece.End : 0; // it may be a loop
-        Volatile.Write(ref ready, ready + 1);
+        chunks[decodedCount % MaxChunks] = chunk;
+        nextStart = chunk.End < recording.Frames ? chunk.End : 0; // a loop continues at the beginning
+        Volatile.Write(ref decodedCount, decodedCount + 1);
     }
 }

@@ -4,39 +4,39 @@ using System.Threading;
 namespace Engine;
 
 /// <summary>
-/// Adds up all voices, a hundredth of a second at a time. Everything here but <see cref="Begin"/> runs on the thread that pulls.
+/// Mixes all voices, in blocks of 0.01 seconds. Everything here except <see cref="Begin"/> runs on the thread that pulls the samples.
 /// </summary>
 internal sealed class Mixer
 {
     public const int BlockFrames = AudioClock.SampleRate / 100;
     public const double BlockSeconds = (double)BlockFrames / AudioClock.SampleRate;
-    /// <summary>More sounds at once are only noise; those that may be dropped then are.</summary>
-    private const int Most = 48;
+    /// <summary>If more sounds play at the same time, the quietest one-shots are dropped. More would only be noise.</summary>
+    private const int MaxSounds = 48;
 
     private readonly ConcurrentQueue<(Voice Voice, Playback Sound)> begun = new();
     private readonly List<Voice> voices = new(256);
-    private readonly float[] own = new float[2 * BlockFrames], all = new float[2 * BlockFrames];
-    private int taken = 2 * BlockFrames;                    // of the block in "all"
-    private int pulls;
+    private readonly float[] voiceBuffer = new float[2 * BlockFrames], mix = new float[2 * BlockFrames];
+    private int pulledSamples = 2 * BlockFrames;            // how much of the current block has been pulled
+    private int isPulling;
     private float volume = 1;
     private long now;
 
-    // ---- Written by the game ----
+    // ---- Written by the main thread ----
 
     public float Volume = 1;
-    /// <summary>No frames come: once all has faded, everything stands still, the clock, too.</summary>
+    /// <summary>True while no frames are running. All sounds fade out, and are then paused together with the audio clock.</summary>
     public bool IsHeld;
     public IAudioFilter[] Filters = [];
 
-    /// <summary>The sample with which whatever is begun now can be heard first.</summary>
+    /// <summary>The number of the first sample that can contain a sound which begins now.</summary>
     public long Now => Interlocked.Read(ref now);
 
     public void Begin(Voice voice, Playback sound) => begun.Enqueue((voice, sound));
 
     public void Pull(Span<float> samples)
     {
-        // When a loudspeaker that was given up comes back to life, it hears nothing while the frames pull.
-        if (Interlocked.Exchange(ref pulls, 1) == 1)
+        // An audio device that was given up can start to work again while the frame loop pulls the samples. It receives silence.
+        if (Interlocked.Exchange(ref isPulling, 1) == 1)
         {
             samples.Clear();
             return;
@@ -45,30 +45,30 @@ internal sealed class Mixer
         {
             while (samples.Length > 0)
             {
-                if (taken == all.Length)
+                if (pulledSamples == mix.Length)
                 {
                     MixBlock();
-                    taken = 0;
+                    pulledSamples = 0;
                 }
-                var part = all.AsSpan(taken, Math.Min(all.Length - taken, samples.Length));
+                var part = mix.AsSpan(pulledSamples, Math.Min(mix.Length - pulledSamples, samples.Length));
                 part.CopyTo(samples);
                 samples = samples[part.Length..];
-                taken += part.Length;
+                pulledSamples += part.Length;
             }
         }
         finally
         {
-            Volatile.Write(ref pulls, 0);
+            Volatile.Write(ref isPulling, 0);
         }
     }
 
     private void MixBlock()
     {
-        Array.Clear(all);
+        Array.Clear(mix);
         if (IsHeld && volume == 0) return;
 
-        // The clock goes on first: who reads it from here on comes too late for this block.
-        long begin = now;
+        // Advance the clock first: whatever reads it from now on is too late for this block.
+        long blockStart = now;
         Interlocked.Add(ref now, BlockFrames);
         while (begun.TryDequeue(out var next))
         {
@@ -78,38 +78,38 @@ internal sealed class Mixer
         int sounds = 0;
         for (int i = voices.Count - 1; i >= 0; i--)
         {
-            int remaining = voices[i].Mix(own, all, begin);
+            int remaining = voices[i].Mix(voiceBuffer, mix, blockStart);
             if (remaining == 0) voices.RemoveAt(i);
             sounds += remaining;
         }
-        if (sounds > Most) DropQuietest();
+        if (sounds > MaxSounds) DropQuietest();
 
-        foreach (var filter in Filters) filter.Process(all, 2);
-        float goal = Volume, rise = (goal - volume) / all.Length;
-        for (int i = 0; i < all.Length; i++)
+        foreach (var filter in Filters) filter.Process(mix, 2);
+        float targetVolume = Volume, step = (targetVolume - volume) / mix.Length;
+        for (int i = 0; i < mix.Length; i++)
         {
-            volume += rise;
-            all[i] = Soften(all[i] * volume);
+            volume += step;
+            mix[i] = Limit(mix[i] * volume);
         }
-        volume = goal;                                      // many small steps end beside it
+        volume = targetVolume;                              // corrects the rounding errors of the steps
     }
 
     private void DropQuietest()
     {
         Playback? quietest = null;
-        float least = float.MaxValue;
+        float lowestLoudness = float.MaxValue;
         foreach (var voice in voices)
             for (var sound = voice.First; sound is not null; sound = sound.Next)
             {
                 float loudness = sound.Volume * Math.Max(voice.Left, voice.Right);
-                if (!sound.MayBeDropped || sound.MustEnd || loudness >= least) continue;
-                (quietest, least) = (sound, loudness);
+                if (!sound.MayBeDropped || sound.MustEnd || loudness >= lowestLoudness) continue;
+                (quietest, lowestLoudness) = (sound, loudness);
             }
         if (quietest is not null) quietest.MustEnd = true;
     }
 
-    /// <summary>Leaves everything below 0.8 alone and bends the rest towards 1: many loud sounds never crackle.</summary>
-    private static float Soften(float x)
+    /// <summary>Leaves samples of up to 0.8 unchanged, and compresses larger ones to stay below 1, so that many loud sounds never crackle.</summary>
+    private static float Limit(float x)
     {
         float size = Math.Abs(x);
         return size <= 0.8f ? x : MathF.CopySign(0.8f + 0.2f * MathF.Tanh((size - 0.8f) * 5), x);

@@ -4,120 +4,121 @@ using System.Threading.Tasks;
 namespace Engine;
 
 /// <summary>
-/// One playing of a clip, from its start to its end. The game writes what it wants of it, the mixer reads that with the next block and tells how
-/// far it is; neither ever waits for the other.
+/// A single playback of a clip. The main thread writes the settings. The mixer reads them with each block, and updates the state. The two threads never
+/// wait for each other.
 /// </summary>
 internal sealed class Playback
 {
     private Recording recording = Recording.Empty;
-    private AudioStream? tape;
+    private AudioStream? stream;
     private double position;
     private volatile bool isDecoded, hasSounded, isOver;
-    private long missed;                                    // samples of the clock while it was being decoded; a loop leaves them out, and is in time with the others
-    private float level;                                    // 0 while silent; rises and falls within a block, so that nothing clicks
+    private long missedSamples;                             // samples that were due while the clip was being decoded; a loop skips them, to be in time with other loops
+    private float fade;                                     // 0 while silent, 1 at full volume; changes gradually within a block, to avoid clicks
 
-    /// <summary>The next one of the same voice; the mixer's own.</summary>
+    /// <summary>The next playback of the same voice. Only used by the mixer.</summary>
     internal Playback? Next;
 
-    /// <summary>A clip that is still being decoded begins a moment later.</summary>
+    /// <summary>Creates the playback of a clip. If the clip is still being decoded, it begins a moment later.</summary>
     public Playback(AudioClip clip, double start)
     {
         (Clip, position) = (clip, start);
         var decoding = clip.Decoded;
-        if (decoding.IsCompleted) Take(decoding.Result);
-        else decoding.ContinueWith(decoded => Take(decoded.Result), TaskScheduler.Default);
+        if (decoding.IsCompleted) SetRecording(decoding.Result);
+        else decoding.ContinueWith(decoded => SetRecording(decoded.Result), TaskScheduler.Default);
     }
 
-    private void Take(Recording decoded)
+    private void SetRecording(Recording decoded)
     {
         recording = decoded;
-        if (decoded.Open is not null) tape = new(decoded, (int)position);
+        if (decoded.Open is not null) stream = new(decoded, (int)position);
         isDecoded = true;
     }
 
-    // ---- What the game wants ----
+    // ---- Settings, written by the main thread ----
 
     public AudioClip Clip { get; }
     public float Volume = 1;
-    /// <summary>Beside the pitch of the source.</summary>
+    /// <summary>Multiplied by the pitch of the source.</summary>
     public float Speed = 1;
     public bool Loops;
-    /// <summary>Paused: keeps its place, and its delay stands still.</summary>
+    /// <summary>True while paused. The position stays the same, and a scheduled start is delayed.</summary>
     public bool IsHeld;
     public bool MustEnd;
-    /// <summary>On the samples of the clock.</summary>
+    /// <summary>In samples of the audio clock.</summary>
     public long StartAt, EndAt = long.MaxValue;
-    /// <summary>When too much sounds at once, the quietest of these end first.</summary>
+    /// <summary>True if this sound can be ended when too many are playing. The quietest one is ended first.</summary>
     public bool MayBeDropped;
 
-    // ---- How far it is ----
+    // ---- State, written by the mixer ----
 
-    /// <summary>In samples of the clip. A loop that comes by its start exactly between two blocks is one further: 0 is for what never sounded.</summary>
+    /// <summary>The position in samples of the clip. 0 only until something has been played; later it is at least 1, even when a loop starts again.</summary>
     public int Position => Volatile.Read(ref position) is var now && hasSounded ? Math.Max(1, (int)now) : (int)now;
-    /// <summary>Ended, and all of it has been mixed.</summary>
+    /// <summary>True after the playback has ended and everything has been mixed.</summary>
     public bool IsOver => isOver;
 
-    /// <summary>Adds its part of the next block, which begins at that sample of the clock. False when that is silence.</summary>
-    /// <param name="isVoiceHeld">As if it were paused itself.</param>
+    /// <summary>Adds the next part of the sound to a block. Returns false if this part is silent.</summary>
+    /// <param name="now">The clock's sample at which the block begins.</param>
+    /// <param name="isVoiceHeld">True if the whole voice is paused. Has the same effect as <see cref="IsHeld"/>.</param>
     public bool Mix(Span<float> block, long now, float pitch, bool isVoiceHeld)
     {
         int frames = block.Length / 2;
-        bool leaves = MustEnd || IsHeld || isVoiceHeld;
-        if (leaves && level == 0 || !isDecoded)
+        bool isEnding = MustEnd || IsHeld || isVoiceHeld;
+        if (isEnding && fade == 0 || !isDecoded)
         {
-            if (leaves && StartAt > now) StartAt += frames;
-            else if (!leaves && StartAt > 0) missed += Math.Clamp(now + frames - StartAt, 0, frames);
+            if (isEnding && StartAt > now) StartAt += frames;
+            else if (!isEnding && StartAt > 0) missedSamples += Math.Clamp(now + frames - StartAt, 0, frames);
             isOver = MustEnd;
             return false;
         }
         double step = recording.Frequency * (double)pitch * Speed / AudioClock.SampleRate;
-        if (missed > 0 && Loops) position = (position + missed * step) % Math.Max(1, recording.Frames);
-        missed = 0;
-        tape?.Pass((int)position);
+        if (missedSamples > 0 && Loops) position = (position + missedSamples * step) % Math.Max(1, recording.Frames);
+        missedSamples = 0;
+        stream?.Pass((int)position);
         long endAt = EndAt;
-        int from = (int)Math.Clamp(StartAt - now, 0, frames), to = (int)Math.Clamp(endAt - now, from, frames);
-        // A clip begins as it was made; whoever comes in the middle of one fades in.
-        float begin = position == 0 ? 1 : level, end = leaves ? 0 : 1;
-        double next = from < to ? Add(block[(2 * from)..(2 * to)], begin * Volume, end * Volume, step) : position;
+        int start = (int)Math.Clamp(StartAt - now, 0, frames), stop = (int)Math.Clamp(endAt - now, start, frames);
+        // A clip that starts at its beginning needs no fade. Starting in the middle would click, so the sound fades in.
+        float startFade = position == 0 ? 1 : fade, endFade = isEnding ? 0 : 1;
+        double next = start < stop ? Add(block[(2 * start)..(2 * stop)], startFade * Volume, endFade * Volume, step) : position;
 
-        if (leaves)
+        if (isEnding)
         {
-            level = 0;                                      // the position stays: going on repeats what has just faded
+            fade = 0;                                       // the position stays the same, so that resuming repeats what was faded out
             isOver = MustEnd;
         }
         else
         {
             Volatile.Write(ref position, next);
-            if (from < frames)
+            if (start < frames)
             {
-                level = 1;
+                fade = 1;
                 hasSounded = true;
             }
             isOver = next >= recording.Frames || endAt <= now + frames;
         }
-        return from < to && (tape is not null || recording.Samples is not null);
+        return start < stop && (stream is not null || recording.Samples is not null);
     }
 
-    /// <summary>Gives the position after the last sample; that is the end of the recording when it has run out.</summary>
-    private double Add(Span<float> block, float level, float endLevel, double step)
+    /// <summary>Adds samples to a block. Returns the position after the last one, or the end of the recording if there are no more samples.</summary>
+    private double Add(Span<float> block, float volume, float endVolume, double step)
     {
         int length = recording.Frames, frames = block.Length / 2;
         double at = step == 1 ? Math.Floor(position) : position;
-        level /= 32768;                                     // what the largest sample stands for is 1
-        float rise = (endLevel / 32768 - level) / frames;
+        volume /= 32768;                                    // 16-bit samples range from -32768 to 32767, but those of the mix from -1 to 1
+        float volumeStep = (endVolume / 32768 - volume) / frames;
         for (int done = 0; done < frames && at < length;)
         {
-            // Up to the end of what is decoded at a time: at that of the recording a loop has something to decide.
-            var piece = tape?.At((int)at) ?? new AudioChunk(recording.Samples, 0, length);
-            double end = piece.Frames > 0 ? piece.End : length;
+            // Continue to the end of the chunk at most. At the end of the recording, a loop starts again.
+            var chunk = stream?.At((int)at) ?? new AudioChunk(recording.Samples, 0, length);
+            double end = chunk.Frames > 0 ? chunk.End : length;
             int count = (int)Math.Min(frames - done, step > 0 ? Math.Ceiling((end - at) / step) : int.MaxValue);
-            if (piece.Samples is { } samples)
+            if (chunk.Samples is { } samples)
             {
                 var part = block.Slice(2 * done, 2 * count);
-                if (step == 1) AddPlain(part, samples, (int)at - piece.From, level, rise);
-                else AddStretched(part, samples, at - piece.From, step, level, rise);
+                if (step == 1) AddSamples(part, samples, (int)at - chunk.From, volume, volumeStep);
+                else AddResampled(part, samples, at - chunk.From, step, volume, volumeStep);
             }
-            level += count * rise;
+            volume += count * volumeStep;
             done += count;
             at += count * step;
             if (at >= length && Loops) at -= length;
@@ -125,34 +126,34 @@ internal sealed class Playback
         return at;
     }
 
-    private void AddPlain(Span<float> block, short[] samples, int at, float level, float rise)
+    private void AddSamples(Span<float> block, short[] samples, int at, float volume, float volumeStep)
     {
         if (recording.Channels == 2)
         {
-            Blend.Add(block, samples.AsSpan(2 * at, block.Length), level, rise);
+            Blend.Add(block, samples.AsSpan(2 * at, block.Length), volume, volumeStep);
             return;
         }
         var source = samples.AsSpan(at, block.Length / 2);
-        for (int i = 0; i < source.Length; i++, level += rise)
+        for (int i = 0; i < source.Length; i++, volume += volumeStep)
         {
-            float sample = source[i] * level;
+            float sample = source[i] * volume;
             block[2 * i] += sample;
             block[2 * i + 1] += sample;
         }
     }
 
-    /// <summary>At another pitch or frequency: straight lines between the samples.</summary>
-    private void AddStretched(Span<float> block, short[] samples, double at, double step, float level, float rise)
+    /// <summary>Adds samples at another speed or sample rate, with linear interpolation.</summary>
+    private void AddResampled(Span<float> block, short[] samples, double at, double step, float volume, float volumeStep)
     {
         int channels = recording.Channels, last = samples.Length / channels - 1;
-        for (int i = 0; i + 1 < block.Length; i += 2, level += rise, at += step)
+        for (int i = 0; i + 1 < block.Length; i += 2, volume += volumeStep, at += step)
         {
-            int here = Math.Min((int)at, last), there = here < last ? here + 1 : Loops && tape is null ? 0 : here;
-            float share = (float)(at - here);
-            int a = here * channels, b = there * channels;
-            float left = samples[a] + (samples[b] - samples[a]) * share;
-            block[i] += left * level;
-            block[i + 1] += (channels == 1 ? left : samples[a + 1] + (samples[b + 1] - samples[a + 1]) * share) * level;
+            int index = Math.Min((int)at, last), nextIndex = index < last ? index + 1 : Loops && stream is null ? 0 : index;
+            float fraction = (float)(at - index);
+            int a = index * channels, b = nextIndex * channels;
+            float left = samples[a] + (samples[b] - samples[a]) * fraction;
+            block[i] += left * volume;
+            block[i + 1] += (channels == 1 ? left : samples[a + 1] + (samples[b + 1] - samples[a + 1]) * fraction) * volume;
         }
     }
 }

@@ -1,9 +1,9 @@
 namespace Engine;
 
-/// <summary>All that sounds together as one source: filtered together, and equally loud.</summary>
+/// <summary>All sounds of one audio source. They share the volume and the filters.</summary>
 internal sealed class Voice
 {
-    // ---- Written by the game at any time, heard from the next block on ----
+    // ---- Written by the main thread at any time, and used from the next block on ----
 
     public float Left = 1, Right = 1, Pitch = 1;
     public AudioGroup? Group;
@@ -11,10 +11,10 @@ internal sealed class Voice
 
     public void Begin(Playback sound) => AudioOutput.Begin(this, sound);
 
-    // ---- The mixer's own ----
+    // ---- Only used by the mixer ----
 
     internal Playback? First { get; private set; }
-    private float left, right;                              // how loud the last block ended
+    private float left, right;                              // volume at the end of the last block
     private bool wasSilent = true;
 
     internal void Add(Playback sound)
@@ -23,40 +23,40 @@ internal sealed class Voice
         First = sound;
     }
 
-    /// <summary>Adds the next block to what others play. How many sounds go on afterwards.</summary>
-    /// <param name="own">Room to work in, as long as a block.</param>
-    internal int Mix(float[] own, Span<float> all, long now)
+    /// <summary>Adds the next block of this voice to the mix. Returns the number of sounds that are not over yet.</summary>
+    /// <param name="buffer">Temporary buffer with the length of a block.</param>
+    internal int Mix(float[] buffer, Span<float> mix, long now)
     {
-        Array.Clear(own);
+        Array.Clear(buffer);
         int remaining = 0;
         bool isSilent = true, isHeld = Group is { IsPaused: true };
-        Playback? before = null;
+        Playback? previous = null;
         for (var sound = First; sound is not null; sound = sound.Next)
         {
-            isSilent &= !sound.Mix(own, now, Pitch, isHeld);
+            isSilent &= !sound.Mix(buffer, now, Pitch, isHeld);
             if (sound.IsOver)
             {
-                if (before is null) First = sound.Next;
-                else before.Next = sound.Next;
+                if (previous is null) First = sound.Next;
+                else previous.Next = sound.Next;
             }
             else
             {
-                before = sound;
+                previous = sound;
                 remaining++;
             }
         }
-        if (!isSilent) AddTo(all, own);
+        if (!isSilent) AddTo(mix, buffer);
         wasSilent = isSilent;
         return remaining;
     }
 
-    private void AddTo(Span<float> all, float[] own)
+    private void AddTo(Span<float> mix, float[] buffer)
     {
-        foreach (var filter in Filters) filter.Process(own, 2);
-        float goalLeft = Left, goalRight = Right;
-        if (wasSilent) (left, right) = (goalLeft, goalRight);
-        int moments = own.Length / 2;
-        Blend.Add(all, own, left, right, (goalLeft - left) / moments, (goalRight - right) / moments);
-        (left, right) = (goalLeft, goalRight);
+        foreach (var filter in Filters) filter.Process(buffer, 2);
+        float targetLeft = Left, targetRight = Right;
+        if (wasSilent) (left, right) = (targetLeft, targetRight);
+        int frames = buffer.Length / 2;
+        Blend.Add(mix, buffer, left, right, (targetLeft - left) / frames, (targetRight - right) / frames);
+        (left, right) = (targetLeft, targetRight);
     }
 }
