@@ -2,14 +2,14 @@ using System.Text.Json;
 using Kestry;
 using Kestry.Flow;
 
-/// <summary>Plays an app without a window, as its program does. Its tests compile this file.</summary>
+/// <summary>Runs an app without a window, as its program does. The app's test project compiles this file.</summary>
 internal static class AppPlay
 {
-    /// <summary>Where the program remembers how fast it has found the machine: so it need not find out.</summary>
-    private const string MeasuredSpeed = "5f0c2f6e-3d57-4a0b-9a53-2b7b8f0c61de";
+    /// <summary>ID under which the graphics benchmark saves its result. A saved result keeps the benchmark from running in each test.</summary>
+    private const string BenchmarkResultKey = "5f0c2f6e-3d57-4a0b-9a53-2b7b8f0c61de";
 
-    /// <summary>From the first line of the app to its first screen.</summary>
-    /// <typeparam name="T">Any type of the app's own.</typeparam>
+    /// <summary>Starts the app and waits for its first view.</summary>
+    /// <typeparam name="T">Any type from the assembly of the app.</typeparam>
     public static void Start<T>(this Play play)
     {
         Open<T>();
@@ -20,19 +20,19 @@ internal static class AppPlay
 
     public static void Begin(this Play play)
     {
-        Preferences.Set(MeasuredSpeed, "20000000");
+        Preferences.Set(BenchmarkResultKey, "20000000");
         StartHooks.Add();
         play.Load("0");
     }
 
-    /// <param name="key">As "XML/Flow.xml" calls it.</param>
+    /// <param name="key">The key of the view in "XML/Flow.xml".</param>
     public static void AwaitScreen(this Play play, string key)
     {
         play.StepUntil(() => FlowManager.Instance is { IsBusy: false, CurrentViewNode: { } view } && view.Key == key, seconds: 30);
-        play.StepFor(0.15f);                                 // a finger that comes down sooner cannot mean it yet
+        play.StepFor(0.15f);                                 // touches that begin earlier are ignored
     }
 
-    /// <summary>Its code and its content count, and none of the game's. The build has written down where they are.</summary>
+    /// <summary>Loads the code and the content of the app, and none of the game's. The build has written the folders to its runtime configuration.</summary>
     public static void Open<T>()
     {
         KnownTypes.Add(typeof(T).Assembly);

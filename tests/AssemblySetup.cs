@@ -1,2 +1,2 @@
-// The engine is one world for the whole process, and the thread that steps it is the main thread.
+// The engine has global state and a main thread, so tests of one process can't run in parallel.
 [assembly: CollectionBehavior(DisableTestParallelization = true)]

@@ -1,8 +1,8 @@
 using System.Runtime.CompilerServices;
 
-/// <summary>The program that runs the tests is a stranger's: they say themselves which app they are.</summary>
+/// <summary>Makes the engine read the app's name and identifier from the test assembly. The entry assembly is that of the test runner.</summary>
 internal static class Identity
 {
     [ModuleInitializer]
-    internal static void Say() => App.Program = typeof(Identity).Assembly;
+    internal static void SetProgram() => App.Program = typeof(Identity).Assembly;
 }

@@ -1,17 +1,23 @@
 using System.Diagnostics;
 using System.Runtime.CompilerServices;
 
-/// <summary>Whatever a run writes for itself lies in one folder, which goes with it. Of a run that was killed it goes when the next one begins.</summary>
+/// <summary>
+/// Redirects the temporary files of a test run to a folder of its own, and deletes it at the end. The folders of killed runs are deleted when the next
+/// one starts.
+/// </summary>
 internal static class RunFolder
 {
     [ModuleInitializer]
-    internal static void Begin()
+    internal static void Create()
     {
         var runs = Directory.CreateDirectory(Path.Combine(Path.GetTempPath(), "trotlings-runs-" + Environment.UserName));
-        var found = runs.GetDirectories();                   // first: a neighbour who begins meanwhile is not among those that run
+        if (runs.LinkTarget is not null) throw new IOException($"{runs} is a link. Delete it, or set TMPDIR to another folder.");
+        // Anybody can create this folder first if the temporary folder is shared. Changing its mode then fails, because only its owner can do that.
+        if (!OperatingSystem.IsWindows()) runs.UnixFileMode = UnixFileMode.UserRead | UnixFileMode.UserWrite | UnixFileMode.UserExecute;
+        var found = runs.GetDirectories();                   // before the processes are listed: the folder of a run that starts in between must not count as left over
         var running = Process.GetProcesses().Select(static process => $"{process.Id}").ToHashSet();
-        foreach (var left in found)
-            if (!running.Contains(left.Name)) Delete(left);
+        foreach (var folder in found)
+            if (!running.Contains(folder.Name)) Delete(folder);
         var own = runs.CreateSubdirectory($"{Environment.ProcessId}");
         Environment.SetEnvironmentVariable("TMPDIR", own.FullName);
         AppDomain.CurrentDomain.ProcessExit += (_, _) => Delete(own);
@@ -23,6 +29,6 @@ internal static class RunFolder
         {
             folder.Delete(recursive: true);
         }
-        catch (IOException) { }                             // another run was quicker, or somebody still writes there: the next one comes by
+        catch (IOException) { }                             // already deleted by another run, or files are still open: the next run deletes it
     }
 }
