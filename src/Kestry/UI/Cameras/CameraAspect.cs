@@ -2,7 +2,7 @@ namespace Kestry.Cameras;
 
 public enum CameraDimension { Width, Height }
 
-/// <summary>The shapes of screens that the pictures are made for. Others get bars.</summary>
+/// <summary>The range of aspect ratios that the app's graphics are made for. Other displays get bars at the edges.</summary>
 public sealed class CameraAspect : SettingsAsset
 {
     [Authored] private bool _changeOrthographicSize = true;
@@ -12,11 +12,11 @@ public sealed class CameraAspect : SettingsAsset
     [Authored] private float _fixedCameraWidth = 768;
 
     public bool ChangeOrthographicSize => _changeOrthographicSize;
-    /// <summary>What is always seen whole.</summary>
+    /// <summary>The dimension in which cameras show the same extent on all displays.</summary>
     public CameraDimension FitTo => _fitTo;
     public float FixedCameraWidth => _fixedCameraWidth;
 
-    /// <summary>The narrowest and the widest one, as width to height.</summary>
+    /// <summary>Returns the smallest and the largest supported ratio of width to height.</summary>
     public void Get(out float min, out float max)
     {
         float tallest = _screenSizeTallest.X / _screenSizeTallest.Y, widest = _screenSizeWidest.X / _screenSizeWidest.Y;

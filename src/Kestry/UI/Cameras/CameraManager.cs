@@ -1,13 +1,13 @@
 namespace Kestry.Cameras;
 
-/// <summary>Knows the program's cameras by name, fits each of them to the screen, and makes the two that stand in every place.</summary>
+/// <summary>Finds cameras by name and fits them to the display. Creates the main camera and the UI camera, which persist across scenes.</summary>
 public sealed class CameraManager : Component
 {
     private const string MainCameraName = "MainCamera", GUICameraName = "GUICamera", TemplateFolder = "Prefabs/Cameras/";
 
     private static CameraManager? s_instance;
 
-    private readonly List<(string Name, Camera Camera)> _cameras = [];        // of one name the last one has it
+    private readonly List<(string Name, Camera Camera)> _cameras = [];        // if several cameras have the same name, the last one is used
     private readonly CameraSizeCalculator _cameraResizer = new();
 
     static CameraManager() => Statics.Resetting += static () =>
@@ -52,22 +52,25 @@ public sealed class CameraManager : Component
 
     internal Camera? Find(string cameraName)
     {
-        for (int i = _cameras.Count - 1; i >= 0; i--)        // some ask in each frame
+        for (int i = _cameras.Count - 1; i >= 0; i--)        // no LINQ: some callers run this every frame
             if (_cameras[i].Name == cameraName && _cameras[i].Camera != null) return _cameras[i].Camera;
         return null;
     }
 
-    /// <summary>Also those whose name a newer one has taken.</summary>
-    internal IEnumerable<Camera> AllBut(params IEnumerable<string> names) => _cameras.Where(one => one.Camera != null && !names.Contains(one.Name)).Select(static one => one.Camera);
+    /// <summary>Returns all cameras without the given names, including those whose name is now used by a newer camera.</summary>
+    internal IEnumerable<Camera> AllBut(params IEnumerable<string> names) => _cameras.Where(entry => entry.Camera != null && !names.Contains(entry.Name)).Select(static entry => entry.Camera);
 
     public Camera? MainCamera { get; private set; }
-    /// <summary>The one that screens are laid out for.</summary>
+    /// <summary>The camera that renders the UI.</summary>
     public Camera? GUICamera => this[GUICameraName];
-    public List<string> RegisteredKeys => [.. _cameras.Select(static one => one.Name).Distinct()];
-    /// <summary>How much each screen sees; none leaves it to the screen's shape.</summary>
+    public List<string> RegisteredKeys => [.. _cameras.Select(static entry => entry.Name).Distinct()];
+    /// <summary>Sets the orthographic size for each view. If null, it depends only on the display's aspect ratio.</summary>
     public SceneCameraSetup? CameraSetup { get; set; }
 
-    /// <summary>The next screen comes before the last one goes, and a popup goes before what it covers: until then the newest one has the name.</summary>
+    /// <summary>
+    /// Several cameras can have the same name, because the next view is loaded before the previous one is unloaded, and a popup is removed before the view
+    /// below it. The newest camera is used until it is unregistered.
+    /// </summary>
     public void RegisterCamera(string? cameraName, Camera camera, bool applyAspect)
     {
         if (string.IsNullOrEmpty(cameraName))
@@ -75,12 +78,12 @@ public sealed class CameraManager : Component
             Log.Error("Cannot register a camera with a null or empty string name.");
             return;
         }
-        _cameras.RemoveAll(static one => one.Camera == null);          // gone without a word
+        _cameras.RemoveAll(static entry => entry.Camera == null);      // destroyed without being unregistered
         _cameras.Add((cameraName, camera));
         if (applyAspect) ApplyAspect(camera);
     }
 
-    public void UnregisterCamera(string cameraName, Camera camera) => _cameras.RemoveAll(one => one.Name == cameraName && ReferenceEquals(one.Camera, camera));
+    public void UnregisterCamera(string cameraName, Camera camera) => _cameras.RemoveAll(entry => entry.Name == cameraName && ReferenceEquals(entry.Camera, camera));
 
     public void ApplyAspect(Camera camera) => _cameraResizer.ApplyAspect(camera);
 
@@ -90,7 +93,7 @@ public sealed class CameraManager : Component
         foreach (var camera in AllBut()) ApplyAspect(camera);
     }
 
-    /// <summary>Of the two standing cameras.</summary>
+    /// <summary>Changes the size of the main camera and the UI camera.</summary>
     public void ChangeOrthographicSize(float size)
     {
         if (MainCamera != null) MainCamera.OrthographicSize = size;
@@ -103,16 +106,16 @@ public sealed class CameraManager : Component
         foreach (var camera in AllBut(excludedKeys ?? [])) camera.Enabled = isEnabled;
     }
 
-    /// <summary>Screens stand in the world, too, as large as hills: who looks at a place and sees them soon sees nothing else.</summary>
+    /// <summary>Warns about perspective cameras that also render the UI layer: the UI is part of the scene, and large enough to hide everything else.</summary>
     internal void WarnAboutCamerasSeeingUI()
     {
         if (Find(GUICameraName) is not { } gui) return;
         foreach (var camera in Camera.All)
             if (!camera.Orthographic && (camera.CullingMask & gui.CullingMask) != 0)
-                Log.WarnOnce($"{camera.Name}: this camera also sees the screens, which hide the place from it. Its \"CullingMask\" says what it sees, such as [\"Default\"]");
+                Log.WarnOnce($"{camera.Name}: this camera also renders the UI layer, which hides the scene. Set its \"CullingMask\" to the layers that it should render, such as [\"Default\"]");
     }
 
-    // ---- Life ----
+    // ---- Lifecycle ----
 
     protected override void OnWake()
     {
@@ -129,20 +132,20 @@ public sealed class CameraManager : Component
         if (Create(GUICameraName) is { } gui) Layers.UIMask = gui.CullingMask & ~(MainCamera?.CullingMask ?? LayerMask.None);
         Guard.Raise(PostAwake);
         RecalculateAspect();
-        App.DisplaysChanged += FollowScreen;
+        App.DisplaysChanged += OnDisplaysChanged;
     }
 
     protected override void OnDestroyed()
     {
-        if (s_instance != this) return;                      // a second one, which never did anything
-        App.DisplaysChanged -= FollowScreen;
+        if (s_instance != this) return;                      // a duplicate, which was never set up
+        App.DisplaysChanged -= OnDisplaysChanged;
         Guard.Raise(PreDestroy);
         s_instance = null;
         Guard.Raise(PostDestroy);
     }
 
-    /// <summary>A window may get another shape at any time.</summary>
-    private void FollowScreen()
+    /// <summary>Also called when the window is resized.</summary>
+    private void OnDisplaysChanged()
     {
         RecalculateAspect();
         CameraSetup?.FollowWindow();
@@ -153,7 +156,7 @@ public sealed class CameraManager : Component
     {
         if (Resources.Load<Camera>(TemplateFolder + name) is not { } template)
         {
-            Log.Error($"There is no camera \"{TemplateFolder}{name}\"");
+            Log.Error($"The camera template \"{TemplateFolder}{name}\" does not exist");
             return null;
         }
         var camera = Objects.Copy(template);

@@ -1,11 +1,11 @@
 namespace Kestry.Cameras;
 
-/// <summary>Shows a stored picture in place of what its camera sees.</summary>
+/// <summary>Shows a stored image instead of what the camera on this object renders.</summary>
 public sealed class CameraRenderTextureRenderer : Component, ICameraFilter
 {
     private RenderTexture? _renderTexture;
 
-    /// <summary>The one before is freed. None shows the camera's own picture again.</summary>
+    /// <summary>Releases the previous texture. Null shows the camera's own image again.</summary>
     public void SetRenderTexture(RenderTexture? target)
     {
         if (_renderTexture == target) return;
@@ -13,8 +13,8 @@ public sealed class CameraRenderTextureRenderer : Component, ICameraFilter
         _renderTexture = target;
     }
 
-    void ICameraFilter.OnRendered(RenderTexture picture, RenderTexture shown)
+    void ICameraFilter.OnRendered(RenderTexture source, RenderTexture destination)
     {
-        if (IsActiveAndEnabled && _renderTexture != null) Painter.Current.Copy(_renderTexture, shown);
+        if (IsActiveAndEnabled && _renderTexture != null) Painter.Current.Copy(_renderTexture, destination);
     }
 }

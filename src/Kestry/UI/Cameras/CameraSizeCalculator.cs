@@ -2,12 +2,12 @@ using System.Runtime.CompilerServices;
 
 namespace Kestry.Cameras;
 
-/// <summary>Works out how cameras fill the screen as it is now.</summary>
+/// <summary>Fits cameras to the aspect ratio of the display.</summary>
 public sealed class CameraSizeCalculator
 {
     private const string AspectPath = "Prefabs/Cameras/CameraAspect";
 
-    private sealed record Sizes(float Own, float Fitted);
+    private sealed record Sizes(float Original, float Fitted);
 
     private readonly ConditionalWeakTable<Camera, Sizes> _sizes = [];
     private CameraAspect? _aspectLimits;
@@ -23,7 +23,7 @@ public sealed class CameraSizeCalculator
         float ratio = screen.X / screen.Y;
         limits.Get(out float min, out float max);
         _aspectRatio = Math.Clamp(ratio, min, max);
-        // What is too wide gets bars beside the picture, what is too narrow above and below it.
+        // Displays that are too wide get bars at the sides, those that are too narrow get bars above and below.
         _viewPort = ratio > _aspectRatio
             ? new((1 - _aspectRatio / ratio) / 2, 0, _aspectRatio / ratio, 1)
             : new(0, (1 - ratio / _aspectRatio) / 2, 1, ratio / _aspectRatio);
@@ -31,14 +31,15 @@ public sealed class CameraSizeCalculator
         if (limits.ChangeOrthographicSize && followsWidth) _orthographicSize = limits.FixedCameraWidth / _aspectRatio / 2;
     }
 
-    /// <summary>Without settings it stays as it is.</summary>
+    /// <summary>Leaves the camera unchanged if the app has no <see cref="CameraAspect"/>.</summary>
     public void ApplyAspect(Camera camera)
     {
         if (_aspectLimits is null) return;
-        // A window may have this shape for a moment only. A size that somebody else has set meanwhile is the camera's own.
-        float own = _sizes.TryGetValue(camera, out var before) && camera.OrthographicSize == before.Fitted ? before.Own : camera.OrthographicSize;
-        camera.OrthographicSize = _orthographicSize ?? own;
-        _sizes.AddOrUpdate(camera, new(own, camera.OrthographicSize));
+        // The window may be resized again, so remember the camera's original size. If other code has changed the size since then, that becomes the
+        // new original.
+        float original = _sizes.TryGetValue(camera, out var previous) && camera.OrthographicSize == previous.Fitted ? previous.Original : camera.OrthographicSize;
+        camera.OrthographicSize = _orthographicSize ?? original;
+        _sizes.AddOrUpdate(camera, new(original, camera.OrthographicSize));
         camera.Aspect = _aspectRatio;
         camera.Viewport = _viewPort;
     }

@@ -8,7 +8,7 @@ public sealed class CamerasSettings : ModuleSettings
     [Authored] private SceneObject?[] _overlayTemplates = [];
 
     public bool IsOverlayEnabled => _isOverlayEnabled;
-    /// <summary>Stand in front of every screen for the whole run.</summary>
+    /// <summary>Objects that are created at startup and shown in front of every view until the app quits.</summary>
     public SceneObject?[] OverlayTemplates => _overlayTemplates;
 }
 

@@ -2,8 +2,8 @@ using Kestry.TouchInput;
 
 namespace Kestry.Cameras;
 
-/// <summary>Makes a camera known by a name, and fits it to the screen.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Registers a camera under a name, and fits it to the display.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class ManagedCamera : Component
 {
     [Authored] public string CameraName { get; set; } = "";
@@ -22,27 +22,27 @@ public sealed class ManagedCamera : Component
     }
 }
 
-/// <summary>What its camera sees can be touched.</summary>
+/// <summary>Makes the objects that its camera renders respond to touches.</summary>
 public sealed class CameraSetup : Component
 {
     [Authored] public bool AddToTouchManager { get; set; }
 
-    private Camera? _added;                                  // with the object's end it is gone before this is told
+    private Camera? _registeredCamera;                       // kept for OnDestroyed, when the camera component may already be destroyed
 
     protected override void OnStart()
     {
-        // A place may come while the program closes.
-        if (AddToTouchManager && Get<Camera>() is { } camera && TouchManager.Instance is { } touches) touches.AddCamera(_added = camera);
+        // The manager is null if the scene is loaded while the app quits.
+        if (AddToTouchManager && Get<Camera>() is { } camera && TouchManager.Instance is { } touches) touches.AddCamera(_registeredCamera = camera);
     }
 
     protected override void OnDestroyed()
     {
-        if (_added is not null && !TouchManager.IsInstanceNull) TouchManager.Instance.RemoveCamera(_added);
+        if (_registeredCamera is not null && !TouchManager.IsInstanceNull) TouchManager.Instance.RemoveCamera(_registeredCamera);
     }
 }
 
-/// <summary>Draws over all cameras that have a name.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Gives its camera a higher depth than all registered cameras, so that it draws over them.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class DepthModifier : Component
 {
     [Authored] private Camera? _camera = null;

@@ -1,6 +1,6 @@
 namespace Kestry.Cameras;
 
-/// <summary>How much the standing cameras see on which screen.</summary>
+/// <summary>Sets the orthographic size of the main camera and the UI camera for each view.</summary>
 public sealed class SceneCameraSetup : SettingsAsset
 {
     private const string Path = "Prefabs/Cameras/SceneCameraSetup";
@@ -23,13 +23,13 @@ public sealed class SceneCameraSetup : SettingsAsset
         else ReloadDefaults();
     }
 
-    /// <summary>The window has another shape, and the cameras the sizes that fit it: the screen that was last refreshed may want its own.</summary>
+    /// <summary>Applies the current view's size again after the window was resized, because resizing only fits the cameras to the new aspect ratio.</summary>
     internal void FollowWindow()
     {
         if (_sceneKey is not null) RefreshCamerasForScene(_sceneKey);
     }
 
-    /// <summary>On a screen of exactly the smallest ratio the cameras are right as they are.</summary>
+    /// <summary>Returns false if the display has exactly the minimum aspect ratio: the cameras already fit it.</summary>
     public bool ShouldApplyCameraChanges() =>
         _respectSafeAreas && CameraManager.Instance.GUICamera is { } camera && Math.Abs(camera.Aspect - _minSupportAspectRatio) > float.Epsilon;
 

@@ -1,9 +1,9 @@
 namespace Kestry.Cameras;
 
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <remarks>Not used by this app.</remarks>
 public static class VirtualCameraFramingExtensions
 {
-    /// <summary>How slowly the camera follows, the same in all directions.</summary>
+    /// <summary>Sets how slowly the camera follows its target, with the same value for all axes.</summary>
     public static void SetDamping(this Framing self, float value)
     {
         ArgumentNullException.ThrowIfNull(self);

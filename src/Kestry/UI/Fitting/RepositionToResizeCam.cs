@@ -6,18 +6,18 @@ namespace Kestry.UI.Components;
 
 public enum RepositiontoResizeCamAxis { XAndY, XOnly, YOnly }
 
-/// <summary>Keeps a thing at its place on the screen when the screen, or what a camera sees, has another size than it was laid out for.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Keeps an object at the same relative position on the screen when the display or the camera size differs from the original layout.</summary>
+/// <remarks>Not used by this app.</remarks>
 public class RepositionToResizeCam : Component
 {
     private Vector3? _startPosition;
 
     [Authored] public Camera? Camera { get; set; }
     [Authored] public RepositiontoResizeCamAxis RepositionAxis { get; set; }
-    /// <summary>What the camera saw when the thing was placed.</summary>
+    /// <summary>Size of the camera's view for which the object was placed.</summary>
     [Authored] public Vector2 DefaultSize { get; set; } = new(1024, 768);
     [Authored] public float TweakOffset { get; set; }
-    /// <summary>It only keeps out of the screen's unsafe edges.</summary>
+    /// <summary>If true, the object ignores the size of the view, and only moves away from the unsafe edges of the screen.</summary>
     [Authored] public bool UseAbsolutePosition { get; set; }
     [Authored] public bool RespectSafeArea { get; set; }
     public float ScreenHeight { get; private set; }
@@ -26,7 +26,7 @@ public class RepositionToResizeCam : Component
 
     public event Action? PositionUpdated;
 
-    // ---- Life ----
+    // ---- Lifecycle ----
 
     protected override void OnWake()
     {
@@ -41,16 +41,16 @@ public class RepositionToResizeCam : Component
     public virtual void Setup()
     {
         if (Camera == null) Camera = CameraManager.Instance.GUICamera;
-        if (Camera != null) (ScreenWidth, ScreenHeight) = (WholeSize(Camera).X, WholeSize(Camera).Y);
+        if (Camera != null) (ScreenWidth, ScreenHeight) = (ViewSize(Camera).X, ViewSize(Camera).Y);
         _startPosition ??= Transform.LocalPosition;
     }
 
-    private static Vector2 WholeSize(Camera camera) => new Vector2(camera.Aspect, 1) * camera.OrthographicSize * 2;
+    private static Vector2 ViewSize(Camera camera) => new Vector2(camera.Aspect, 1) * camera.OrthographicSize * 2;
 
-    /// <summary>The part that counts.</summary>
-    protected virtual Vector2 VisibleSize(Camera camera) => WholeSize(camera) * (RespectSafeArea ? GetScreenSpaceSafeArea().Size : Vector2.One);
+    /// <summary>Size of the camera's view, or of its safe area if <see cref="RespectSafeArea"/> is set.</summary>
+    protected virtual Vector2 VisibleSize(Camera camera) => ViewSize(camera) * (RespectSafeArea ? GetScreenSpaceSafeArea().Size : Vector2.One);
 
-    // ---- Its place ----
+    // ---- Position ----
 
     public virtual void Refresh() => Refresh(false);
     public void ForceRefresh() => Refresh(true);
@@ -59,9 +59,9 @@ public class RepositionToResizeCam : Component
     {
         if (Camera == null) Setup();
         if (Camera == null) return;
-        var seen = VisibleSize(Camera);
-        if (!forceReposition && seen == new Vector2(ScreenWidth, ScreenHeight) || !ShouldReposition()) return;
-        (ScreenWidth, ScreenHeight) = (seen.X, seen.Y);
+        var size = VisibleSize(Camera);
+        if (!forceReposition && size == new Vector2(ScreenWidth, ScreenHeight) || !ShouldReposition()) return;
+        (ScreenWidth, ScreenHeight) = (size.X, size.Y);
         Reposition();
     }
 
@@ -81,8 +81,8 @@ public class RepositionToResizeCam : Component
         if (UseAbsolutePosition)
         {
             var safe = GetScreenSpaceSafeArea();
-            var far = Vector2.One - safe.Position - safe.Size;
-            offset = DefaultSize * new Vector2(start.X < 0 ? safe.Position.X : -far.X, start.Y < 0 ? safe.Position.Y : -far.Y);
+            var farMargin = Vector2.One - safe.Position - safe.Size;
+            offset = DefaultSize * new Vector2(start.X < 0 ? safe.Position.X : -farMargin.X, start.Y < 0 ? safe.Position.Y : -farMargin.Y);
         }
         else offset = (new Vector2(screenWidth, screenHeight) / DefaultSize - Vector2.One) * (start + new Vector2(TweakOffset));
         if (RepositionAxis == RepositiontoResizeCamAxis.YOnly) offset.X = 0;
@@ -93,6 +93,6 @@ public class RepositionToResizeCam : Component
     /// <summary>In pixels.</summary>
     public static Rect GetSafeArea() => CoreServices.Get<IHardwareService>()?.GetDevice<IDisplay>(0)?.SafeArea ?? new(Vector2.Zero, Display.Main.RenderingSize);
 
-    /// <summary>In parts of the screen.</summary>
+    /// <summary>As a fraction of the screen size, from 0 to 1.</summary>
     public static Rect GetScreenSpaceSafeArea() => GetSafeArea() is var safe ? new(safe.Position / Display.Main.RenderingSize, safe.Size / Display.Main.RenderingSize) : default;
 }

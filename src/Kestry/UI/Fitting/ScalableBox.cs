@@ -1,18 +1,18 @@
 namespace Kestry.UI.Components;
 
-/// <summary>A box of two ends and a middle that grows with what it holds.</summary>
+/// <summary>A box made of two end pieces and a middle piece, which is scaled to fit the content.</summary>
 public class ScalableBox : Component
 {
-    /// <summary>So much more room than the content needs.</summary>
+    /// <summary>Extra space around the content, as a fraction of its size.</summary>
     [Authored] public float ExtraPct = 0.2f;
     [Authored] public float DefaultSize;
     [Authored] public SceneObject? LeftPiece;
     [Authored] public SceneObject? MiddlePiece;
     [Authored] public SceneObject? RightPiece;
-    /// <summary>At the middle's edge: the end that moves follows it.</summary>
+    /// <summary>Marks the edge of the middle piece. The end piece that moves is placed here.</summary>
     [Authored] public Transform? ExpendAnchor;
     [Authored] public bool IsExpendingRight = true;
-    /// <summary>Off, the middle's picture is repeated.</summary>
+    /// <summary>If false, the texture of the middle piece is repeated instead.</summary>
     [Authored] public bool StretchTexture;
     [Authored] public bool ExpandVertically;
 
@@ -20,7 +20,7 @@ public class ScalableBox : Component
 
     protected override void OnStart()
     {
-        if (_middleSize > 0) return;                         // somebody has asked for a size already
+        if (_middleSize > 0) return;                         // UpdateBoxSize was already called
         Measure();
         if (DefaultSize > 0) UpdateBoxSize(DefaultSize);
     }

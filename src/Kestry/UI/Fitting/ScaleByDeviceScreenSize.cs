@@ -3,7 +3,7 @@ using Kestry.Hardware;
 
 namespace Kestry.UI.Components.Scaling;
 
-/// <summary>Screens up to a size in inches, and how much bigger or smaller things are on them.</summary>
+/// <summary>The scale factor for displays whose diagonal is below a limit in inches.</summary>
 [Known]
 public sealed class ScaleByDeviceScreenSizeData
 {
@@ -12,12 +12,12 @@ public sealed class ScaleByDeviceScreenSizeData
     [Authored] public float ScaleRatio = 1;
 }
 
-/// <summary>Makes a thing bigger on a small device.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Enlarges an object on small devices.</summary>
+/// <remarks>Not used by this app.</remarks>
 public class ScaleByDeviceScreenSize : Component
 {
     [Authored] public bool ApplyOnAwake = true;
-    /// <summary>The first one that the screen fits counts.</summary>
+    /// <summary>The first entry whose limit is above the display's diagonal is used.</summary>
     [Authored] public ScaleByDeviceScreenSizeData[] ScreenSizeData = [];
 
     protected override void OnWake()
@@ -30,7 +30,7 @@ public class ScaleByDeviceScreenSize : Component
         if (!ApplyOnAwake) UpdateScale();
     }
 
-    /// <summary>Each call makes it bigger once more.</summary>
+    /// <summary>Multiplies the current scale, so each call enlarges the object again.</summary>
     public virtual void UpdateScale()
     {
         float inches = GetPhysicalScreenSize();
@@ -38,6 +38,6 @@ public class ScaleByDeviceScreenSize : Component
             Transform.LocalScale *= new Vector3(found.ScaleRatio, found.ScaleRatio, 1);
     }
 
-    /// <summary>From corner to corner; 0 when nobody knows.</summary>
+    /// <summary>Returns the display's diagonal in inches, or 0 if it is unknown.</summary>
     public static float GetPhysicalScreenSize() => CoreServices.Get<IHardwareService>()?.GetDevice<IDisplay>(0)?.PhysicalSize ?? 0;
 }

@@ -1,7 +1,7 @@
 namespace Kestry.UI.Components.Scaling;
 
-/// <summary>Gives a flat picture the shape of its texture, by making it narrower.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Gives a flat mesh the aspect ratio of its texture by shrinking one of its sides.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class ScaleToRatio : Component
 {
     protected override void OnStart()

@@ -6,8 +6,8 @@ public enum ScaleToResolutionAnchor { None, Left, Right, Bottom, Top }
 
 public enum ScaleToResolutionType { All, WidthOnly, HeightOnly }
 
-/// <summary>Stretches and shifts what was laid out for one shape of screen, once, so that it suits another.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Scales and moves an object once at startup, from the aspect ratio for which it was laid out to that of the display.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class ScaleToResolution : Component
 {
     [Authored] private Vector2 _defaultSize = new(1024, 768);
@@ -17,7 +17,7 @@ public sealed class ScaleToResolution : Component
 
     protected override void OnWake()
     {
-        float wider = ScreenUtility.Aspect * _defaultSize.Y / _defaultSize.X, scale = Math.Max(wider, 1 / wider);
+        float ratio = ScreenUtility.Aspect * _defaultSize.Y / _defaultSize.X, scale = Math.Max(ratio, 1 / ratio);
         if (_anchor != ScaleToResolutionAnchor.None)
         {
             if (_cameraToUse == null) _cameraToUse = CameraManager.Instance.GUICamera;

@@ -19,29 +19,29 @@ public sealed class CameraManagerTests : IDisposable
         _folder.Dispose();
     }
 
-    private void Supports(string from, string to, string fitTo) =>
-        _folder.Write("test/Prefabs/Cameras/CameraAspect.asset.json", $$"""{"type": "CameraAspect", "_screenSizeTallest": [{{from}}], "_screenSizeWidest": [{{to}}], "_fitTo": "{{fitTo}}"}""");
+    private void WriteAspectRange(string tallest, string widest, string fitTo) =>
+        _folder.Write("test/Prefabs/Cameras/CameraAspect.asset.json", $$"""{"type": "CameraAspect", "_screenSizeTallest": [{{tallest}}], "_screenSizeWidest": [{{widest}}], "_fitTo": "{{fitTo}}"}""");
 
     [Theory]
     [InlineData(1024, 768, "Width", 288, 1, 1), InlineData(1200, 800, "Width", 256, 1, 1)]
-    [InlineData(2100, 900, "Width", 384, 0.762f, 1)]         // too wide: bars beside the picture, and no other size
-    [InlineData(600, 800, "Width", 288, 1, 0.5625f)]         // too narrow: bars above and below it
+    [InlineData(2100, 900, "Width", 384, 0.762f, 1)]         // too wide: bars at the sides, and the size stays the same
+    [InlineData(600, 800, "Width", 288, 1, 0.5625f)]         // too narrow: bars above and below
     [InlineData(1200, 800, "Height", 384, 1, 1), InlineData(600, 800, "Height", 288, 1, 0.5625f)]
-    public void Cameras_fit_the_screen(int width, int height, string fitTo, float size, float partWide, float partHigh)
+    public void Cameras_fit_the_display(int width, int height, string fitTo, float size, float viewportWidth, float viewportHeight)
     {
-        Supports("4, 3", "16, 9", fitTo);
+        WriteAspectRange("4, 3", "16, 9", fitTo);
         Display.Main.RenderingSize = new(width, height);
         var camera = CameraManager.Instance.GUICamera!;
         Assert.Equal(size, camera.OrthographicSize, 0.01f);
-        Assert.Equal((partWide, partHigh), (MathF.Round(camera.Viewport.Width, 3), MathF.Round(camera.Viewport.Height, 4)));
+        Assert.Equal((viewportWidth, viewportHeight), (MathF.Round(camera.Viewport.Width, 3), MathF.Round(camera.Viewport.Height, 4)));
         Assert.Equal(new Vector2(0.5f), camera.Viewport.Center);
         Assert.Equal(camera.PixelRect.Width / camera.PixelRect.Height, camera.Aspect, 1e-4f);
     }
 
     [Theory, InlineData("Width", 216), InlineData("Height", 384)]
-    public void A_window_may_change_its_shape_and_back(string fitTo, float size)
+    public void Resizing_the_window_back_restores_the_camera_size(string fitTo, float size)
     {
-        Supports("4, 3", "16, 9", fitTo);
+        WriteAspectRange("4, 3", "16, 9", fitTo);
         Display.Main.RenderingSize = new(1600, 900);
         var camera = CameraManager.Instance.MainCamera!;
         Assert.Equal(size, camera.OrthographicSize);
@@ -54,9 +54,9 @@ public sealed class CameraManagerTests : IDisposable
     }
 
     [Fact]
-    public void A_screen_keeps_its_own_size_in_a_window_of_another_shape()
+    public void Camera_size_of_a_view_is_kept_when_the_window_is_resized()
     {
-        Supports("4, 3", "16, 9", "Width");
+        WriteAspectRange("4, 3", "16, 9", "Width");
         _folder.Write("test/Prefabs/Cameras/SceneCameraSetup.asset.json", """{"type": "SceneCameraSetup", "_sceneKeys": ["TOWN"]}""");
         var camera = CameraManager.Instance.MainCamera!;
         CameraManager.Instance.CameraSetup!.RefreshCamerasForScene("TOWN");
@@ -69,7 +69,7 @@ public sealed class CameraManagerTests : IDisposable
     }
 
     [Fact]
-    public void A_second_manager_does_nothing_not_even_when_it_goes()
+    public void Duplicate_camera_manager_does_nothing_even_when_it_is_destroyed()
     {
         var manager = CameraManager.Instance;
         var second = Objects.New("Second").Add<CameraManager>();
@@ -79,46 +79,46 @@ public sealed class CameraManagerTests : IDisposable
     }
 
     [Fact]
-    public void A_camera_that_has_gone_leaves_its_name_to_the_next_one()
+    public void Name_of_a_destroyed_camera_can_be_used_again()
     {
         for (int visit = 0; visit < 2; visit++)
         {
-            var camera = Objects.New("Place").Add<Camera>();
-            CameraManager.Instance.RegisterCamera("Place", camera, applyAspect: true);
-            Assert.Same(camera, CameraManager.Instance["Place"]);
+            var camera = Objects.New("Stage").Add<Camera>();
+            CameraManager.Instance.RegisterCamera("Stage", camera, applyAspect: true);
+            Assert.Same(camera, CameraManager.Instance["Stage"]);
             Objects.DestroyNow(camera.Object);
         }
     }
 
     [Fact]
-    public void Of_several_screens_the_camera_of_the_newest_one_has_the_name()
+    public void Camera_name_refers_to_the_newest_registered_camera()
     {
-        foreach (var screen in (string[])["Last", "Next", "Popup"])
-            _folder.Write($"test/Scenes/{screen}.scene.json", $$"""{"objects": [{"name": "{{screen}}", "components": [{"type": "Camera"}, {"type": "ManagedCamera", "CameraName": "World"}]}]}""");
-        var last = _play.Load("Last", LoadMode.Additive);
+        foreach (var scene in (string[])["Last", "Next", "Popup"])
+            _folder.Write($"test/Scenes/{scene}.scene.json", $$"""{"objects": [{"name": "{{scene}}", "components": [{"type": "Camera"}, {"type": "ManagedCamera", "CameraName": "World"}]}]}""");
+        var previous = _play.Load("Last", LoadMode.Additive);
         _play.Load("Next", LoadMode.Additive);
-        Assert.Equal("Next", WithoutScene(last));
-        Assert.Equal("Next", WithoutScene(_play.Load("Popup", LoadMode.Additive)));
+        Assert.Equal("Next", CameraAfterUnloading(previous));
+        Assert.Equal("Next", CameraAfterUnloading(_play.Load("Popup", LoadMode.Additive)));
 
-        string? WithoutScene(Scene gone)
+        string? CameraAfterUnloading(Scene unloaded)
         {
-            Scene.Unload(gone);
+            Scene.Unload(unloaded);
             _play.Step();
             return CameraManager.Instance["World"]?.Name;
         }
     }
 
     [Fact]
-    public void A_camera_can_draw_over_all_that_are_known()
+    public void DepthModifier_puts_its_camera_in_front_of_registered_cameras()
     {
-        var known = Objects.New("Known");
-        known.Add<Camera>().Depth = 5;
-        known.Add<ManagedCamera>();
-        CameraManager.Instance.RegisterCamera("Known", known.Need<Camera>(), applyAspect: false);
+        var registered = Objects.New("Known");
+        registered.Add<Camera>().Depth = 5;
+        registered.Add<ManagedCamera>();
+        CameraManager.Instance.RegisterCamera("Known", registered.Need<Camera>(), applyAspect: false);
         var front = Objects.New("Front");
         var camera = front.Add<Camera>();
         front.Add<DepthModifier>();
         Assert.Equal(6, camera.Depth);
-        _play.ExpectErrors();                                // the first one had no name
+        _play.ExpectErrors();                                // the ManagedCamera tried to register its camera without a name
     }
 }

@@ -17,55 +17,55 @@ public sealed class FittingTests : IDisposable
     }
 
     [Theory]
-    [InlineData(384, 4 / 3f, RepositiontoResizeCamAxis.XAndY, 400, 100)]     // as it was laid out
+    [InlineData(384, 4 / 3f, RepositiontoResizeCamAxis.XAndY, 400, 100)]     // the original layout
     [InlineData(384, 8 / 3f, RepositiontoResizeCamAxis.XAndY, 800, 100)]
     [InlineData(768, 4 / 3f, RepositiontoResizeCamAxis.XAndY, 800, 200)]
     [InlineData(768, 4 / 3f, RepositiontoResizeCamAxis.XOnly, 800, 100)]
     [InlineData(768, 4 / 3f, RepositiontoResizeCamAxis.YOnly, 400, 200)]
-    public void A_thing_keeps_its_place_on_the_screen(float size, float aspect, RepositiontoResizeCamAxis axis, float x, float y)
+    public void Object_keeps_its_relative_position_on_the_screen(float size, float aspect, RepositiontoResizeCamAxis axis, float x, float y)
     {
         var camera = Camera(384, 4 / 3f);
-        var thing = Objects.New("Thing");
-        thing.SetActive(false);
-        thing.Transform.LocalPosition = new(400, 100, 5);
-        var place = thing.Add<RepositionToResizeCam>();
-        (place.Camera, place.RepositionAxis) = (camera, axis);
-        thing.SetActive(true);
+        var target = Objects.New("Target");
+        target.SetActive(false);
+        target.Transform.LocalPosition = new(400, 100, 5);
+        var repositioner = target.Add<RepositionToResizeCam>();
+        (repositioner.Camera, repositioner.RepositionAxis) = (camera, axis);
+        target.SetActive(true);
         (camera.OrthographicSize, camera.Aspect) = (size, aspect);
         _play.Step(2);
-        Assert.Equal(0, Vector3.Distance(new(x, y, 5), thing.Transform.LocalPosition), 0.1f);
+        Assert.Equal(0, Vector3.Distance(new(x, y, 5), target.Transform.LocalPosition), 0.1f);
     }
 
     [Fact]
-    public void On_something_that_is_scaled_a_thing_lies_nearer_to_the_middle()
+    public void Scaler_moves_an_object_towards_the_center()
     {
-        var thing = Objects.New("Thing");
-        thing.SetActive(false);
-        thing.Transform.LocalPosition = new(400, 100, 5);
-        var place = thing.Add<CrossPromo.ResettableRepositionToResizeCam>();
-        place.Camera = Camera(384, 4 / 3f);
-        thing.SetActive(true);
-        place.Scaler = new(0.5f, 1);
-        place.Refresh(true);
-        Assert.Equal(0, Vector3.Distance(new(200, 100, 5), thing.Transform.LocalPosition), 0.1f);
+        var target = Objects.New("Target");
+        target.SetActive(false);
+        target.Transform.LocalPosition = new(400, 100, 5);
+        var repositioner = target.Add<CrossPromo.ResettableRepositionToResizeCam>();
+        repositioner.Camera = Camera(384, 4 / 3f);
+        target.SetActive(true);
+        repositioner.Scaler = new(0.5f, 1);
+        repositioner.Refresh(true);
+        Assert.Equal(0, Vector3.Distance(new(200, 100, 5), target.Transform.LocalPosition), 0.1f);
     }
 
     [Theory, InlineData(5, 2), InlineData(0, 1)]
-    public void A_screen_takes_the_first_size_that_it_fits(float lowerThan, float scale)
+    public void Object_is_scaled_by_the_first_matching_display_size(float lowerThan, float scale)
     {
-        var thing = Objects.New("Thing");
-        thing.SetActive(false);
-        thing.Add<ScaleByDeviceScreenSize>().ScreenSizeData = [new() { ScreenSizeLowerThan = lowerThan, ScaleRatio = 2 }];
-        thing.SetActive(true);
+        var target = Objects.New("Target");
+        target.SetActive(false);
+        target.Add<ScaleByDeviceScreenSize>().ScreenSizeData = [new() { ScreenSizeLowerThan = lowerThan, ScaleRatio = 2 }];
+        target.SetActive(true);
         _play.Step(2);
-        Assert.Equal(new(scale, scale, 1), thing.Transform.LocalScale);
+        Assert.Equal(new(scale, scale, 1), target.Transform.LocalScale);
     }
 
     [Theory]
-    [InlineData("None", "All", 4 / 3f, 4 / 3f, 0, 0)]        // laid out for 4:3, seen on 16:9
+    [InlineData("None", "All", 4 / 3f, 4 / 3f, 0, 0)]        // laid out for 4:3, shown on 16:9
     [InlineData("Left", "WidthOnly", 4 / 3f, 1, 128, 0)]
     [InlineData("Top", "HeightOnly", 1, 4 / 3f, 0, -128)]
-    public void Another_shape_of_screen_stretches_and_shifts(string anchor, string type, float width, float height, float x, float y)
+    public void Object_is_scaled_and_moved_to_fit_another_aspect_ratio(string anchor, string type, float width, float height, float x, float y)
     {
         using var content = new TestContent();
         content.Write("test/Scenes/Wide.scene.json", $$"""
@@ -79,13 +79,13 @@ public sealed class FittingTests : IDisposable
     }
 
     [Theory, InlineData(8, 4, 1, 0.5f), InlineData(4, 8, 0.5f, 1), InlineData(4, 4, 1, 1)]
-    public void A_flat_picture_gets_the_shape_of_its_texture(int width, int height, float x, float z)
+    public void Flat_mesh_gets_the_aspect_ratio_of_its_texture(int width, int height, float x, float z)
     {
-        var picture = Objects.New("Picture");
-        picture.Add<MeshRenderer>().SharedMaterials = [new Material(Shader.Flat) { MainTexture = new Texture(width, height) }];
-        picture.Add<ScaleToRatio>();
+        var plane = Objects.New("Plane");
+        plane.Add<MeshRenderer>().SharedMaterials = [new Material(Shader.Flat) { MainTexture = new Texture(width, height) }];
+        plane.Add<ScaleToRatio>();
         _play.Step(2);
-        Assert.Equal(new(x, 1, z), picture.Transform.LocalScale);
+        Assert.Equal(new(x, 1, z), plane.Transform.LocalScale);
     }
 
     private static SceneObject Piece(string name)
@@ -98,15 +98,15 @@ public sealed class FittingTests : IDisposable
 
     [Theory, InlineData(10, false, 0), InlineData(35, false, 3), InlineData(35, true, 2.2f)]
     [InlineData(35, true, 2.2f, true)]
-    public void A_box_grows_with_its_content(float content, bool isStretched, float scale, bool isSizedBeforeItsStart = false)
+    public void ScalableBox_grows_with_its_content(float content, bool isStretched, float scale, bool isSizedBeforeStart = false)
     {
         var box = Objects.New("Box").Add<ScalableBox>();
         (box.LeftPiece, box.MiddlePiece, box.RightPiece) = (Piece("Left"), Piece("Middle"), Piece("Right"));
         (box.ExpendAnchor, box.StretchTexture) = (Objects.New("Edge", box.MiddlePiece.Transform).Transform, isStretched);
         box.ExpendAnchor.LocalPosition = new(5, 0, 0);
-        if (isSizedBeforeItsStart)
+        if (isSizedBeforeStart)
         {
-            box.DefaultSize = 100;                           // is for those who ask for none
+            box.DefaultSize = 100;                           // only used if no other size was set
             box.UpdateBoxSize(50);
             Assert.Equal(4, box.MiddlePiece.Transform.LocalScale.X, 1e-3f);
             _play.Step(2);
