@@ -2,10 +2,10 @@ using Kestry.Flow;
 
 namespace Kestry.UI;
 
-/// <summary>Asks before the program is left.</summary>
+/// <summary>Asks the player to confirm before the app quits.</summary>
 public sealed class AppQuitConfirmationDialog : IConfirmationDialog
 {
-    private const float Delay = 0.5f;
+    private const float QuitDelay = 0.5f;
 
     public void Show()
     {
@@ -17,7 +17,7 @@ public sealed class AppQuitConfirmationDialog : IConfirmationDialog
         dialog.ShowDialog();
     }
 
-    /// <summary>The dialog is seen to close first.</summary>
+    /// <summary>Closes the dialog, and waits before quitting so that the player sees it close.</summary>
     public void SuspendProcessAfterDelay()
     {
         TriggerCloseAction();
@@ -25,19 +25,19 @@ public sealed class AppQuitConfirmationDialog : IConfirmationDialog
 
         static IEnumerator Suspend()
         {
-            yield return Wait.Seconds(Delay);
+            yield return Wait.Seconds(QuitDelay);
             SuspendProcess();
         }
     }
 
     public static void TriggerCloseAction() => DialogPromptView.CloseView();
 
-    /// <summary>On a desk nothing waits in the background: the program ends.</summary>
+    /// <summary>Quits the app: a desktop program isn't suspended in the background.</summary>
     public static void SuspendProcess() => App.Quit();
 }
 
-/// <summary>Shows the maker's mark in builds that carry it.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Shows the publisher's logo in builds that include it.</summary>
+/// <remarks>Not used by this app.</remarks>
 public class KestryGamesImage : Component
 {
     [Authored] private KUIImage? _image = null;

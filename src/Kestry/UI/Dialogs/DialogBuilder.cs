@@ -2,7 +2,7 @@ using Kestry.Flow;
 
 namespace Kestry.UI;
 
-/// <summary>Describes a dialog and shows it. Whatever is pressed closes it.</summary>
+/// <summary>Configures a dialog and shows it. Every button closes the dialog, unless <see cref="StaysOpen"/> is set.</summary>
 /// <example><code>
 /// var question = new DialogBuilder { MessageText = "Tidy up?", ConfirmButtonText = "Yes" };
 /// question.Confirmed += TidyUp;
@@ -19,7 +19,7 @@ public sealed class DialogBuilder
     private readonly List<LayoutRect> _dynamicContent = [];
 
     public event Action? Cancelled;
-    /// <summary>Whatever closed it.</summary>
+    /// <summary>Raised in every case, no matter how the dialog was closed.</summary>
     public event Action? Closed;
     public event Action? Confirmed;
     public event Action? Opened;
@@ -27,23 +27,23 @@ public sealed class DialogBuilder
     public KUIStyleResource? Style { get; set; }
     public bool IsBackgroundButtonEnabled { get; set; } = true;
     public bool IsOverlayEnabled { get; set; } = true;
-    /// <summary>Its texts are keys of the string tables.</summary>
+    /// <summary>If true, the texts are keys of the string tables.</summary>
     public bool IsLocalized { get; set; }
     public bool IsCloseButtonActive { get; set; } = true;
-    /// <summary>Only the cross closes it, and whoever hears of its other buttons.</summary>
+    /// <summary>If true, no button closes the dialog automatically, except for the close button. Event handlers can still close it.</summary>
     public bool StaysOpen { get; set; }
-    /// <summary>Says when the internet is gone, and lets nobody confirm until it is back.</summary>
+    /// <summary>If true, the dialog reports a missing internet connection, and its confirm button is disabled until the connection is back.</summary>
     public bool IsInternetEnabled { get; set; }
     public string? CancelButtonText { get; set; }
     public string? ConfirmButtonText { get; set; }
     public string? MessageText { get; set; }
     public string? ScrollMessageText { get; set; }
     public string? TitleText { get; set; }
-    /// <summary>The largest letters on a phone; -1 for the usual ones.</summary>
+    /// <summary>Maximum text size on phones. -1 uses the default.</summary>
     public int TextSizeOverride { get; set; } = -1;
-    /// <summary>The action of the flow graph that leads to the dialog.</summary>
+    /// <summary>Key of the flow action that opens the dialog.</summary>
     public string? FlowAction { get; set; } = "GO_TO_DIALOG_PROMPT";
-    /// <summary>What else the screen is told; it counts before what the builder says.</summary>
+    /// <summary>Additional parameters for the dialog's view. They override the parameters that the builder sets.</summary>
     public Dictionary<string, object?> FlowParameters { get; } = [];
 
     public void AddButton(string? text, Action? action)
@@ -58,7 +58,7 @@ public sealed class DialogBuilder
 
     public void ShowDialog() => TriggerFlowAction(FlowAction, CreateFlowParameters());
 
-    /// <summary>Who comes to listen while the dialog is open is heard, too.</summary>
+    /// <summary>Event handlers that are added while the dialog is open are called, too.</summary>
     public Dictionary<string, object?> CreateFlowParameters()
     {
         var parameters = new Dictionary<string, object?>

@@ -5,13 +5,13 @@ using Kestry.Networking;
 
 namespace Kestry.UI;
 
-/// <summary>The dialog that <see cref="DialogBuilder"/> describes. It shows what it is told and reports what is pressed.</summary>
+/// <summary>The dialog that <see cref="DialogBuilder"/> configures. Its texts, buttons and callbacks are flow parameters.</summary>
 public class DialogPromptView : KUIView
 {
     private const int PhoneTextSize = 50;
-    private const float LargestPhone = 6;                   // inches from corner to corner
-    private const float Air = 32;                           // above and below the sheet: the cross sticks out
-    private const float UnreachableCloseButtonScale = 1.25f; // all that is left to do
+    private const float MaxPhoneSize = 6;                   // display diagonal in inches
+    private const float VerticalMargin = 32;                // above and below the panel, because the close button extends beyond its edge
+    private const float UnreachableCloseButtonScale = 1.25f; // without internet, this is the only button that still works
     private const string NoInternetPopupMsgKey = "NO_INTERNET_POPUP_MSG";
 
     public static new class FlowParameterKeys
@@ -45,10 +45,10 @@ public class DialogPromptView : KUIView
 
     private bool IsLocalized => GetParameterValue<bool>(FlowParameterKeys.IsLocalized);
 
-    /// <summary>Closes whatever lies on top.</summary>
+    /// <summary>Closes the top view, whichever it is.</summary>
     public static void CloseView() => DialogBuilder.TriggerFlowAction(DialogBuilder.FlowActionKeys.Close, null);
 
-    // ---- Life ----
+    // ---- Lifecycle ----
 
     protected override void OnWake()
     {
@@ -79,24 +79,24 @@ public class DialogPromptView : KUIView
     protected override void OnFocusGain()
     {
         base.OnFocusGain();
-        // It has led somewhere, and the question is settled.
+        // The dialog has opened another view, which is closed now: the player has dealt with the question.
         if (_shouldCloseOnFocusGain && !FlowManager.IsInstanceNull && FlowManager.Instance.LastActiveViewKey != FromViewKey) CloseView();
     }
 
     protected override void OnViewClosed()
     {
         base.OnViewClosed();
-        TellClosed();
+        RaiseClosed();
     }
 
-    /// <summary>Another screen may have taken its place without asking it.</summary>
+    /// <summary>Raises the closed event as well if another view has replaced the dialog without closing it first.</summary>
     protected override void OnDestroyed()
     {
         base.OnDestroyed();
-        TellClosed();
+        RaiseClosed();
     }
 
-    private void TellClosed()
+    private void RaiseClosed()
     {
         var closed = _closed;
         _closed = null;
@@ -104,7 +104,7 @@ public class DialogPromptView : KUIView
         KestryInternetReachability.ReachabilityChanged -= OnReachabilityChanged;
     }
 
-    // ---- What it is told ----
+    // ---- Setup from the flow parameters ----
 
     private void SetupActions()
     {
@@ -121,7 +121,7 @@ public class DialogPromptView : KUIView
         bool canCancel = GetParameterValue<bool>(FlowParameterKeys.IsCancelButtonEnabled), canConfirm = GetParameterValue<bool>(FlowParameterKeys.IsConfirmButtonEnabled);
         if (canCancel || canConfirm || dynamicButtons is { Count: > 0 })
         {
-            // Copies of the button that confirms, before that one has its own text.
+            // These are copies of the confirm button, so create them before it gets its own text.
             foreach (var (text, action) in dynamicButtons ?? []) CreateButton(text, action);
             SetupButton(_cancelButton, canCancel, GetFlowParameterText(FlowParameterKeys.Text.NoButton), OnCancelButtonReleased);
             SetupButton(_confirmButton, canConfirm, GetFlowParameterText(FlowParameterKeys.Text.YesButton), OnConfirmButtonReleased);
@@ -129,10 +129,10 @@ public class DialogPromptView : KUIView
         else SetActive(_buttonsContainer, false);
 
         if (_closeButton == null) return;
-        // Who says nothing about it, and has no other button, must not catch the player for ever.
-        bool isLeft = Parameters.ContainsKey(FlowParameterKeys.IsCloseButtonActive) ? GetParameterValue<bool>(FlowParameterKeys.IsCloseButtonActive)
+        // By default, only a dialog without other buttons has a close button: the player must always be able to leave.
+        bool showsCloseButton = Parameters.ContainsKey(FlowParameterKeys.IsCloseButtonActive) ? GetParameterValue<bool>(FlowParameterKeys.IsCloseButtonActive)
             : !canCancel && !canConfirm && dynamicButtons is not { Count: > 0 };
-        _closeButton.Object.SetActive(isLeft);
+        _closeButton.Object.SetActive(showsCloseButton);
         _closeButton.Released -= OnCloseButtonReleased;
         _closeButton.Released += OnCloseButtonReleased;
     }
@@ -159,7 +159,7 @@ public class DialogPromptView : KUIView
         if (text.Length == 0 || action is null || _confirmButton == null) return;
         var button = Objects.Copy(_confirmButton, _confirmButton.Transform.Parent);
         button.Object.Name = $"{text}Button";
-        button.Released += pressed => Answer(action, pressed);
+        button.Released += pressed => RaiseAndClose(action, pressed);
         SetText(button.Text, text, IsLocalized);
     }
 
@@ -173,25 +173,25 @@ public class DialogPromptView : KUIView
             LimitSize(_title);
         }
 
-        foreach (var item in GetParameterValue<List<LayoutRect>>(FlowParameterKeys.DynamicContent) ?? []) TakeIn(item);
+        foreach (var item in GetParameterValue<List<LayoutRect>>(FlowParameterKeys.DynamicContent) ?? []) AddDynamicContent(item);
         if (_overlay != null) _overlay.SetActive(GetParameterValue<bool>(FlowParameterKeys.IsOverlayEnabled));
         ShowMessage(GetFlowParameterText(FlowParameterKeys.Text.Message), IsLocalized);
     }
 
-    /// <summary>Last of all: one that would push the buttons off the screen scrolls.</summary>
+    /// <summary>Makes the message scrollable if it would push the buttons off the screen. Must be called last, because it measures the whole panel.</summary>
     private void ShowMessage(string message, bool isLocalized)
     {
         var longMessage = GetFlowParameterText(FlowParameterKeys.Text.ScrollableMessage);
-        ShowMessages(message, isLocalized, Read(longMessage, IsLocalized));
-        if (longMessage.Length == 0 && _scrollableMessage != null && IsTooHigh()) ShowMessages("", isLocalized, Read(message, isLocalized));
+        ShowMessages(message, isLocalized, Localize(longMessage, IsLocalized));
+        if (longMessage.Length == 0 && _scrollableMessage != null && IsTooHigh()) ShowMessages("", isLocalized, Localize(message, isLocalized));
     }
 
     private void ShowMessages(string message, bool isLocalized, string longMessage)
     {
-        // What a builder adds lies there, too. Alone it has no empty line above it.
+        // The container also holds the builder's own content. An empty message is hidden, or it would leave a blank line above that content.
         SetActive(_messageContainer, message.Length > 0 || GetParameter(FlowParameterKeys.DynamicContent) is List<LayoutRect> { Count: > 0 });
         if (_message != null) _message.Object.SetActive(message.Length > 0);
-        SetText(_message, "", isLocalized: true);            // or the next change of the language would bring the first text back
+        SetText(_message, "", isLocalized: true);            // removes the old key, or the next language change would restore the first text
         SetText(_message, message, isLocalized);
         if (message.Length > 0) LimitSize(_message);
         SetActive(_scrollableMessageContainer, longMessage.Length > 0);
@@ -200,12 +200,12 @@ public class DialogPromptView : KUIView
 
     private bool IsTooHigh()
     {
-        if (_messageContainer?.ParentRect is not { } sheet || sheet.Object.InParents<Canvas>()?.Transform is not LayoutRect screen) return false;
-        Layout.RebuildNow(sheet);
-        return sheet.Size.Y > screen.Size.Y - 2 * Air;
+        if (_messageContainer?.ParentRect is not { } panel || panel.Object.InParents<Canvas>()?.Transform is not LayoutRect canvas) return false;
+        Layout.RebuildNow(panel);
+        return panel.Size.Y > canvas.Size.Y - 2 * VerticalMargin;
     }
 
-    private void TakeIn(LayoutRect item)
+    private void AddDynamicContent(LayoutRect item)
     {
         if (item == null || _messageContainer == null) return;
         item.SetParent(_messageContainer, keepWorld: false);
@@ -214,23 +214,26 @@ public class DialogPromptView : KUIView
 
     // ---- Buttons ----
 
-    private void OnCancelButtonReleased(IKUIButton button) => Answer(_cancelled, button);
-    private void OnConfirmButtonReleased(IKUIButton button) => Answer(_confirmed, button);
+    private void OnCancelButtonReleased(IKUIButton button) => RaiseAndClose(_cancelled, button);
+    private void OnConfirmButtonReleased(IKUIButton button) => RaiseAndClose(_confirmed, button);
     protected virtual void OnCloseButtonReleased(IKUIButton button) => CloseView();
 
-    /// <summary>Who hears of it may close the dialog, or lead on from it: a second "close" would take the screen below with it, or what comes next.</summary>
-    private void Answer(Action? heard, IKUIButton button)
+    /// <summary>
+    /// Calls the handler, then closes the dialog. If the handler has already closed it or navigated to another view, closing again would close the wrong
+    /// view.
+    /// </summary>
+    private void RaiseAndClose(Action? handler, IKUIButton button)
     {
-        Guard.Raise(heard);
-        bool hasLedOn = State != ViewStateId.Opened || !FlowManager.IsInstanceNull && FlowManager.Instance.IsBusy;
-        if (!hasLedOn && !GetParameterValue<bool>(FlowParameterKeys.StaysOpen)) OnCloseButtonReleased(button);
+        Guard.Raise(handler);
+        bool hasNavigated = State != ViewStateId.Opened || !FlowManager.IsInstanceNull && FlowManager.Instance.IsBusy;
+        if (!hasNavigated && !GetParameterValue<bool>(FlowParameterKeys.StaysOpen)) OnCloseButtonReleased(button);
     }
 
-    // ---- The internet comes and goes ----
+    // ---- Internet connection ----
 
     private void OnReachabilityChanged(bool isReachable)
     {
-        var message = Read(GetFlowParameterText(FlowParameterKeys.Text.Message), IsLocalized);
+        var message = Localize(GetFlowParameterText(FlowParameterKeys.Text.Message), IsLocalized);
         ShowMessage(isReachable ? message : $"{KUIText.GetLocalizedText(NoInternetPopupMsgKey, "")}\n\n{message}", isLocalized: false);
         if (_confirmButton != null && GetFlowParameterText(FlowParameterKeys.Text.YesButton).Length > 0) _confirmButton.Interactable = isReachable;
         if (_closeButton != null) _closeButton.Transform.LocalScale = isReachable ? Vector3.One : new(UnreachableCloseButtonScale, UnreachableCloseButtonScale, 1);
@@ -238,10 +241,10 @@ public class DialogPromptView : KUIView
 
     // ---- Texts ----
 
-    /// <summary>Texts that come from afar write a new line as a backslash and an n.</summary>
+    /// <summary>Turns each backslash followed by an "n" into a line break, because remote configuration writes line breaks like that.</summary>
     private string GetFlowParameterText(string key) => GetParameter(key) is string text ? text.Replace("\\n", "\n") : "";
 
-    private static string Read(string text, bool isLocalized) => isLocalized && text.Length > 0 ? KUIText.GetLocalizedText(text, "")! : text;
+    private static string Localize(string text, bool isLocalized) => isLocalized && text.Length > 0 ? KUIText.GetLocalizedText(text, "")! : text;
 
     private static void SetText(KUIText? label, string text, bool isLocalized)
     {
@@ -252,7 +255,7 @@ public class DialogPromptView : KUIView
 
     private static KUIText? LabelOf(KUIButton? button) => button != null ? button.Text : null;
 
-    /// <summary>On a phone texts may grow no larger than this.</summary>
+    /// <summary>Limits the size of the text on phones.</summary>
     private void LimitSize(KUIText? label)
     {
         if (label == null || IsTablet) return;
@@ -260,7 +263,7 @@ public class DialogPromptView : KUIView
         label.MaxSize = size > 0 ? size : PhoneTextSize;
     }
 
-    private static bool IsTablet => CoreServices.Get<IHardwareService>()?.GetDevice<IDisplay>(0) is { PhysicalSize: > LargestPhone };
+    private static bool IsTablet => CoreServices.Get<IHardwareService>()?.GetDevice<IDisplay>(0) is { PhysicalSize: > MaxPhoneSize };
 
     private static void SetActive(LayoutRect? container, bool isActive)
     {

@@ -3,8 +3,8 @@ using Kestry.Flow;
 namespace Kestry.UI;
 
 /// <summary>
-/// A screen of the framework's widgets. It gives its style to all that lies on it, and listens to fingers and keys only while it is open and
-/// nothing lies over it.
+/// A view that is built from the framework's widgets. Applies its style to all of them. Accepts touches and keys only while it is open and no other view
+/// covers it.
 /// </summary>
 public abstract class KUIView : View
 {
@@ -24,7 +24,7 @@ public abstract class KUIView : View
 
     public KUIStyleResource? Style { get => _style; set => SetStyle(value); }
 
-    /// <summary>Hands a style to everything on the screen, also to what is hidden.</summary>
+    /// <summary>Applies a style to all widgets in the view, including inactive ones.</summary>
     public void SetStyle(KUIStyleResource? style)
     {
         if (style == null) return;
@@ -32,11 +32,14 @@ public abstract class KUIView : View
             if (!ReferenceEquals(stylable, this)) stylable.Style = style;
     }
 
-    /// <summary>What the flow has told the screen; a value of another type is an error. Buttons and documents can only say "true" and "false" in words.</summary>
+    /// <summary>
+    /// Returns a flow parameter, or the default value if it is missing. Throws if the parameter has another type. Only the strings "true" and "false" are
+    /// converted to bool, because buttons and remote configuration can't pass anything but strings.
+    /// </summary>
     public T? GetParameterValue<T>(string? key)
     {
         if (string.IsNullOrEmpty(key) || !Parameters.TryGetValue(key, out var value)) return default;
-        if (value is null && default(T) is not null) throw new InvalidCastException($"the parameter \"{key}\" is no {typeof(T).Name}, but nothing");
+        if (value is null && default(T) is not null) throw new InvalidCastException($"The parameter \"{key}\" must be a {typeof(T).Name}, but is null.");
         return typeof(T) == typeof(bool) && value is string text && bool.TryParse(text, out bool flag) ? (T)(object)flag : (T?)value;
     }
 
@@ -62,7 +65,7 @@ public abstract class KUIView : View
         if (canvas != null) canvas.SetIsTouchable(isTouchable);
     }
 
-    // ---- Life ----
+    // ---- Lifecycle ----
 
     protected override void OnWake()
     {
@@ -73,7 +76,7 @@ public abstract class KUIView : View
     protected override void OnStart()
     {
         base.OnStart();
-        // Shown alone, to be looked at.
+        // Without the flow, the scene was started on its own to preview the view.
         if (FlowManager.IsInstanceNull) OnViewLoaded(null);
     }
 
@@ -90,24 +93,24 @@ public abstract class KUIView : View
     protected override void OnViewOpened()
     {
         base.OnViewOpened();
-        if (State == ViewStateId.Opened) Listen(true);       // whoever waited for it may have covered or closed it already
+        if (State == ViewStateId.Opened) SetInputEnabled(true);  // a handler may already have covered or closed the view
     }
 
     protected override void OnFocusGain()
     {
-        Listen(true);
+        SetInputEnabled(true);
         base.OnFocusGain();
     }
 
     protected override void OnFocusLost()
     {
-        Listen(false);
+        SetInputEnabled(false);
         base.OnFocusLost();
     }
 
-    private void Listen(bool isListening)
+    private void SetInputEnabled(bool isEnabled)
     {
-        SetCanvasTouchable(_canvas, isListening);
-        SetEventSystemActive(_eventSystem, isListening);
+        SetCanvasTouchable(_canvas, isEnabled);
+        SetEventSystemActive(_eventSystem, isEnabled);
     }
 }

@@ -2,7 +2,7 @@ using Kestry.Networking;
 
 namespace Kestry.UI;
 
-/// <summary>Stands before what needs the internet, and says so when there is none.</summary>
+/// <summary>Checks the internet connection before an action that needs it, and shows a dialog if there is none.</summary>
 public static class NetworkReachabilityDialog
 {
     public static class LocalizationKeys
@@ -13,8 +13,8 @@ public static class NetworkReachabilityDialog
 
     public static bool IsNetworkReachable() => KestryInternetReachability.IsInternetReachable;
 
-    /// <summary>True when it can go on.</summary>
-    /// <param name="onNetworkUnreachable">Once the player has closed the dialog.</param>
+    /// <summary>Returns true if the internet can be reached.</summary>
+    /// <param name="onNetworkUnreachable">Called once the player has closed the dialog.</param>
     public static bool EvaluateConnectivity(Action? onNetworkReachable, Action? onNetworkUnreachable)
     {
         if (!IsNetworkReachable())

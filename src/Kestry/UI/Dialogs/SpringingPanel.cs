@@ -3,10 +3,10 @@ using Kestry.Flow;
 
 namespace Kestry.UI;
 
-/// <summary>A panel that springs up when its screen opens, and is heard to come and go.</summary>
+/// <summary>A panel that pops up with a slight bounce when its view opens, and plays a sound when the view opens and closes.</summary>
 public class SpringingPanel : ViewComponent
 {
-    private const float Seconds = 0.28f, SmallAtFirst = 0.8f;
+    private const float PopUpDuration = 0.28f, InitialScale = 0.8f;
 
     [Authored] private AudioClip? _openingSound = null, _closingSound = null;
 
@@ -15,8 +15,8 @@ public class SpringingPanel : ViewComponent
         base.OpenView(parameters);
         AudioManager.Instance.PlayUISFX(_openingSound);
         var size = Transform.LocalScale;
-        Transform.LocalScale = size * SmallAtFirst;
-        Transform.ScaleTo(size, Seconds).Ease(Ease.OutBack);
+        Transform.LocalScale = size * InitialScale;
+        Transform.ScaleTo(size, PopUpDuration).Ease(Ease.OutBack);
     }
 
     public override void CloseView(Dictionary<string, object?>? parameters)

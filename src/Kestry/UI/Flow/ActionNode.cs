@@ -2,7 +2,7 @@ using System.Xml.Linq;
 
 namespace Kestry.Flow;
 
-/// <summary>One way from screen to screen, as the flow graph describes it.</summary>
+/// <summary>An action of the flow graph, which leads from one view to another.</summary>
 public sealed class ActionNode
 {
     public static class Keys
@@ -20,18 +20,18 @@ public sealed class ActionNode
     private readonly FlowParameters _parameters;
 
     public string? Key { get; }
-    /// <summary>Where it leads. None closes the screen on top.</summary>
+    /// <summary>Key of the target view. Null closes the top view.</summary>
     public string? View { get; private set; }
-    /// <summary>Behind a loading screen; what goes is unloaded before the next screen comes.</summary>
+    /// <summary>If true, a loading screen is shown, and the old views are unloaded before the next one is loaded.</summary>
     public bool Loading { get; }
-    /// <summary>On top of what is open.</summary>
+    /// <summary>If true, the view opens on top of the others instead of replacing them.</summary>
     public bool Popup { get; }
-    /// <summary>Anew, even if the screen is open already.</summary>
+    /// <summary>If true, the view is loaded again even if it is already open.</summary>
     public bool Reload { get; }
     public bool Reposition { get; }
-    /// <summary>What lies behind the popup is dimmed.</summary>
+    /// <summary>If true, everything behind the popup is dimmed.</summary>
     public bool Overlay { get; }
-    /// <summary>Waits when the flow is busy, rather than being dropped.</summary>
+    /// <summary>If true, the action waits while another one is running, instead of being dropped.</summary>
     public bool Queue { get; }
     public bool UnstackAllPopup { get; }
     public bool UnstackPreviousPopup { get; }
@@ -52,12 +52,12 @@ public sealed class ActionNode
         element.Flag(Keys.UnstackAllPopup, Defaults.UnstackAllPopup), element.Flag(Keys.UnstackPreviousPopup, Defaults.UnstackPreviousPopup), element.Flag(Keys.Queue, Defaults.Queue)) =>
         _parameters.Add(element);
 
-    /// <summary>The same action to another screen.</summary>
+    /// <summary>Returns a copy of the action that leads to another view.</summary>
     internal ActionNode WithView(string? view)
     {
-        var led = (ActionNode)MemberwiseClone();
-        led.View = view;
-        return led;
+        var copy = (ActionNode)MemberwiseClone();
+        copy.View = view;
+        return copy;
     }
 
     public void AddParameter(string key, object? value) => _parameters.Add(key, value);

@@ -23,7 +23,7 @@ public sealed class FlowSettings : ModuleSettings
     public string FlowResourcePath => _flowResourcePath;
     public string? InitialViewKey => _initialViewKey.Value;
     public LoadingScreen? LoadingScreen => _loadingScreen;
-    /// <summary>Dims what lies behind a popup.</summary>
+    /// <summary>Template of the overlay that dims everything behind a popup.</summary>
     public SceneObject? Overlay => _overlay;
     public string StorageErrorButtonKey => _storageErrorButtonKey;
     public string StorageErrorMessageKey => _storageErrorMessageKey;
@@ -33,7 +33,7 @@ public sealed class FlowSettings : ModuleSettings
     public bool IsCloudSyncOnSceneChangeEnabled => _isCloudSyncOnSceneChangeEnabled;
 }
 
-/// <summary>Makes the flow ready; <see cref="FlowPostInitializationAction"/> shows the first screen when the game stands, too.</summary>
+/// <summary>Sets up the flow. <see cref="FlowPostInitializationAction"/> shows the first view once the rest of the app is initialized as well.</summary>
 public sealed class FlowInitializer : ModuleInitializer<FlowSettings>
 {
     public override bool IsModuleInitialized => !FlowManager.IsInstanceNull;
@@ -45,15 +45,15 @@ public sealed class FlowInitializer : ModuleInitializer<FlowSettings>
         flow.SetBackButton(CreateBackButton());
         flow.LoadingScreenTemplate = settings.LoadingScreen;
         flow.OverlayTemplate = settings.Overlay;
-        flow.AppQuitConfirmationDialog = new AppQuitConfirmationDialog();         // until the app has a question of its own
+        flow.AppQuitConfirmationDialog = new AppQuitConfirmationDialog();         // the default, until the app sets its own
         flow.IsCloudSyncOnSceneChangeEnabled = settings.IsCloudSyncOnSceneChangeEnabled;
         flow.Initialize(settings.FlowResourcePath, settings.InitialViewKey);
-        if (flow.Views.Count == 0) Fail($"\"{settings.FlowResourcePath}\" holds no screen");
+        if (flow.Views.Count == 0) Fail($"\"{settings.FlowResourcePath}\" contains no views.");
         if (settings.InitialViewKey is { } first && !flow.Views.ContainsKey(first))
             Log.Error($"Settings/Flow.asset.json: _initialViewKey: no {settings.FlowResourcePath}.xml has a view \"{first}\"{Spelling.Hint(first, flow.Views.Keys)}, so the window stays empty");
 
         if (CoreServices.Get<IHardwareService>() is not { } hardware || GetAvailableFreeSpace(hardware) >= GetRequiredFreeSpace(settings)) OnSuccess();
-        else if (!ShowInsufficientFreeSpaceDialog(settings, OnFailure)) Fail("Too little free space, and no dialog to say so.");
+        else if (!ShowInsufficientFreeSpaceDialog(settings, OnFailure)) Fail("There is too little free storage space, and no platform service to show the error dialog.");
     }
 
     public static Platforms.IButton CreateBackButton()
@@ -63,7 +63,7 @@ public sealed class FlowInitializer : ModuleInitializer<FlowSettings>
         return button;
     }
 
-    /// <summary>-1 when there is nothing that could be full.</summary>
+    /// <summary>In bytes. -1 if the device has no storage that could be full.</summary>
     public static long GetAvailableFreeSpace(IHardwareService service)
     {
         ArgumentNullException.ThrowIfNull(service);
@@ -76,12 +76,12 @@ public sealed class FlowInitializer : ModuleInitializer<FlowSettings>
         return settings.RequiredFreeSpace;
     }
 
-    /// <summary>False when there is nobody who could show it.</summary>
+    /// <summary>Returns false if no platform service can show a dialog.</summary>
     public static bool ShowInsufficientFreeSpaceDialog(FlowSettings settings, Action onConfirm)
     {
         ArgumentNullException.ThrowIfNull(settings);
         if (CoreServices.Get<IPlatformService>()?.CreateNativeDialog() is not { } dialog) return false;
-        // Only its button lets the start go on: after a tap beside it the child would look at an empty window.
+        // The app only continues to start when the button is pressed. If a tap beside the dialog closed it, the player would see an empty window.
         if (dialog is AndroidNativeDialog closable) closable.IsCancellable = false;
         dialog.Message = GetLocalizedText(settings.StorageErrorMessageKey) ?? settings.StorageErrorMessageKey;
         dialog.Title = GetLocalizedText(settings.StorageErrorTitleKey) ?? settings.StorageErrorTitleKey;

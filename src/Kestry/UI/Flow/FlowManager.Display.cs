@@ -4,31 +4,31 @@ using Kestry.TouchInput;
 
 namespace Kestry.Flow;
 
-// What an action does: some screens close, the next one is loaded, and opens.
+// Carries out an action: closes the old views, then loads and opens the next one.
 public sealed partial class FlowManager
 {
-    /// <summary>An action from the call that asks for it until its screen is there. Meanwhile no other one begins.</summary>
-    private sealed record Passage(ActionNode Action, Dictionary<string, object?>? Parameters, OnViewDisplayed? Displayed, LoadMode Mode, ViewNode? From)
+    /// <summary>An action, from the call that triggers it until its view is displayed. No other action starts in the meantime.</summary>
+    private sealed record ViewTransition(ActionNode Action, Dictionary<string, object?>? Parameters, OnViewDisplayed? Displayed, LoadMode Mode, ViewNode? From)
     {
         public ActionNode Action { get; set; } = Action;
-        public bool IsUnderWay { get; set; } = true;
-        /// <summary>Asked to close or to lose focus, and not done yet.</summary>
+        public bool IsRunning { get; set; } = true;
+        /// <summary>Views that were asked to close or to lose focus, and have not finished yet.</summary>
         public List<View> Leaving { get; } = [];
-        /// <summary>The scene that is being loaded: what its screen asks for as it wakes is not lost.</summary>
-        public SceneLoad? Waking { get; set; }
+        /// <summary>The scene that is being loaded. Actions that its view triggers while waking are queued instead of being dropped.</summary>
+        public SceneLoad? LoadingScene { get; set; }
     }
 
-    private Passage? _passage;                               // the last one that began
+    private ViewTransition? _transition;                     // the most recent one
     private (View View, OnViewDisplayed? Displayed)? _opening;
 
-    private readonly List<View> _viewToPopStack = [];        // off the stack, but still seen until the next screen is there
+    private readonly List<View> _viewToPopStack = [];        // removed from the stack, but still visible until the next view is loaded
     private SceneObject? _overlayInstance;
     private LoadingScreen? _loadingScreen;
     private int _loadingScreenUsers;
     private bool _isHidingLoadingScreen;
-    private readonly HashSet<string> _failedViews = [];      // since a screen last stood
+    private readonly HashSet<string> _failedViews = [];      // since a view was last displayed successfully
 
-    /// <summary>For each screen on the stack: it was opened as a popup that dims what lies behind.</summary>
+    /// <summary>For each view on the stack, true if it is a popup that dims everything behind it.</summary>
     public List<bool> OverlayStack { get; } = [];
 
     public SceneObject? OverlayTemplate { private get; set; }
@@ -52,55 +52,58 @@ public sealed partial class FlowManager
 
     // ---- Close ----
 
-    /// <summary>Those who go close, or the one on top steps back, each in its own time. The last one lets the next screen come.</summary>
-    private void Close(Passage passage)
+    /// <summary>
+    /// Closes the views that the action removes, or takes focus from the top view if a popup will cover it. The next view is loaded when all of them have
+    /// finished.
+    /// </summary>
+    private void Close(ViewTransition transition)
     {
-        var (action, parameters) = (passage.Action, passage.Parameters);
+        var (action, parameters) = (transition.Action, transition.Parameters);
         int count = _viewStack.Count, staying = CountStaying(action);
         bool isCovering = staying == count && _viewStack[^1].Key != action.View;
-        // What replaces a whole stack of screens ends them without asking; an action that unstacks popups asks them all.
+        // A new view that replaces several views destroys them without asking them to close. An action that unstacks popups asks each of them.
         if (count < 2 || action.Popup || action.View is null || IsViewOnTheStack(action.View) || action.UnstackAllPopup || action.UnstackPreviousPopup)
-            passage.Leaving.AddRange(_viewStack.Skip(isCovering ? count - 1 : staying).Where(static view => view.State != ViewStateId.Closed));
-        if (passage.Leaving.Count == 0) StartTask(Display(passage));
-        // One that is closing by itself is only waited for.
-        foreach (var view in passage.Leaving.Where(static view => view.State != ViewStateId.Closing).ToArray())
-            if (isCovering) StartTask(StepBack(view, parameters));
+            transition.Leaving.AddRange(_viewStack.Skip(isCovering ? count - 1 : staying).Where(static view => view.State != ViewStateId.Closed));
+        if (transition.Leaving.Count == 0) StartTask(Display(transition));
+        // A view that is already closing only has to finish.
+        foreach (var view in transition.Leaving.Where(static view => view.State != ViewStateId.Closing).ToArray())
+            if (isCovering) StartTask(LoseFocusOnceOpen(view, parameters));
             else if (!Call(view, () => view.CloseView(parameters)) && view.State != ViewStateId.Closed) Call(view, view.OnReplaced);
     }
 
-    /// <summary>How many screens an action leaves on the stack, from the bottom.</summary>
+    /// <summary>Returns how many views the action leaves on the stack, counted from the bottom.</summary>
     private int CountStaying(ActionNode action)
     {
         int count = _viewStack.Count;
         if (action.View is not { } target) return action.UnstackAllPopup ? Math.Min(count, 1) : count - 1;
-        int place = _viewStack.FindIndex(view => view.Key == target);
-        if (place >= 0 && !action.Reload) return place + 1;
-        if (!action.Popup) return Math.Max(place, 0);
-        int staying = place >= 0 ? place : count;
+        int index = _viewStack.FindIndex(view => view.Key == target);
+        if (index >= 0 && !action.Reload) return index + 1;
+        if (!action.Popup) return Math.Max(index, 0);
+        int staying = index >= 0 ? index : count;
         if (action.UnstackAllPopup) staying = Math.Min(staying, 1);
         else if (action.UnstackPreviousPopup && count > 1) staying = Math.Min(staying, count - 1);
         return staying;
     }
 
-    /// <summary>The action may come from a screen that has just been loaded: that one opens first.</summary>
-    private IEnumerator StepBack(View view, Dictionary<string, object?>? parameters)
+    /// <summary>Takes focus from a view. If the view has only just been loaded and triggered the action itself, it opens first.</summary>
+    private IEnumerator LoseFocusOnceOpen(View view, Dictionary<string, object?>? parameters)
     {
         while (view != null && view.State is ViewStateId.Loaded or ViewStateId.Opening) yield return null;
         if (view != null && !Call(view, () => view.LoseFocus(parameters))) view.Enter(ViewStateId.FocusLost);
     }
 
-    /// <remarks>A screen may also close by itself, as a film does at its end: it stays where it is until the next action.</remarks>
+    /// <remarks>A view can also close without an action, like a video at its end. It then stays on the stack until the next action.</remarks>
     internal void OnViewClosedOrFocusLost(View view)
     {
-        if (_passage is { } passage && passage.Leaving.Remove(view) && passage.Leaving.Count == 0) StartTask(Display(passage));
+        if (_transition is { } transition && transition.Leaving.Remove(view) && transition.Leaving.Count == 0) StartTask(Display(transition));
     }
 
-    // ---- Load, and open ----
+    // ---- Load and open ----
 
-    /// <summary>What is left behind goes, the next screen is loaded, and takes over.</summary>
-    private IEnumerator Display(Passage passage)
+    /// <summary>Removes the old views from the stack, loads the next view, and opens it.</summary>
+    private IEnumerator Display(ViewTransition transition)
     {
-        var (action, parameters, onViewDisplayed, _, _) = passage;
+        var (action, parameters, onViewDisplayed, _, _) = transition;
         var node = action.View is { } target ? Views.GetValueOrDefault(target) : null;
         try
         {
@@ -109,11 +112,11 @@ public sealed partial class FlowManager
             PopViews(CountStaying(action), destroyNow: action.Loading && node is not null);
             if (action.Loading && node is not null) yield return CleanMemory();
 
-            var given = new Dictionary<string, object?> { ["FROM"] = LastActiveViewKey };
-            foreach (var (key, value) in parameters ?? []) AddParameter(given, key, value);
-            foreach (var (key, value) in (node ?? CurrentViewNode)?.Parameters ?? []) AddParameter(given, key, value);
+            var viewParameters = new Dictionary<string, object?> { ["FROM"] = LastActiveViewKey };
+            foreach (var (key, value) in parameters ?? []) AddParameter(viewParameters, key, value);
+            foreach (var (key, value) in (node ?? CurrentViewNode)?.Parameters ?? []) AddParameter(viewParameters, key, value);
             int staying = _viewStack.Count;
-            if (node is not null && (CurrentView?.Key != node.Key || action.Reload)) yield return Load(node, passage, given);
+            if (node is not null && (CurrentView?.Key != node.Key || action.Reload)) yield return Load(node, transition, viewParameters);
             bool isNew = _viewStack.Count > staying;
             DestroyViewToPop();
             RefreshOverlay(node);
@@ -122,8 +125,8 @@ public sealed partial class FlowManager
             if (CurrentView is not { } top || action.View is not null && top.Key != action.View)
             {
                 if (action.Loading) yield return HideLoadingScreen();
-                passage.IsUnderWay = false;
-                GiveUp(action);
+                transition.IsRunning = false;
+                RecoverFromFailure(action);
                 yield break;
             }
             _failedViews.Clear();
@@ -134,57 +137,57 @@ public sealed partial class FlowManager
             }
             if (isNew)
             {
-                passage.IsUnderWay = false;                  // the screen itself may begin the next action
-                Call(top, () => top.OnViewLoaded(given));
+                transition.IsRunning = false;                // the view itself may trigger the next action
+                Call(top, () => top.OnViewLoaded(viewParameters));
             }
             if (action.Loading) yield return HideLoadingScreen();
-            passage.IsUnderWay = false;
-            if (isNew) Open(top, onViewDisplayed, () => top.OpenView(given));
-            else if (top.State == ViewStateId.FocusLost) Open(top, onViewDisplayed, () => top.GainFocus(given));
+            transition.IsRunning = false;
+            if (isNew) Open(top, onViewDisplayed, () => top.OpenView(viewParameters));
+            else if (top.State == ViewStateId.FocusLost) Open(top, onViewDisplayed, () => top.GainFocus(viewParameters));
             else
             {
-                Call(top, () => top.HandleAction(action.Key, given));
+                Call(top, () => top.HandleAction(action.Key, viewParameters));
                 OnLoadingSequenceCompleted(onViewDisplayed);
             }
-            NotifyObservers(given);
+            NotifyObservers(viewParameters);
         }
         finally
         {
-            passage.IsUnderWay = false;                      // however it ends, the flow is free again
+            transition.IsRunning = false;                    // in every case, or the flow would refuse all further actions
             AllowTouches();
         }
     }
 
-    /// <summary>Puts the next screen on the stack. Of one that does not get there nothing is left.</summary>
-    private IEnumerator Load(ViewNode node, Passage passage, Dictionary<string, object?> given)
+    /// <summary>Loads a view and puts it on the stack. If that fails, its scene is unloaded again.</summary>
+    private IEnumerator Load(ViewNode node, ViewTransition transition, Dictionary<string, object?> viewParameters)
     {
-        // The very first screen comes at once: nothing else is there to be seen meanwhile.
-        var scene = _viewStack.Count > 0 || passage.Action.Loading ? Scene.LoadAsync(node.Name ?? "", passage.Mode) : Scene.LoadNow(node.Name ?? "", passage.Mode);
-        View? screen = null;
+        // The very first view is loaded synchronously, because there is nothing else to show in the meantime.
+        var scene = _viewStack.Count > 0 || transition.Action.Loading ? Scene.LoadAsync(node.Name ?? "", transition.Mode) : Scene.LoadNow(node.Name ?? "", transition.Mode);
+        View? view = null;
         try
         {
-            // What is made there without a parent goes with it. Popups come and go meanwhile.
+            // Objects that are created without a parent belong to the active scene, and are destroyed with it. A popup's scene would be unloaded too soon.
             scene.BecomesActive |= _viewStack.Count == 0;
-            passage.Waking = scene;
+            transition.LoadingScene = scene;
             yield return scene;
-            screen = FindView(node, scene.Scene);
-            if (screen is not null)
+            view = FindView(node, scene.Scene);
+            if (view is not null)
             {
-                screen.Key = node.Key;
-                screen.UpdateParameters(given);
-                Call(screen, () => screen.OnViewLoading(passage.Parameters));
+                view.Key = node.Key;
+                view.UpdateParameters(viewParameters);
+                Call(view, () => view.OnViewLoading(transition.Parameters));
             }
-            passage.Waking = null;                           // who asks now may be tapping on the screen before
-            while (screen != null && screen.IsLoading) yield return null;
-            if (screen != null) Push(screen, passage.Action);
+            transition.LoadingScene = null;                  // from now on, actions can also come from a tap on the previous view
+            while (view != null && view.IsLoading) yield return null;
+            if (view != null) Push(view, transition.Action);
         }
         finally
         {
-            if (screen is null || !_viewStack.Contains(screen)) Drop(scene);
+            if (view is null || !_viewStack.Contains(view)) UnloadWhenLoaded(scene);
         }
     }
 
-    private static void Drop(SceneLoad scene)
+    private static void UnloadWhenLoaded(SceneLoad scene)
     {
         scene.BecomesActive = false;
         scene.Completed += () =>
@@ -193,7 +196,7 @@ public sealed partial class FlowManager
         };
     }
 
-    /// <remarks>Meanwhile somebody, such as the screen itself, may have begun an action that takes it away. Then it never opens.</remarks>
+    /// <remarks>Does nothing if another action, perhaps triggered by the view itself, has already started to remove the view.</remarks>
     private void Open(View view, OnViewDisplayed? onViewDisplayed, Action hook)
     {
         if (view.State is ViewStateId.Closing or ViewStateId.Closed || !_viewStack.Contains(view)) return;
@@ -219,41 +222,41 @@ public sealed partial class FlowManager
         if (!IsBusy && !TouchManager.IsInstanceNull) TouchManager.Instance.Unblock(this);
     }
 
-    /// <summary>Nothing new stands. Whatever is left must be of use again; when nothing is, the screen before comes once more.</summary>
-    private void GiveUp(ActionNode action)
+    /// <summary>Called if the target view could not be shown. Gives focus back to the top view, or reopens the previous view if the stack is empty.</summary>
+    private void RecoverFromFailure(ActionNode action)
     {
         if (CurrentView is { } top)
         {
             Open(top, null, () => top.GainFocus(null));
             Guard.Raise(ActionFailed, top);
         }
-        else if (action.View is { } target && _failedViews.Add(target) && FindWayBack() is { } wayBack) Show(wayBack.Key, OnBack, LoadMode.Additive);
+        else if (action.View is { } target && _failedViews.Add(target) && FindFallback() is { } fallback) Show(fallback.Key, OnFallbackShown, LoadMode.Additive);
 
-        void OnBack()
+        void OnFallbackShown()
         {
-            if (CurrentView is { } back) Guard.Raise(ActionFailed, back);
+            if (CurrentView is { } fallbackView) Guard.Raise(ActionFailed, fallbackView);
         }
     }
 
-    /// <summary>The screen before, or else one from which one can leave the program.</summary>
-    private ViewNode? FindWayBack() =>
+    /// <summary>Returns the previous view, or else a view from which the player can quit the app.</summary>
+    private ViewNode? FindFallback() =>
         Views.GetValueOrDefault(LastActiveViewKey) is { } before && !_failedViews.Contains(before.Key) ? before
         : Views.Values.FirstOrDefault(node => node.ExitsOnBack && !_failedViews.Contains(node.Key));
 
-    // ---- The stack ----
+    // ---- View stack ----
 
     private View? FindView(ViewNode node, Scene? scene)
     {
-        // First in the new scene: while a screen is loaded anew, the old one of the same name is still there.
+        // Search the new scene first: while a view is reloaded, the old view with the same name still exists.
         var candidates = scene?.Roots.SelectMany(static root => root.AllInChildren<View>()) ?? [];
-        var found = candidates.LastOrDefault(IsMeant) ?? Objects.FindActive<View>().LastOrDefault(IsMeant);
-        if (found is null && scene is not null)              // one that is not there has told it itself
+        var found = candidates.LastOrDefault(IsMatch) ?? Objects.FindActive<View>().LastOrDefault(IsMatch);
+        if (found is null && scene is not null)              // a scene that could not be loaded has already logged an error
             Log.Error(scene.Roots.Any(root => root.Name == node.Name)
-                ? $"Scenes/{scene.Name}: \"{node.Name}\" carries no View"
+                ? $"Scenes/{scene.Name}: \"{node.Name}\" has no View component"
                 : $"The view \"{node.Name}\" could not be found. Its name must match the name of the view's object in its scene.");
         return found;
 
-        bool IsMeant(View view) => view.Name == node.Name && !_viewStack.Contains(view) && !_viewToPopStack.Contains(view);
+        bool IsMatch(View view) => view.Name == node.Name && !_viewStack.Contains(view) && !_viewToPopStack.Contains(view);
     }
 
     private void Push(View view, ActionNode action)
@@ -261,7 +264,7 @@ public sealed partial class FlowManager
         float depth = action.Popup ? GraphSettings.PopupDepth + GraphSettings.PopupDepthOffset * _viewStack.Count : 0;
         if (action.Reposition) view.Transform.LocalPosition = new(0, 0, depth);
         _viewStack.Add(view);
-        view.State = ViewStateId.Loaded;                     // also where its own step does not say so
+        view.State = ViewStateId.Loaded;                     // in case the view overrides OnViewLoaded without calling the base method
         OverlayStack.Add(action is { Popup: true, Overlay: true });
     }
 
@@ -270,65 +273,65 @@ public sealed partial class FlowManager
         while (_viewStack.Count > staying)
         {
             var view = _viewStack[^1];
-            Forget(view);
+            RemoveFromStack(view);
             if (view.State != ViewStateId.Closed) Call(view, view.OnReplaced);
-            if (destroyNow) End(view);
+            if (destroyNow) DestroyView(view);
             else _viewToPopStack.Add(view);
         }
     }
 
-    private void Forget(View view)
+    private void RemoveFromStack(View view)
     {
-        int place = _viewStack.IndexOf(view);
-        if (place < 0) return;
-        _viewStack.RemoveAt(place);
-        OverlayStack.RemoveAt(place);
+        int index = _viewStack.IndexOf(view);
+        if (index < 0) return;
+        _viewStack.RemoveAt(index);
+        OverlayStack.RemoveAt(index);
     }
 
-    /// <summary>Nobody waits for a screen that is gone.</summary>
+    /// <summary>Removes the view from the stack, and stops waiting for it.</summary>
     internal void OnViewDestroyed(View view)
     {
-        Forget(view);
+        RemoveFromStack(view);
         OnViewOpenedOrFocusGained(view);
         OnViewClosedOrFocusLost(view);
     }
 
     private void DestroyViewToPop()
     {
-        for (int i = _viewToPopStack.Count - 1; i >= 0; i--) End(_viewToPopStack[i]);
+        for (int i = _viewToPopStack.Count - 1; i >= 0; i--) DestroyView(_viewToPopStack[i]);
         _viewToPopStack.Clear();
     }
 
-    private static void End(View view)
+    private static void DestroyView(View view)
     {
         if (view == null) return;
-        view.EndContext();                                   // not all were asked to close
+        view.EndContext();                                   // not every view was asked to close
         var scene = view.Object.Scene;
         view.Object.SetActive(false);
         if (scene?.Name == view.Name) Scene.Unload(scene);
-        else Objects.Destroy(view.Object);                   // it stands in somebody else's scene
+        else Objects.Destroy(view.Object);                   // the view is part of another view's scene
     }
 
-    /// <summary>While nobody sees it.</summary>
+    /// <summary>Can freeze the app for a moment, so it is only called while the loading screen covers everything.</summary>
     private static IEnumerator CleanMemory()
     {
         yield return Resources.UnloadUnused();
         Memory.Collect();
     }
 
-    // ---- The loading screen ----
+    // ---- Loading screen ----
 
     private IEnumerator ShowLoadingScreen(ActionNode action, Dictionary<string, object?>? parameters)
     {
-        bool isUp = _loadingScreenUsers++ > 0;
+        bool wasShown = _loadingScreenUsers++ > 0;
         while (_isHidingLoadingScreen) yield return null;
         if (_loadingScreen == null && LoadingScreenTemplate != null) _loadingScreen = Objects.Copy(LoadingScreenTemplate);
         if (_loadingScreen == null)
         {
-            Tell($"the action \"{action.Key}\" is to load behind a loading screen, but \"Settings/Flow\" names no \"_loadingScreen\"");
+            Warn($"the action \"{action.Key}\" needs a loading screen, but \"Settings/Flow\" has no \"_loadingScreen\"");
             yield break;
         }
-        if (!isUp)
+        if (!wasShown)
         {
             _loadingScreen.Transform.SetParent(Transform, keepWorld: false);
             _loadingScreen.Transform.LocalPosition = new(0, 0, GraphSettings.LoadingDepth);
@@ -339,12 +342,12 @@ public sealed partial class FlowManager
 
     private IEnumerator HideLoadingScreen()
     {
-        if (--_loadingScreenUsers > 0 || _loadingScreen == null) yield break;                  // a newer action still hides behind it
+        if (--_loadingScreenUsers > 0 || _loadingScreen == null) yield break;                  // a newer action still needs it
         _isHidingLoadingScreen = true;
-        bool endsItself = _loadingScreen.DestroyOnHidden;
+        bool destroysItself = _loadingScreen.DestroyOnHidden;
         Call(null, () => _loadingScreen.Hide(OnLoadingScreenHidden));
         while (_loadingScreen != null && _loadingScreen.IsBusy) yield return null;
-        if (endsItself)
+        if (destroysItself)
         {
             _loadingScreen = null;
             yield return Resources.UnloadUnused();
@@ -352,7 +355,7 @@ public sealed partial class FlowManager
         _isHidingLoadingScreen = false;
     }
 
-    // ---- The dimming behind popups ----
+    // ---- Overlay behind popups ----
 
     private void RefreshOverlay(ViewNode? node)
     {
@@ -365,7 +368,7 @@ public sealed partial class FlowManager
         if (_overlayInstance == null) return;
         float? offset = node is null ? GraphSettings.OverlayOffset : node.OverlayOffset ?? GraphSettings.OverlayOffset ?? 0;
         float depth = CurrentView is { } top && offset is { } behind ? Math.Min(top.Transform.LocalPosition.Z + behind, GraphSettings.OverlayDepth) : GraphSettings.OverlayDepth;
-        _overlayInstance.SetActive(true);                   // first: waking sheets of the interface take a place of their own
+        _overlayInstance.SetActive(true);                   // activate it first, because a canvas sets its own position when it wakes
         _overlayInstance.Transform.LocalPosition = new(0, 0, depth);
     }
 }

@@ -1,23 +1,23 @@
 namespace Kestry.Flow;
 
-// How the first screen comes.
+// Shows the first view.
 public sealed partial class FlowManager
 {
     private const string InitializationSceneName = "Initialization";
 
     private string? _initialViewKey;
 
-    // What follows a launch.
+    // Called or triggered once the first view is displayed.
     private OnViewDisplayed? _onFinishLauching;
     private string _actionOnLaunch = "";
     private Dictionary<string, object?>? _actionParamOnLaunch;
 
     public static FlowManagerXMLData Load(string path) => FlowManagerXMLData.Load(path);
 
-    /// <summary>What is empty stays as it was.</summary>
+    /// <summary>Null or empty arguments leave the current value unchanged.</summary>
     public void Initialize(string? path, string? initialViewKey)
     {
-        if (!string.IsNullOrEmpty(path)) TakeGraph(path);
+        if (!string.IsNullOrEmpty(path)) LoadGraph(path);
         if (!string.IsNullOrEmpty(initialViewKey)) _initialViewKey = initialViewKey;
     }
 
@@ -33,7 +33,7 @@ public sealed partial class FlowManager
         Show(initialViewKey, null, LoadMode.Additive);
     }
 
-    /// <summary>Begins with the first screen, or with the one whose own scene the program was started in: it comes once more, through the flow.</summary>
+    /// <summary>Shows the initial view. If the app was started in the scene of another view, that view is loaded again through the flow instead.</summary>
     public void LaunchFromScene(Scene scene)
     {
         if (scene.Name == InitializationSceneName)
@@ -53,11 +53,11 @@ public sealed partial class FlowManager
 
     public static string? GetViewKeyForSceneName(IEnumerable<ViewNode> nodes, string name) => nodes.FirstOrDefault(node => node.Name == name)?.Key;
 
-    /// <summary>Begins anew with another flow graph, and goes on from its first screen with an action.</summary>
+    /// <summary>Replaces the flow graph, shows the given view, and then triggers an action.</summary>
     public void LaunchWithAction(string path, string initialViewKey, bool clearViews, OnViewDisplayed? onViewDisplayed, string? actionOnLoaded, Dictionary<string, object?>? actionParameters)
     {
-        var loadingMode = _passage?.Mode ?? LoadMode.Additive;
-        TakeGraph(path);
+        var loadingMode = _transition?.Mode ?? LoadMode.Additive;
+        LoadGraph(path);
         (_onFinishLauching, _actionOnLaunch, _actionParamOnLaunch) = (onViewDisplayed, actionOnLoaded ?? "", actionParameters);
         if (clearViews)
         {
@@ -77,13 +77,13 @@ public sealed partial class FlowManager
         if (action.Length > 0) TriggerAction(action, parameters);
     }
 
-    private void TakeGraph(string path)
+    private void LoadGraph(string path)
     {
         var data = Load(path);
         (Views, FlowActions) = (data.Views, data.FlowActions);
-        // Whatever was under way belongs to the graph before.
+        // An action that is still running belongs to the old graph.
         StopAllTasks();
-        (_passage, _opening, _isHidingLoadingScreen) = (null, null, false);
+        (_transition, _opening, _isHidingLoadingScreen) = (null, null, false);
         _queuedActions.Clear();
         if (_loadingScreenUsers > 0)
         {
@@ -95,10 +95,10 @@ public sealed partial class FlowManager
 
     private void Show(string? viewKey, OnViewDisplayed? onViewDisplayed, LoadMode loadingMode)
     {
-        if (_passage is { IsUnderWay: true } || viewKey is null || !Views.ContainsKey(viewKey)) return;
-        _passage = new(Redirect(new(null, viewKey, overlay: false)), null, onViewDisplayed, loadingMode, null);
-        // What was coming or going goes with the passage that has brought it.
+        if (_transition is { IsRunning: true } || viewKey is null || !Views.ContainsKey(viewKey)) return;
+        _transition = new(Redirect(new(null, viewKey, overlay: false)), null, onViewDisplayed, loadingMode, null);
+        // Views that were still opening or closing can't finish without the action that was running, so they are removed.
         PopViews(_viewStack.TakeWhile(static view => view.State is ViewStateId.Opened or ViewStateId.FocusLost).Count(), destroyNow: false);
-        StartTask(Display(_passage));
+        StartTask(Display(_transition));
     }
 }

@@ -6,24 +6,24 @@ namespace Kestry.Flow;
 
 public delegate void OnViewDisplayed();
 
-/// <summary>The question whether to leave the program.</summary>
+/// <summary>A dialog that asks whether to quit the app.</summary>
 public interface IConfirmationDialog
 {
     void Show();
 }
 
 /// <summary>
-/// Leads from screen to screen, by the actions of the flow graph. One action is carried out at a time: first the screens that it removes or covers
-/// close or lose focus, each in its own time; then the next one is loaded and opens. Hooks of screens may end such a step, or begin the next
-/// action, within the very call that started them.
+/// Navigates between views by the actions of the flow graph. Only one action runs at a time: first the views that it removes or covers close or lose focus,
+/// each with its own transition; then the next view is loaded and opens. A callback of a view can finish such a step, or trigger the next action, before it
+/// returns.
 /// </summary>
 [UnscaledTime]
 public sealed partial class FlowManager : SingletonComponent<FlowManager>
 {
-    /// <summary>An action that came while another one was carried out, and the screen that it is meant for, if it is for that alone.</summary>
+    /// <summary>An action that was triggered while another one was running. If <c>ViewNode</c> is set, the action only runs in that view.</summary>
     private sealed record QueuedAction(string Key, Dictionary<string, object?>? Parameters, OnViewDisplayed? Displayed, LoadMode Mode, ViewNode? ViewNode);
 
-    private readonly List<View> _viewStack = [];             // the one at the end is on top
+    private readonly List<View> _viewStack = [];             // the last one is on top
     private readonly List<QueuedAction> _queuedActions = [];
 
     private CloudSyncListener? _cloudSyncListener;
@@ -33,18 +33,18 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
 
     public View? CurrentView => _viewStack.Count > 0 ? _viewStack[^1] : null;
     public ViewNode? CurrentViewNode => CurrentView?.Key is { } key ? Views.GetValueOrDefault(key) : null;
-    /// <summary>An action is being carried out.</summary>
-    public bool IsBusy => _passage is { IsUnderWay: true } || _opening is not null;
+    /// <summary>True while an action is running.</summary>
+    public bool IsBusy => _transition is { IsRunning: true } || _opening is not null;
 
     public string LastActiveViewKey { get; private set; } = "";
     public string LastUsedActionKey { get; private set; } = "";
-    /// <summary>Nobody can touch anything while an action is carried out.</summary>
+    /// <summary>If true, the player can't touch anything while an action is running.</summary>
     public bool IsIgnoringTouches { get; set; } = true;
 
-    /// <summary>May lead an action to another screen. Of several answers the last one counts.</summary>
+    /// <summary>Can redirect an action: returns the key of the view to which it leads. If there are several handlers, the last one decides.</summary>
     public event Func<ActionNode, string?>? RedirectAction;
     public event Action<ScreenOrientation>? OrientationChanged;
-    /// <summary>A screen could not be shown; this one stands instead.</summary>
+    /// <summary>Raised when a view could not be shown, with the view that is shown instead.</summary>
     public event Action<View>? ActionFailed;
 
     public IConfirmationDialog? AppQuitConfirmationDialog { private get; set; }
@@ -66,33 +66,33 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
 
     public bool IsViewOnTheStack(string viewKey)
     {
-        foreach (var view in _viewStack)                     // some ask in each frame
+        foreach (var view in _viewStack)                     // no LINQ: some callers run this every frame
             if (view.Key == viewKey) return true;
         return false;
     }
 
-    /// <summary>That action will follow: the screen to which it leads is read while something else still covers the display.</summary>
+    /// <summary>Starts reading the target view of an action that will follow soon. Call it while something else covers the screen.</summary>
     public void Preload(string actionKey)
     {
         if (FindAction(actionKey)?.View is { } target && Views.GetValueOrDefault(target)?.Name is { } scene) Scene.Preload(scene);
     }
 
-    /// <summary>The present screen knows it.</summary>
+    /// <summary>Returns true if the current view can trigger the action.</summary>
     public bool HasAction(string actionKey) => FindAction(actionKey) is not null;
 
-    private ActionNode? FindAction(string key, ViewNode? screen = null) => (screen ?? CurrentViewNode)?.GetAction(key) ?? FlowActions.GetValueOrDefault(key);
+    private ActionNode? FindAction(string key, ViewNode? view = null) => (view ?? CurrentViewNode)?.GetAction(key) ?? FlowActions.GetValueOrDefault(key);
 
-    /// <summary>A message from the device.</summary>
+    /// <summary>Receives the new orientation from the device.</summary>
     public void OnOrientationChange(string message) => Guard.Raise(OrientationChanged, message == "PORTRAIT" ? ScreenOrientation.Portrait : ScreenOrientation.LandscapeLeft);
 
-    // ---- An action begins ----
+    // ---- Triggering an action ----
 
     /// <summary>
-    /// True when it has been started. While another one is carried out it waits, if the flow graph lets it or a screen asks for it that is just waking,
-    /// or is dropped.
+    /// Returns true if the action has started. While another action is running, it is queued if the flow graph allows that, or if a view triggers it while
+    /// being loaded. Otherwise it is dropped.
     /// </summary>
-    /// <param name="parameters">Win over those of the flow graph.</param>
-    /// <param name="onViewDisplayed">Once, when the screen stands to which the action has led.</param>
+    /// <param name="parameters">Override the parameters in the flow graph.</param>
+    /// <param name="onViewDisplayed">Called once, when the target view is displayed.</param>
     public bool TriggerAction(string actionKey, Dictionary<string, object?>? parameters = null, OnViewDisplayed? onViewDisplayed = null, LoadMode loadingMode = LoadMode.Additive)
     {
         ArgumentNullException.ThrowIfNull(actionKey);
@@ -101,16 +101,16 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
             Defer(actionKey, parameters, onViewDisplayed, loadingMode);
             return false;
         }
-        Passage? passage = null;
+        ViewTransition? transition = null;
         if (CurrentView is not { } top || CurrentViewNode is not { } node) return Refuse("as the current view is null");
-        if (FindAction(actionKey) is not { } found) return Refuse($"as it isn't defined in the view {node.Key}", MistakeIn(actionKey));
+        if (FindAction(actionKey) is not { } found) return Refuse($"as it isn't defined in the view {node.Key}", WarningForUnknownAction(actionKey));
         LastUsedActionKey = found.Key!;
         var merged = new Dictionary<string, object?>(parameters ?? []);
-        _passage = passage = new(found, merged, onViewDisplayed, loadingMode, node);
-        var action = passage.Action = Redirect(found);
+        _transition = transition = new(found, merged, onViewDisplayed, loadingMode, node);
+        var action = transition.Action = Redirect(found);
         if (action.View is { } target && !Views.ContainsKey(target))
-            return Refuse($"as the view {target} isn't defined", $"the action \"{actionKey}\" leads to a view \"{target}\", which is not there{Spelling.Hint(target, Views.Keys)}");
-        if (action.View is null && _viewStack.Count == 1) return Refuse($"as nothing lies under the view {node.Key}");
+            return Refuse($"as the view {target} isn't defined", $"the action \"{actionKey}\" leads to a view \"{target}\", which does not exist{Spelling.Hint(target, Views.Keys)}");
+        if (action.View is null && _viewStack.Count == 1) return Refuse($"as there is no view below {node.Key}");
 
         foreach (var (key, value) in action.Parameters) AddParameter(merged, key, value);
         Debugging.Tracewell.LogBacktraceBreadcrumb($"Kestry:Flow:Action: {actionKey}", LogKind.Info, merged.ToDictionary(entry => entry.Key, entry => entry.Value?.ToString() ?? "null"));
@@ -119,31 +119,31 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
         if (!isAllowed) return Refuse($"as the current view {top.Key} canceled it in the virtual function OnTriggerAction");
 
         if (IsIgnoringTouches) TouchManager.Instance.Block(this);
-        Close(passage);
+        Close(transition);
         return true;
 
-        bool Refuse(string reason, string? mistake = null)
+        bool Refuse(string reason, string? warning = null)
         {
-            passage?.IsUnderWay = false;
+            transition?.IsRunning = false;
             var line = $"Can't trigger the action {actionKey} {reason}";
-            if (mistake is null) Log.Info(line);
+            if (warning is null) Log.Info(line);
             else
             {
                 Log.Debug(line);
-                Tell(mistake);
+                Warn(warning);
             }
             return false;
         }
     }
 
-    /// <summary>None when some other screen has the action.</summary>
-    private string? MistakeIn(string actionKey)
+    /// <summary>Returns null if another view has the action, because then the key isn't misspelled.</summary>
+    private string? WarningForUnknownAction(string actionKey)
     {
         var known = FlowActions.Keys.Concat(Views.Values.SelectMany(static view => view.Actions.Keys)).ToHashSet();
-        return known.Contains(actionKey) ? null : $"no screen has an action \"{actionKey}\"{Spelling.Hint(actionKey, known)}";
+        return known.Contains(actionKey) ? null : $"no view has an action \"{actionKey}\"{Spelling.Hint(actionKey, known)}";
     }
 
-    private static void Tell(string mistake) => Log.WarnOnce($"XML/Flow.xml: {mistake}");
+    private static void Warn(string warning) => Log.WarnOnce($"XML/Flow.xml: {warning}");
 
     private ActionNode Redirect(ActionNode action)
     {
@@ -152,30 +152,30 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
         return target == action.View ? action : action.WithView(string.IsNullOrEmpty(target) ? null : target);
     }
 
-    // ---- Actions that wait ----
+    // ---- Queued actions ----
 
     public bool IsActionWaiting(string actionKey) => _queuedActions.Exists(queued => queued.Key == actionKey);
 
     private void Defer(string actionKey, Dictionary<string, object?>? parameters, OnViewDisplayed? onViewDisplayed, LoadMode loadingMode)
     {
-        var from = _passage is { IsUnderWay: true, From: { } leaving } && leaving.GetAction(actionKey) is not null ? leaving : null;
+        var from = _transition is { IsRunning: true, From: { } leaving } && leaving.GetAction(actionKey) is not null ? leaving : null;
         var action = FindAction(actionKey, from);
-        if (action is { Queue: true }) Wait(from);
-        else if (FindWakingScreen() is { } waking && FindAction(actionKey, waking) is not null) Wait(waking);
-        else if (action is null && MistakeIn(actionKey) is { } mistake) Tell(mistake);
+        if (action is { Queue: true }) Enqueue(from);
+        else if (FindLoadingView() is { } loading && FindAction(actionKey, loading) is not null) Enqueue(loading);
+        else if (action is null && WarningForUnknownAction(actionKey) is { } warning) Warn(warning);
 
-        void Wait(ViewNode? boundTo) => _queuedActions.Add(new(actionKey, parameters, onViewDisplayed, loadingMode, boundTo));
+        void Enqueue(ViewNode? boundTo) => _queuedActions.Add(new(actionKey, parameters, onViewDisplayed, loadingMode, boundTo));
     }
 
-    /// <summary>Its components start before it stands, and may lead on at once.</summary>
-    private ViewNode? FindWakingScreen() => _passage is { Waking.HasObjects: true, Action.View: { } target } ? Views.GetValueOrDefault(target) : null;
+    /// <summary>Returns the view whose scene is being loaded. Its components already start, and may trigger the next action before the view opens.</summary>
+    private ViewNode? FindLoadingView() => _transition is { LoadingScene.HasObjects: true, Action.View: { } target } ? Views.GetValueOrDefault(target) : null;
 
     protected override void Update()
     {
         if (_queuedActions.Count > 0 && !IsBusy && CurrentView is not { State: ViewStateId.Loaded }) CheckForQueuedActions();
     }
 
-    /// <summary>A screen stands: the oldest action that fits it is carried out. The next one has its turn once that is done.</summary>
+    /// <summary>Runs the oldest queued action that the current view accepts. The next one has to wait until that one is done.</summary>
     private void CheckForQueuedActions()
     {
         int next = CurrentView is { HandlesQueuedActions: true } ? _queuedActions.FindIndex(queued => queued.ViewNode is null || queued.ViewNode == CurrentViewNode) : -1;
@@ -190,12 +190,12 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
 
     // ---- The back button ----
 
-    private readonly List<(object Who, Action? Instead)> _backButtonTakers = [];
+    private readonly List<(object Owner, Action? Action)> _backButtonCaptures = [];
     private Platforms.IButton? _backButton;
     private View? _backButtonPressedOn;
     private bool _isBackButtonPressed;
 
-    /// <summary>As long as somebody listens, nothing else happens when the back button is released.</summary>
+    /// <summary>As long as this event has a handler, releasing the back button has no other effect.</summary>
     public event Action? BackButtonReleased;
 
     public Platforms.IButton? BackButton { get => _backButton; set => SetBackButton(value); }
@@ -213,29 +213,32 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
         button.Released += OnBackButtonReleased;
     }
 
-    public Action? BackButtonReleasedAction() => _backButtonTakers is [.., var (_, instead)] ? instead : BackButtonReleased;
+    public Action? BackButtonReleasedAction() => _backButtonCaptures is [.., var (_, action)] ? action : BackButtonReleased;
     public void ClearBackButtonAction() => BackButtonReleased = null;
 
-    /// <summary>For whoever lies over a screen: until they let go, that screen hears nothing of the button. Without an action it does what the flow says.</summary>
-    public void CaptureBackButton(object who, Action? instead = null) => _backButtonTakers.Add((who, instead));
-    public void ReleaseBackButton(object who) => _backButtonTakers.RemoveAll(taker => taker.Who == who);
+    /// <summary>
+    /// Takes the back button away from the current view until <see cref="ReleaseBackButton"/> is called, for an overlay that covers the view. Without an
+    /// action, the button does what the flow graph defines.
+    /// </summary>
+    public void CaptureBackButton(object owner, Action? action = null) => _backButtonCaptures.Add((owner, action));
+    public void ReleaseBackButton(object owner) => _backButtonCaptures.RemoveAll(capture => capture.Owner == owner);
 
     private void OnBackButtonPressed() => (_isBackButtonPressed, _backButtonPressedOn) = (true, CurrentView);
 
     private void OnBackButtonReleased()
     {
-        // Some screens go as soon as the button is pressed. The next one must not take the release for an answer to itself.
-        bool isMeantForAnother = _isBackButtonPressed && _backButtonPressedOn != CurrentView;
+        // Some views close as soon as the button is pressed. The next view must not react when it is released.
+        bool wasPressedOnOtherView = _isBackButtonPressed && _backButtonPressedOn != CurrentView;
         (_isBackButtonPressed, _backButtonPressedOn) = (false, null);
-        if (isMeantForAnother || TouchManager.IsInstanceNull || !TouchManager.Instance.IsHandlingTouches || CurrentViewNode is not { } node) return;
-        if (BackButtonReleasedAction() is { } instead) Guard.Raise(instead);
+        if (wasPressedOnOtherView || TouchManager.IsInstanceNull || !TouchManager.Instance.IsHandlingTouches || CurrentViewNode is not { } node) return;
+        if (BackButtonReleasedAction() is { } handler) Guard.Raise(handler);
         else if (node.ExitsOnBack) AppQuitConfirmationDialog?.Show();
         else if (node.DefaultAction is { } action) TriggerAction(action);
     }
 
     // ---- Scenes ----
 
-    /// <summary>New objects join the view's scene.</summary>
+    /// <summary>New objects are created in the view's scene from now on.</summary>
     public void SetActiveScene(View view) => Scene.Active = view.Object.Scene!;
 
     public void ResetActiveScene()
@@ -245,12 +248,12 @@ public sealed partial class FlowManager : SingletonComponent<FlowManager>
 
     // ---- Helpers ----
 
-    /// <summary>What a table holds already stays.</summary>
+    /// <summary>Keeps the existing value if the table already contains the key.</summary>
     private static void AddParameter(Dictionary<string, object?> table, string key, object? value)
     {
         if (!table.TryAdd(key, value)) Log.Info($"Tried to add the parameter {key} twice with the values \"{table[key]}\" and \"{value}\"");
     }
 
-    /// <summary>An error in one screen must not leave the flow busy for ever. False after one.</summary>
-    private static bool Call(View? view, Action hook) => Guard.Run(hook, view);
+    /// <summary>Logs an exception instead of throwing it, because it would leave the flow busy forever. Returns false after an exception.</summary>
+    private static bool Call(View? view, Action call) => Guard.Run(call, view);
 }

@@ -2,17 +2,17 @@ using System.Xml.Linq;
 
 namespace Kestry.Flow;
 
-/// <summary>The flow graph: all screens and the actions that lead from each of them.</summary>
+/// <summary>The flow graph: all views, and the actions that lead from one to another.</summary>
 public sealed class FlowManagerXMLData
 {
     public Dictionary<string, ViewNode> Views { get; } = [];
     public Dictionary<string, ActionNode> FlowActions { get; } = [];
 
-    /// <summary>Puts the documents of all rooms together. The screens of one that cannot be read are closed; all others stay.</summary>
+    /// <summary>Merges the flow graphs of all content folders. If a file can't be read, only its own views are missing.</summary>
     internal static FlowManagerXMLData Load(string path)
     {
         var roots = Files.At(path).Where(static file => file.Kind == ".xml").Select(Read).OfType<XElement>().ToArray();
-        if (roots.Length == 0) Log.Error($"There is no flow graph \"{path}\", so no screen can be shown");
+        if (roots.Length == 0) Log.Error($"There is no flow graph \"{path}\", so no view can be shown");
         var data = new FlowManagerXMLData();
         foreach (var root in roots) Attempt(root, () => GraphSettings.Read(root));
         foreach (var element in roots.SelectMany(static root => root.All("action"))) Attempt(element, () => data.Add(new ActionNode(element)));
@@ -31,7 +31,7 @@ public sealed class FlowManagerXMLData
         }
         catch (Exception e) when (e is System.Xml.XmlException or IOException)
         {
-            Log.Error($"{file} cannot be read, so its screens stay closed: {e.Message}");
+            Log.Error($"{file} cannot be read, so its views are missing: {e.Message}");
             return null;
         }
     }
@@ -44,7 +44,7 @@ public sealed class FlowManagerXMLData
         }
         catch (Exception e)
         {
-            Log.Error($"{element.Describe()}: {e.Message}; the flow graph goes without it");
+            Log.Error($"{element.Describe()}: {e.Message}; the element is ignored");
             FlowXml.MarkAsRead(element);
         }
     }
@@ -54,14 +54,14 @@ public sealed class FlowManagerXMLData
         if (!FlowActions.TryAdd(action.Key!, action)) Log.Info($"An action with the key {action.Key} already exists in the FlowManager");
     }
 
-    /// <summary>A view may inherit from one that stands further down, or in another room: it waits until that one is there.</summary>
+    /// <summary>Adds each view after its base view, which may be defined further down or in another content folder.</summary>
     private void AddViews(List<XElement> pending)
     {
         while (pending.Count > 0)
             if (pending.RemoveAll(TryAdd) == 0)
             {
-                var lacking = pending.Select(element => $"{element.Describe()} has the base \"{element.Text("base")}\"{Spelling.Hint(element.Text("base")!, Views.Keys)}");
-                Log.Error($"There are remaining views to be added, however no more views can be qualified. Fix your inheritance hierarchies! {string.Join(", ", lacking)}");
+                var unresolved = pending.Select(element => $"{element.Describe()} has the base \"{element.Text("base")}\"{Spelling.Hint(element.Text("base")!, Views.Keys)}");
+                Log.Error($"There are remaining views to be added, however no more views can be qualified. Fix your inheritance hierarchies! {string.Join(", ", unresolved)}");
                 pending.ForEach(FlowXml.MarkAsRead);
                 return;
             }
@@ -74,7 +74,7 @@ public sealed class FlowManagerXMLData
         Attempt(element, () =>
         {
             var view = new ViewNode(element, baseView);
-            if (!Views.TryAdd(view.Key, view)) Log.Warning($"{element.Describe()}: another view has this key, too; the first one counts");
+            if (!Views.TryAdd(view.Key, view)) Log.Warning($"{element.Describe()}: another view has the same key; only the first one is used");
         });
         return true;
     }

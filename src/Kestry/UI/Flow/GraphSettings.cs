@@ -2,7 +2,7 @@ using System.Xml.Linq;
 
 namespace Kestry.Flow;
 
-/// <summary>What the flow graph says about all screens. Depths are along z, where less is nearer to the player.</summary>
+/// <summary>Settings in the flow graph that apply to all views. Depths are z coordinates: a smaller value is closer to the player.</summary>
 internal static class GraphSettings
 {
     static GraphSettings()
@@ -11,18 +11,18 @@ internal static class GraphSettings
         Statics.Resetting += Reset;
     }
 
-    /// <summary>Actions that still wait when a screen stands are dropped.</summary>
+    /// <summary>If true, queued actions that can't run in the current view are dropped.</summary>
     public static bool ClearActionQueue { get; private set; }
     public static float LoadingDepth { get; private set; }
-    /// <summary>The dimming comes no nearer.</summary>
+    /// <summary>The overlay is never farther from the player than this.</summary>
     public static float OverlayDepth { get; private set; }
     public static float PopupDepth { get; private set; }
-    /// <summary>For each screen that lies under a popup.</summary>
+    /// <summary>Added to the depth of a popup for each view below it.</summary>
     public static float PopupDepthOffset { get; private set; }
-    /// <summary>How far the dimming lies behind the screen on top, where its own node does not say it.</summary>
+    /// <summary>Distance of the overlay behind the top view, unless the view's node sets its own.</summary>
     public static float? OverlayOffset { get; private set; }
 
-    /// <summary>What a document does not say stays as it was.</summary>
+    /// <summary>Attributes that the element doesn't have leave the setting unchanged.</summary>
     public static void Read(XElement root)
     {
         ClearActionQueue = root.Flag("clearActionQueue", ClearActionQueue);

@@ -6,28 +6,29 @@ namespace Kestry.Flow;
 public enum ViewStateId { Loaded, Opening, Opened, Closing, Closed, FocusLosing, FocusLost }
 
 /// <summary>
-/// A screen of the flow: the root component of a scene that is named like its object. The flow takes it through its life; whoever plays a
-/// transition overrides the step that starts it and calls the step that ends it when it is over.
+/// A view of the flow: the root component of a scene that has the same name as its object. The flow calls its methods at each step. To play a transition,
+/// override the method that starts it, such as <see cref="StartOpeningSequence"/>, and call the method for its end, such as <see cref="OnViewOpened"/>.
 /// </summary>
 [UnscaledTime]
 public class View : SubjectObserver
 {
     public string? Key { get; set; }
     public ViewStateId State { get; internal set; } = ViewStateId.Closed;
-    /// <summary>While it is set, the flow waits before it shows the view.</summary>
+    /// <summary>While this is true, the flow waits before it shows the view.</summary>
     public bool IsLoading { get; private set; }
-    /// <summary>Which screen was open before, and which action has led here.</summary>
+    /// <summary>Key of the view that was open before this one.</summary>
     public string FromViewKey { get; private set; } = "";
+    /// <summary>Key of the action that opened this view.</summary>
     public string FromActionKey { get; private set; } = "";
-    /// <summary>Something lies over it, or is on its way there.</summary>
+    /// <summary>True if another view covers this one, or is about to.</summary>
     public bool IsCovered => State is ViewStateId.FocusLosing or ViewStateId.FocusLost || !FlowManager.IsInstanceNull && FlowManager.Instance.CurrentView != this;
 
-    /// <summary>The last word on each thing that it was told about itself. A new screen has them before its first step.</summary>
+    /// <summary>The latest value of each parameter passed to this view. Set before <see cref="OnViewLoading"/> is called.</summary>
     protected Dictionary<string, object?> Parameters { get; } = [];
     protected List<ViewComponent> ViewComponents { get; } = [];
     protected TelemetryContext? TelemetryContext { get; private set; }
 
-    /// <summary>False keeps waiting actions waiting while it is on top.</summary>
+    /// <summary>If false, queued actions don't run while this view is on top.</summary>
     public virtual bool HandlesQueuedActions => true;
     protected virtual bool InitialLoadingState => false;
 
@@ -55,15 +56,15 @@ public class View : SubjectObserver
         if (!FlowManager.IsInstanceNull && !App.IsQuitting) FlowManager.Instance.OnViewDestroyed(this);
     }
 
-    // ---- What the flow calls ----
+    // ---- Called by the flow ----
 
-    /// <summary>It has just been found in its scene; <see cref="StartLoading"/> holds the flow up here.</summary>
-    public virtual void OnViewLoading(Dictionary<string, object?>? parameters) => Tell(component => component.OnViewLoading(parameters));
+    /// <summary>Called when the view has just been found in its scene. Call <see cref="StartLoading"/> here to make the flow wait.</summary>
+    public virtual void OnViewLoading(Dictionary<string, object?>? parameters) => CallComponents(component => component.OnViewLoading(parameters));
 
     public virtual void OnViewLoaded(Dictionary<string, object?>? parameters)
     {
         Enter(ViewStateId.Loaded, parameters);
-        Tell(component => component.OnViewLoaded(parameters));
+        CallComponents(component => component.OnViewLoaded(parameters));
         if (FlowManager.IsInstanceNull) return;
         FromViewKey = FlowManager.Instance.LastActiveViewKey;
         FromActionKey = FlowManager.Instance.LastUsedActionKey;
@@ -72,27 +73,27 @@ public class View : SubjectObserver
     public virtual void OpenView(Dictionary<string, object?>? parameters)
     {
         Enter(ViewStateId.Opening, parameters);
-        Tell(component => component.OpenView(parameters));
+        CallComponents(component => component.OpenView(parameters));
         StartOpeningSequence();
     }
 
-    /// <summary>What lay over it has gone.</summary>
+    /// <summary>Called when the view that covered this one has been removed.</summary>
     public virtual void GainFocus(Dictionary<string, object?>? parameters)
     {
         Enter(ViewStateId.Opening, parameters);
-        Tell(component => component.GainFocus(parameters));
+        CallComponents(component => component.GainFocus(parameters));
         StartFocusGainingSequence();
     }
 
     public virtual void CloseView(Dictionary<string, object?>? parameters)
     {
-        if (State == ViewStateId.Closed) return;             // as a film does at its end, by itself
+        if (State == ViewStateId.Closed) return;             // it has closed by itself, like a video at its end
         Enter(ViewStateId.Closing, parameters);
-        Tell(component => component.CloseView(parameters));
+        CallComponents(component => component.CloseView(parameters));
         StartClosingSequence();
     }
 
-    /// <summary>It goes without having been asked to close: another screen takes its place, and that of all that lay over it.</summary>
+    /// <summary>Called instead of <see cref="CloseView"/> when another view replaces this one and all above it. There is no closing transition.</summary>
     public void OnReplaced()
     {
         Enter(ViewStateId.Closing);
@@ -100,83 +101,83 @@ public class View : SubjectObserver
         OnRemoved();
     }
 
-    /// <summary>It has closed or was replaced, and does not come back: here it gives back what it had taken from others.</summary>
+    /// <summary>Called when the view has closed or was replaced, and will not open again. Override it to release what the view has acquired.</summary>
     protected virtual void OnRemoved() { }
 
-    /// <summary>Something comes to lie over it.</summary>
+    /// <summary>Called when another view is about to cover this one.</summary>
     public virtual void LoseFocus(Dictionary<string, object?>? parameters)
     {
         Enter(ViewStateId.FocusLosing, parameters);
-        Tell(component => component.LoseFocus(parameters));
+        CallComponents(component => component.LoseFocus(parameters));
         StartFocusLosingSequence();
     }
 
-    /// <summary>An action leads to the view while it is on top.</summary>
+    /// <summary>Called when an action leads to this view while it is already on top.</summary>
     public virtual void HandleAction(string? action, Dictionary<string, object?>? parameters) =>
-        Tell(component => component.HandleAction(action, parameters));
+        CallComponents(component => component.HandleAction(action, parameters));
 
-    /// <summary>False keeps the flow from carrying the action out.</summary>
+    /// <summary>Return false to cancel the action.</summary>
     public virtual bool OnTriggerAction(string? action, Dictionary<string, object?>? parameters)
     {
         bool isAllowed = true;
-        Tell(component => isAllowed &= component.OnTriggerAction(action, parameters));
+        CallComponents(component => isAllowed &= component.OnTriggerAction(action, parameters));
         return isAllowed;
     }
 
-    // ---- Transitions: these do without, and go on at once ----
+    // ---- Start of transitions: by default there is none, so each step ends immediately ----
 
     protected virtual void StartOpeningSequence()
     {
-        Tell(static component => component.StartOpeningSequence());
+        CallComponents(static component => component.StartOpeningSequence());
         OnViewOpened();
     }
 
     protected virtual void StartFocusGainingSequence()
     {
-        Tell(static component => component.StartFocusGainingSequence());
+        CallComponents(static component => component.StartFocusGainingSequence());
         OnFocusGain();
     }
 
     protected virtual void StartClosingSequence()
     {
-        Tell(static component => component.StartClosingSequence());
+        CallComponents(static component => component.StartClosingSequence());
         OnViewClosed();
     }
 
     protected virtual void StartFocusLosingSequence()
     {
-        Tell(static component => component.StartFocusLosingSequence());
+        CallComponents(static component => component.StartFocusLosingSequence());
         OnFocusLost();
     }
 
-    // ---- The flow hears first, and may go on before the components hear ----
+    // ---- End of transitions: the flow is notified before the components, and may already continue ----
 
     protected virtual void OnViewOpened()
     {
         Enter(ViewStateId.Opened);
-        Tell(static component => component.OnViewOpened());
-        if (State is not (ViewStateId.Closing or ViewStateId.Closed)) StartContext();          // somebody may have closed it already
+        CallComponents(static component => component.OnViewOpened());
+        if (State is not (ViewStateId.Closing or ViewStateId.Closed)) StartContext();          // a handler may already have closed the view
     }
 
     protected virtual void OnFocusGain()
     {
         Enter(ViewStateId.Opened);
-        Tell(static component => component.OnFocusGain());
+        CallComponents(static component => component.OnFocusGain());
     }
 
     protected virtual void OnViewClosed()
     {
-        bool hasLeft = State == ViewStateId.Closed;          // it was replaced while it was closing
+        bool wasReplaced = State == ViewStateId.Closed;      // another view has replaced it while it was closing
         Enter(ViewStateId.Closed);
-        Tell(static component => component.OnViewClosed());
+        CallComponents(static component => component.OnViewClosed());
         EndContext();
-        if (!hasLeft) OnRemoved();
+        if (!wasReplaced) OnRemoved();
     }
 
     protected virtual void OnFocusLost()
     {
         Enter(ViewStateId.FocusLost);
-        Tell(static component => component.OnFocusLost());
+        CallComponents(static component => component.OnFocusLost());
     }
 
     private void StartContext()
@@ -198,17 +199,17 @@ public class View : SubjectObserver
         TelemetryContext = null;
     }
 
-    /// <summary>A popup that came and went has not made another page of it: what it is not told anew holds as before.</summary>
+    /// <summary>Sets new values. Parameters that aren't passed again keep their old values, for example when a popup above the view has closed.</summary>
     internal void UpdateParameters(Dictionary<string, object?>? parameters)
     {
         foreach (var (key, value) in parameters ?? []) Parameters[key] = value;
     }
 
-    /// <summary>Whoever observes it hears first, then the flow.</summary>
+    /// <summary>Changes the state and notifies the observers, then the flow.</summary>
     internal void Enter(ViewStateId state, Dictionary<string, object?>? parameters = null)
     {
         State = state;
-        Object.IsAlwaysUnscaled = state != ViewStateId.FocusLost;     // under a menu for which an app stops its world, a page stands still with its place
+        Object.IsAlwaysUnscaled = state != ViewStateId.FocusLost;     // without focus, the view follows Clock.TimeScale, so it pauses with the game
         if (state is ViewStateId.Loaded or ViewStateId.Opening) UpdateParameters(parameters);
         NotifyObservers(parameters ?? Parameters);
         if (FlowManager.IsInstanceNull) return;
@@ -216,6 +217,6 @@ public class View : SubjectObserver
         else if (state is ViewStateId.Closed or ViewStateId.FocusLost) FlowManager.Instance.OnViewClosedOrFocusLost(this);
     }
 
-    /// <summary>One failing component must neither silence the others nor leave the flow waiting for this view.</summary>
-    private void Tell(Action<ViewComponent> what) => Guard.CallEach(ViewComponents, what);
+    /// <summary>Calls a method of all components. An exception in one of them is logged, so the others are still called and the flow can continue.</summary>
+    private void CallComponents(Action<ViewComponent> call) => Guard.CallEach(ViewComponents, call);
 }

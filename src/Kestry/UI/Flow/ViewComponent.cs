@@ -2,7 +2,7 @@ using Kestry.Patterns.Observer;
 
 namespace Kestry.Flow;
 
-/// <summary>A part of a screen that lives through all that its view lives through. It acts where it overrides.</summary>
+/// <summary>A part of a view, which receives the same lifecycle calls as the view. Override the ones that are needed.</summary>
 public class ViewComponent : SubjectObserver
 {
     public View? CurrentView { get; set; }
@@ -13,7 +13,7 @@ public class ViewComponent : SubjectObserver
         CurrentView = null;
     }
 
-    /// <summary>False keeps the flow from carrying the action out.</summary>
+    /// <summary>Return false to cancel the action.</summary>
     public virtual bool OnTriggerAction(string? action, Dictionary<string, object?>? parameters) => true;
     public virtual void CloseView(Dictionary<string, object?>? parameters) { }
     public virtual void GainFocus(Dictionary<string, object?>? parameters) { }
@@ -27,7 +27,7 @@ public class ViewComponent : SubjectObserver
     public virtual void OpenView(Dictionary<string, object?>? parameters) { }
     public virtual void OnViewLoading(Dictionary<string, object?>? parameters) { }
 
-    // The view's own transition decides when it goes on; a component only hears that one begins.
+    // These only announce that a transition has started. The view alone decides when it ends.
     public virtual void StartClosingSequence() { }
     public virtual void StartFocusGainingSequence() { }
     public virtual void StartFocusLosingSequence() { }

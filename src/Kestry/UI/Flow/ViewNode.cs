@@ -2,7 +2,7 @@ using System.Xml.Linq;
 
 namespace Kestry.Flow;
 
-/// <summary>One screen of the flow graph: the scene that holds it, its parameters, and the actions that lead on from it alone.</summary>
+/// <summary>A view in the flow graph: the scene that contains it, its parameters, and the actions that can only be triggered there.</summary>
 public sealed class ViewNode
 {
     private const float DefaultOverlayOffset = 1;
@@ -10,16 +10,16 @@ public sealed class ViewNode
     private readonly FlowParameters _parameters;
 
     public string Key { get; }
-    /// <summary>Of its scene, and of the object in it that carries the view.</summary>
+    /// <summary>Name of the scene, and of the object in it that has the view component.</summary>
     public string? Name { get; }
-    /// <summary>What the back button does here.</summary>
+    /// <summary>Key of the action that the back button triggers in this view.</summary>
     public string? DefaultAction { get; }
-    /// <summary>How far behind the screen on top the dimming lies.</summary>
+    /// <summary>Distance of the overlay behind the top view.</summary>
     public float? OverlayOffset { get; }
-    /// <summary>The back button asks whether to quit.</summary>
+    /// <summary>If true, the back button asks whether to quit the app.</summary>
     public bool ExitsOnBack { get; set; }
     public bool TrackTelemetry { get; } = true;
-    /// <summary>Actions that still wait when this screen has opened are dropped.</summary>
+    /// <summary>If true, actions that are still queued when this view has opened are dropped.</summary>
     public bool ClearActionQueue { get; }
     public string? ContextName { get; }
     public Dictionary<string, object?> Parameters => _parameters.Table;
@@ -33,7 +33,7 @@ public sealed class ViewNode
 
     public ViewNode(XElement element) : this(element, null) { }
 
-    /// <summary>What the element does not say is taken from the base, but for how it is dimmed, tracked and cleared.</summary>
+    /// <summary>Inherits what the element doesn't define from the base view, except overlay offset, telemetry tracking and clearing of the queue.</summary>
     public ViewNode(XElement element, ViewNode? baseView)
     {
         Key = element.Text("key") ?? baseView?.Key ?? element.RequiredText("key");

@@ -2,16 +2,16 @@ using Kestry.Flow;
 
 namespace Kestry.Tests.Frame.Flow;
 
-/// <summary>Notes all that the flow asks of it, and may take its time for it.</summary>
+/// <summary>Records the calls that it receives from the flow. Its loading and its transitions can take several frames.</summary>
 public sealed class RecordingView : View
 {
-    public int TimesLeft { get; private set; }
+    public int TimesRemoved { get; private set; }
     public object? Page { get; private set; }
 
     protected override void OnWake()
     {
         base.OnWake();
-        if (FlowFixture.Current.LoadingFrames > 0) StartTask(LoadForAWhile());
+        if (FlowFixture.Current.LoadingFrames > 0) StartTask(LoadForSomeFrames());
         FlowFixture.Current.React($"{Name} woke");
     }
 
@@ -21,7 +21,7 @@ public sealed class RecordingView : View
         FlowFixture.Current.React($"{Name} started");
     }
 
-    private IEnumerator LoadForAWhile()
+    private IEnumerator LoadForSomeFrames()
     {
         StartLoading();
         for (int i = 0; i < FlowFixture.Current.LoadingFrames; i++) yield return null;
@@ -65,21 +65,21 @@ public sealed class RecordingView : View
         base.HandleAction(action, parameters);
     }
 
-    protected override void StartOpeningSequence() => InTime(base.StartOpeningSequence);
-    protected override void StartFocusGainingSequence() => InTime(base.StartFocusGainingSequence);
-    protected override void StartClosingSequence() => InTime(base.StartClosingSequence);
-    protected override void StartFocusLosingSequence() => InTime(base.StartFocusLosingSequence);
+    protected override void StartOpeningSequence() => RunTransition(base.StartOpeningSequence);
+    protected override void StartFocusGainingSequence() => RunTransition(base.StartFocusGainingSequence);
+    protected override void StartClosingSequence() => RunTransition(base.StartClosingSequence);
+    protected override void StartFocusLosingSequence() => RunTransition(base.StartFocusLosingSequence);
 
-    private void InTime(Action goOn)
+    private void RunTransition(Action finish)
     {
         int frames = FlowFixture.Current.TransitionFrames;
-        if (frames == 0) goOn();
+        if (frames == 0) finish();
         else StartTask(Wait());
 
         IEnumerator Wait()
         {
             for (int i = 0; i < frames; i++) yield return null;
-            goOn();
+            finish();
         }
     }
 
@@ -89,19 +89,19 @@ public sealed class RecordingView : View
         FlowFixture.Current.React($"{Name} opened");
     }
 
-    protected override void OnRemoved() => TimesLeft++;
+    protected override void OnRemoved() => TimesRemoved++;
 
     private void Note(string what) => FlowFixture.Current.Note($"{Name} {what}");
 }
 
-/// <summary>A flow of small screens, and a list of what each of them was asked.</summary>
+/// <summary>A flow with a few test views, and the list of calls that they have received.</summary>
 public sealed class FlowFixture : IDisposable
 {
     private const string Graph = """
         <flow>
             <action key="A" view="A"/> <action key="B" view="B"/> <action key="B.loading" view="B" loading="true"/> <action key="A.reload" view="A" reload="true"/>
             <action key="A.reloading" view="A" reload="true" loading="true"/>
-            <action key="P" view="P" popup="true"/> <action key="Q" view="Q" popup="true"/> <action key="P.anew" view="P" popup="true" reload="true"/>
+            <action key="P" view="P" popup="true"/> <action key="Q" view="Q" popup="true"/> <action key="P.reload" view="P" popup="true" reload="true"/>
             <action key="Q.loading" view="Q" popup="true" loading="true"/>
             <action key="Q.forP" view="Q" popup="true" unstackPreviousPopup="true"/> <action key="Q.forAll" view="Q" popup="true" unstackAllPopup="true"/>
             <action key="B.forAll" view="B" unstackAllPopup="true"/> <action key="Gone" view="Missing"/> <action key="Gone.loading" view="Missing" loading="true"/> <action key="Nowhere" view="Missing" popup="true"/> <action key="Nowhere.loading" view="Missing" popup="true" loading="true"/>
@@ -112,7 +112,7 @@ public sealed class FlowFixture : IDisposable
         """;
 
     private readonly TestContent _folder = new();
-    private readonly List<string> _notes = [];
+    private readonly List<string> _events = [];
     private readonly Dictionary<string, string> _reactions = [];
 
     public static FlowFixture Current { get; private set; } = null!;
@@ -121,7 +121,7 @@ public sealed class FlowFixture : IDisposable
     public FlowManager Flow => FlowManager.Instance;
     public int TransitionFrames { get; set; }
     public int LoadingFrames { get; set; }
-    /// <summary>What was displayed, by the action that asked to be told.</summary>
+    /// <summary>The actions whose callback was called, because their view was displayed.</summary>
     public List<string> Displayed { get; } = [];
 
     public FlowFixture(string graph = Graph, Dictionary<string, string>? files = null)
@@ -138,45 +138,46 @@ public sealed class FlowFixture : IDisposable
     {
         Flow.Launch("XML/Flow", "A");
         Settle();
-        _notes.Clear();
+        _events.Clear();
         return this;
     }
 
     public bool Trigger(string action) => Flow.TriggerAction(action, null, () => Displayed.Add(action));
 
-    /// <summary>Has an action triggered from within a hook.</summary>
-    public void On(string note, string action) => _reactions[note] = action;
+    /// <summary>Triggers an action once, from within the method of a view that reports the given event.</summary>
+    public void On(string eventName, string action) => _reactions[eventName] = action;
 
-    public void Fail(string note) => _reactions[note] = "";
+    /// <summary>Throws an exception once, from within the method of a view that reports the given event.</summary>
+    public void Fail(string eventName) => _reactions[eventName] = "";
 
-    public void Note(string what)
+    public void Note(string eventName)
     {
-        _notes.Add(what);
-        React(what);
+        _events.Add(eventName);
+        React(eventName);
     }
 
-    public void React(string what)
+    public void React(string eventName)
     {
-        if (!_reactions.Remove(what, out var action)) return;
+        if (!_reactions.Remove(eventName, out var action)) return;
         if (action.Length == 0) throw new InvalidOperationException("on purpose");
         Trigger(action);
     }
 
-    /// <summary>Until nothing has happened for some frames.</summary>
+    /// <summary>Waits until the flow has been idle for some frames.</summary>
     public void Settle()
     {
-        int calm = 0;
-        Play.StepUntil(() => (calm = Flow.IsBusy ? 0 : calm + 1) > 5, seconds: 5);
+        int idleFrames = 0;
+        Play.StepUntil(() => (idleFrames = Flow.IsBusy ? 0 : idleFrames + 1) > 5, seconds: 5);
     }
 
     public string TakeEvents()
     {
-        var notes = string.Join(", ", _notes);
-        _notes.Clear();
-        return notes;
+        var events = string.Join(", ", _events);
+        _events.Clear();
+        return events;
     }
 
-    /// <summary>The scenes that are there, without the one that the program began in.</summary>
+    /// <summary>The names of the loaded scenes, without the scene in which the app has started.</summary>
     public string Scenes => string.Join(" ", Scene.Loaded.Where(static scene => scene.Name.Length <= 1).Select(static scene => scene.Name).Order());
 
     public void Dispose()

@@ -4,14 +4,14 @@ namespace Kestry.Tests.Frame.Flow;
 
 public sealed class FlowGraphTests
 {
-    private static FlowManagerXMLData Load(TestContent folder, params string[] rooms)
+    private static FlowManagerXMLData Load(TestContent folder, params string[] graphs)
     {
-        for (int i = 0; i < rooms.Length; i++) folder.Write($"room{i}/XML/Flow.xml", $"<flow>{rooms[i]}</flow>");
+        for (int i = 0; i < graphs.Length; i++) folder.Write($"folder{i}/XML/Flow.xml", $"<flow>{graphs[i]}</flow>");
         return FlowManager.Load("XML/Flow");
     }
 
     [Fact]
-    public void The_rooms_make_one_graph_and_screens_inherit_across_them()
+    public void Views_inherit_across_the_flow_graphs_of_several_content_folders()
     {
         using var play = new Play();
         using var folder = new TestContent();
@@ -22,14 +22,14 @@ public sealed class FlowGraphTests
         var (b, c) = (graph.Views["B"], graph.Views["C"]);
         Assert.Equal(("Hall", true, false, 1f, "Hall"), (b.Name, b.ExitsOnBack, b.TrackTelemetry, b.OverlayOffset, b.ContextName));
         Assert.Equal(("C", 7, "B"), (c.Name, c.GetParameter("N"), c.GetAction("GO")!.View));
-        Assert.Equal("B", graph.FlowActions["GO"].View);     // the first one stays
+        Assert.Equal("B", graph.FlowActions["GO"].View);     // the first definition is used
         Assert.Equal("GO", graph.FlowActions["GO"].GetParameter("ACTION"));
     }
 
     [Theory]
     [InlineData("float", "1.5", 1.5f), InlineData("float", " -2e3 ", -2000f), InlineData("float", "1,500.5", 1500.5f), InlineData("float", "1,5", null)]
     [InlineData("int", "+3", 3), InlineData("int", "3.0", null), InlineData("bool", " TRUE ", true), InlineData("bool", "yes", null), InlineData("string", "", "")]
-    public void A_value_that_does_not_fit_closes_its_action_alone(string type, string text, object? value)
+    public void Invalid_parameter_value_only_removes_its_own_action(string type, string text, object? value)
     {
         using var play = new Play();
         using var folder = new TestContent();
@@ -41,7 +41,7 @@ public sealed class FlowGraphTests
     }
 
     [Fact]
-    public void A_room_whose_graph_is_broken_takes_no_other_along()
+    public void Broken_flow_graph_does_not_affect_other_content_folders()
     {
         using var play = new Play().ExpectErrors();
         using var folder = new TestContent();
@@ -52,7 +52,7 @@ public sealed class FlowGraphTests
     }
 
     [Fact]
-    public void Screens_without_a_way_to_their_base_stay_out()
+    public void Views_with_a_circular_base_reference_are_rejected()
     {
         using var play = new Play().ExpectErrors();
         using var folder = new TestContent();

@@ -6,7 +6,7 @@ namespace Kestry.Tests.Frame.Flow;
 
 public sealed class FlowManagerTests
 {
-    public static TheoryData<string, string, string> Ways => new()
+    public static TheoryData<string, string, string> ActionSequences => new()
     {
         { "B", "A close, B loaded, B open", "B" },
         { "B.loading", "A close, B loaded, B open", "B" },
@@ -20,98 +20,98 @@ public sealed class FlowManagerTests
         { "Q.forP", "A blur, Q loaded, Q open", "A Q" },
         { "P Q.forAll", "A blur, P loaded, P open, P close, Q loaded, Q open", "A Q" },
         { "P B.forAll", "A blur, P loaded, P open, A close, P close, B loaded, B open", "B" },
-        { "P P.anew", "A blur, P loaded, P open, P close, P loaded, P open", "A P" },
+        { "P P.reload", "A blur, P loaded, P open, P close, P loaded, P open", "A P" },
         { "P Q.loading", "A blur, P loaded, P open, P blur, Q loaded, Q open", "A P Q" },
         { "A", "A handle", "A" },
         { "P P", "A blur, P loaded, P open, P handle", "A P" },
         { "A.reload", "A close, A loaded, A open", "A" },
         { "A.reloading", "A close, A loaded, A open", "A" },
-        // The last screen stays, or there would be no way on.
+        // The last view can't be closed, because the player would be stuck.
         { "CLOSE", "", "A" },
         { "CloseAll", "", "A" },
         { "P CLOSE CLOSE", "A blur, P loaded, P open, P close, A focus", "A" }
     };
 
-    [Theory, MemberData(nameof(Ways))]
-    public void Each_screen_is_asked_what_concerns_it(string actions, string notes, string stack)
+    [Theory, MemberData(nameof(ActionSequences))]
+    public void Actions_call_the_expected_methods_of_each_view(string actions, string events, string stack)
     {
-        foreach (int frames in (int[])[0, 3])                // whether screens come and go at once or in their own time
+        foreach (int frames in (int[])[0, 3])                // transitions that finish immediately, and transitions that take time
         {
-            using var stage = new FlowFixture().Launch();
-            (stage.TransitionFrames, stage.LoadingFrames) = (frames, frames);
+            using var fixture = new FlowFixture().Launch();
+            (fixture.TransitionFrames, fixture.LoadingFrames) = (frames, frames);
             foreach (var action in actions.Split(' '))
             {
-                stage.Trigger(action);
-                stage.Settle();
+                fixture.Trigger(action);
+                fixture.Settle();
             }
-            Assert.Equal(notes, stage.TakeEvents());
-            Assert.Equal(stack, stage.Scenes);
+            Assert.Equal(events, fixture.TakeEvents());
+            Assert.Equal(stack, fixture.Scenes);
             Assert.True(TouchManager.Instance.IsHandlingTouches);
         }
     }
 
     [Fact]
-    public void A_screen_is_told_what_to_show_before_it_does_anything_and_knows_it_after_a_popup()
+    public void View_parameters_are_set_before_loading_and_kept_after_a_popup()
     {
-        using var stage = new FlowFixture().Launch();
-        stage.Flow.TriggerAction("B", new() { ["Page"] = "Meadow" });
-        stage.Settle();
-        var screen = Objects.FindFirst<RecordingView>()!;
-        Assert.Equal("Meadow", screen.Page);
+        using var fixture = new FlowFixture().Launch();
+        fixture.Flow.TriggerAction("B", new() { ["Page"] = "Meadow" });
+        fixture.Settle();
+        var view = Objects.FindFirst<RecordingView>()!;
+        Assert.Equal("Meadow", view.Page);
         foreach (var action in (string[])["P", "CLOSE"])
         {
-            stage.Trigger(action);
-            stage.Settle();
+            fixture.Trigger(action);
+            fixture.Settle();
         }
-        Assert.Equal(("Meadow", "P"), (screen.GetParameter("Page"), screen.GetParameter("FROM")));
-        stage.Trigger("P");
-        stage.Settle();
-        stage.Flow.TriggerAction("B", new() { ["Page"] = "Forest" });          // back from there, to another page
-        stage.Settle();
-        stage.Trigger("P");
-        stage.Settle();
-        Assert.Equal("Forest", screen.GetParameter("Page"));
+        Assert.Equal(("Meadow", "P"), (view.GetParameter("Page"), view.GetParameter("FROM")));
+        fixture.Trigger("P");
+        fixture.Settle();
+        fixture.Flow.TriggerAction("B", new() { ["Page"] = "Forest" });        // returns from there with another value
+        fixture.Settle();
+        fixture.Trigger("P");
+        fixture.Settle();
+        Assert.Equal("Forest", view.GetParameter("Page"));
     }
 
     [Fact]
-    public void What_is_made_on_a_screen_outlives_its_popups_and_goes_with_it()
+    public void Objects_created_in_a_view_survive_its_popups_and_are_destroyed_with_it()
     {
-        using var stage = new FlowFixture().Launch();
-        string[] toys = ["Ball", "Kite"];
-        Objects.New(toys[0]);
-        stage.Trigger("P");
-        stage.Settle();
-        Objects.New(toys[1]);
-        stage.Trigger("CLOSE");
-        stage.Settle();
-        Assert.All(toys, static toy => Assert.NotNull(Objects.Find(toy)));
-        stage.Trigger("B");
-        stage.Settle();
-        Assert.All(toys, static toy => Assert.Null(Objects.Find(toy)));
+        using var fixture = new FlowFixture().Launch();
+        string[] names = ["Ball", "Kite"];
+        Objects.New(names[0]);
+        fixture.Trigger("P");
+        fixture.Settle();
+        Objects.New(names[1]);
+        fixture.Trigger("CLOSE");
+        fixture.Settle();
+        Assert.All(names, static name => Assert.NotNull(Objects.Find(name)));
+        fixture.Trigger("B");
+        fixture.Settle();
+        Assert.All(names, static name => Assert.Null(Objects.Find(name)));
     }
 
-    /// <summary>Has a toy as soon as it wakes.</summary>
-    public sealed class ToyBox : Component
+    /// <summary>Creates an object as soon as it wakes.</summary>
+    public sealed class ObjectCreator : Component
     {
         protected override void OnWake() => Objects.New("Hoop");
     }
 
     [Fact]
-    public void What_a_screen_makes_as_it_wakes_does_not_go_with_the_one_before()
+    public void Objects_created_while_a_view_wakes_are_not_destroyed_with_the_previous_view()
     {
-        using var stage = new FlowFixture(files: new() { ["Scenes/B.scene"] = """{"objects": [{"name": "B", "components": [{"type": "RecordingView"}, {"type": "ToyBox"}]}]}""" }).Launch();
-        foreach (var (action, isThere) in (ReadOnlySpan<(string, bool)>)[("B", true), ("P", true), ("CLOSE", true), ("A", false)])
+        using var fixture = new FlowFixture(files: new() { ["Scenes/B.scene"] = """{"objects": [{"name": "B", "components": [{"type": "RecordingView"}, {"type": "ObjectCreator"}]}]}""" }).Launch();
+        foreach (var (action, exists) in (ReadOnlySpan<(string, bool)>)[("B", true), ("P", true), ("CLOSE", true), ("A", false)])
         {
-            stage.Trigger(action);
-            stage.Settle();
-            Assert.Equal(isThere, Objects.Find("Hoop") is not null);
+            fixture.Trigger(action);
+            fixture.Settle();
+            Assert.Equal(exists, Objects.Find("Hoop") is not null);
         }
     }
 
-    /// <summary>What happens when a screen begins the next action from within one of its own hooks.</summary>
-    public static TheoryData<string, string, string, string, string> Turns => new()
+    /// <summary>Actions that are triggered from within a method of a view, while another action is running.</summary>
+    public static TheoryData<string, string, string, string, string> NestedActions => new()
     {
-        // first, at this note, trigger -> notes, displayed
+        // first action, event during which the nested action is triggered, nested action, recorded events, displayed actions
         { "B", "B loaded", "CLOSE", "A close, B loaded, B open", "B" },
         { "P", "P loaded", "CLOSE", "A blur, P loaded, P close, A focus", "CLOSE" },
         { "P", "P loaded", "B.forAll", "A blur, P loaded, A close, P close, B loaded, B open", "B.forAll" },
@@ -121,10 +121,10 @@ public sealed class FlowManagerTests
         { "B.loading", "B loaded", "P", "A close, B loaded, B open, B blur, P loaded, P open", "B.loading P" },
         { "P", "P opened", "CLOSE", "A blur, P loaded, P open, P close, A focus", "P CLOSE" },
         { "P", "P opened", "Q", "A blur, P loaded, P open, P blur, Q loaded, Q open", "P Q" },
-        // Its components wake and start before it stands.
+        // The components of a view wake and start before it opens.
         { "P", "P woke", "Q", "A blur, P loaded, P open, P blur, Q loaded, Q open", "P Q" },
         { "B.loading", "B started", "A", "A close, B loaded, B open, B close, A loaded, A open", "B.loading A" },
-        // Busy: dropped without "queue", else carried out when the screen stands.
+        // If the flow is busy, actions without "queue" are dropped. The others run when the view has opened.
         { "P", "A blur", "Q", "A blur, P loaded, P open", "P" },
         { "P", "P open", "CLOSE", "A blur, P loaded, P open", "P" },
         { "P", "P open", "CLOSE.later", "A blur, P loaded, P open, P close, A focus", "P CLOSE.later" },
@@ -132,275 +132,275 @@ public sealed class FlowManagerTests
         { "B", "A close", "Q.later", "A close, B loaded, B open, B blur, Q loaded, Q open", "B Q.later" }
     };
 
-    [Theory, MemberData(nameof(Turns))]
-    public void A_screen_may_begin_the_next_action(string first, string at, string then, string notes, string displayed)
+    [Theory, MemberData(nameof(NestedActions))]
+    public void View_can_trigger_the_next_action_from_its_callbacks(string first, string duringEvent, string nestedAction, string events, string displayed)
     {
         foreach (int frames in (int[])[0, 3])
         {
-            using var stage = new FlowFixture().Launch();
-            stage.TransitionFrames = frames;
-            stage.On(at, then);
-            stage.Trigger(first);
-            stage.Settle();
-            Assert.Equal(notes, stage.TakeEvents());
-            Assert.Equal(displayed, string.Join(" ", stage.Displayed));
+            using var fixture = new FlowFixture().Launch();
+            fixture.TransitionFrames = frames;
+            fixture.On(duringEvent, nestedAction);
+            fixture.Trigger(first);
+            fixture.Settle();
+            Assert.Equal(events, fixture.TakeEvents());
+            Assert.Equal(displayed, string.Join(" ", fixture.Displayed));
             Assert.True(TouchManager.Instance.IsHandlingTouches);
         }
     }
 
     [Fact]
-    public void Who_taps_again_while_the_next_screen_loads_does_not_skip_it()
+    public void Second_tap_during_loading_does_not_skip_the_next_view()
     {
-        using var stage = new FlowFixture().Launch();
-        stage.LoadingFrames = 20;
-        stage.Trigger("B");
-        stage.Play.Step(10);
-        stage.Trigger("A");
-        stage.Settle();
-        Assert.Equal("A close, B loaded, B open", stage.TakeEvents());
+        using var fixture = new FlowFixture().Launch();
+        fixture.LoadingFrames = 20;
+        fixture.Trigger("B");
+        fixture.Play.Step(10);
+        fixture.Trigger("A");
+        fixture.Settle();
+        Assert.Equal("A close, B loaded, B open", fixture.TakeEvents());
     }
 
-    private sealed class Detour : ViewComponent
+    private sealed class RedirectingComponent : ViewComponent
     {
         public override bool OnTriggerAction(string? action, Dictionary<string, object?>? parameters) => action != "B" || FlowManager.Instance.TriggerAction("Q.later");
     }
 
     [Fact]
-    public void A_screen_may_lead_elsewhere_than_it_is_asked_to()
+    public void View_component_can_replace_an_action_by_another()
     {
-        using var stage = new FlowFixture().Launch();
-        stage.Flow.CurrentView!.Object.Add<Detour>();
-        stage.Flow.CurrentView.InitViewComponents();
-        stage.Trigger("B");
-        stage.Settle();
-        Assert.Equal("A Q", stage.Scenes);
+        using var fixture = new FlowFixture().Launch();
+        fixture.Flow.CurrentView!.Object.Add<RedirectingComponent>();
+        fixture.Flow.CurrentView.InitViewComponents();
+        fixture.Trigger("B");
+        fixture.Settle();
+        Assert.Equal("A Q", fixture.Scenes);
     }
 
     [Fact]
-    public void A_screen_that_is_called_before_it_opens_is_covered_only_afterwards()
+    public void Popup_covers_a_view_only_after_the_view_has_opened()
     {
-        using var stage = new FlowFixture().Launch();
-        stage.On("P loaded", "P");
-        stage.Trigger("P");
-        stage.Trigger("Q.later");
-        stage.Settle();
-        Assert.Equal("A blur, P loaded, P handle, P open, P blur, Q loaded, Q open", stage.TakeEvents());
+        using var fixture = new FlowFixture().Launch();
+        fixture.On("P loaded", "P");
+        fixture.Trigger("P");
+        fixture.Trigger("Q.later");
+        fixture.Settle();
+        Assert.Equal("A blur, P loaded, P handle, P open, P blur, Q loaded, Q open", fixture.TakeEvents());
     }
 
-    /// <summary>Children press everything at any time, and screens begin actions of their own.</summary>
+    /// <summary>Players press buttons at any time, and views trigger actions themselves.</summary>
     [Fact]
-    public void Whatever_comes_in_whatever_order_one_screen_stands_in_the_end()
+    public void Random_actions_always_end_with_one_open_view()
     {
-        string[] actions = ["A", "B", "B.loading", "A.reload", "A.reloading", "P", "Q", "P.anew", "Q.loading", "Q.forP", "Q.forAll", "B.forAll", "CLOSE", "CloseAll", "CLOSE.later", "Q.later", "B.later"];
+        string[] actions = ["A", "B", "B.loading", "A.reload", "A.reloading", "P", "Q", "P.reload", "Q.loading", "Q.forP", "Q.forAll", "B.forAll", "CLOSE", "CloseAll", "CLOSE.later", "Q.later", "B.later"];
         string[] hooks = ["loaded", "open", "opened", "blur", "close", "focus", "handle"];
         for (int seed = 0; seed < 100; seed++)
         {
-            var dice = new Random(seed);
-            using var stage = new FlowFixture().Launch();
+            var random = new Random(seed);
+            using var fixture = new FlowFixture().Launch();
             for (int i = 0; i < 6; i++)
             {
-                (stage.TransitionFrames, stage.LoadingFrames) = (dice.Next(5), dice.Next(4));
-                if (dice.Next(3) == 0) stage.On($"{"ABPQ"[dice.Next(4)]} {hooks[dice.Next(hooks.Length)]}", actions[dice.Next(actions.Length)]);
-                stage.Trigger(actions[dice.Next(actions.Length)]);
-                stage.Play.Step(dice.Next(12));
+                (fixture.TransitionFrames, fixture.LoadingFrames) = (random.Next(5), random.Next(4));
+                if (random.Next(3) == 0) fixture.On($"{"ABPQ"[random.Next(4)]} {hooks[random.Next(hooks.Length)]}", actions[random.Next(actions.Length)]);
+                fixture.Trigger(actions[random.Next(actions.Length)]);
+                fixture.Play.Step(random.Next(12));
             }
-            stage.Settle();
-            var covered = Objects.FindActive<View>().Where(view => view != stage.Flow.CurrentView).Select(static view => view.State);
+            fixture.Settle();
+            var covered = Objects.FindActive<View>().Where(view => view != fixture.Flow.CurrentView).Select(static view => view.State);
             Assert.All(covered, static state => Assert.Equal(ViewStateId.FocusLost, state));
-            Assert.True(stage.Flow.CurrentView?.State == ViewStateId.Opened && TouchManager.Instance.IsHandlingTouches, $"{seed}: {stage.TakeEvents()}");
+            Assert.True(fixture.Flow.CurrentView?.State == ViewStateId.Opened && TouchManager.Instance.IsHandlingTouches, $"{seed}: {fixture.TakeEvents()}");
         }
     }
 
-    /// <summary>Nor does it matter what the screens are like, or whether some are missing.</summary>
+    /// <summary>Here the views and the flow graph are random as well, and some views are missing.</summary>
     [Fact]
-    public void Whoever_is_asked_for_comes_in_the_end() => RandomSequences.Run(Enumerable.Range(0, 40).Select(RandomFlow.Tell), RandomFlow.FindFault);
+    public void Random_flows_end_with_the_requested_view() => RandomSequences.Run(Enumerable.Range(0, 40).Select(RandomFlow.CreateSteps), RandomFlow.FindFailure);
 
     [Fact, Trait("Length", "Trial")]
-    public void Whoever_is_asked_for_comes_however_long_one_tries() => RandomSequences.Run(Enumerable.Range(40, 2000).Select(RandomFlow.Tell), RandomFlow.FindFault);
+    public void Thousands_of_random_flows_end_with_the_requested_view() => RandomSequences.Run(Enumerable.Range(40, 2000).Select(RandomFlow.CreateSteps), RandomFlow.FindFailure);
 
-    /// <summary>Somebody answers that an action leads elsewhere, or nowhere.</summary>
+    /// <summary>A handler redirects an action to another view, or to none.</summary>
     [Theory]
     [InlineData("B", "Q", "A close, Q loaded, Q open", "Q")]
     [InlineData("B P CLOSE", "A", "A handle, A blur, P loaded, P open, P close, A focus", "A")]
     [InlineData("B", null, "", "A")]
-    public void An_action_may_be_led_to_another_screen(string actions, string? insteadOfB, string notes, string stack)
+    public void Redirect_handler_changes_the_target_of_an_action(string actions, string? targetOfB, string events, string stack)
     {
-        using var stage = new FlowFixture().Launch();
-        stage.Play.ExpectErrors();
-        stage.Flow.RedirectAction += static _ => throw new InvalidOperationException("on purpose");
-        stage.Flow.RedirectAction += action => action.View == "B" ? insteadOfB : action.View;
+        using var fixture = new FlowFixture().Launch();
+        fixture.Play.ExpectErrors();
+        fixture.Flow.RedirectAction += static _ => throw new InvalidOperationException("on purpose");
+        fixture.Flow.RedirectAction += action => action.View == "B" ? targetOfB : action.View;
         foreach (var action in actions.Split(' '))
         {
-            stage.Trigger(action);
-            stage.Settle();
+            fixture.Trigger(action);
+            fixture.Settle();
         }
-        Assert.Equal((notes, stack), (stage.TakeEvents(), stage.Scenes));
+        Assert.Equal((events, stack), (fixture.TakeEvents(), fixture.Scenes));
     }
 
-    /// <summary>What may go wrong on the way to a screen. Afterwards the flow is free, and the screen before can be used again.</summary>
+    /// <summary>After each kind of failure, the flow must accept actions again, and the previous view must be usable.</summary>
     [Theory, InlineData("Nowhere"), InlineData("Nowhere.loading")]
-    public void A_screen_that_cannot_be_shown_leaves_the_one_before(string action)
+    public void Previous_view_stays_usable_when_a_popup_cannot_be_shown(string action)
     {
-        using var stage = new FlowFixture().Launch();
-        stage.Play.ExpectErrors();
-        stage.Trigger(action);
-        stage.Settle();
-        Assert.Equal("A blur, A focus", stage.TakeEvents());
-        Assert.Empty(stage.Displayed);
-        Assert.DoesNotContain(true, stage.Flow.OverlayStack);
+        using var fixture = new FlowFixture().Launch();
+        fixture.Play.ExpectErrors();
+        fixture.Trigger(action);
+        fixture.Settle();
+        Assert.Equal("A blur, A focus", fixture.TakeEvents());
+        Assert.Empty(fixture.Displayed);
+        Assert.DoesNotContain(true, fixture.Flow.OverlayStack);
         Assert.True(TouchManager.Instance.IsHandlingTouches);
-        Assert.True(stage.Trigger("B"));
+        Assert.True(fixture.Trigger("B"));
     }
 
     [Fact]
-    public void What_waits_begins_only_when_a_missing_screen_has_been_given_up()
+    public void Queued_action_starts_after_the_loading_screen_of_a_missing_view_is_hidden()
     {
-        using var stage = new FlowFixture().Launch();
-        stage.Play.ExpectErrors();
-        var cover = Objects.NewTemplate("Cover");
-        stage.Flow.LoadingScreenTemplate = cover.Add<RecordingLoadingScreen>();
-        stage.On("uncover", "Q.later");
-        stage.Trigger("Nowhere.loading");
-        stage.Settle();
-        Assert.Equal("A blur, cover, uncover, A focus, A blur, Q loaded, Q open", stage.TakeEvents());
+        using var fixture = new FlowFixture().Launch();
+        fixture.Play.ExpectErrors();
+        var loadingScreen = Objects.NewTemplate("Cover");
+        fixture.Flow.LoadingScreenTemplate = loadingScreen.Add<RecordingLoadingScreen>();
+        fixture.On("uncover", "Q.later");
+        fixture.Trigger("Nowhere.loading");
+        fixture.Settle();
+        Assert.Equal("A blur, cover, uncover, A focus, A blur, Q loaded, Q open", fixture.TakeEvents());
     }
 
     [Theory, InlineData("Gone"), InlineData("Gone.loading")]
-    public void When_nothing_is_left_the_screen_before_comes_once_more(string action)
+    public void Previous_view_is_reopened_when_the_next_one_cannot_be_shown(string action)
     {
-        using var stage = new FlowFixture().Launch();
-        stage.Play.ExpectErrors();
-        View? standsIn = null;
-        stage.Flow.ActionFailed += view => standsIn = view;
-        Assert.True(stage.Trigger(action));
-        stage.Settle();
-        Assert.Equal(("A", "A"), (stage.Flow.CurrentView?.Key, stage.Scenes));
-        Assert.Same(stage.Flow.CurrentView, standsIn);
-        Assert.True(TouchManager.Instance.IsHandlingTouches && stage.Trigger("B"));
+        using var fixture = new FlowFixture().Launch();
+        fixture.Play.ExpectErrors();
+        View? fallbackView = null;
+        fixture.Flow.ActionFailed += view => fallbackView = view;
+        Assert.True(fixture.Trigger(action));
+        fixture.Settle();
+        Assert.Equal(("A", "A"), (fixture.Flow.CurrentView?.Key, fixture.Scenes));
+        Assert.Same(fixture.Flow.CurrentView, fallbackView);
+        Assert.True(TouchManager.Instance.IsHandlingTouches && fixture.Trigger("B"));
     }
 
     [Theory, InlineData("A close"), InlineData("B loaded"), InlineData("B open")]
-    public void A_screen_that_fails_in_a_hook_holds_nobody_up(string at)
+    public void Exception_in_a_view_callback_does_not_block_the_flow(string failingEvent)
     {
-        using var stage = new FlowFixture().Launch();
-        stage.Play.ExpectErrors();
-        stage.Fail(at);
-        stage.Trigger("B");
-        stage.Settle();
-        Assert.Equal("B", stage.Scenes);
-        Assert.Equal(["B"], stage.Displayed);
-        Assert.Contains(stage.Play.LogErrors, static error => error.Contains("on purpose"));
+        using var fixture = new FlowFixture().Launch();
+        fixture.Play.ExpectErrors();
+        fixture.Fail(failingEvent);
+        fixture.Trigger("B");
+        fixture.Settle();
+        Assert.Equal("B", fixture.Scenes);
+        Assert.Equal(["B"], fixture.Displayed);
+        Assert.Contains(fixture.Play.LogErrors, static error => error.Contains("on purpose"));
     }
 
     [Theory, InlineData("A"), InlineData("P")]
-    public void Nobody_waits_for_a_screen_that_is_gone(string gone)
+    public void Flow_does_not_wait_for_a_destroyed_view(string destroyed)
     {
-        using var stage = new FlowFixture().Launch();
-        if (gone == "A") stage.TransitionFrames = 1000;      // never done with stepping back
-        stage.Trigger("P");
-        stage.TransitionFrames = 1000 - stage.TransitionFrames;                // or never done with opening
-        stage.Play.Step(10);
-        Assert.True(stage.Flow.IsBusy);
-        Objects.Destroy(Objects.Find(gone));
-        stage.Settle();
+        using var fixture = new FlowFixture().Launch();
+        if (destroyed == "A") fixture.TransitionFrames = 1000;  // never finishes losing focus
+        fixture.Trigger("P");
+        fixture.TransitionFrames = 1000 - fixture.TransitionFrames;            // or never finishes opening
+        fixture.Play.Step(10);
+        Assert.True(fixture.Flow.IsBusy);
+        Objects.Destroy(Objects.Find(destroyed));
+        fixture.Settle();
         Assert.True(TouchManager.Instance.IsHandlingTouches);
     }
 
     [Theory, InlineData(0), InlineData(1), InlineData(3)]
-    public void Nothing_that_was_on_its_way_comes_after_a_new_beginning(int frames)
+    public void Relaunching_the_flow_cancels_the_running_action(int frames)
     {
-        using var stage = new FlowFixture().Launch();
-        stage.LoadingFrames = 2;
-        stage.Trigger("B");
-        stage.Play.Step(frames);
-        stage.Flow.LaunchWithAction("XML/Flow", "P", clearViews: true, null, "Q", null);
-        stage.Settle();
-        Assert.Equal("P Q", stage.Scenes);
+        using var fixture = new FlowFixture().Launch();
+        fixture.LoadingFrames = 2;
+        fixture.Trigger("B");
+        fixture.Play.Step(frames);
+        fixture.Flow.LaunchWithAction("XML/Flow", "P", clearViews: true, null, "Q", null);
+        fixture.Settle();
+        Assert.Equal("P Q", fixture.Scenes);
     }
 
-    private sealed class Watcher : IObserver
+    private sealed class RecordingObserver : IObserver
     {
-        public readonly List<ViewStateId> Seen = [];
-        public void OnNotify(ISubject subject, object? args) => Seen.Add(((View)subject).State);
+        public readonly List<ViewStateId> States = [];
+        public void OnNotify(ISubject subject, object? args) => States.Add(((View)subject).State);
     }
 
     [Theory, InlineData("B"), InlineData("P B")]
-    public void Who_watches_a_screen_hears_that_it_goes_whatever_leads_on(string actions)
+    public void Observers_are_notified_when_a_view_closes_or_is_replaced(string actions)
     {
-        using var stage = new FlowFixture().Launch();
-        var watcher = new Watcher();
-        stage.Flow.CurrentView!.RegisterObserver(watcher);
+        using var fixture = new FlowFixture().Launch();
+        var observer = new RecordingObserver();
+        fixture.Flow.CurrentView!.RegisterObserver(observer);
         foreach (var action in actions.Split(' '))
         {
-            stage.Trigger(action);
-            stage.Settle();
+            fixture.Trigger(action);
+            fixture.Settle();
         }
-        Assert.Contains(ViewStateId.Closing, watcher.Seen);
+        Assert.Contains(ViewStateId.Closing, observer.States);
     }
 
-    /// <summary>Also when another screen takes its place without asking it, and not while something only lies over it.</summary>
+    /// <summary>A view can also be replaced without being asked to close. A popup that covers it doesn't remove it.</summary>
     [Theory, InlineData("B", 1), InlineData("P B", 1), InlineData("A.reloading", 1), InlineData("P", 0), InlineData("P CLOSE", 0)]
-    public void A_screen_leaves_once_and_for_good(string actions, int timesLeft)
+    public void OnRemoved_is_called_once_when_a_view_closes_or_is_replaced(string actions, int timesRemoved)
     {
-        using var stage = new FlowFixture().Launch();
-        var first = (RecordingView)stage.Flow.CurrentView!;
+        using var fixture = new FlowFixture().Launch();
+        var first = (RecordingView)fixture.Flow.CurrentView!;
         foreach (var action in actions.Split(' '))
         {
-            stage.Trigger(action);
-            stage.Settle();
+            fixture.Trigger(action);
+            fixture.Settle();
         }
-        Assert.Equal(timesLeft, first.TimesLeft);
+        Assert.Equal(timesRemoved, first.TimesRemoved);
     }
 
     [Theory, InlineData(true), InlineData(false)]
-    public void A_screen_that_fails_to_close_or_has_closed_by_itself_leaves_once_too(bool fails)
+    public void OnRemoved_is_called_once_for_views_that_fail_to_close_or_have_already_closed(bool fails)
     {
-        using var stage = new FlowFixture().Launch();
-        stage.Play.ExpectErrors();
-        var first = (RecordingView)stage.Flow.CurrentView!;
-        if (fails) stage.Fail("A close");
+        using var fixture = new FlowFixture().Launch();
+        fixture.Play.ExpectErrors();
+        var first = (RecordingView)fixture.Flow.CurrentView!;
+        if (fails) fixture.Fail("A close");
         else first.CloseView(null);
-        stage.Trigger("B");
-        stage.Settle();
-        Assert.Equal(1, first.TimesLeft);
+        fixture.Trigger("B");
+        fixture.Settle();
+        Assert.Equal(1, first.TimesRemoved);
     }
 
-    private sealed class CurtView : View
+    private sealed class ViewWithoutBaseCall : View
     {
-        public static string Heard { get; private set; } = "";
+        public static string Events { get; private set; } = "";
 
-        public override void OnViewLoaded(Dictionary<string, object?>? parameters) => Heard = "loaded";
+        public override void OnViewLoaded(Dictionary<string, object?>? parameters) => Events = "loaded";
         protected override void OnFocusGain()
         {
             base.OnFocusGain();
-            Heard += " focused";
+            Events += " focused";
         }
-        protected override void OnRemoved() => Heard += " left";
+        protected override void OnRemoved() => Events += " removed";
     }
 
     [Fact]
-    public void A_screen_whose_own_step_stands_in_place_of_the_first_one_opens_and_leaves_as_any_other()
+    public void View_opens_and_closes_even_if_OnViewLoaded_does_not_call_its_base_method()
     {
-        using var stage = new FlowFixture(files: new() { ["Scenes/B.scene"] = """{"objects": [{"name": "B", "components": [{"type": "CurtView"}]}]}""" }).Launch();
+        using var fixture = new FlowFixture(files: new() { ["Scenes/B.scene"] = """{"objects": [{"name": "B", "components": [{"type": "ViewWithoutBaseCall"}]}]}""" }).Launch();
         foreach (var action in (string[])["B", "P", "CLOSE", "A"])
         {
-            stage.Trigger(action);
-            stage.Settle();
+            fixture.Trigger(action);
+            fixture.Settle();
         }
-        Assert.Equal("loaded focused left", CurtView.Heard);
+        Assert.Equal("loaded focused removed", ViewWithoutBaseCall.Events);
     }
 
     [Fact]
-    public void What_waits_comes_in_its_order_each_when_a_screen_stands()
+    public void Queued_actions_run_in_order_each_after_the_previous_view_has_opened()
     {
-        using var stage = new FlowFixture().Launch();
-        stage.TransitionFrames = 5;
-        stage.Trigger("P");
-        Assert.False(stage.Trigger("CLOSE.later"));
-        Assert.False(stage.Trigger("B.later"));
-        Assert.False(stage.Trigger("Q"));                    // the flow graph does not let it wait
-        stage.Settle();
-        Assert.Equal("A blur, P loaded, P open, P close, A focus, A close, B loaded, B open", stage.TakeEvents());
-        Assert.Equal(["P", "CLOSE.later", "B.later"], stage.Displayed);
+        using var fixture = new FlowFixture().Launch();
+        fixture.TransitionFrames = 5;
+        fixture.Trigger("P");
+        Assert.False(fixture.Trigger("CLOSE.later"));
+        Assert.False(fixture.Trigger("B.later"));
+        Assert.False(fixture.Trigger("Q"));                  // dropped, because the flow graph doesn't queue this action
+        fixture.Settle();
+        Assert.Equal("A blur, P loaded, P open, P close, A focus, A close, B loaded, B open", fixture.TakeEvents());
+        Assert.Equal(["P", "CLOSE.later", "B.later"], fixture.Displayed);
     }
 }

@@ -5,7 +5,7 @@ using Kestry.Platforms;
 
 namespace Kestry.Tests.Frame.Flow;
 
-/// <summary>What screens are given, where they stand, what covers them, and what the back button does.</summary>
+/// <summary>Tests the parameters, depths, overlays and loading screens of views, and the back button.</summary>
 public sealed class FlowScreenTests
 {
     private const string Graph = """
@@ -20,121 +20,121 @@ public sealed class FlowScreenTests
         """;
 
     [Fact]
-    public void A_screen_hears_the_caller_before_the_action_before_itself()
+    public void Parameters_of_the_caller_override_those_of_the_action_and_the_view()
     {
-        using var stage = new FlowFixture(Graph).Launch();
-        stage.Flow.TriggerAction("P", new() { ["DRINK"] = "Tea" });
-        stage.Settle();
-        var view = stage.Flow.CurrentView!;
+        using var fixture = new FlowFixture(Graph).Launch();
+        fixture.Flow.TriggerAction("P", new() { ["DRINK"] = "Tea" });
+        fixture.Settle();
+        var view = fixture.Flow.CurrentView!;
         Assert.Equal(["A", "P", "Tea", "Apple", "Kitchen"], ((string[])["FROM", "ACTION", "DRINK", "FOOD", "ROOM"]).Select(view.GetParameter));
         Assert.Equal(("A", "P"), (view.FromViewKey, view.FromActionKey));
     }
 
     [Theory]
     [InlineData("P", -4, -3f), InlineData("P Q", -5, -4f), InlineData("P Q CLOSE", -4, -2.9f), InlineData("P CLOSE", 0, null), InlineData("Bare", -4, null), InlineData("P B", 0, null), InlineData("Home", 0, null)]
-    public void Popups_stand_before_what_they_cover_and_dim_it(string actions, float depth, float? dimming)
+    public void Popups_are_in_front_of_the_views_that_they_cover_and_dim_them(string actions, float depth, float? overlayDepth)
     {
-        using var stage = new FlowFixture(Graph).Launch();
-        stage.Flow.OverlayTemplate = Objects.NewTemplate("Dimming");
+        using var fixture = new FlowFixture(Graph).Launch();
+        fixture.Flow.OverlayTemplate = Objects.NewTemplate("Overlay");
         foreach (var action in actions.Split(' '))
         {
-            stage.Trigger(action);
-            stage.Settle();
+            fixture.Trigger(action);
+            fixture.Settle();
         }
-        Assert.Equal(depth, stage.Flow.CurrentView!.Transform.LocalPosition.Z);
-        Assert.Equal(dimming, Objects.Find("Dimming(Clone)")?.Transform.LocalPosition.Z);
+        Assert.Equal(depth, fixture.Flow.CurrentView!.Transform.LocalPosition.Z);
+        Assert.Equal(overlayDepth, Objects.Find("Overlay(Clone)")?.Transform.LocalPosition.Z);
     }
 
     [Fact]
-    public void The_back_button_asks_to_quit_closes_popups_or_obeys_who_listens()
+    public void Back_button_asks_to_quit_or_closes_popups_unless_it_has_a_handler()
     {
-        using var stage = new FlowFixture(Graph).Launch();
-        var question = new Question();
-        stage.Flow.AppQuitConfirmationDialog = question;
+        using var fixture = new FlowFixture(Graph).Launch();
+        var dialog = new CountingDialog();
+        fixture.Flow.AppQuitConfirmationDialog = dialog;
         var button = BackButton.Create();
-        stage.Flow.BackButton = button;
+        fixture.Flow.BackButton = button;
         _ = TouchInput.TouchManager.Instance;
 
-        stage.Play.Hand.PressKey(Key.Escape);
-        Assert.Equal(1, question.Asked);
+        fixture.Play.Hand.PressKey(Key.Escape);
+        Assert.Equal(1, dialog.TimesShown);
 
-        stage.Trigger("P");
-        stage.Settle();
-        int heard = 0;
-        stage.Flow.BackButtonReleased += () => heard++;
-        stage.Play.Hand.PressKey(Key.Escape);
-        Assert.Equal((1, "P"), (heard, stage.Flow.CurrentView!.Key));
-        stage.Flow.ClearBackButtonAction();
-        stage.Play.Hand.PressKey(Key.Escape);
-        stage.Settle();
-        Assert.Equal("A", stage.Flow.CurrentView!.Key);
+        fixture.Trigger("P");
+        fixture.Settle();
+        int calls = 0;
+        fixture.Flow.BackButtonReleased += () => calls++;
+        fixture.Play.Hand.PressKey(Key.Escape);
+        Assert.Equal((1, "P"), (calls, fixture.Flow.CurrentView!.Key));
+        fixture.Flow.ClearBackButtonAction();
+        fixture.Play.Hand.PressKey(Key.Escape);
+        fixture.Settle();
+        Assert.Equal("A", fixture.Flow.CurrentView!.Key);
 
-        // A screen that goes when the button is pressed does not hand the release on to the next one.
-        stage.Trigger("P");
-        stage.Settle();
+        // If a view closes when the button is pressed, the next view must ignore the release.
+        fixture.Trigger("P");
+        fixture.Settle();
         button.Pressed += Close;
         Input.Devices.Keys.Add(Key.Escape);
-        stage.Settle();
+        fixture.Settle();
         button.Pressed -= Close;
         Input.Devices.Keys.Clear();
-        stage.Settle();
-        Assert.Equal((1, "A"), (question.Asked, stage.Flow.CurrentView!.Key));
+        fixture.Settle();
+        Assert.Equal((1, "A"), (dialog.TimesShown, fixture.Flow.CurrentView!.Key));
 
-        void Close() => stage.Trigger("CLOSE");
+        void Close() => fixture.Trigger("CLOSE");
     }
 
-    private sealed class Question : IConfirmationDialog
+    private sealed class CountingDialog : IConfirmationDialog
     {
-        public int Asked { get; private set; }
-        public void Show() => Asked++;
+        public int TimesShown { get; private set; }
+        public void Show() => TimesShown++;
     }
 
-    /// <summary>The loading screen covers the change, leaves before the new screen opens, and is there for a second change that begins meanwhile.</summary>
+    /// <summary>The loading screen disappears before the new view opens. It stays if another action starts in the meantime.</summary>
     [Theory]
     [InlineData("", "cover, A close, B loaded, uncover, B open")]
     [InlineData("B", "cover, A close, B loaded, B close, B loaded, uncover, B open")]
-    public void A_loading_screen_covers_the_change(string thenAtOnce, string notes)
+    public void Loading_screen_covers_the_change_of_views(string nestedAction, string events)
     {
-        using var stage = new FlowFixture(Graph.Replace("loading=\"true\"", "loading=\"true\" reload=\"true\"")).Launch();
-        var cover = Objects.NewTemplate("Cover");
-        cover.Add<RecordingLoadingScreen>();
-        stage.Flow.LoadingScreenTemplate = cover.Get<LoadingScreen>();
-        if (thenAtOnce.Length > 0) stage.On("B loaded", thenAtOnce);
-        stage.Trigger("B");
-        stage.Settle();
-        // The old screen closes before anything is shown: what it plays then is to be seen.
-        Assert.Equal(notes.Replace("cover, A close", "A close, cover"), stage.TakeEvents());
-        Assert.False(stage.Flow.LoadingScreen!.Object.ActiveSelf);
+        using var fixture = new FlowFixture(Graph.Replace("loading=\"true\"", "loading=\"true\" reload=\"true\"")).Launch();
+        var loadingScreen = Objects.NewTemplate("Cover");
+        loadingScreen.Add<RecordingLoadingScreen>();
+        fixture.Flow.LoadingScreenTemplate = loadingScreen.Get<LoadingScreen>();
+        if (nestedAction.Length > 0) fixture.On("B loaded", nestedAction);
+        fixture.Trigger("B");
+        fixture.Settle();
+        // The old view closes before the loading screen appears, so that its closing animation is visible.
+        Assert.Equal(events.Replace("cover, A close", "A close, cover"), fixture.TakeEvents());
+        Assert.False(fixture.Flow.LoadingScreen!.Object.ActiveSelf);
     }
 
     [Fact]
-    public void Each_screen_is_a_context_of_the_telemetry_from_its_opening_to_its_end()
+    public void View_is_a_telemetry_context_from_opening_to_closing()
     {
-        using var stage = new FlowFixture(Graph).Launch();
+        using var fixture = new FlowFixture(Graph).Launch();
         Assert.Equal("A.", KestryTelemetry.GetFullContext());
-        stage.Trigger("P");
-        stage.Settle();
+        fixture.Trigger("P");
+        fixture.Settle();
         Assert.Equal("A.P.", KestryTelemetry.GetFullContext());
-        stage.Trigger("B");                                  // takes both away without asking them
-        stage.Settle();
+        fixture.Trigger("B");                                // removes both views without asking them to close
+        fixture.Settle();
         Assert.Equal("B.", KestryTelemetry.GetFullContext());
     }
 }
 
 public sealed class RecordingLoadingScreen : LoadingScreen
 {
-    protected override void OnShowSequenceStarted() => Later("cover", OnShown);
-    protected override void OnHidingSequenceStarted() => Later("uncover", OnHidden);
+    protected override void OnShowSequenceStarted() => RunForSomeFrames("cover", OnShown);
+    protected override void OnHidingSequenceStarted() => RunForSomeFrames("uncover", OnHidden);
 
-    private void Later(string note, Action then)
+    private void RunForSomeFrames(string eventName, Action finish)
     {
-        FlowFixture.Current.Note(note);
+        FlowFixture.Current.Note(eventName);
         StartTask(Wait());
 
         IEnumerator Wait()
         {
             for (int i = 0; i < 3; i++) yield return null;
-            then();
+            finish();
         }
     }
 }

@@ -11,7 +11,7 @@ public sealed class ReadyMadeViewTests
 
     [Theory]
     [InlineData("Rain", "Go\\nin", "Rain|Go\nin|"), InlineData("Rain", "", "||Rain"), InlineData(null, "Go in", "||Go in"), InlineData("", null, "||")]
-    public void A_lone_title_or_message_has_a_place_of_its_own(string? title, string? message, string shown)
+    public void DialogView_has_a_separate_label_for_a_title_or_message_alone(string? title, string? message, string shown)
     {
         using var play = new Play();
         using var folder = new TestContent();
@@ -29,9 +29,9 @@ public sealed class ReadyMadeViewTests
     }
 
     [Theory, InlineData(true), InlineData(false)]
-    public void The_guide_goes_when_the_answer_is_there(bool isGrantedAlready)
+    public void PermissionsGuide_closes_when_the_player_has_answered(bool isAlreadyGranted)
     {
-        using var stage = new FlowFixture(Graph, new()
+        using var fixture = new FlowFixture(Graph, new()
         {
             ["Prefabs/Cameras/GUICamera.template"] = """{"name": "GUICamera", "components": [{"type": "Camera", "Orthographic": true}]}""",
             ["Prefabs/Cameras/MainCamera.template"] = """{"name": "MainCamera", "components": [{"type": "Camera"}]}""",
@@ -40,12 +40,12 @@ public sealed class ReadyMadeViewTests
                  "children": [{"name": "Arrow"}, {"name": "Top", "components": [{"type": "BoxCollider"}]}, {"name": "Right", "components": [{"type": "BoxCollider"}]}]}]}
                 """
         }).Launch();
-        if (!isGrantedAlready) Phone.Current.Refused.Add(PermissionMediaType.Camera);
-        stage.Trigger("ASK");
-        if (!isGrantedAlready)
+        if (!isAlreadyGranted) Phone.Current.Refused.Add(PermissionMediaType.Camera);
+        fixture.Trigger("ASK");
+        if (!isAlreadyGranted)
         {
-            stage.Play.StepUntil(static () => Objects.Find("Arrow") is not null);
-            // The free room above and beside the question, and the arrow below its "OK", turned towards it.
+            fixture.Play.StepUntil(static () => Objects.Find("Arrow") is not null);
+            // The texts fill the space above and beside the system dialog. The arrow is below its "OK" button and points at it.
             var (popup, ok, arrow) = (Permissions.NativePopupBounds, Permissions.NativeOkButtonBounds, Objects.Find("Arrow")!.Transform);
             var top = Objects.Find("Top")!.Need<BoxCollider>();
             Assert.Equal(popup.Max.Y, top.Transform.Position.Y - top.Size.Y / 2, 1e-2f);
@@ -53,8 +53,8 @@ public sealed class ReadyMadeViewTests
             Assert.Equal(popup.Max.X, Objects.Find("Right")!.Transform.Position.X - Objects.Find("Right")!.Need<BoxCollider>().Size.X / 2, 1e-2f);
             Assert.True(Vector3.Dot(arrow.Up, (ok.Center - arrow.Position).Normalized()) > 0.999f);
         }
-        stage.Settle();
-        Assert.Equal("A blur, A focus", stage.TakeEvents());
-        Assert.Equal("A", stage.Scenes);
+        fixture.Settle();
+        Assert.Equal("A blur, A focus", fixture.TakeEvents());
+        Assert.Equal("A", fixture.Scenes);
     }
 }

@@ -2,13 +2,13 @@ using Kestry.UI;
 
 namespace Kestry.Flow;
 
-/// <summary>A message in letters that stand in the world, with up to two buttons.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>A message in world-space text, with up to two buttons.</summary>
+/// <remarks>Not used by this app.</remarks>
 public class DialogView : View
 {
     [Authored] protected TextMesh? Title = null;
     [Authored] protected TextMesh? Message = null;
-    /// <summary>For a message without a title, or a title without a message.</summary>
+    /// <summary>Used for a message without a title, or a title without a message.</summary>
     [Authored] protected TextMesh? SingleMessage = null;
     [Authored] protected TextMesh? YesButton = null;
     [Authored] protected TextMesh? NoButton = null;
@@ -42,7 +42,7 @@ public class DialogView : View
         }
     }
 
-    /// <summary>Content writes a new line as a backslash and an n.</summary>
+    /// <summary>Turns each backslash followed by an "n" into a line break, because content writes line breaks like that.</summary>
     protected virtual string GetText(Dictionary<string, object?> parameters, string key) => (parameters.GetValueOrDefault(key) as string ?? "").Replace("\\n", "\n");
 
     protected virtual void SetText(TextMesh? label, string text)

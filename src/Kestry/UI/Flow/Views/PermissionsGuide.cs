@@ -3,8 +3,8 @@ using Kestry.Platforms;
 
 namespace Kestry.Flow;
 
-/// <summary>Stands around the system's own question whether the camera may be used, and points at "OK". It goes when the answer has come.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Surrounds the system dialog that asks for camera access, and points at its "OK" button. Closes when the player has answered.</summary>
+/// <remarks>Not used by this app.</remarks>
 public class PermissionsGuide : View
 {
     [Authored] protected SceneObject? Arrow = null;
@@ -29,8 +29,8 @@ public class PermissionsGuide : View
         if (Arrow == null) return;
         var arrow = Arrow.Transform;
         arrow.Position = new(button.Min.X - 20, button.Min.Y - 40, arrow.Position.Z);
-        var way = button.Center - arrow.Position;
-        arrow.Euler = new(0, 0, -MathF.Atan2(way.X, way.Y) / Maths.ToRadians);
+        var direction = button.Center - arrow.Position;
+        arrow.Euler = new(0, 0, -MathF.Atan2(direction.X, direction.Y) / Maths.ToRadians);
     }
 
     private static void Place(BoxCollider? area, Vector2 center, Vector2 size)
@@ -49,7 +49,7 @@ public class PermissionsGuide : View
 
     public virtual void RequestMicPermission() => Request(PermissionMediaType.Mic);
 
-    /// <summary>The answer has come, whatever it is.</summary>
+    /// <summary>Called when the player has answered, whatever the answer was.</summary>
     protected virtual void OnPermissionsComplete()
     {
         if (!FlowManager.IsInstanceNull) FlowManager.Instance.TriggerAction("CLOSE");
