@@ -7,16 +7,16 @@ using Kestry.UI.Components;
 
 namespace Kestry.Tests.Frame;
 
-/// <summary>Does whatever takes time, in each way that there is.</summary>
-public sealed class Busy : Component, IPointerClickHandler
+/// <summary>Runs everything that takes time: updates, coroutines, timers, tweens, clips and particles. Counts how far each of them is.</summary>
+public sealed class TimeCounter : Component, IPointerClickHandler
 {
     private readonly Utilities.Timer _timer = new(0.31f);
     private AutoTimer? _autoTimer;
-    private float _lateUpdated, _swept, _struck;
+    private float _lateUpdated, _tweened, _timerTweened;
     private int _waited, _repeated, _timed, _autoTimed;
 
     public float Updated { get; private set; }
-    public float Rung { get; private set; }
+    public float ClickProgress { get; private set; }
 
     protected override void OnStart()
     {
@@ -24,7 +24,7 @@ public sealed class Busy : Component, IPointerClickHandler
         Repeat(() => _repeated++, 0.2f, 0.17f);
         Transform.MoveLocalTo(new(0, 0, 100), 20).Ease(Ease.Linear);
         new Sequence().Append(Transform.ScaleTo(1.1f, 0.2f)).Append(Transform.ScaleTo(1, 0.3f)).Loops(-1);
-        Tweens.Value(0, 1, 15, to => _swept = to);
+        Tweens.Value(0, 1, 15, to => _tweened = to);
         _timer.OnDone += () =>
         {
             _timed++;
@@ -36,7 +36,7 @@ public sealed class Busy : Component, IPointerClickHandler
         {
             _autoTimed++;
             timer.Start();
-            Tweens.Value(_struck, _autoTimed, 0.2f, to => _struck = to);
+            Tweens.Value(_timerTweened, _autoTimed, 0.2f, to => _timerTweened = to);
         };
         _autoTimer.Start();
     }
@@ -52,25 +52,25 @@ public sealed class Busy : Component, IPointerClickHandler
         _timer.Update();
     }
 
-    public void OnPointerClick(PointerEvent e) => Tweens.Value(0, 1, 0.3f, to => Rung = to);
+    public void OnPointerClick(PointerEvent e) => Tweens.Value(0, 1, 0.3f, to => ClickProgress = to);
 
     protected override void LateUpdate() => _lateUpdated += Clock.Delta;
 
     public override string ToString() =>
-        $"{Updated:0.000} {_lateUpdated:0.000} waited {_waited}, repeated {_repeated}, timed {_timed} {_autoTimed}, at {Transform.LocalPosition.Z:0.000} {Transform.LocalScale.X:0.000} {_swept:0.000} {_struck:0.000}, " +
+        $"{Updated:0.000} {_lateUpdated:0.000} waited {_waited}, repeated {_repeated}, timed {_timed} {_autoTimed}, at {Transform.LocalPosition.Z:0.000} {Transform.LocalScale.X:0.000} {_tweened:0.000} {_timerTweened:0.000}, " +
         $"{Get<ClipPlayer>()!.State("Cycle")!.Time:0.000}, {Get<ParticleSystem>()!.Time:0.000}";
 }
 
-/// <summary>A small app. Its first screen has a place below it, and that may stand still, as under a menu.</summary>
+/// <summary>A small app. Its first view also contains a world, which can be paused as if a menu were open.</summary>
 internal sealed class PausableApp : IDisposable
 {
-    private const string Busy = """{"type": "Busy"}, {"type": "ClipPlayer", "clips": ["Clips/Cycle"], "Automatic": "Cycle"}, {"type": "ParticleSystem", "Rate": 20, "Duration": 90}""";
+    private const string TimeCounter = """{"type": "TimeCounter"}, {"type": "ClipPlayer", "clips": ["Clips/Cycle"], "Automatic": "Cycle"}, {"type": "ParticleSystem", "Rate": 20, "Duration": 90}""";
 
     private readonly TestContent _content = new TestContent().IncludeGameContent();
 
     public Play Play { get; } = new();
     public static FlowManager Flow => FlowManager.Instance;
-    public static string? Screen => Flow.IsBusy ? null : Flow.CurrentViewNode?.Key;
+    public static string? CurrentViewKey => Flow.IsBusy ? null : Flow.CurrentViewNode?.Key;
 
     public PausableApp()
     {
@@ -84,21 +84,21 @@ internal sealed class PausableApp : IDisposable
             </flow>
             """);
         _content.Write("test/Scenes/Quay.scene.json", $$$"""
-            {"objects": [{"name": "Quay", "components": [{"type": "View"}, {{{Busy}}}], "children": [
+            {"objects": [{"name": "Quay", "components": [{"type": "View"}, {{{TimeCounter}}}], "children": [
                 {"name": "Sea", "children": [
-                    {"name": "Boat", "components": [{{{Busy}}}]},
-                    {"name": "Film", "rect": {}, "components": [{"type": "SpriteRenderer"}, {{{Busy}}}]},
-                    {"name": "Game", "template": "Interface/Canvas", "layer": "Default", "children": [{"name": "Star", "rect": {}, "components": [{{{Busy}}}]}]},
-                    {"name": "Sign", "rect": {}, "components": [{"type": "Canvas", "Mode": "World"}], "children": [{"name": "Word", "layer": "UI", "rect": {}, "components": [{{{Busy}}}]}]}]},
+                    {"name": "Boat", "components": [{{{TimeCounter}}}]},
+                    {"name": "Film", "rect": {}, "components": [{"type": "SpriteRenderer"}, {{{TimeCounter}}}]},
+                    {"name": "Game", "template": "Interface/Canvas", "layer": "Default", "children": [{"name": "Star", "rect": {}, "components": [{{{TimeCounter}}}]}]},
+                    {"name": "Sign", "rect": {}, "components": [{"type": "Canvas", "Mode": "World"}], "children": [{"name": "Word", "layer": "UI", "rect": {}, "components": [{{{TimeCounter}}}]}]}]},
                 {"name": "Events", "components": [{"type": "KUIEventSystem", "_canvas": "#Canvas"}]},
                 {"name": "Canvas", "template": "Interface/Canvas", "children": [
-                    {"name": "Badge", "rect": {"AnchoredPosition": [-450, 0], "SizeDelta": [80, 80]}, "components": [{"type": "KUIImage"}, {{{Busy}}}]},
+                    {"name": "Badge", "rect": {"AnchoredPosition": [-450, 0], "SizeDelta": [80, 80]}, "components": [{"type": "KUIImage"}, {{{TimeCounter}}}]},
                     {"name": "Switch", "template": "Interface/Switch"},
                     {"name": "Section", "template": "Interface/Section"},
                     {"name": "Tray", "rect": {"SizeDelta": [400, 100]}, "components": [{"type": "KUIImage"}, {"type": "UIPanel", "HiddenPositionDiff": [0, -300, 0]}]},
                     {"name": "Element", "rect": {}, "components": [{"type": "UIElementBehaviour", "_id": "Element", "_showTransition": "Grow", "_hideTransition": "Fall"}]},
                     {"name": "Heart", "rect": {}}]},
-                {"name": "Compass", "layer": "GUI", "components": [{"type": "UIPanel", "HiddenPositionDiff": [0, -300, 0]}], "children": [{"name": "Needle", "components": [{{{Busy}}}]}]}]}]}
+                {"name": "Compass", "layer": "GUI", "components": [{"type": "UIPanel", "HiddenPositionDiff": [0, -300, 0]}], "children": [{"name": "Needle", "components": [{{{TimeCounter}}}]}]}]}]}
             """);
         _content.Write("test/Scenes/Shop.scene.json", """{"objects": [{"name": "Shop", "components": [{"type": "View"}]}]}""");
         _content.Write("test/Waves.template.json", """{"name": "Waves", "components": [{"type": "AnimatedLoadingScreen"}, {"type": "ClipPlayer", "clips": ["Clips/Start", "Clips/Cycle", "Clips/End"]}]}""");
@@ -110,13 +110,13 @@ internal sealed class PausableApp : IDisposable
         Flow.LoadingScreenTemplate = Resources.Load<LoadingScreen>("Waves");
         Flow.OverlayTemplate = Resources.Load<SceneObject>("Interface/Shade");
         Flow.Launch("XML/Flow", "QUAY");
-        Play.StepUntil(static () => Screen == "QUAY");
+        Play.StepUntil(static () => CurrentViewKey == "QUAY");
         Play.Step(3);
     }
 
     public T Find<T>(string name) where T : class => Objects.Find(name)!.Need<T>();
 
-    public string Look(params string[] names) => string.Join("; ", names.Select(name => Find<Busy>(name).ToString()));
+    public string Describe(params string[] names) => string.Join("; ", names.Select(name => Find<TimeCounter>(name).ToString()));
 
     public void Dispose()
     {
@@ -125,80 +125,80 @@ internal sealed class PausableApp : IDisposable
     }
 }
 
-/// <summary>What lies on a screen, is heard or leads on takes as long as ever while an app's world stands still. Who adds a further kind adds a line.</summary>
+/// <summary>Views, UI and audio need as much time as usual while the game is paused. Add a line to the list below for each new kind of activity.</summary>
 public sealed class PausedGameTests
 {
-    /// <summary>Each asks for something, tells how to see that it is there, and asks for the next.</summary>
-    private static readonly Dictionary<string, Func<PausableApp, IEnumerable<Func<bool>>>> all = new()
+    /// <summary>Each activity starts something, returns a condition for its end, and then starts the next step.</summary>
+    private static readonly Dictionary<string, Func<PausableApp, IEnumerable<Func<bool>>>> s_activities = new()
     {
-        ["screens"] = static _ => Lead("GO_TO_SHOP", "SHOP", "GO_TO_QUAY", "QUAY"),
-        ["popups"] = static _ => Lead("NOTE", "SHOP", "CLOSE", "QUAY"),
-        ["loading screens"] = static _ => Lead("SAIL_TO_SHOP", "SHOP", "SAIL_TO_QUAY", "QUAY"),
-        ["dialogs"] = Ask,
-        ["elements"] = static quay => Show(quay.Find<UIElementBehaviour>("Element")),
-        ["pulses"] = Beat,
-        ["panels"] = static quay => Slide(quay.Find<UIPanel>("Tray")),
-        ["panels without a canvas"] = static quay => Slide(quay.Find<UIPanel>("Compass")),
+        ["views"] = static _ => Navigate("GO_TO_SHOP", "SHOP", "GO_TO_QUAY", "QUAY"),
+        ["popups"] = static _ => Navigate("NOTE", "SHOP", "CLOSE", "QUAY"),
+        ["loading screens"] = static _ => Navigate("SAIL_TO_SHOP", "SHOP", "SAIL_TO_QUAY", "QUAY"),
+        ["dialogs"] = ShowDialog,
+        ["elements"] = static app => Show(app.Find<UIElementBehaviour>("Element")),
+        ["pulses"] = Pulse,
+        ["panels"] = static app => Slide(app.Find<UIPanel>("Tray")),
+        ["panels without a canvas"] = static app => Slide(app.Find<UIPanel>("Compass")),
         ["switches"] = Switch,
         ["sections"] = Open,
-        ["music"] = Play,
-        ["sounds"] = Sound,
-        ["what a tap begins"] = Ring,
+        ["music"] = PlayMusic,
+        ["sounds"] = PlaySound,
+        ["tweens after a tap"] = TapBadge,
         ["quitting"] = Quit
     };
 
-    private static IEnumerable<Func<bool>> Lead(params string[] actionsAndScreens)
+    private static IEnumerable<Func<bool>> Navigate(params string[] actionsAndScreens)
     {
         for (int i = 0; i < actionsAndScreens.Length; i += 2)
         {
             PausableApp.Flow.TriggerAction(actionsAndScreens[i]);
-            var screen = actionsAndScreens[i + 1];
-            yield return () => PausableApp.Screen == screen;
+            var viewKey = actionsAndScreens[i + 1];
+            yield return () => PausableApp.CurrentViewKey == viewKey;
         }
     }
 
-    private static IEnumerable<Func<bool>> Ask(PausableApp quay)
+    private static IEnumerable<Func<bool>> ShowDialog(PausableApp app)
     {
         var builder = new DialogBuilder { TitleText = "Rain", CancelButtonText = "No" };
         builder.Cancelled += DialogPromptView.CloseView;
         builder.ShowDialog();
-        yield return static () => PausableApp.Screen == "DIALOG_PROMPT" && Objects.FindFirst<SpringingPanel>()!.Transform.LocalScale.X == 1;
-        quay.Play.Tap("No");
-        yield return static () => PausableApp.Screen == "QUAY";
+        yield return static () => PausableApp.CurrentViewKey == "DIALOG_PROMPT" && Objects.FindFirst<SpringingPanel>()!.Transform.LocalScale.X == 1;
+        app.Play.Tap("No");
+        yield return static () => PausableApp.CurrentViewKey == "QUAY";
     }
 
-    private static IEnumerable<Func<bool>> Quit(PausableApp quay)
+    private static IEnumerable<Func<bool>> Quit(PausableApp app)
     {
         new AppQuitConfirmationDialog().Show();
-        yield return static () => PausableApp.Screen == "DIALOG_PROMPT";
-        quay.Play.Tap("Yes");
+        yield return static () => PausableApp.CurrentViewKey == "DIALOG_PROMPT";
+        app.Play.Tap("Yes");
         yield return static () => App.IsQuitting;
     }
 
-    private static IEnumerable<Func<bool>> Ring(PausableApp quay)
+    private static IEnumerable<Func<bool>> TapBadge(PausableApp app)
     {
-        quay.Play.Tap("Badge");
-        yield return () => quay.Find<Busy>("Badge").Rung == 1;
+        app.Play.Tap("Badge");
+        yield return () => app.Find<TimeCounter>("Badge").ClickProgress == 1;
     }
 
     private static IEnumerable<Func<bool>> Show(UIElementBehaviour element)
     {
-        bool isThere = true;
-        element.Shown += _ => isThere = true;
-        element.Hidden += _ => isThere = false;
+        bool isDone = true;
+        element.Shown += _ => isDone = true;
+        element.Hidden += _ => isDone = false;
         element.Hide();
-        yield return () => !isThere;
+        yield return () => !isDone;
         element.Show();
-        yield return () => isThere;
+        yield return () => isDone;
     }
 
-    private static IEnumerable<Func<bool>> Beat(PausableApp quay)
+    private static IEnumerable<Func<bool>> Pulse(PausableApp app)
     {
-        var beat = Resources.Load<TransitionAsset>("Beat")!;
-        beat.Subject = Objects.Find("Heart")!.Transform;
+        var pulse = Resources.Load<TransitionAsset>("Beat")!;
+        pulse.Subject = Objects.Find("Heart")!.Transform;
         bool isOver = false;
-        beat.Stopped += _ => isOver = true;
-        beat.StartTransition();
+        pulse.Stopped += _ => isOver = true;
+        pulse.StartTransition();
         yield return () => isOver;
     }
 
@@ -210,9 +210,9 @@ public sealed class PausedGameTests
         yield return () => panel.CurrentAnimation == null;
     }
 
-    private static IEnumerable<Func<bool>> Switch(PausableApp quay)
+    private static IEnumerable<Func<bool>> Switch(PausableApp app)
     {
-        var (pressed, knob) = (quay.Find<KUIToggleSwitch>("Switch"), (LayoutRect)Objects.Find("Switch")!.Transform.Find("Knob")!);
+        var (pressed, knob) = (app.Find<KUIToggleSwitch>("Switch"), (LayoutRect)Objects.Find("Switch")!.Transform.Find("Knob")!);
         foreach (float goal in (float[])[92 - 23, 23])
         {
             pressed.Value = !pressed.Value;
@@ -220,16 +220,16 @@ public sealed class PausedGameTests
         }
     }
 
-    private static IEnumerable<Func<bool>> Open(PausableApp quay)
+    private static IEnumerable<Func<bool>> Open(PausableApp app)
     {
-        var part = Objects.Find("Section")!.InChildren<KUIExpandableLayoutElement>()!;
-        part.Open();
-        yield return () => part.IsOpen();
-        part.Close();
-        yield return () => part.IsClosed();
+        var section = Objects.Find("Section")!.InChildren<KUIExpandableLayoutElement>()!;
+        section.Open();
+        yield return () => section.IsOpen();
+        section.Close();
+        yield return () => section.IsClosed();
     }
 
-    private static IEnumerable<Func<bool>> Play(PausableApp quay)
+    private static IEnumerable<Func<bool>> PlayMusic(PausableApp app)
     {
         var song = new AudioClip("Song", new short[80000], 1, 8000);
         var audio = AudioManager.Instance;
@@ -242,95 +242,95 @@ public sealed class PausedGameTests
         yield return () => !audio.IsPlayingMusic;
     }
 
-    private static IEnumerable<Func<bool>> Sound(PausableApp quay)
+    private static IEnumerable<Func<bool>> PlaySound(PausableApp app)
     {
         var call = new AudioClip("Gull", new short[80000], 1, 8000);
         AudioManager.Instance.PlaySFX(call, delay: 0.4f);
         yield return () => AudioManager.Instance.IsSFXPlaying(call);
     }
 
-    /// <summary>After how many frames each was there, with a world that stands still from some frame on.</summary>
-    private static List<string> Run(int stillAt)
+    /// <summary>Returns how many frames each step takes if the game is paused from the given frame on.</summary>
+    private static List<string> Run(int pausedFrom)
     {
-        using var quay = new PausableApp();
-        var told = new List<string>();
-        int begin = FrameLoop.FrameCount;
-        foreach (var (kind, ask) in all)
+        using var app = new PausableApp();
+        var results = new List<string>();
+        int firstFrame = FrameLoop.FrameCount;
+        foreach (var (kind, ask) in s_activities)
         {
             var frames = kind;
-            foreach (var isThere in ask(quay))
+            foreach (var isDone in ask(app))
             {
                 int asked = FrameLoop.FrameCount;
-                for (; !isThere() && FrameLoop.FrameCount < asked + 600; quay.Play.Step())
-                    if (FrameLoop.FrameCount >= begin + stillAt) Clock.TimeScale = 0;
+                for (; !isDone() && FrameLoop.FrameCount < asked + 600; app.Play.Step())
+                    if (FrameLoop.FrameCount >= firstFrame + pausedFrom) Clock.TimeScale = 0;
                 frames += $" {FrameLoop.FrameCount - asked}";
             }
-            told.Add(frames);
+            results.Add(frames);
         }
-        return told;
+        return results;
     }
 
     [Fact]
-    public void Whatever_is_asked_for_comes_and_goes_as_ever()
+    public void Pausing_the_game_does_not_delay_views_UI_or_audio()
     {
-        var usual = Run(int.MaxValue / 2);
-        Assert.DoesNotContain(usual, static told => told.Contains(" 600"));
-        foreach (int stillAt in (int[])[0, 40, 150, 333]) Assert.Equal(usual, Run(stillAt));
+        var unpaused = Run(int.MaxValue / 2);
+        Assert.DoesNotContain(unpaused, static results => results.Contains(" 600"));
+        foreach (int pausedFrom in (int[])[0, 40, 150, 333]) Assert.Equal(unpaused, Run(pausedFrom));
     }
 
-    /// <summary>The clock of a game may well be counted in its page itself.</summary>
+    /// <summary>The view itself may contain the clock of a game, for example.</summary>
     [Fact]
-    public void A_page_under_a_menu_stands_still_with_its_place()
+    public void View_behind_a_popup_pauses_with_the_game()
     {
-        using var quay = new PausableApp();
+        using var app = new PausableApp();
         PausableApp.Flow.TriggerAction("NOTE");
-        quay.Play.StepUntil(static () => PausableApp.Screen == "SHOP");
+        app.Play.StepUntil(static () => PausableApp.CurrentViewKey == "SHOP");
         Clock.TimeScale = 0;
-        quay.Play.Step();
-        var page = Counted();
-        quay.Play.StepFor(2);
-        Assert.Equal(page, Counted());
+        app.Play.Step();
+        var counted = GetCounters();
+        app.Play.StepFor(2);
+        Assert.Equal(counted, GetCounters());
         PausableApp.Flow.TriggerAction("CLOSE");
-        quay.Play.StepUntil(static () => PausableApp.Screen == "QUAY");
-        quay.Play.StepFor(0.5f);
-        Assert.NotEqual(page, Counted());
+        app.Play.StepUntil(static () => PausableApp.CurrentViewKey == "QUAY");
+        app.Play.StepFor(0.5f);
+        Assert.NotEqual(counted, GetCounters());
 
-        string Counted() => quay.Look("Quay").Split(", at")[0];
+        string GetCounters() => app.Describe("Quay").Split(", at")[0];
     }
 
     [Fact]
-    public void What_is_carried_into_the_world_stands_still_there_and_a_sign_that_comes_onto_the_screen_wakes()
+    public void Objects_pause_when_they_move_from_the_UI_to_the_world_and_resume_the_other_way()
     {
-        using var quay = new PausableApp();
+        using var app = new PausableApp();
         Clock.TimeScale = 0;
-        quay.Play.Step();
-        var (carried, sign) = (Seconds("Needle"), Seconds("Word"));
-        quay.Play.Step(60);
-        Assert.Equal((carried + 1, sign), (Seconds("Needle"), Seconds("Word")), Together);
+        app.Play.Step();
+        var (needle, sign) = (GetSeconds("Needle"), GetSeconds("Word"));
+        app.Play.Step(60);
+        Assert.Equal((needle + 1, sign), (GetSeconds("Needle"), GetSeconds("Word")), AreClose);
         Objects.Find("Needle")!.Transform.SetParent(Objects.Find("Sea")!.Transform);
-        quay.Find<Canvas>("Sign").Mode = RenderMode.ScreenOverlay;
-        quay.Play.Step(60);
-        Assert.Equal((carried + 1, sign + 1), (Seconds("Needle"), Seconds("Word")), Together);
+        app.Find<Canvas>("Sign").Mode = RenderMode.ScreenOverlay;
+        app.Play.Step(60);
+        Assert.Equal((needle + 1, sign + 1), (GetSeconds("Needle"), GetSeconds("Word")), AreClose);
 
-        float Seconds(string name) => quay.Find<Busy>(name).Updated;
-        static bool Together((float, float) a, (float, float) b) => Math.Abs(a.Item1 - b.Item1) + Math.Abs(a.Item2 - b.Item2) < 0.01f;
+        float GetSeconds(string name) => app.Find<TimeCounter>(name).Updated;
+        static bool AreClose((float, float) a, (float, float) b) => Math.Abs(a.Item1 - b.Item1) + Math.Abs(a.Item2 - b.Item2) < 0.01f;
     }
 
-    /// <summary>A sign in the world is part of that, also where its letters are made for screens, and so is a game that is played on a canvas below them.</summary>
+    /// <summary>The world includes world-space text, even on the UI layer, and canvases on the default layer.</summary>
     [Fact]
-    public void Nothing_of_the_world_moves_and_all_else_moves_on()
+    public void Pausing_affects_the_world_but_not_the_UI()
     {
-        using var quay = new PausableApp();
+        using var app = new PausableApp();
         Clock.TimeScale = 0;
-        quay.Play.Step();
-        var world = quay.Look("Boat", "Film", "Star", "Word");
-        quay.Play.StepFor(2);
-        Assert.Equal(world, quay.Look("Boat", "Film", "Star", "Word"));
-        var still = quay.Look("Quay", "Badge", "Needle");
+        app.Play.Step();
+        var world = app.Describe("Boat", "Film", "Star", "Word");
+        app.Play.StepFor(2);
+        Assert.Equal(world, app.Describe("Boat", "Film", "Star", "Word"));
+        var pausedUI = app.Describe("Quay", "Badge", "Needle");
 
         using var running = new PausableApp();
         running.Play.Step();
         running.Play.StepFor(2);
-        Assert.Equal(running.Look("Quay", "Badge", "Needle"), still);
+        Assert.Equal(running.Describe("Quay", "Badge", "Needle"), pausedUI);
     }
 }

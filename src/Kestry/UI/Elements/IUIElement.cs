@@ -12,13 +12,13 @@ public interface IHideable
     void Hide();
 }
 
-/// <summary>Something on the screen that game code shows and hides by its id.</summary>
+/// <summary>A part of the UI that game code shows and hides by its ID.</summary>
 public interface IUIElement : IHideable, IShowable
 {
     string ID { get; }
 }
 
-/// <summary>A part of the screen that something takes up.</summary>
+/// <summary>An area of the screen that is occupied, so that other UI can avoid it.</summary>
 public interface IScreenSpaceReservation
 {
     Rect Area { get; }

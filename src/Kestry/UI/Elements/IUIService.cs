@@ -1,6 +1,6 @@
 namespace Kestry.UI;
 
-/// <summary>The elements that are on the screen, and the room that they take up.</summary>
+/// <summary>Registry of UI elements and of the screen areas that are occupied.</summary>
 public interface IUIService
 {
     void Add(IUIElement element);

@@ -1,6 +1,6 @@
 namespace Kestry.UI;
 
-/// <summary>An element that comes and goes with a transition, or at once.</summary>
+/// <summary>A UI element that is shown and hidden with a transition, or immediately if it has none.</summary>
 public class UIElementBehaviour : Component, IUIElement
 {
     [Authored] private string _id = "";
@@ -19,7 +19,7 @@ public class UIElementBehaviour : Component, IUIElement
     public virtual void Show()
     {
         if (_hideTransitionInstance != null) _hideTransitionInstance.StopTransition();
-        // One without a hide transition was deactivated.
+        // Without a hide transition, Hide() has deactivated the object.
         Object.SetActive(true);
         if (_showTransitionInstance == null)
         {
@@ -43,15 +43,15 @@ public class UIElementBehaviour : Component, IUIElement
         Guard.Raise(HideTransitionStarted);
     }
 
-    // ---- Life ----
+    // ---- Lifecycle ----
 
     protected override void OnWake()
     {
-        _hideTransitionInstance = OwnCopy(_hideTransition);
-        _showTransitionInstance = OwnCopy(_showTransition);
+        _hideTransitionInstance = CreateInstance(_hideTransition);
+        _showTransitionInstance = CreateInstance(_showTransition);
     }
 
-    private TransitionAsset? OwnCopy(TransitionAsset? transition)
+    private TransitionAsset? CreateInstance(TransitionAsset? transition)
     {
         if (transition == null) return null;
         var copy = Objects.Copy(transition);
@@ -90,7 +90,7 @@ public class UIElementBehaviour : Component, IUIElement
     }
 }
 
-/// <summary>Decides by itself whether it is to be seen; whoever changes what it looks at has it look again.</summary>
+/// <summary>An element that is only shown while a condition is met. Call <see cref="Refresh"/> after changing anything that the condition depends on.</summary>
 public abstract class ConditionalElementBehaviour : UIElementBehaviour
 {
     public abstract bool ShouldShow();

@@ -1,6 +1,9 @@
 namespace Kestry.UI;
 
-/// <summary>Elements are registered by whoever owns them, who also takes them off. One that has gone without that, or fails, keeps no other from its step.</summary>
+/// <summary>
+/// The owner of an element registers and removes it. An element that was destroyed without being removed, or that throws an exception, doesn't keep the
+/// others from being shown or hidden.
+/// </summary>
 public sealed class UIService : IUIService, IDisposable
 {
     private readonly List<IUIElement?> _elements = [];
@@ -26,7 +29,7 @@ public sealed class UIService : IUIService, IDisposable
         _elements.Remove(element);
     }
 
-    /// <summary>The first one of that id, in large or small letters.</summary>
+    /// <summary>Returns the first element with that ID, ignoring case.</summary>
     public IUIElement? Get(string id)
     {
         ArgumentNullException.ThrowIfNull(id);
@@ -35,7 +38,7 @@ public sealed class UIService : IUIService, IDisposable
 
     public List<IUIElement> GetAllRegisteredElements() => [.. _elements.OfType<IUIElement>()];
 
-    // ---- Show and hide: who is told may add and remove others ----
+    // ---- Show and hide: event handlers may add and remove elements meanwhile ----
 
     public void Show(IUIElement element)
     {
@@ -71,7 +74,7 @@ public sealed class UIService : IUIService, IDisposable
         Guard.CallEach(_elements.Except(exceptions), static element => element.Hide());
     }
 
-    // ---- Room on the screen ----
+    // ---- Occupied screen areas ----
 
     public void Add(IScreenSpaceReservation reservation)
     {
@@ -79,7 +82,7 @@ public sealed class UIService : IUIService, IDisposable
         _screenSpaceReservations.Add(reservation.ID, reservation);
     }
 
-    /// <summary>False when nothing is known of it; then it is not added.</summary>
+    /// <summary>Replaces the reservation with the same ID. If there is none, returns false and adds nothing.</summary>
     public bool RefreshOccupiedSpace(IScreenSpaceReservation reservation)
     {
         ArgumentNullException.ThrowIfNull(reservation);

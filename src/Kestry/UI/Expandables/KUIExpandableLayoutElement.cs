@@ -1,9 +1,9 @@
 namespace Kestry.UI;
 
-/// <summary>A part of a list that opens and closes, and pushes what lies below it.</summary>
+/// <summary>A list section that expands and collapses, and moves the entries below it.</summary>
 public class KUIExpandableLayoutElement : KUILayoutElement
 {
-    /// <summary>A machine with less memory than so many megabytes opens and closes at once.</summary>
+    /// <summary>In megabytes. Devices with less memory open and close sections without animation.</summary>
     public const int RamThresholdForAnimations = 1024;
 
     [Authored] private bool _matchContentWidth = false, _matchContentHeight = false;
@@ -34,7 +34,7 @@ public class KUIExpandableLayoutElement : KUILayoutElement
 
     public void Close() => Animate(1, 0, _closeDuration, _closeEaseType, OnCloseCompleted);
 
-    /// <summary>After its content has changed: measures how large it is when it is open.</summary>
+    /// <summary>Measures the size of the open section again. Call it after its content has changed.</summary>
     public void UpdateConstraints()
     {
         bool wasOpen = IsOpen();
@@ -60,7 +60,7 @@ public class KUIExpandableLayoutElement : KUILayoutElement
         return largest;
     }
 
-    // ---- Life ----
+    // ---- Lifecycle ----
 
     protected override void OnWake()
     {
@@ -96,7 +96,7 @@ public class KUIExpandableLayoutElement : KUILayoutElement
         if (IsClosed()) OnCloseCompleted();
     }
 
-    // ---- Movement ----
+    // ---- Animation ----
 
     private void Animate(float from, float to, float duration, Ease ease, Action whenDone)
     {
@@ -104,11 +104,11 @@ public class KUIExpandableLayoutElement : KUILayoutElement
         _animation = Tweens.Value(from, to, duration, Apply).Ease(ease).Target(this).OnComplete(whenDone);
     }
 
-    private void Apply(float part)
+    private void Apply(float progress)
     {
-        part = Math.Clamp(part, 0, 1);
-        PreferredHeight = _closedHeight + part * (_openedHeight - _closedHeight);
-        PreferredWidth = _closedWidth + part * (_openedWidth - _closedWidth);
+        progress = Math.Clamp(progress, 0, 1);
+        PreferredHeight = _closedHeight + progress * (_openedHeight - _closedHeight);
+        PreferredWidth = _closedWidth + progress * (_openedWidth - _closedWidth);
     }
 
     private void OnCloseCompleted()

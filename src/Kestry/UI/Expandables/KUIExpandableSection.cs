@@ -1,6 +1,6 @@
 namespace Kestry.UI;
 
-/// <summary>A heading that opens and closes what belongs to it.</summary>
+/// <summary>A heading with a toggle that expands and collapses its section.</summary>
 public class KUIExpandableSection : Component, IKUIElement
 {
     [Authored] private KUIExpandableLayoutElement? _expandable = null;
@@ -9,7 +9,7 @@ public class KUIExpandableSection : Component, IKUIElement
 
     private bool _isOpen;
 
-    /// <summary>A heading that is on from the beginning has it open.</summary>
+    /// <summary>Opens the section if its toggle is initially on.</summary>
     protected override void OnStart() => OnValueChanged(_toggle is { Value: true });
 
     protected override void OnEnabled()
@@ -33,8 +33,8 @@ public class KUIExpandableSection : Component, IKUIElement
     }
 }
 
-/// <summary>Pictures over a section in the colour of the screen's ground.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Images on top of a section, tinted with the background color of the style.</summary>
+/// <remarks>Not used by this app.</remarks>
 public class KUIExpandableSectionOverlay : Component, IKUIStylable
 {
     [Authored] private List<KUIImage?> _images = [];

@@ -2,17 +2,17 @@ using Timer = Kestry.Utilities.Timer;
 
 namespace Kestry.LoadingScreens;
 
-/// <summary>Comes with one clip, moves with another one for as long as it is needed, and leaves with a third. It stands still while the game is paused.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Plays a clip when it appears, a looping one while it is shown, and a third one when it disappears. Pauses while the game is paused.</summary>
+/// <remarks>Not used by this app.</remarks>
 public class AnimatedLoadingScreen : LoadingScreen
 {
     [Authored] protected string ShowAnimation = "Start";
     [Authored] protected string HideAnimation = "End";
     [Authored] protected string LoopingAnimation = "Cycle";
-    /// <summary>So often at least it moves before it leaves, so that a short loading is no flicker.</summary>
+    /// <summary>Minimum number of loops before the screen is hidden, so that it doesn't flicker when loading is fast.</summary>
     [Authored] protected int MinimumLoops = 1;
 
-    private TaskHandle? _hideLater;
+    private TaskHandle? _delayedHide;
 
     protected ClipPlayer? Animation { get; private set; }
     protected Timer AnimationTimer { get; } = new() { IsHandlingPauseManager = true };
@@ -23,7 +23,7 @@ public class AnimatedLoadingScreen : LoadingScreen
     {
         base.OnWake();
         Animation = Object.InChildren<ClipPlayer>(inactive: true);
-        if (Animation == null) Log.Warning($"\"{Name}\" needs a clip player on itself or below. An animator with a controller does not move this loading screen.", this);
+        if (Animation == null) Log.Warning($"\"{Name}\" is not animated: add a ClipPlayer to this loading screen or to a child. An Animator with a controller is not used", this);
         AnimationTimer.OnDone = OnAnimationTimerDone;
     }
 
@@ -38,7 +38,7 @@ public class AnimatedLoadingScreen : LoadingScreen
 
     protected override void StartShowSequence()
     {
-        StopTask(_hideLater);                                // it is wanted again
+        StopTask(_delayedHide);                              // the screen is shown again
         NumberOfLoops = 0;
         OnShowSequenceStarted();
     }
@@ -47,11 +47,11 @@ public class AnimatedLoadingScreen : LoadingScreen
 
     protected override void StartHideSequence()
     {
-        if (NumberOfLoops < MinimumLoops) _hideLater = StartTask(HideLater());
+        if (NumberOfLoops < MinimumLoops) _delayedHide = StartTask(HideAfterMinimumLoops());
         else OnHidingSequenceStarted();
     }
 
-    private IEnumerator HideLater()
+    private IEnumerator HideAfterMinimumLoops()
     {
         while (NumberOfLoops < MinimumLoops) yield return null;
         OnHidingSequenceStarted();
@@ -59,7 +59,7 @@ public class AnimatedLoadingScreen : LoadingScreen
 
     protected override void OnHidingSequenceStarted() => PlayAnimation(HideAnimation);
 
-    /// <summary>A clip that is missing has ended at once: nobody should wait for it.</summary>
+    /// <summary>A missing clip counts as finished, so that nothing waits for it.</summary>
     protected virtual void PlayAnimation(string animationName)
     {
         CurrentAnimation = animationName;
@@ -81,7 +81,7 @@ public class AnimatedLoadingScreen : LoadingScreen
         else if (CurrentAnimation == LoopingAnimation) OnCycle();
     }
 
-    /// <summary>The clip itself goes on.</summary>
+    /// <summary>Called at the end of each loop. The clip itself keeps playing.</summary>
     protected virtual void OnCycle()
     {
         NumberOfLoops++;
@@ -90,7 +90,7 @@ public class AnimatedLoadingScreen : LoadingScreen
 
     protected override void OnShown()
     {
-        PlayAnimation(LoopingAnimation);                     // before anybody hears of it, who may want it hidden at once
+        PlayAnimation(LoopingAnimation);                     // before the handlers are called, because they may hide the screen immediately
         base.OnShown();
     }
 }

@@ -1,6 +1,6 @@
 namespace Kestry.LoadingScreens;
 
-/// <summary>Stands on the root of a loading screen's scene, and hands on to the screen in it.</summary>
+/// <summary>The component on the root object of a loading screen's scene. Shows and hides the loading screen in that scene.</summary>
 public sealed class FlowLoadingScreenBehaviour : Component, ILoadingScreen
 {
     [Authored] private string _id = "";

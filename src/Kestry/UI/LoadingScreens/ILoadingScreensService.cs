@@ -1,6 +1,6 @@
 namespace Kestry.LoadingScreens;
 
-/// <summary>A screen that can cover the display, such as one in a scene of its own.</summary>
+/// <summary>Something that can cover the display while the game loads, such as a screen in its own scene.</summary>
 public interface ILoadingScreen
 {
     event Action<ILoadingScreen>? Hidden;
@@ -10,14 +10,14 @@ public interface ILoadingScreen
     void Show();
 }
 
-/// <summary>Covers journeys between places with the loading screen that belongs to them.</summary>
+/// <summary>Shows the loading screen that belongs to a journey between two locations.</summary>
 public interface ILoadingScreensService
 {
-    /// <summary>It has left and its scene is gone. Comes at once, without a screen, when none is up.</summary>
+    /// <summary>Raised when the loading screen is hidden and its scene is unloaded. If none was shown, raised immediately, with null.</summary>
     event Action<ILoadingScreensService, ILoadingScreen?>? LoadingScreenHidden;
-    /// <summary>It covers the display. Comes without a screen when there is none to show, so that nobody waits in vain.</summary>
+    /// <summary>Raised when the loading screen covers the display. If there is none to show, raised with null, so that handlers don't wait forever.</summary>
     event Action<ILoadingScreensService, ILoadingScreen?>? LoadingScreenShown;
-    /// <summary>From the request for one until its scene is gone again.</summary>
+    /// <summary>True from the call that shows a loading screen until its scene is unloaded again.</summary>
     bool IsScreenUp { get; }
     void AddScreen(ILoadingScreenDescriptor descriptor);
     void HideScreen();

@@ -1,8 +1,8 @@
 namespace Kestry.LoadingScreens;
 
 /// <summary>
-/// Covers the display while something else takes its place. However early it is sent away, it comes first. This one shows and hides within the call;
-/// others fill the steps that start a sequence, and call <see cref="OnShown"/> and <see cref="OnHidden"/> when it has ended.
+/// Covers the display while the content behind it changes. A screen that is hidden while it is still appearing appears completely first. This class shows
+/// and hides immediately. Subclasses override the methods that start a sequence, and call <see cref="OnShown"/> and <see cref="OnHidden"/> at its end.
 /// </summary>
 [UnscaledTime]
 public class LoadingScreen : Component
@@ -10,37 +10,37 @@ public class LoadingScreen : Component
     [Authored] private bool _destroyOnHidden = false;
     [Authored] protected bool DeactivateAfterLoading = true;
 
-    private bool _isWanted, _isShown;
+    private bool _shouldBeShown, _isShown;
 
     protected Action? ShowDelegate { get; set; }
     protected Action? HideDelegate { get; set; }
     protected Dictionary<string, object?>? FlowParameters { get; private set; }
 
-    /// <summary>It ends itself after hiding; whoever knows it must forget it.</summary>
+    /// <summary>If true, the loading screen destroys itself once it is hidden, so other objects must drop their references to it.</summary>
     public bool DestroyOnHidden { get => _destroyOnHidden; protected set => _destroyOnHidden = value; }
-    /// <summary>It is being shown or hidden.</summary>
+    /// <summary>True while the loading screen is appearing or disappearing.</summary>
     public virtual bool IsBusy { get; protected set; }
 
     public virtual void Show(Action? show = null, Dictionary<string, object?>? flowParameters = null)
     {
-        _isWanted = true;
+        _shouldBeShown = true;
         FlowParameters = flowParameters;
         ShowDelegate += show;
         Object.SetActive(true);
         (IsBusy, _isShown) = (true, false);
-        if (!Guard.Run(StartShowSequence, this)) OnShown();                    // nobody should wait for it
+        if (!Guard.Run(StartShowSequence, this)) OnShown();                    // after an exception, don't keep the caller waiting
     }
 
     public virtual void Hide(Action? hide = null)
     {
-        _isWanted = false;
+        _shouldBeShown = false;
         HideDelegate += hide;
-        if (IsBusy) return;                                  // it first comes, for those who wait for that, or leaves already
-        if (_isShown) Leave();
+        if (IsBusy) return;                                  // either it has to appear first, because callers wait for that, or it is already disappearing
+        if (_isShown) StartHiding();
         else OnHidden();
     }
 
-    private void Leave()
+    private void StartHiding()
     {
         IsBusy = true;
         if (!Guard.Run(StartHideSequence, this)) OnHidden();
@@ -57,7 +57,7 @@ public class LoadingScreen : Component
         var shown = ShowDelegate;
         ShowDelegate = null;
         Guard.Raise(shown);
-        if (!_isWanted && _isShown && !IsBusy) Leave();      // it was sent away while it came
+        if (!_shouldBeShown && _isShown && !IsBusy) StartHiding();  // Hide was called while it was appearing
     }
 
     protected virtual void OnHidden()
@@ -66,7 +66,7 @@ public class LoadingScreen : Component
         var hidden = HideDelegate;
         HideDelegate = null;
         Guard.Raise(hidden);
-        if (_isWanted) return;                               // whoever heard of it has shown it again
+        if (_shouldBeShown) return;                          // a handler has shown it again
         if (DeactivateAfterLoading) Object.SetActive(false);
         if (DestroyOnHidden) DestroyLoadingScreen();
     }

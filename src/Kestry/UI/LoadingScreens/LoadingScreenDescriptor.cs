@@ -1,6 +1,6 @@
 namespace Kestry.LoadingScreens;
 
-/// <summary>Which scene holds the loading screen of that id.</summary>
+/// <summary>Maps the ID of a loading screen to the scene that contains it.</summary>
 public interface ILoadingScreenDescriptor
 {
     string ID { get; }

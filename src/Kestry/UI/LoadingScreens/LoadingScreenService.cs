@@ -2,14 +2,14 @@ using Kestry.TouchInput;
 
 namespace Kestry.LoadingScreens;
 
-/// <summary>Shows one loading screen at a time, each from a scene of its own, and keeps touches away meanwhile.</summary>
+/// <summary>Shows one loading screen at a time, each from its own scene, and blocks touches in the meantime.</summary>
 public sealed class LoadingScreenService : ILoadingScreensService
 {
     private const int LoadPriority = 100;
 
     private readonly ILoadingScreenDescriptor _defaultDescriptor;
     private readonly Dictionary<string, ILoadingScreenDescriptor> _descriptors = new(StringComparer.OrdinalIgnoreCase);
-    private string? _activeId;                               // from the request until its scene is gone again
+    private string? _activeId;                               // set from the request until the scene is unloaded again
     private Handle<SceneInstance>? _activeHandle;
     private ILoadingScreen? _activeScreen;
     private bool _isShown, _isHiding;
@@ -26,7 +26,7 @@ public sealed class LoadingScreenService : ILoadingScreensService
         AddScreen(defaultDescriptor);
     }
 
-    // ---- Which there are ----
+    // ---- Registration ----
 
     public void AddScreen(ILoadingScreenDescriptor descriptor)
     {
@@ -63,7 +63,7 @@ public sealed class LoadingScreenService : ILoadingScreensService
     {
         if (descriptor.SceneReference is not { } reference)
         {
-            Log.Warning($"The loading screen \"{descriptor.ID}\" has no scene; nothing is shown");
+            Log.Warning($"The loading screen \"{descriptor.ID}\" has no scene, so it is not shown");
             Guard.Raise(LoadingScreenShown, this, null);
             return;
         }
@@ -78,8 +78,8 @@ public sealed class LoadingScreenService : ILoadingScreensService
         var screen = handle.Result?.Scene?.Roots.Select(static root => root.Get<ILoadingScreen>()).FirstOrDefault(static found => found is not null);
         if (screen is null)
         {
-            // Whoever waits for it travels on without.
-            Log.Error($"The loading screen \"{_activeId}\" cannot be shown");
+            // The events are raised nevertheless, so that the journey continues without a loading screen.
+            Log.Error($"The loading screen \"{_activeId}\" cannot be shown: its scene was not loaded, or no root object has an ILoadingScreen");
             bool isHideAsked = _isHiding;
             Unload(() =>
             {
@@ -115,7 +115,7 @@ public sealed class LoadingScreenService : ILoadingScreensService
         }
         if (_isHiding) return;
         _isHiding = true;
-        if (_isShown) _activeScreen!.Hide();                 // else it first comes, for those who wait for that
+        if (_isShown) _activeScreen!.Hide();                 // otherwise OnShown hides it, because callers wait until it has appeared
     }
 
     private void OnHidden(ILoadingScreen screen)

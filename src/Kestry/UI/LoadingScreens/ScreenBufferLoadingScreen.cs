@@ -2,8 +2,8 @@ namespace Kestry.LoadingScreens;
 
 public enum LoadingScreenMode { Camera, RenderTexture }
 
-/// <summary>Holds the picture that was last seen, either by letting no camera draw or by drawing a copy of it over all.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Keeps showing the last frame, either by disabling all cameras or by drawing a copy of the frame over everything.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class ScreenBufferLoadingScreen : LoadingScreen, ICameraFilter
 {
     private const float MaxDepth = 100;
@@ -36,7 +36,7 @@ public sealed class ScreenBufferLoadingScreen : LoadingScreen, ICameraFilter
     protected override void OnDestroyed()
     {
         base.OnDestroyed();
-        LetCamerasGo();
+        RestoreCameras();
         if (_renderTexture != null) _renderTexture.Release();
     }
 
@@ -48,7 +48,7 @@ public sealed class ScreenBufferLoadingScreen : LoadingScreen, ICameraFilter
         _capture = StartTask(Capture());
     }
 
-    /// <summary>The next frame is the one that stays.</summary>
+    /// <summary>Waits for the next frame, which is the one that stays visible.</summary>
     private IEnumerator Capture()
     {
         yield return null;
@@ -61,16 +61,16 @@ public sealed class ScreenBufferLoadingScreen : LoadingScreen, ICameraFilter
         base.StartHideSequence();
     }
 
-    void ICameraFilter.OnRendered(RenderTexture picture, RenderTexture shown)
+    void ICameraFilter.OnRendered(RenderTexture source, RenderTexture destination)
     {
-        if (_isRenderingToTexture) Painter.Current.Copy(picture, _renderTexture);
-        else Painter.Current.Copy(_renderTexture, shown);
+        if (_isRenderingToTexture) Painter.Current.Copy(source, _renderTexture);
+        else Painter.Current.Copy(_renderTexture, destination);
         _isRenderingToTexture = false;
     }
 
     protected override void OnShown()
     {
-        if (_mode == LoadingScreenMode.Camera) HoldCameras();
+        if (_mode == LoadingScreenMode.Camera) FreezeCameras();
         base.OnShown();
     }
 
@@ -78,11 +78,11 @@ public sealed class ScreenBufferLoadingScreen : LoadingScreen, ICameraFilter
     {
         foreach (var camera in _cameraInfo.Keys)
             if (camera != null) camera.Render();
-        LetCamerasGo();
+        RestoreCameras();
         base.OnHidden();
     }
 
-    private void HoldCameras()
+    private void FreezeCameras()
     {
         foreach (var camera in Camera.All.ToArray())
         {
@@ -93,7 +93,7 @@ public sealed class ScreenBufferLoadingScreen : LoadingScreen, ICameraFilter
         }
     }
 
-    private void LetCamerasGo()
+    private void RestoreCameras()
     {
         foreach (var (camera, clear) in _cameraInfo)
             if (camera != null) (camera.Clear, camera.Enabled) = (clear, true);

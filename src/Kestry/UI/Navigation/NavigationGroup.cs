@@ -1,6 +1,6 @@
 namespace Kestry.UI;
 
-/// <summary>Links all controls below it with each other by where they lie.</summary>
+/// <summary>Links all controls below this object with each other by their positions, for arrow keys.</summary>
 public class NavigationGroup : Component
 {
     private Selectable[] _selectables = [];

@@ -1,6 +1,6 @@
 namespace Kestry.UI;
 
-/// <summary>Links the controls of a screen for arrow keys, and anew whenever its layout has changed.</summary>
+/// <summary>Links the controls of a view for arrow keys, and updates the links whenever the layout has changed.</summary>
 public abstract class NavigationLayout : Component
 {
     protected CanvasElementEvents? CanvasElementEvents { get; private set; }
@@ -33,7 +33,7 @@ public abstract class NavigationLayout : Component
     }
 }
 
-/// <summary>A dialog's buttons with each other, and all of them with the one that closes it, which lies above.</summary>
+/// <summary>Links the buttons of a dialog with each other, and all of them with the close button above.</summary>
 public class DialogNavigationLayout : NavigationLayout
 {
     [Authored] private NavigationGroup? _buttonNavigationGroup = null;

@@ -1,12 +1,12 @@
 namespace Kestry.UI;
 
-// Only where a remote control is all that there is do these do more; screens carry them everywhere.
+// These components are meant for platforms that only have a remote control. Views contain them on all platforms, but here they do little or nothing.
 
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <remarks>Not used by this app.</remarks>
 public class AutoSelectCloseButton : Component;
 public class AutoSelectScrollBar : Component;
 
-/// <summary>Nothing is selected when a screen opens: here are fingers and a mouse.</summary>
+/// <summary>Clears the selection when a view opens, because touch and mouse don't need a selected control.</summary>
 public class InitializeFirstSelected : Component
 {
     private EventSystem? _eventSystem;
@@ -20,7 +20,7 @@ public class InitializeFirstSelected : Component
     }
 }
 
-/// <summary>Keeps how fast a remote control scrolls.</summary>
+/// <summary>Stores how fast a remote control scrolls.</summary>
 public class ScrollInputModifier : Component
 {
     [Authored] private float _scrollActionsPerSecond = 100, _scrollRepeatDelay = 0.5f;

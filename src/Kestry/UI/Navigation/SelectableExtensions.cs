@@ -2,24 +2,24 @@ namespace Kestry.UI;
 
 public enum SelectableDirection { Up, Down, Left, Right }
 
-/// <summary>Finds the control that an arrow key should lead to, among given ones.</summary>
+/// <summary>Finds the control that an arrow key selects next, among the given controls.</summary>
 public static class SelectableExtensions
 {
     public const int BottomLeftCornerIndex = 0, TopLeftCornerIndex = 1, TopRightCornerIndex = 2, BottomRightCornerIndex = 3;
 
     private const float FarthestAngle = 90, CornerAngle = 45;
 
-    /// <summary>An edge of a control, as seen by who looks out over it.</summary>
+    /// <summary>One edge of a control: its left and right corner when looking outwards in <c>Direction</c>.</summary>
     public readonly record struct QuadrantInfo(Vector3 LeftCorner, Vector3 RightCorner, Vector3 Direction);
 
     public static Selectable? FindSelectableOnUp(this Selectable selectable, IEnumerable<Selectable?> others) =>
-        selectable.FindOver(others, TopLeftCornerIndex, TopRightCornerIndex, Vector3.UnitY);
+        selectable.FindBeyondEdge(others, TopLeftCornerIndex, TopRightCornerIndex, Vector3.UnitY);
     public static Selectable? FindSelectableOnDown(this Selectable selectable, IEnumerable<Selectable?> others) =>
-        selectable.FindOver(others, BottomRightCornerIndex, BottomLeftCornerIndex, -Vector3.UnitY);
+        selectable.FindBeyondEdge(others, BottomRightCornerIndex, BottomLeftCornerIndex, -Vector3.UnitY);
     public static Selectable? FindSelectableOnLeft(this Selectable selectable, IEnumerable<Selectable?> others) =>
-        selectable.FindOver(others, BottomLeftCornerIndex, TopLeftCornerIndex, -Vector3.UnitX);
+        selectable.FindBeyondEdge(others, BottomLeftCornerIndex, TopLeftCornerIndex, -Vector3.UnitX);
     public static Selectable? FindSelectableOnRight(this Selectable selectable, IEnumerable<Selectable?> others) =>
-        selectable.FindOver(others, TopRightCornerIndex, BottomRightCornerIndex, Vector3.UnitX);
+        selectable.FindBeyondEdge(others, TopRightCornerIndex, BottomRightCornerIndex, Vector3.UnitX);
 
     public static Selectable? FindNearestSelectable(this Selectable selectable, IEnumerable<Selectable?> others, SelectableDirection direction) => direction switch
     {
@@ -30,16 +30,16 @@ public static class SelectableExtensions
         _ => null
     };
 
-    /// <summary>In any direction. Of equally near ones the first counts.</summary>
+    /// <summary>Searches in all directions. If several controls are equally near, the first one is returned.</summary>
     public static Selectable? FindNearestSelectable(this Selectable selectable, IEnumerable<Selectable?> others) => FindNearest(selectable, others, static _ => true);
 
     public static Selectable? FindNearestSelectableInQuadrant(this Selectable selectable, IEnumerable<Selectable?> others, QuadrantInfo quadrant) =>
         FindNearest(selectable, others, other =>
-            Math.Abs(GetSignedAngle(quadrant.Direction, PlaceOf(other) - PlaceOf(selectable))) <= FarthestAngle &&
-            GetSignedAngle(quadrant.Direction, PlaceOf(other) - quadrant.LeftCorner) >= -CornerAngle &&
-            GetSignedAngle(quadrant.Direction, PlaceOf(other) - quadrant.RightCorner) <= CornerAngle);
+            Math.Abs(GetSignedAngle(quadrant.Direction, PositionOf(other) - PositionOf(selectable))) <= FarthestAngle &&
+            GetSignedAngle(quadrant.Direction, PositionOf(other) - quadrant.LeftCorner) >= -CornerAngle &&
+            GetSignedAngle(quadrant.Direction, PositionOf(other) - quadrant.RightCorner) <= CornerAngle);
 
-    /// <summary>In degrees, seen flat; clockwise is above 0.</summary>
+    /// <summary>Returns the angle in degrees, ignoring z. Clockwise angles are positive.</summary>
     public static float GetSignedAngle(Vector3 from, Vector3 to)
     {
         Vector2 a = from.XY(), b = to.XY();
@@ -48,7 +48,7 @@ public static class SelectableExtensions
         return a.X * b.Y - a.Y * b.X >= 0 ? -angle : angle;
     }
 
-    private static Selectable? FindOver(this Selectable selectable, IEnumerable<Selectable?> others, int leftCorner, int rightCorner, Vector3 direction)
+    private static Selectable? FindBeyondEdge(this Selectable selectable, IEnumerable<Selectable?> others, int leftCorner, int rightCorner, Vector3 direction)
     {
         if (selectable.Transform is not LayoutRect rect) return null;
         Span<Vector3> corners = stackalloc Vector3[4];
@@ -56,25 +56,25 @@ public static class SelectableExtensions
         return selectable.FindNearestSelectableInQuadrant(others, new(corners[leftCorner], corners[rightCorner], direction));
     }
 
-    private static Selectable? FindNearest(Selectable selectable, IEnumerable<Selectable?> others, Func<Selectable, bool> isMeant)
+    private static Selectable? FindNearest(Selectable selectable, IEnumerable<Selectable?> others, Func<Selectable, bool> isCandidate)
     {
         Selectable? nearest = null;
         float shortest = float.PositiveInfinity;
         foreach (var other in others)
         {
-            if (other == null || other == selectable || !other.Object.ActiveInHierarchy || other.Navigation.Mode == NavigationMode.None || !isMeant(other)) continue;
-            float way = Vector2.Distance(PlaceOf(selectable).XY(), PlaceOf(other).XY());
-            if (way < shortest) (nearest, shortest) = (other, way);
+            if (other == null || other == selectable || !other.Object.ActiveInHierarchy || other.Navigation.Mode == NavigationMode.None || !isCandidate(other)) continue;
+            float distance = Vector2.Distance(PositionOf(selectable).XY(), PositionOf(other).XY());
+            if (distance < shortest) (nearest, shortest) = (other, distance);
         }
         return nearest;
     }
 
-    private static Vector3 PlaceOf(Selectable selectable) => selectable.Transform.Position;
+    private static Vector3 PositionOf(Selectable selectable) => selectable.Transform.Position;
 }
 
 public static class NavigationExtensions
 {
-    /// <summary>The same links; whether they lead round from end to end is not carried over.</summary>
+    /// <summary>Copies the mode and the links, but not whether navigation wraps around at the ends.</summary>
     public static NavigationLinks Clone(this NavigationLinks navigation) =>
         new() { Mode = navigation.Mode, Up = navigation.Up, Down = navigation.Down, Left = navigation.Left, Right = navigation.Right };
 }

@@ -1,6 +1,6 @@
 namespace Kestry.Scenes;
 
-/// <summary>A scene under a name that stays, and how it is loaded.</summary>
+/// <summary>A scene with a permanent ID, and how it is loaded.</summary>
 [Known]
 public sealed class SceneDescriptor
 {
@@ -16,7 +16,7 @@ public sealed class SceneDescriptorAsset : SettingsAsset
     public SceneLoadSettings SceneLoadSettings => _value.SceneLoadSettings;
 }
 
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <remarks>Not used by this app.</remarks>
 public sealed class ScenesSettings : SettingsAsset
 {
     [Authored] private SceneDescriptorAsset[] _sceneDescriptors = [];
@@ -24,7 +24,7 @@ public sealed class ScenesSettings : SettingsAsset
     public IReadOnlyList<SceneDescriptorAsset> SceneDescriptors => _sceneDescriptors;
 }
 
-/// <summary>Marks a scene; nothing is to be done for it.</summary>
+/// <summary>Marks a scene. Its methods do nothing.</summary>
 public sealed class Scene : Component
 {
     public void Load() { }

@@ -1,6 +1,5 @@
 namespace Kestry.Scenes;
 
-/// <summary>How a scene is loaded.</summary>
 [Known]
 public sealed class SceneLoadSettings
 {

@@ -1,6 +1,6 @@
 namespace Kestry.UI;
 
-/// <summary>Moves its subject to a place, or by a way.</summary>
+/// <summary>Moves its subject to a position, or by an offset.</summary>
 public class MoveTransitionAsset : TransitionAsset
 {
     [Authored] private Ease _easeType = Ease.OutQuad;
@@ -33,17 +33,17 @@ public class MoveTransitionAsset : TransitionAsset
 
     public override void StopTransition()
     {
-        Forget();
+        Reset();
         OnStopped();
     }
 
     protected override void OnDestroyed()
     {
         base.OnDestroyed();
-        Forget();
+        Reset();
     }
 
-    private void Forget()
+    private void Reset()
     {
         _initialPosition = _targetPosition = default;
         _transform = null;
@@ -51,9 +51,9 @@ public class MoveTransitionAsset : TransitionAsset
         _tweener = null;
     }
 
-    /// <summary>No ease leads beyond the goal.</summary>
-    private void Move(float part)
+    /// <summary>Limits the progress, so that the subject never overshoots the target, whatever the easing function.</summary>
+    private void Move(float progress)
     {
-        if (_transform != null) Position = Vector3.Lerp(_initialPosition, _targetPosition, Math.Clamp(part, 0, 1));
+        if (_transform != null) Position = Vector3.Lerp(_initialPosition, _targetPosition, Math.Clamp(progress, 0, 1));
     }
 }

@@ -1,6 +1,6 @@
 namespace Kestry.UI;
 
-/// <summary>Lets its subject swell and shrink some times, or for ever when the count is -1.</summary>
+/// <summary>Makes its subject grow and shrink several times, or endlessly if the count is -1.</summary>
 public class PulseTransitionAsset : TransitionAsset
 {
     [Authored] private Ease _easeType = Ease.InOutSine;
@@ -14,7 +14,7 @@ public class PulseTransitionAsset : TransitionAsset
 
     public override void StartTransition()
     {
-        // Who starts it again while it runs means the size that it had before.
+        // When restarted while running, return to the original size first.
         if (_sequence is { IsAlive: true }) End();
         if (Subject is Transform subject && subject != null)
         {
@@ -25,7 +25,7 @@ public class PulseTransitionAsset : TransitionAsset
         OnStarted();
     }
 
-    /// <summary>The subject has its first size back at once.</summary>
+    /// <summary>Restores the subject's original size immediately.</summary>
     public override void StopTransition()
     {
         if (_isStopping) return;
@@ -43,7 +43,7 @@ public class PulseTransitionAsset : TransitionAsset
     private void End()
     {
         if (_sequence is null) return;
-        _isStopping = true;                                  // completing it leads here again
+        _isStopping = true;                                  // Complete() calls StopTransition again
         _sequence.Complete();
         _sequence.Kill();
         _isStopping = false;

@@ -1,6 +1,6 @@
 namespace Kestry.UI;
 
-/// <summary>Grows or shrinks its subject to a size.</summary>
+/// <summary>Scales its subject to a target size.</summary>
 public class ScaleTransitionAsset : TransitionAsset
 {
     [Authored] private Ease _easeType = Ease.OutQuad;

@@ -1,6 +1,6 @@
 namespace Kestry.UI;
 
-/// <summary>A small movement of something, told when it begins and when it is over.</summary>
+/// <summary>An animation of a subject, which reports its start and its end.</summary>
 public interface ITransition
 {
     event Action<ITransition>? Started;
@@ -13,7 +13,7 @@ public interface ITransition
     void StopTransition();
 }
 
-/// <summary>Holds the state of its one running movement: who plays one plays a copy.</summary>
+/// <summary>Holds the state of its running animation, so each object that is animated needs its own copy.</summary>
 public abstract class TransitionAsset : SettingsAsset, ITransition
 {
     [Authored] private float _delay = 0, _duration = 0;

@@ -8,19 +8,19 @@ public sealed class LoadingScreenTests : IDisposable
 {
     private readonly Play _play = new();
     private readonly TestContent _folder = new();
-    private readonly List<string> _notes = [];
+    private readonly List<string> _events = [];
 
     public LoadingScreenTests()
     {
         foreach (var (clip, length) in ((string, float)[])[("Start", 1), ("Cycle", 2), ("End", 1)])
             _folder.Write($"test/Clips/{clip}.asset.json", $$"""{"type": "Clip", "Length": {{length}}, "Loops": {{(clip == "Cycle" ? "true" : "false")}}}""");
-        foreach (var id in (string[])["Bay", "Usual"])
+        foreach (var id in (string[])["Bay", "Default"])
             _folder.Write($"test/Scenes/{id}.scene.json", $$"""
                 {"objects": [{"name": "Lamp"}, {"name": "{{id}}", "components": [{"type": "FlowLoadingScreenBehaviour", "_id": "{{id}}", "_instance": "#./Screen"}],
                  "children": [{"name": "Screen", "components": [{"type": "AnimatedLoadingScreen"}, {"type": "ClipPlayer", "clips": ["Clips/Start", "Clips/Cycle", "Clips/End"]}]}]}]}
                 """);
         _folder.Write("test/Scenes/Empty.scene.json", """{"objects": [{"name": "Lamp"}]}""");
-        foreach (var id in (string[])["Bay", "Usual", "Empty"])
+        foreach (var id in (string[])["Bay", "Default", "Empty"])
             _folder.Write($"test/Screens/{id}.asset.json", $$"""{"type": "LoadingScreenDescriptorAsset", "_data": {"_id": "{{id}}", "_sceneReference": "Scenes/{{id}}"} }""");
         _ = TouchManager.Instance;
     }
@@ -31,24 +31,24 @@ public sealed class LoadingScreenTests : IDisposable
         _folder.Dispose();
     }
 
-    // ---- A screen that is animated ----
+    // ---- Animated loading screen ----
 
     private AnimatedLoadingScreen Screen()
     {
-        _play.Load("Usual", LoadMode.Additive);
+        _play.Load("Default", LoadMode.Additive);
         return Objects.Find("Screen")!.Need<AnimatedLoadingScreen>();
     }
 
     [Theory]
-    [InlineData(0.5f, 4), InlineData(1.5f, 4)]               // it comes, moves once and leaves, however soon it is sent away
-    [InlineData(5.5f, 6.5f)]                                 // or at once, when it was long enough there
-    public void It_stays_for_a_moment_at_least(float hideAfter, float hidden)
+    [InlineData(0.5f, 4), InlineData(1.5f, 4)]               // it appears, loops once and disappears, no matter how early it is hidden
+    [InlineData(5.5f, 6.5f)]                                 // it disappears immediately if it has already completed a loop
+    public void Loading_screen_plays_at_least_one_loop_before_it_disappears(float hideAfter, float hidden)
     {
         var screen = Screen();
-        double begin = Clock.Time, shownAt = 0, hiddenAt = 0;
-        screen.Show(() => shownAt = Clock.Time - begin);
+        double start = Clock.Time, shownAt = 0, hiddenAt = 0;
+        screen.Show(() => shownAt = Clock.Time - start);
         _play.StepFor(hideAfter);
-        screen.Hide(() => hiddenAt = Clock.Time - begin);
+        screen.Hide(() => hiddenAt = Clock.Time - start);
         Assert.True(screen.IsBusy);
         _play.StepUntil(() => !screen.IsBusy);
         Assert.Equal(1, shownAt, 0.1);
@@ -57,31 +57,31 @@ public sealed class LoadingScreenTests : IDisposable
     }
 
     [Fact]
-    public void It_stays_when_it_is_wanted_again_before_it_has_left()
+    public void Loading_screen_stays_when_it_is_shown_again_before_it_has_disappeared()
     {
         var screen = Screen();
-        screen.Show(() => _notes.Add("shown"));
-        screen.Hide(() => _notes.Add("hidden"));
+        screen.Show(() => _events.Add("shown"));
+        screen.Hide(() => _events.Add("hidden"));
         _play.StepFor(0.5f);
-        screen.Show(() => _notes.Add("shown again"));
+        screen.Show(() => _events.Add("shown again"));
         _play.StepFor(6);
-        Assert.Equal(["shown", "shown again"], _notes);
+        Assert.Equal(["shown", "shown again"], _events);
         Assert.Equal((false, true), (screen.IsBusy, screen.Object.ActiveSelf));
         screen.Hide();
         _play.StepFor(1.1f);
-        Assert.Equal((3, false), (_notes.Count, screen.Object.ActiveSelf));
+        Assert.Equal((3, false), (_events.Count, screen.Object.ActiveSelf));
     }
 
     [Fact]
-    public void Nobody_waits_for_a_screen_to_leave_that_never_came_or_has_left()
+    public void Hiding_a_loading_screen_that_is_not_shown_still_calls_back()
     {
         var screen = Screen();
         for (int i = 0; i < 2; i++)
         {
-            screen.Hide(() => _notes.Add("hidden"));
+            screen.Hide(() => _events.Add("hidden"));
             _play.StepUntil(() => !screen.IsBusy);
         }
-        Assert.Equal(["hidden", "hidden"], _notes);
+        Assert.Equal(["hidden", "hidden"], _events);
     }
 
     private sealed class BrokenLoadingScreen : LoadingScreen
@@ -91,18 +91,18 @@ public sealed class LoadingScreenTests : IDisposable
     }
 
     [Fact]
-    public void Nobody_waits_for_a_screen_that_fails_nor_for_who_listens_to_it()
+    public void Exceptions_in_a_loading_screen_or_its_callbacks_do_not_block_it()
     {
         _play.ExpectErrors();
         var screen = Objects.New("Broken").Add<BrokenLoadingScreen>();
         screen.Show(static () => throw new InvalidOperationException("on purpose"));
         Assert.False(screen.IsBusy);
-        screen.Hide(() => _notes.Add("hidden"));
-        Assert.Equal((false, false, "hidden"), (screen.IsBusy, screen.Object.ActiveSelf, Assert.Single(_notes)));
+        screen.Hide(() => _events.Add("hidden"));
+        Assert.Equal((false, false, "hidden"), (screen.IsBusy, screen.Object.ActiveSelf, Assert.Single(_events)));
     }
 
     [Fact]
-    public void It_stands_still_while_the_game_is_paused()
+    public void Animated_loading_screen_pauses_with_the_game()
     {
         var screen = Screen();
         screen.Show();
@@ -115,16 +115,16 @@ public sealed class LoadingScreenTests : IDisposable
     }
 
     [Fact]
-    public void Without_clips_it_comes_and_leaves_at_once()
+    public void Loading_screen_without_clips_appears_and_disappears_immediately()
     {
         var screen = Objects.New("Plain").Add<AnimatedLoadingScreen>();
-        screen.Show(() => _notes.Add("shown"));
-        screen.Hide(() => _notes.Add("hidden"));
-        Assert.Equal(["shown", "hidden"], _notes);
+        screen.Show(() => _events.Add("shown"));
+        screen.Hide(() => _events.Add("hidden"));
+        Assert.Equal(["shown", "hidden"], _events);
     }
 
     [Fact]
-    public void The_last_picture_stays_while_no_camera_draws()
+    public void ScreenBufferLoadingScreen_disables_all_cameras_until_it_is_hidden()
     {
         var camera = Objects.New("Camera").Add<Camera>();
         var screen = Objects.New("Frozen").Add<ScreenBufferLoadingScreen>();
@@ -135,10 +135,10 @@ public sealed class LoadingScreenTests : IDisposable
         Assert.Equal([camera], Camera.All);
         Assert.Equal((ClearMode.Color, true), (camera.Clear, screen.Object.ActiveSelf));
 
-        screen.Show(() => _notes.Add("shown"));             // and away again before it has come
-        screen.Hide(() => _notes.Add("hidden"));
+        screen.Show(() => _events.Add("shown"));            // hidden before it has appeared
+        screen.Hide(() => _events.Add("hidden"));
         _play.Step(3);
-        Assert.Equal(["shown", "hidden"], _notes);
+        Assert.Equal(["shown", "hidden"], _events);
         Assert.Equal([camera], Camera.All);
 
         screen.Show();
@@ -154,54 +154,54 @@ public sealed class LoadingScreenTests : IDisposable
         Assert.Equal([camera], Camera.All);
         screen.Show();
         _play.Step(3);
-        Objects.DestroyNow(screen.Object);                   // another one takes its place
+        Objects.DestroyNow(screen.Object);                   // destroyed while it is shown
         Assert.Equal([camera], Camera.All);
     }
 
-    // ---- The service ----
+    // ---- Service ----
 
     private LoadingScreenService Service()
     {
-        var service = new LoadingScreenService(Resources.Load<LoadingScreenDescriptorAsset>("Screens/Usual")!);
+        var service = new LoadingScreenService(Resources.Load<LoadingScreenDescriptorAsset>("Screens/Default")!);
         service.AddScreen(Resources.Load<LoadingScreenDescriptorAsset>("Screens/Bay")!);
         service.AddScreen(Resources.Load<LoadingScreenDescriptorAsset>("Screens/Empty")!);
-        service.LoadingScreenShown += (_, screen) => _notes.Add($"shown {screen?.ID}{(TouchManager.Instance.IsHandlingTouches ? "" : " untouchable")}");
-        service.LoadingScreenHidden += (_, screen) => _notes.Add($"hidden {screen?.ID}{(TouchManager.Instance.IsHandlingTouches ? "" : " untouchable")}");
+        service.LoadingScreenShown += (_, screen) => _events.Add($"shown {screen?.ID}{(TouchManager.Instance.IsHandlingTouches ? "" : " untouchable")}");
+        service.LoadingScreenHidden += (_, screen) => _events.Add($"hidden {screen?.ID}{(TouchManager.Instance.IsHandlingTouches ? "" : " untouchable")}");
         return service;
     }
 
     [Theory]
-    [InlineData("bay", "shown Bay untouchable, hidden Bay")]                   // however it is written
-    [InlineData("Moon", "shown Usual untouchable, hidden Usual")]
-    [InlineData("Empty", "shown , hidden ")]                                   // there is none in its scene: nobody waits in vain
-    public void The_screen_of_a_journey_comes_and_leaves(string id, string notes)
+    [InlineData("bay", "shown Bay untouchable, hidden Bay")]                   // IDs are not case-sensitive
+    [InlineData("Moon", "shown Default untouchable, hidden Default")]
+    [InlineData("Empty", "shown , hidden ")]                                   // the scene has no loading screen, but the events are raised nevertheless
+    public void Service_shows_and_hides_the_requested_loading_screen(string id, string events)
     {
         var service = Service();
         if (id == "Empty") _play.ExpectErrors();
-        foreach (bool hidesAtOnce in (bool[])[false, true])
+        foreach (bool hidesImmediately in (bool[])[false, true])
         {
             service.ShowScreen(id);
-            if (!hidesAtOnce) _play.StepUntil(() => _notes.Count > 0);
+            if (!hidesImmediately) _play.StepUntil(() => _events.Count > 0);
             service.HideScreen();
             service.HideScreen();
-            _play.StepUntil(() => _notes.Count > 1);
+            _play.StepUntil(() => _events.Count > 1);
             _play.StepFor(5);
-            Assert.Equal(notes, string.Join(", ", _notes.Take(2)));
+            Assert.Equal(events, string.Join(", ", _events.Take(2)));
             Assert.Equal(["Untitled"], Scene.Loaded.Select(static scene => scene.Name));
-            _notes.Clear();
+            _events.Clear();
         }
     }
 
     [Fact]
-    public void One_screen_at_a_time()
+    public void Service_shows_only_one_loading_screen_at_a_time()
     {
         var service = Service();
         service.HideScreen();
         service.ShowScreen("Moon", fallbackDefault: false);
-        Assert.Equal(["hidden ", "shown "], _notes);
+        Assert.Equal(["hidden ", "shown "], _events);
 
         service.ShowScreen("Bay");
-        Assert.Contains("Attempted to show \"Usual\" while \"Bay\" is active.", Assert.Throws<InvalidOperationException>(service.ShowScreen).Message);
+        Assert.Contains("Attempted to show \"Default\" while \"Bay\" is active.", Assert.Throws<InvalidOperationException>(service.ShowScreen).Message);
         _play.StepFor(2);
         Assert.Throws<InvalidOperationException>(() => service.ShowScreen("Bay"));
         service.HideScreen();
