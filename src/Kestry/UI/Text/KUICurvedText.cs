@@ -1,6 +1,6 @@
 namespace Kestry.UI;
 
-/// <summary>A text that lies on a circle; its middle is at the top.</summary>
+/// <summary>Text on a circle, with its middle at the top.</summary>
 public class KUICurvedText : KUIText
 {
     [Authored] public float radius = 0.5f, wrapAngle = 360, scaleFactor = 100;
@@ -18,7 +18,7 @@ public class KUICurvedText : KUIText
 
     protected override void Update() => Rect.SetSize(0, Circumference * wrapAngle / 360);
 
-    /// <summary>Each corner goes round by its way from the middle, and out by its height over the line.</summary>
+    /// <summary>Bends the flat mesh: x becomes the position along the circle, and y the distance from it.</summary>
     public override void BuildMesh(VertexList into)
     {
         int first = into.Count;
@@ -27,8 +27,8 @@ public class KUICurvedText : KUIText
         foreach (ref var vertex in into.Vertices[first..])
         {
             var (sin, cos) = MathF.SinCos(vertex.Position.X / Circumference * MathF.Tau);
-            float way = vertex.Position.Y + distance;
-            vertex.Position = new(sin * way, cos * way - distance, 0);
+            float vertexRadius = vertex.Position.Y + distance;
+            vertex.Position = new(sin * vertexRadius, cos * vertexRadius - distance, 0);
         }
     }
 }

@@ -3,12 +3,12 @@ using Kestry.Localization;
 
 namespace Kestry.UI;
 
-/// <summary>A text that can follow the language: it knows the key of what it says, and takes the letters that the language needs.</summary>
+/// <summary>A text that can follow the language: if it has a localization key, it shows the translation. It uses the font that the language needs.</summary>
 public class KUIText : Text, ICanvasElement
 {
     private const string Space = " ", ZeroWidthSpace = "\u200B";
 
-    // Their letters have no slanted or bold cut that is good to read.
+    // The fonts for these languages have no readable italic or bold style.
     private static readonly string[] s_cjkLanguageCodes = ["zh", "ja", "ko"];
     private static readonly string[] s_languagesThatDontUseSpaces = ["zh", "zh-Hant"];
 
@@ -17,18 +17,18 @@ public class KUIText : Text, ICanvasElement
     private string _defaultValue = "";
     private Font? _previousFont;
     private bool _hasDefaults, _hasLocaleFont, _requiresReformating;
-    private ILocalizationService? _service;                  // the one that is listened to
+    private ILocalizationService? _service;                  // the service whose event is subscribed
 
-    // ---- What it says ----
+    // ---- Text ----
 
     public string LocalizationKey { get => _localizationKey; set => SetLocalizationKey(value); }
     public bool IsLocalized => _localizationKey.Length > 0;
 
-    /// <summary>As a plain <see cref="Engine.Text"/> it shows exactly what it is given.</summary>
+    /// <summary>Replaces zero-width spaces. The property of the base class, <see cref="Engine.Text"/>, shows exactly the given string.</summary>
     public new string Value { get => base.Value; set => SetValue(value); }
     public string GetValue() => Value;
 
-    /// <summary>U+200B says where a line may end: in Chinese nothing is seen there, elsewhere a space.</summary>
+    /// <summary>U+200B marks where a line may break. It is removed in Chinese, and becomes a space in other languages.</summary>
     public void SetValue(string? value)
     {
         value ??= "";
@@ -41,7 +41,7 @@ public class KUIText : Text, ICanvasElement
         base.Value = value;
     }
 
-    /// <summary>An empty one keeps the text as it is.</summary>
+    /// <summary>An empty key leaves the text unchanged.</summary>
     public void SetLocalizationKey(string? key)
     {
         _localizationKey = key ?? "";
@@ -60,36 +60,36 @@ public class KUIText : Text, ICanvasElement
 
     public static void SafeInvoke<T>(Action<T>? action, T value) => Guard.Raise(action, value);
 
-    // ---- How it looks ----
+    // ---- Font and style ----
 
     public FontStyle FontStyle { get => GetStyle(); set => SetStyle(value); }
     public FontStyle GetStyle() => Style;
 
-    /// <summary>It is seen in each language whose letters have styles.</summary>
+    /// <summary>Not visible in Chinese, Japanese and Korean, which are always shown in the normal style.</summary>
     public void SetStyle(FontStyle style)
     {
         RememberDefaults();
         _fontStyle = style;
-        ShowStyle();
+        ApplyStyle();
     }
 
-    private void ShowStyle() => Style = s_cjkLanguageCodes.Contains(CoreServices.Get<ILocalizationService>()?.Locale?.Language.GetTag()) ? FontStyle.Normal : _fontStyle;
+    private void ApplyStyle() => Style = s_cjkLanguageCodes.Contains(CoreServices.Get<ILocalizationService>()?.Locale?.Language.GetTag()) ? FontStyle.Normal : _fontStyle;
 
-    /// <summary>Takes the text, the font and the style that the present language asks for.</summary>
+    /// <summary>Applies the text, the font and the style for the current language.</summary>
     public void UpdateLocalization()
     {
         RememberDefaults();
         if (IsLocalized && GetLocalizedText(_localizationKey, null) is { Length: > 0 } text) SetValue(text == _localizationKey ? _defaultValue : text);
         if (CoreServices.Get<ILocalizationService>() is not { } service) return;
-        ShowStyle();
+        ApplyStyle();
         if (_hasLocaleFont) (Font, _hasLocaleFont) = (_previousFont, false);
-        var usual = Font ?? Font.Default;
-        if (service.Locale is not { } locale || service.GetFont(locale, usual)?.Font is not { } font || font == usual) return;
+        var defaultFont = Font ?? Font.Default;
+        if (service.Locale is not { } locale || service.GetFont(locale, defaultFont)?.Font is not { } font || font == defaultFont) return;
         (_previousFont, _hasLocaleFont) = (Font, true);
         Font = font;
     }
 
-    // ---- Life ----
+    // ---- Lifecycle ----
 
     protected override void OnWake()
     {
@@ -97,7 +97,7 @@ public class KUIText : Text, ICanvasElement
         RememberDefaults();
     }
 
-    /// <summary>How it was made; it may be told of a key before it wakes.</summary>
+    /// <summary>Stores the original text and style. This can't wait for OnWake, because a key can be set earlier.</summary>
     private void RememberDefaults()
     {
         if (_hasDefaults) return;
@@ -142,7 +142,7 @@ public class KUIText : Text, ICanvasElement
 
     public virtual void OnLocaleUpdated(Locale locale) => UpdateLocalization();
 
-    // ---- Line ends: set right in the layout pass, when the rectangle has its size ----
+    // ---- Line breaks: corrected in the layout pass, when the size of the rectangle is known ----
 
     private void RequireReformating()
     {

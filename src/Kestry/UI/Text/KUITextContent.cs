@@ -4,7 +4,7 @@ using Kestry.Patterns.Pooling;
 
 namespace Kestry.UI;
 
-/// <summary>A longer text, line by line. A line with the tag of a picture, such as &lt;img src="Credits/Logo.png"/&gt;, shows that picture.</summary>
+/// <summary>A longer text, with a separate object for each line. Lines with an image tag, such as &lt;img src="Credits/Logo.png"/&gt;, show an image.</summary>
 public partial class KUITextContent : Component
 {
     [Authored] private Alignment _textAlignment = Alignment.MiddleCenter;
@@ -12,9 +12,9 @@ public partial class KUITextContent : Component
     [Authored] private KUIImagePool? _imagePool = null;
     [Authored] private KUITextPool? _textPool = null;
     private CanvasElementEvents? _canvasElementEvents;
-    private string? _earlyValue;                             // given before it was there, and its pools with it
+    private string? _earlyValue;                             // set before OnWake, when the pools may not be ready either
 
-    /// <summary>All lines have their place.</summary>
+    /// <summary>Raised when all lines have their final positions.</summary>
     public event Action? LayoutCompleted;
 
     public string? Value { set => SetContent(value); }
@@ -28,13 +28,13 @@ public partial class KUITextContent : Component
         if (_canvasElementEvents is null) return;
         ClearExistingContent();
         if (!string.IsNullOrEmpty(value))
-            foreach (var piece in value.Split('\n'))
-                if (Img.Match(piece) is { Success: true } tag) AddChildImage(Transform, LoadSprite(tag.Groups["src"].Value));
-                else AddChildText(Transform, piece);
+            foreach (var line in value.Split('\n'))
+                if (Img.Match(line) is { Success: true } tag) AddChildImage(Transform, LoadSprite(tag.Groups["src"].Value));
+                else AddChildText(Transform, line);
         ForceLayoutRebuild();
     }
 
-    // ---- How its lines look ----
+    // ---- Font ----
 
     public void SetFontData(FontData fontData)
     {
@@ -45,7 +45,7 @@ public partial class KUITextContent : Component
 
     public void ResetFontAlignment() => _fontData.Alignment = _textAlignment;
 
-    // ---- Life ----
+    // ---- Lifecycle ----
 
     protected override void OnWake()
     {
@@ -61,31 +61,31 @@ public partial class KUITextContent : Component
     protected override void OnEnabled() => _canvasElementEvents!.LayoutCompleted += OnLayoutCompleted;
     protected override void OnDisabled() => _canvasElementEvents!.LayoutCompleted -= OnLayoutCompleted;
 
-    // ---- Pieces ----
+    // ---- Lines and images ----
 
-    /// <summary>They are borrowed from the pools.</summary>
+    /// <summary>Returns all lines and images to their pools.</summary>
     public void ClearExistingContent()
     {
         foreach (var tag in Object.AllInChildren<GameObjectPoolTag>(inactive: true))
-            if (tag.Object.ActiveSelf) tag.Release();        // the idle ones lie here, too, where the pools do
+            if (tag.Object.ActiveSelf) tag.Release();        // inactive ones are already in the pool, which may be part of this object
     }
 
     public void AddChildImage(Transform parent, Sprite? sprite)
     {
-        if (sprite == null || _imagePool == null || _imagePool.Get() is not { } piece) return;
-        piece.Name = sprite.Name;
-        piece.Transform.SetParent(parent, keepWorld: false);
-        piece.Need<KUIImage>().Sprite = sprite;
+        if (sprite == null || _imagePool == null || _imagePool.Get() is not { } child) return;
+        child.Name = sprite.Name;
+        child.Transform.SetParent(parent, keepWorld: false);
+        child.Need<KUIImage>().Sprite = sprite;
     }
 
     public void AddChildText(Transform parent, string textValue)
     {
-        if (_textPool == null || _textPool.Get() is not { } piece) return;
-        piece.Transform.SetParent(parent, keepWorld: false);
-        piece.Need<KUIText>().SetValue(textValue);
+        if (_textPool == null || _textPool.Get() is not { } child) return;
+        child.Transform.SetParent(parent, keepWorld: false);
+        child.Need<KUIText>().SetValue(textValue);
     }
 
-    /// <summary>Null when the content has no such picture.</summary>
+    /// <summary>Returns null if the content has no such image.</summary>
     public static Texture? LoadTexture(string? filePath) =>
         string.IsNullOrEmpty(filePath) || Path.GetFileName(filePath) is not { Length: > 0 } name ? null : Resources.Load<Texture>(filePath.Replace(name, Path.GetFileNameWithoutExtension(name)));
 

@@ -2,7 +2,7 @@ using Kestry.Patterns.Pooling;
 
 namespace Kestry.UI;
 
-/// <summary>Pieces of longer contents, made ahead of time and used again.</summary>
+/// <summary>A pool of objects for the lines and images of longer texts. Can be filled in advance.</summary>
 public abstract class PiecePool(string instanceName) : GameObjectPool
 {
     [Authored] protected bool _raycastTarget = false;
@@ -10,7 +10,7 @@ public abstract class PiecePool(string instanceName) : GameObjectPool
     [Authored] private int _fillCount = 0;
     [Authored] private string _instanceName = instanceName;
 
-    protected abstract void Prepare(SceneObject made);
+    protected abstract void Prepare(SceneObject instance);
 
     protected override void OnWake()
     {
@@ -26,11 +26,11 @@ public abstract class PiecePool(string instanceName) : GameObjectPool
         ActionOnCreate -= OnCreated;
     }
 
-    private void OnCreated(SceneObject? made)
+    private void OnCreated(SceneObject? instance)
     {
-        if (made == null) return;
-        made.Name = _instanceName;
-        Prepare(made);
+        if (instance == null) return;
+        instance.Name = _instanceName;
+        Prepare(instance);
     }
 }
 
@@ -43,9 +43,9 @@ public class KUITextPool() : PiecePool(DefaultInstanceName)
 
     public FontData FontData { get => _fontData; set => _fontData = value; }
 
-    protected override void Prepare(SceneObject made)
+    protected override void Prepare(SceneObject instance)
     {
-        var text = made.Add<KUIText>();
+        var text = instance.Add<KUIText>();
         (text.AlignByGeometry, text.Alignment) = (_fontData.AlignByGeometry, _fontData.Alignment);
         (text.Font, text.Size, text.FontStyle) = (_fontData.Font, _fontData.Size, _fontData.Style);
         (text.BestFit, text.MinSize, text.MaxSize) = (_fontData.BestFit, _fontData.MinSize, _fontData.MaxSize);
@@ -61,9 +61,9 @@ public class KUIImagePool() : PiecePool(DefaultInstanceName)
 
     [Authored] private bool _preserveAspect = true;
 
-    protected override void Prepare(SceneObject made)
+    protected override void Prepare(SceneObject instance)
     {
-        var image = made.Add<KUIImage>();
+        var image = instance.Add<KUIImage>();
         (image.PreserveAspect, image.ReceivesRays) = (_preserveAspect, _raycastTarget);
     }
 }

@@ -1,6 +1,6 @@
 namespace Kestry.UI;
 
-/// <summary>Moves marks that must not begin a line to the end of the one before, by taking the letter before them along.</summary>
+/// <summary>Keeps punctuation marks from starting a line, by moving the previous character to the new line as well.</summary>
 public static class TextLineBreakFormatter
 {
     private const string AvoidAtStartOfLine = "，,。！？：;」』］｝＞》〉－⋯）（、";
@@ -8,7 +8,7 @@ public static class TextLineBreakFormatter
     private static readonly TextLayout s_layout = new();
     private static readonly List<int> s_leadingCharactersIndex = [];
 
-    /// <summary>Until no line begins with such a mark, or nothing more can be done about it.</summary>
+    /// <summary>Repeats until no line starts with such a mark, or nothing more can be improved.</summary>
     public static void FormatText(Text? text)
     {
         if (text == null)
@@ -21,37 +21,37 @@ public static class TextLineBreakFormatter
         while (!GenerateText(s_layout.LineStarts, text.Value, text));
     }
 
-    /// <summary>One pass over the lines; true when nothing had to change.</summary>
+    /// <summary>Checks each line once. Returns true if nothing had to be changed.</summary>
     public static bool GenerateText(IReadOnlyList<int> lineStarts, string fullContent, Text textToReformat)
     {
         s_leadingCharactersIndex.Clear();
         foreach (int start in lineStarts)
-            if (start < fullContent.Length && MustNotLead(fullContent[start])) s_leadingCharactersIndex.Add(start);
+            if (start < fullContent.Length && CannotStartLine(fullContent[start])) s_leadingCharactersIndex.Add(start);
         int offset = 0;
         foreach (int start in s_leadingCharactersIndex)
         {
-            int place = FindNextMostValidIndex(offset + start - 1, fullContent);
-            // At the start of the text or of a paragraph there is nothing that it could follow.
-            if (place <= 0 || MustNotLead(fullContent[place]) || fullContent[place] == '\n' || fullContent[place - 1] == '\n') continue;
-            fullContent = fullContent.Insert(place, "\n");
+            int index = FindNextMostValidIndex(offset + start - 1, fullContent);
+            // At the start of the text or of a paragraph, there is no previous character that could be moved.
+            if (index <= 0 || CannotStartLine(fullContent[index]) || fullContent[index] == '\n' || fullContent[index - 1] == '\n') continue;
+            fullContent = fullContent.Insert(index, "\n");
             offset++;
         }
         textToReformat.Value = fullContent;
         return offset == 0;
     }
 
-    /// <summary>The nearest character, backwards, that may begin a line. Tags before it stay whole and go along.</summary>
+    /// <summary>Searches backwards for the nearest character that may start a line, and returns its index. Never returns an index inside a tag.</summary>
     public static int FindNextMostValidIndex(int indexToSearchFrom, string fullContent)
     {
         for (int i = indexToSearchFrom; i >= 0; i--)
             if (fullContent[i] == '>' && fullContent.LastIndexOf('<', i) is >= 0 and var tag) i = indexToSearchFrom = tag;
-            else if (!MustNotLead(fullContent[i])) return i > 0 && char.IsLowSurrogate(fullContent[i]) ? i - 1 : i;
+            else if (!CannotStartLine(fullContent[i])) return i > 0 && char.IsLowSurrogate(fullContent[i]) ? i - 1 : i;
         return indexToSearchFrom;
     }
 
-    // ---- To see why a text breaks as it does ----
+    // ---- Debugging ----
 
-    /// <summary>Settings are a value: whoever is handed them has a copy.</summary>
+    /// <summary>Returns its argument: the settings are a struct, so the caller gets a copy anyway.</summary>
     public static TextSettings CopyFrom(TextSettings settings) => settings;
 
     public static void PrintTextGenerator(TextLayout generator)
@@ -83,5 +83,5 @@ public static class TextLineBreakFormatter
         Log.Info($"Generate out of bounds: {settings.GenerateOutOfBounds}");
     }
 
-    private static bool MustNotLead(char c) => AvoidAtStartOfLine.Contains(c);
+    private static bool CannotStartLine(char c) => AvoidAtStartOfLine.Contains(c);
 }

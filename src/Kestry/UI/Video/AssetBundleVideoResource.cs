@@ -3,15 +3,15 @@ using Kestry.Platforms;
 
 namespace Kestry.Video;
 
-/// <summary>A film in a bundle, which was downloaded or came with the program.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>A video in an asset bundle, which was downloaded or installed with the app.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class AssetBundleVideoResource : VideoResource, IDisposable
 {
     [Authored] private string _assetBundlePath = "", _assetKey = "";
     private Bundle? _assetBundle;
     private VideoClip? _videoClip;
 
-    /// <summary>Its clip; the next wish loads it anew.</summary>
+    /// <summary>Destroys the clip. It is loaded again the next time it is needed.</summary>
     public void Unload()
     {
         if (_videoClip != null) Objects.Destroy(_videoClip);
@@ -39,7 +39,7 @@ public sealed class AssetBundleVideoResource : VideoResource, IDisposable
         return Bundle.Loaded.FirstOrDefault(bundle => name.Equals(bundle.Name, StringComparison.OrdinalIgnoreCase) || Path.GetFileNameWithoutExtension(name).Equals(bundle.Name, StringComparison.OrdinalIgnoreCase));
     }
 
-    /// <summary>What was downloaded comes before what the program brought along. A path that leads out of both is none.</summary>
+    /// <summary>Prefers a downloaded bundle to an installed one. Returns null if there is none, or if the path leads out of both folders.</summary>
     public static string? GetAssetBundlePath(string relativePath)
     {
         ArgumentNullException.ThrowIfNull(relativePath);

@@ -4,7 +4,7 @@ namespace Kestry.Video;
 
 public enum VideoPlayerErrorType { None = 0, Unknown = 1 }
 
-/// <summary>Who asks for a film on a screen of its own gives these along, to hear what becomes of it.</summary>
+/// <summary>Callbacks for a video that is shown in its own view.</summary>
 public sealed class VideoPlayerCallbacks
 {
     public Action<VideoResource?, VideoPlayerErrorType>? ErrorReceived { get; set; }
@@ -18,7 +18,7 @@ public sealed class VideoPlayerCallbacks
     public Action<VideoResource?>? SeekCompleted { get; set; }
 }
 
-/// <summary>Plays films as their resources say, in the player's language, and counts how often each was seen to its end.</summary>
+/// <summary>Plays videos with the settings of their resource, in the player's language, and counts how often each video was watched to the end.</summary>
 public sealed class KestryVideoPlayer : Component
 {
     [Authored] private AudioTarget? _audioTarget = null;
@@ -28,11 +28,11 @@ public sealed class KestryVideoPlayer : Component
     private VideoResource? _resource;
 
     public event Action<VideoResource?, VideoPlayerErrorType>? ErrorReceived;
-    /// <summary>Of the first frame, and of the others when the resource asks for them.</summary>
+    /// <summary>Raised for the first frame, and for each later one if the resource requests that.</summary>
     public event Action<VideoResource?, long>? FrameReady;
     public event Action<VideoResource?>? FrameDropped;
     public event Action<VideoResource?>? PlaybackCompleted;
-    /// <summary>It begins again.</summary>
+    /// <summary>Raised each time a looping video starts again.</summary>
     public event Action<VideoResource?>? PlaybackLooped;
     public event Action<VideoResource?>? PlaybackSkipped;
     public event Action<VideoResource?>? PlaybackStarted;
@@ -40,18 +40,18 @@ public sealed class KestryVideoPlayer : Component
     public event Action<VideoResource?>? SeekCompleted;
 
     private VideoPlayer? Player => _player != null ? _player : null;
-    private AudioTarget? Sound => _audioTarget != null ? _audioTarget : null;
-    private VideoTarget? Picture => _videoTarget != null ? _videoTarget : null;
+    private AudioTarget? AudioOutput => _audioTarget != null ? _audioTarget : null;
+    private VideoTarget? VideoOutput => _videoTarget != null ? _videoTarget : null;
 
     public bool VideoPlaying => Player is { IsPlaying: true };
     public bool IsPrepared => Player is { IsPrepared: true };
     public bool IsPaused => Player is { IsPaused: true };
     public long Frame => Player?.Frame ?? 0;
     public bool IsAudible => Player is { IsAudible: true } || _resource?.AudioClip is not null;
-    /// <summary>None for a film that goes straight to the loudspeaker.</summary>
-    public AudioSource? AudioSource => (Sound as AudioSourceTarget)?.AudioSource;
+    /// <summary>Null if the sound is played directly on the audio device.</summary>
+    public AudioSource? AudioSource => (AudioOutput as AudioSourceTarget)?.AudioSource;
 
-    /// <summary>From 0 to 1. Of a film from an address nobody knows the length: there it is 0.</summary>
+    /// <summary>From 0 to 1. Always 0 for a video from a URL, because its length is unknown.</summary>
     public float NormalizedTime
     {
         get => Player is { Length: > 0 } player ? (float)Math.Clamp(player.Time / player.Length, 0, 1) : 0;
@@ -61,7 +61,7 @@ public sealed class KestryVideoPlayer : Component
         }
     }
 
-    /// <summary>Shows a film on a screen of its own.</summary>
+    /// <summary>Shows a video in its own view.</summary>
     public static void TriggerVideoView(VideoResource? resource, VideoPlayerCallbacks? callbacks) =>
         VideoPlayerViewFlow.TriggerAction("PLAY_VIDEO", new() { [VideoPlayerView.FlowParameterKeys.Callbacks] = callbacks, [VideoPlayerView.FlowParameterKeys.Resource] = resource });
 
@@ -80,19 +80,19 @@ public sealed class KestryVideoPlayer : Component
     public void Pause()
     {
         Player?.Pause();
-        Sound?.OnPlaybackPaused();
+        AudioOutput?.OnPlaybackPaused();
     }
 
     public void Resume()
     {
         Player?.Play();
-        Sound?.OnPlaybackResumed();
+        AudioOutput?.OnPlaybackResumed();
     }
 
     public void Stop()
     {
         Player?.Stop();
-        Sound?.OnPlaybackStopped();
+        AudioOutput?.OnPlaybackStopped();
     }
 
     public void Skip()
@@ -109,7 +109,7 @@ public sealed class KestryVideoPlayer : Component
         if (resource == null) return false;
         if (Player is not { } player)
         {
-            Log.WarnOnce($"\"{Name}\" has no \"_player\"; its films are not shown");
+            Log.WarnOnce($"\"{Name}\" has no \"_player\", so its videos are not played");
             return false;
         }
         player.Source = resource.Source;
@@ -124,9 +124,9 @@ public sealed class KestryVideoPlayer : Component
         if (player.CanSetTime && player.Time != resource.StartTime) player.Time = resource.StartTime;
         if (player.CanSetTimeSource) player.TimeSource = resource.TimeSource;
         player.WaitForFirstFrame = resource.WaitForFirstFrame;
-        ConfigureAudioOutput(Sound);
-        ConfigureVideoOutput(Picture);
-        if (!player.HasOutput) Log.WarnOnce($"\"{Name}\" has {(Picture is null ? "no \"_videoTarget\"" : "a \"_videoTarget\" that lacks where to show it")}; nobody sees its films");
+        ConfigureAudioOutput(AudioOutput);
+        ConfigureVideoOutput(VideoOutput);
+        if (!player.HasOutput) Log.WarnOnce($"\"{Name}\" has {(VideoOutput is null ? "no \"_videoTarget\"" : "a \"_videoTarget\" with nothing to draw on")}, so its videos are not visible");
         return true;
     }
 
@@ -163,7 +163,7 @@ public sealed class KestryVideoPlayer : Component
         }
     }
 
-    /// <summary>The sound track in the first of the player's languages that the film has.</summary>
+    /// <summary>Returns the audio track in the first of the player's languages that the video has.</summary>
     public static int GetLocalizedAudioTrackIndex(VideoResource? resource, int defaultIndex)
     {
         if (resource == null) return defaultIndex;
@@ -172,7 +172,7 @@ public sealed class KestryVideoPlayer : Component
         return defaultIndex;
     }
 
-    // ---- What the player tells ----
+    // ---- Events of the player ----
 
     protected override void OnEnabled()
     {
@@ -187,8 +187,8 @@ public sealed class KestryVideoPlayer : Component
             player.SeekCompleted += OnSeekCompleted;
             player.Started += OnStarted;
         }
-        if (Sound is { } sound) sound.Modified += ConfigureAudioOutput;
-        if (Picture is { } picture) picture.Modified += ConfigureVideoOutput;
+        if (AudioOutput is { } audioOutput) audioOutput.Modified += ConfigureAudioOutput;
+        if (VideoOutput is { } videoOutput) videoOutput.Modified += ConfigureVideoOutput;
     }
 
     protected override void OnDisabled()
@@ -204,13 +204,13 @@ public sealed class KestryVideoPlayer : Component
             player.SeekCompleted -= OnSeekCompleted;
             player.Started -= OnStarted;
         }
-        if (_audioTarget is { } sound) sound.Modified -= ConfigureAudioOutput;
-        if (_videoTarget is { } picture) picture.Modified -= ConfigureVideoOutput;
+        if (_audioTarget is { } audioOutput) audioOutput.Modified -= ConfigureAudioOutput;
+        if (_videoTarget is { } videoOutput) videoOutput.Modified -= ConfigureVideoOutput;
     }
 
     protected override void OnDestroyed()
     {
-        if (m_ReleaseVideoTextureOnDestroy && _player?.Target is { } target) target.Release();          // the player may have gone with the same object
+        if (m_ReleaseVideoTextureOnDestroy && _player?.Target is { } target) target.Release();          // uses the field, because Player is null if both were destroyed together
     }
 
     protected override void OnFocused(bool focused)
@@ -226,20 +226,20 @@ public sealed class KestryVideoPlayer : Component
 
     private void OnStarted(VideoPlayer player)
     {
-        Sound?.OnPlaybackStarted();
+        AudioOutput?.OnPlaybackStarted();
         Guard.Raise(PlaybackStarted, _resource);
     }
 
     private void OnFrameReady(VideoPlayer player, long frame)
     {
         player.SendFrameReady = _resource != null && _resource.SendFrameReadyEvents;
-        if (_resource != null) Picture?.Resize(new(player.Texture.Width, player.Texture.Height), _resource.AspectRatio);
+        if (_resource != null) VideoOutput?.Resize(new(player.Texture.Width, player.Texture.Height), _resource.AspectRatio);
         Guard.Raise(FrameReady, _resource, frame);
     }
 
     private void OnSeekCompleted(VideoPlayer player)
     {
-        Sound?.OnPlaybackPositionModified(NormalizedTime);
+        AudioOutput?.OnPlaybackPositionModified(NormalizedTime);
         Guard.Raise(SeekCompleted, _resource);
     }
 
@@ -251,7 +251,7 @@ public sealed class KestryVideoPlayer : Component
             Guard.Raise(PlaybackLooped, _resource);
             return;
         }
-        Sound?.OnPlaybackEnded();
+        AudioOutput?.OnPlaybackEnded();
         Guard.Raise(PlaybackCompleted, _resource);
     }
 }

@@ -1,10 +1,10 @@
 namespace Kestry.Video;
 
-/// <summary>Codes by which films name the languages of their sound.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Language codes for the audio tracks of videos.</summary>
+/// <remarks>Not used by this app.</remarks>
 public static class Languages
 {
-    /// <summary>Two letters to the three that films use.</summary>
+    /// <summary>Maps two-letter codes to the three-letter codes that videos use.</summary>
     public static readonly IReadOnlyDictionary<string, string> m_LanguageCodeMap = new Dictionary<string, string>(StringComparer.OrdinalIgnoreCase)
     {
             ["ar"] = "ara", ["de"] = "ger", ["en"] = "eng", ["es"] = "spa", ["fr"] = "fre", ["id"] = "ind", ["it"] = "ita", ["ja"] = "jpn",

@@ -5,7 +5,7 @@ namespace Kestry.Video;
 
 public static class LocalizationUtility
 {
-    /// <summary>In which languages a film may speak to this player, the best first: each by both of its codes of three letters.</summary>
+    /// <summary>Returns the player's language and its fallbacks in order of preference, each with both of its three-letter codes.</summary>
     public static List<string> GetFallbackLanguageIdentifiers() =>
         CoreServices.Get<ILocalizationService>() is { Locale: { } locale } service
             ? [.. service.GetFallbacks(locale).SelectMany(static fallback => (string[])[fallback.Language.Alpha3B.ToString(), fallback.Language.Alpha3T.ToString()])] : [];

@@ -1,6 +1,6 @@
 namespace Kestry.Video;
 
-/// <summary>The size at which a picture is shown in a place of that size.</summary>
+/// <summary>Returns the size at which an image is shown if it has the size <c>source</c> and the available area has the size <c>target</c>.</summary>
 public delegate Vector2 ScalingMethod(Vector2 source, Vector2 target);
 
 public static class ScalingMethods
@@ -12,7 +12,7 @@ public static class ScalingMethods
     public static Vector2 FitOutside(Vector2 source, Vector2 target) => VideoAspect.FitOutside.Fit(source, target);
     public static Vector2 Stretch(Vector2 source, Vector2 target) => VideoAspect.Stretch.Fit(source, target);
 
-    /// <summary>None for a mode that nobody knows.</summary>
+    /// <summary>Returns null for an unknown mode.</summary>
     public static ScalingMethod? GetMethod(VideoAspect mode) => mode switch
     {
         VideoAspect.NoScaling => NoScaling,

@@ -1,6 +1,6 @@
 namespace Kestry.Video;
 
-/// <summary>One of the sound tracks of a film.</summary>
+/// <summary>An audio track of a video.</summary>
 [Known]
 public sealed class VideoAudioTrackData
 {
@@ -8,7 +8,7 @@ public sealed class VideoAudioTrackData
     [Authored] public bool IsEnabled { get; set; } = true;
     [Authored] public bool IsMuted { get; set; }
     [Authored] public float Volume { get; set; } = 1;
-    /// <summary>Three letters, as the film says.</summary>
+    /// <summary>The three-letter code in the video file.</summary>
     [Authored] public string Language { get; set; } = "";
     /// <summary>In Hz.</summary>
     [Authored] public uint SampleRate { get; set; }

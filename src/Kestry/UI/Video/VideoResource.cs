@@ -5,11 +5,11 @@ public enum VideoResourceControlFlags { None = 0, FullscreenButton = 1, SkipButt
 
 public static class ErrorCodes
 {
-    /// <summary>There is no such track.</summary>
+    /// <summary>Returned if there is no matching track.</summary>
     public const ushort IndexNotFound = 0xFFFF;
 }
 
-/// <summary>A film: where it comes from, how it plays, and what a viewer may do meanwhile.</summary>
+/// <summary>A video: its source, how it is played, and which controls the viewer has.</summary>
 public class VideoResource : SettingsAsset
 {
     public const string ViewCountKeyFormat = "{0}_ViewCount";
@@ -23,22 +23,22 @@ public class VideoResource : SettingsAsset
     [Authored] private VideoTimeSource _timeSource = VideoTimeSource.Audio;
     [Authored] private float _uiControlsHideDelay = 3, _uiControlsShowDelay = 3;
 
-    // ---- The film ----
+    // ---- Source ----
 
     [Authored] public VideoSource Source { get; set; } = VideoSource.Clip;
     public VideoClip? Clip { get => GetVideoClip(); set => SetClip(value); }
     [Authored] public string Url { get; set; } = "";
-    /// <summary>A sound of its own, for a film that has none.</summary>
+    /// <summary>A separate soundtrack, for a video without sound.</summary>
     [Authored] public AudioClip? AudioClip { get; set; }
     public VideoAudioTrackData[] AudioTracks => _audioTracks;
     public ushort ControlledAudioTrackCount => _controlledAudioTrackCount;
 
-    // ---- How it plays ----
+    // ---- Playback ----
 
     [Authored] public VideoAspect AspectRatio { get; set; } = VideoAspect.FitInside;
     [Authored] public bool IsLooping { get; set; }
     [Authored] public bool SkipOnDrop { get; set; }
-    /// <summary>Of all frames, and not only of the first.</summary>
+    /// <summary>If true, an event is raised for every frame, not only for the first one.</summary>
     public bool SendFrameReadyEvents => _sendFrameReadyEvents;
     public bool WaitForFirstFrame => _waitForFirstFrame;
     public float PlaybackSpeed => _playbackSpeed;
@@ -46,7 +46,7 @@ public class VideoResource : SettingsAsset
     public double StartTime => _startTime;
     public VideoTimeSource TimeSource => _timeSource;
 
-    // ---- What surrounds it ----
+    // ---- Background ----
 
     [Authored] public bool GLClearOnLoad { get; set; } = true;
     [Authored] public Color ClearOnLoadColor { get; set; } = Color.White;
@@ -54,18 +54,18 @@ public class VideoResource : SettingsAsset
     [Authored] public Color ClearOnCloseColor { get; set; }
     [Authored] public Color BackgroundColor { get; set; }
 
-    // ---- What a viewer may do ----
+    // ---- Controls ----
 
     [Authored] public VideoResourceControlFlags UIControlsMask { get; set; } = VideoResourceControlFlags.FullscreenButton | VideoResourceControlFlags.SkipButton;
-    /// <summary>So often it must have been seen to its end.</summary>
+    /// <summary>How often the video must have been watched to the end before it can be skipped.</summary>
     [Authored] public int ViewsBeforeSkipEnabled { get; set; } = 1;
-    /// <summary>Otherwise the buttons come after a tap.</summary>
+    /// <summary>If false, the controls only appear after a tap.</summary>
     [Authored] public bool IsUIVisibleOnPlaybackStart { get; set; }
-    /// <summary>In seconds; 0 for never.</summary>
+    /// <summary>In seconds. With 0, the controls are never hidden.</summary>
     public float UIControlsHideDelay => _uiControlsHideDelay;
     public float UIControlsShowDelay => _uiControlsShowDelay;
 
-    // Pictures of buttons; where there is none, the button keeps its own.
+    // Sprites of the controls. If one is null, the control keeps its own sprite.
     [Authored] public Sprite? SkipButtonSprite { get; set; }
     [Authored] public Sprite? SkipButtonSpriteOnPress { get; set; }
     [Authored] public Sprite? PauseButtonSprite { get; set; }
@@ -76,13 +76,13 @@ public class VideoResource : SettingsAsset
     [Authored] public Sprite? SliderBackgroundSprite { get; set; }
     [Authored] public Sprite? SliderFillSprite { get; set; }
 
-    // ---- Its name, and how often it was seen ----
+    // ---- Name and view count ----
 
-    /// <summary>That of its film, once it has one.</summary>
+    /// <summary>The name of the video clip, once there is one.</summary>
     public override string Name { get => GetName(); set => SetName(value); }
 
     public string ViewCountKey => string.Format(ViewCountKeyFormat, Name);
-    /// <summary>To its end.</summary>
+    /// <summary>How often the video was watched to the end.</summary>
     public int ViewCount { get => GetViewCount(0); set => SetViewCount(value); }
     public bool IsSkippable => ViewCount >= ViewsBeforeSkipEnabled;
 
@@ -102,7 +102,7 @@ public class VideoResource : SettingsAsset
         Preferences.Save();
     }
 
-    // ---- Its clip and tracks ----
+    // ---- Clip and audio tracks ----
 
     protected virtual VideoClip? GetVideoClip() => _clip;
 
@@ -133,7 +133,7 @@ public class VideoResource : SettingsAsset
 
     protected override void OnFieldsRestored() => OnClipLoaded(_clip);
 
-    /// <summary>Content need not list what the film says by itself.</summary>
+    /// <summary>Reads the audio tracks from the clip, unless content lists them.</summary>
     protected void OnClipLoaded(VideoClip? clip)
     {
         if (clip != null && _audioTracks.Length == 0) UpdateAudioTracksData(clip);

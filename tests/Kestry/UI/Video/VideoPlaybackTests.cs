@@ -7,13 +7,13 @@ using Kestry.Video;
 
 namespace Kestry.Tests.Frame.Video;
 
-/// <summary>A meadow from which films are shown, and a shop to which one of them leads.</summary>
+/// <summary>Tests videos that are shown from the view "MEADOW", some of which lead to the view "SHOP".</summary>
 public sealed class VideoPlaybackTests : IDisposable, IConfirmationDialog
 {
     private readonly TestContent _content = new TestContent().IncludeGameContent();
-    private readonly TestVideos _films = new();
+    private readonly TestVideos _videos = new();
     private readonly Play _play = new();
-    private readonly List<string> _told = [];
+    private readonly List<string> _events = [];
 
     private static FlowManager Flow => FlowManager.Instance;
     private static VideoPlayer Player => Objects.Find("VideoPlayer")!.Get<VideoPlayer>()!;
@@ -33,11 +33,11 @@ public sealed class VideoPlaybackTests : IDisposable, IConfirmationDialog
     public void Dispose()
     {
         _play.Dispose();
-        _films.Dispose();
+        _videos.Dispose();
         _content.Dispose();
     }
 
-    void IConfirmationDialog.Show() => _told.Add("asked to leave");
+    void IConfirmationDialog.Show() => _events.Add("asked to quit");
 
     private void Launch(string view)
     {
@@ -48,158 +48,158 @@ public sealed class VideoPlaybackTests : IDisposable, IConfirmationDialog
     private void Settle(string view)
     {
         for (int i = 0; i < 300 && (Flow.IsBusy || Flow.CurrentViewNode?.Key != view); i++) _play.Step();
-        Assert.True(!Flow.IsBusy && Flow.CurrentViewNode?.Key == view, $"{Flow.CurrentViewNode?.Key} {Flow.IsBusy} {Told} " + string.Join("\n", _play.LogLines));
+        Assert.True(!Flow.IsBusy && Flow.CurrentViewNode?.Key == view, $"{Flow.CurrentViewNode?.Key} {Flow.IsBusy} {Events} " + string.Join("\n", _play.LogLines));
         _play.Step(5);
         Assert.Equal((view, true), (Flow.CurrentViewNode!.Key, TouchManager.Instance.IsHandlingTouches));
     }
 
-    private VideoResource Film(string name, int frames = 15, bool isSkippable = false, params VideoWriter.Track[] tracks)
+    private VideoResource CreateVideo(string name, int frames = 15, bool isSkippable = false, params VideoWriter.Track[] tracks)
     {
-        var film = Resources.Create<VideoResource>();
-        film.Clip = new VideoClip(_films.Make(frames, tracks: tracks));
-        film.Name = name;
-        if (isSkippable) film.ViewsBeforeSkipEnabled = 0;
-        return film;
+        var video = Resources.Create<VideoResource>();
+        video.Clip = new VideoClip(_videos.Make(frames, tracks: tracks));
+        video.Name = name;
+        if (isSkippable) video.ViewsBeforeSkipEnabled = 0;
+        return video;
     }
 
-    private void Show(VideoResource? film, Action? next = null)
+    private void Show(VideoResource? video, Action? next = null)
     {
-        KestryVideoPlayer.TriggerVideoView(film, new()
+        KestryVideoPlayer.TriggerVideoView(video, new()
         {
-            PlaybackStarted = shown => _told.Add($"{shown!.Name} starts"),
+            PlaybackStarted = shown => _events.Add($"{shown!.Name} starts"),
             PlaybackCompleted = shown => End($"{shown!.Name} ends"),
             PlaybackSkipped = shown => End($"{shown?.Name ?? "nothing"} is skipped"),
-            ErrorReceived = (_, error) => _told.Add($"{error} error")
+            ErrorReceived = (_, error) => _events.Add($"{error} error")
         });
 
-        void End(string how)
+        void End(string eventName)
         {
-            _told.Add(how);
+            _events.Add(eventName);
             next?.Invoke();
         }
     }
 
-    private string Told => string.Join(", ", _told);
+    private string Events => string.Join(", ", _events);
 
     [Fact]
-    public void A_film_is_shown_to_its_end_and_the_screen_that_asked_for_it_comes_back()
+    public void Video_plays_to_its_end_and_returns_to_the_previous_view()
     {
         Launch("MEADOW");
-        var film = Film("Ducks", frames: 30);
-        Show(film);
+        var video = CreateVideo("Ducks", frames: 30);
+        Show(video);
         Settle("VIDEO_PLAYER");
         Assert.True(Display.Main.NeverSleeps);
         _play.StepUntil(() => Player.Frame > 0);
-        var picture = Objects.Find("Film")!;
-        Assert.Equal(new Vector2(1280, 640), picture.Transform.WorldScale.XY() * Display.Main.RenderingSize.Y / 768);      // as wide as the window
+        var image = Objects.Find("Film")!;
+        Assert.Equal(new Vector2(1280, 640), image.Transform.WorldScale.XY() * Display.Main.RenderingSize.Y / 768);        // as wide as the window
 
-        _play.Hand.PressKey(Key.Escape);                       // not the first time
+        _play.Hand.PressKey(Key.Escape);                       // has no effect, because a new video can't be skipped
         Settle("MEADOW");
-        Assert.Equal("Ducks starts, Ducks ends", Told);
-        Assert.Equal((1, true, false), (film.ViewCount, film.IsSkippable, Display.Main.NeverSleeps));
+        Assert.Equal("Ducks starts, Ducks ends", Events);
+        Assert.Equal((1, true, false), (video.ViewCount, video.IsSkippable, Display.Main.NeverSleeps));
     }
 
     [Theory, InlineData(true), InlineData(false)]
-    public void Only_under_a_film_that_is_heard_itself_do_music_and_fountains_stand_still(bool isHeard)
+    public void Only_a_video_with_sound_pauses_music_and_other_sounds(bool hasSound)
     {
         Launch("MEADOW");
-        AudioClip steady = new("Steady", new short[80_000], 1, 8000);
-        AudioManager.Instance.PlayMusic(steady);
+        AudioClip clip = new("Steady", new short[80_000], 1, 8000);
+        AudioManager.Instance.PlayMusic(clip);
         var fountain = Objects.New("Fountain").Add<AudioSource>();
-        fountain.Clip = steady;
+        fountain.Clip = clip;
         fountain.Play();
-        Show(isHeard ? Film("Ducks", frames: 30, tracks: new VideoWriter.Track("eng", new short[8000], 1, 8000)) : Film("Ducks", frames: 30));
+        Show(hasSound ? CreateVideo("Ducks", frames: 30, tracks: new VideoWriter.Track("eng", new short[8000], 1, 8000)) : CreateVideo("Ducks", frames: 30));
         Settle("VIDEO_PLAYER");
         _play.StepUntil(() => Player.Frame > 5);
-        Assert.Equal((!isHeard, !isHeard), (AudioManager.Instance.IsPlayingMusic, fountain.IsPlaying));
+        Assert.Equal((!hasSound, !hasSound), (AudioManager.Instance.IsPlayingMusic, fountain.IsPlaying));
         Settle("MEADOW");
         Assert.Equal((true, true), (AudioManager.Instance.IsPlayingMusic, fountain.IsPlaying));
     }
 
     [Theory, InlineData("key", false), InlineData("button", false), InlineData("beside", false), InlineData("key", true), InlineData("beside", true)]
-    public void Who_knows_a_film_may_skip_it(string by, bool isKnownOnlyNow)
+    public void Video_can_be_skipped_once_it_was_watched(string method, bool isFirstTime)
     {
         Launch("MEADOW");
-        var film = Film("Ducks", frames: isKnownOnlyNow ? 15 : 300, isSkippable: !isKnownOnlyNow);
-        film.IsLooping = isKnownOnlyNow;
-        Show(film, () => Flow.TriggerAction("GO_TO_SHOP"));
+        var video = CreateVideo("Ducks", frames: isFirstTime ? 15 : 300, isSkippable: !isFirstTime);
+        video.IsLooping = isFirstTime;
+        Show(video, () => Flow.TriggerAction("GO_TO_SHOP"));
         Settle("VIDEO_PLAYER");
-        _play.StepUntil(() => Player.IsPlaying && film.IsSkippable);
-        if (by == "key") _play.Hand.PressKey(Key.Escape);
+        _play.StepUntil(() => Player.IsPlaying && video.IsSkippable);
+        if (method == "key") _play.Hand.PressKey(Key.Escape);
         else
         {
             _play.Hand.Tap(new(600, 400));                   // shows the button
             _play.StepFor(0.5f);
-            Assert.Equal("Ducks starts", Told);
-            if (by == "button") _play.Tap("Skip");
+            Assert.Equal("Ducks starts", Events);
+            if (method == "button") _play.Tap("Skip");
             else _play.Hand.Tap(new(600, 400));
         }
         Settle("SHOP");
-        Assert.Equal("Ducks starts, Ducks is skipped", Told);                          // and the shop isn't asked to be left
+        Assert.Equal("Ducks starts, Ducks is skipped", Events);                        // the key press has not reached the next view, which would ask to quit
     }
 
     [Theory]
     [InlineData("no file", "Unknown error, Ducks is skipped")]
-    [InlineData("no film", "Unknown error, Ducks is skipped")]
+    [InlineData("not a video", "Unknown error, Ducks is skipped")]
     [InlineData("no clip", "Unknown error, Ducks is skipped")]
     [InlineData("nothing", "nothing is skipped")]
-    public void Nobody_is_left_before_a_dark_screen(string what, string told)
+    public void View_closes_when_its_video_cannot_be_played(string problem, string events)
     {
-        var film = Film("Ducks");
-        film.Clip = null;
-        film.Name = "Ducks";
-        if (what != "no clip") (film.Source, film.Url) = (VideoSource.Url, what == "no file" ? "/nowhere/film.avi" : _films.Write([1, 2, 3]));
+        var video = CreateVideo("Ducks");
+        video.Clip = null;
+        video.Name = "Ducks";
+        if (problem != "no clip") (video.Source, video.Url) = (VideoSource.Url, problem == "no file" ? "/nowhere/film.avi" : _videos.Write([1, 2, 3]));
         Launch("MEADOW");
-        Show(what == "nothing" ? null : film, () => Flow.TriggerAction("GO_TO_SHOP"));
+        Show(problem == "nothing" ? null : video, () => Flow.TriggerAction("GO_TO_SHOP"));
         Settle("SHOP");
-        Assert.Equal(told, Told);
+        Assert.Equal(events, Events);
     }
 
     [Fact]
-    public void One_film_may_follow_another()
+    public void Video_can_start_another_video_when_it_ends()
     {
         Launch("MEADOW");
-        Show(Film("Ducks"), () => Show(Film("Geese")));
-        _play.StepUntil(() => _told.Count == 3, seconds: 5);
+        Show(CreateVideo("Ducks"), () => Show(CreateVideo("Geese")));
+        _play.StepUntil(() => _events.Count == 3, seconds: 5);
         _play.Step(5);
         Assert.True(Display.Main.NeverSleeps);
-        _play.StepUntil(() => _told.Count == 4, seconds: 5);
+        _play.StepUntil(() => _events.Count == 4, seconds: 5);
         Settle("MEADOW");
-        Assert.Equal("Ducks starts, Ducks ends, Geese starts, Geese ends", Told);
+        Assert.Equal("Ducks starts, Ducks ends, Geese starts, Geese ends", Events);
     }
 
     [Fact]
-    public void A_film_that_is_wound_to_its_end_is_over()
+    public void Seeking_to_the_end_completes_a_video()
     {
         Launch("MEADOW");
-        Show(Film("Ducks", frames: 300));
+        Show(CreateVideo("Ducks", frames: 300));
         Settle("VIDEO_PLAYER");
         var player = Objects.FindFirst<KestryVideoPlayer>()!;
         player.Pause();
         player.NormalizedTime = 1;
         player.Resume();
         Settle("MEADOW");
-        Assert.Equal("Ducks starts, Ducks ends", Told);
+        Assert.Equal("Ducks starts, Ducks ends", Events);
     }
 
     [Fact]
-    public void A_film_that_ends_under_a_question_leaves_with_it()
+    public void Video_that_ends_behind_a_dialog_closes_after_the_dialog()
     {
         Launch("MEADOW");
-        Show(Film("Ducks"));
+        Show(CreateVideo("Ducks"));
         Settle("VIDEO_PLAYER");
         new DialogBuilder { TitleText = "Rain" }.ShowDialog();
-        _play.StepUntil(() => _told.Contains("Ducks ends"));
+        _play.StepUntil(() => _events.Contains("Ducks ends"));
         Settle("DIALOG_PROMPT");
         DialogPromptView.CloseView();
         Settle("MEADOW");
     }
 
     [Fact]
-    public void A_film_waits_while_the_window_has_no_focus()
+    public void Video_pauses_while_the_window_has_no_focus()
     {
         Launch("MEADOW");
-        Show(Film("Ducks", frames: 30));
+        Show(CreateVideo("Ducks", frames: 30));
         Settle("VIDEO_PLAYER");
         _play.StepUntil(() => Player.Frame > 5);
         App.SetWindowState(isVisible: true, isFocused: false);
@@ -207,51 +207,51 @@ public sealed class VideoPlaybackTests : IDisposable, IConfirmationDialog
         Assert.True(Player.IsPaused);
         App.SetWindowState(isVisible: true, isFocused: true);
         Settle("MEADOW");
-        Assert.Equal("Ducks starts, Ducks ends", Told);
+        Assert.Equal("Ducks starts, Ducks ends", Events);
     }
 
     [Theory, InlineData(true), InlineData(false)]
-    public void The_game_begins_with_a_film_once(bool isWhole)
+    public void Intro_video_is_shown_only_once(bool exists)
     {
-        var file = _films.Make(frames: 15);
-        _content.Write("test/Begin.asset.json", $$"""{"type": "VideoResource", "Source": "Url", "Url": "{{(isWhole ? file : "/nowhere.avi")}}"}""");
+        var file = _videos.Make(frames: 15);
+        _content.Write("test/Begin.asset.json", $$"""{"type": "VideoResource", "Source": "Url", "Url": "{{(exists ? file : "/nowhere.avi")}}"}""");
         _content.Write("test/Scenes/Begin.scene.json", """{"objects": [{"name": "Begin", "components": [{"type": "VideoView", "Resource": "Begin", "_isShownOnce": true}]}]}""");
         Launch("BEGIN");
         Settle("SHOP");
-        Assert.True(Clock.Time > (isWhole ? 0.5 : 0));
+        Assert.True(Clock.Time > (exists ? 0.5 : 0));
 
         _play.Restart();
-        double begin = Clock.Time;
+        double start = Clock.Time;
         Launch("BEGIN");
         Settle("SHOP");
-        Assert.True(Clock.Time < begin + 0.4);
+        Assert.True(Clock.Time < start + 0.4);
         Assert.Null(Objects.Find("VideoPlayer"));
     }
 
     [Fact]
-    public void The_game_goes_on_also_when_another_film_has_taken_the_place_of_its_first()
+    public void Flow_continues_when_another_video_replaces_the_intro()
     {
-        _content.Write("test/Begin.asset.json", $$"""{"type": "VideoResource", "Source": "Url", "Url": "{{_films.Make(frames: 60)}}"}""");
+        _content.Write("test/Begin.asset.json", $$"""{"type": "VideoResource", "Source": "Url", "Url": "{{_videos.Make(frames: 60)}}"}""");
         _content.Write("test/Scenes/Begin.scene.json", """{"objects": [{"name": "Begin", "components": [{"type": "VideoView", "Resource": "Begin"}]}]}""");
         Launch("BEGIN");
-        Show(Film("Geese"));
+        Show(CreateVideo("Geese"));
         Settle("SHOP");
-        Assert.Equal("Geese starts, Geese ends", Told);
+        Assert.Equal("Geese starts, Geese ends", Events);
     }
 
     [Fact]
-    public void A_film_is_wound_by_its_slider()
+    public void Dragging_the_slider_seeks_in_the_video()
     {
         Launch("MEADOW");
-        var film = Film("Ducks", frames: 60);
-        (film.UIControlsMask, film.IsUIVisibleOnPlaybackStart) = (VideoResourceControlFlags.PauseButton | VideoResourceControlFlags.Slider, true);
-        Show(film);
+        var video = CreateVideo("Ducks", frames: 60);
+        (video.UIControlsMask, video.IsUIVisibleOnPlaybackStart) = (VideoResourceControlFlags.PauseButton | VideoResourceControlFlags.Slider, true);
+        Show(video);
         Settle("VIDEO_PLAYER");
-        _play.Tap("Slider");                                 // not seen yet, so this only shows it
+        _play.Tap("Slider");                                 // the controls are still hidden, so the tap only shows them
         _play.StepFor(0.4f);
-        Assert.Equal("Pause", PictureOnPause());
+        Assert.Equal("Pause", GetPauseButtonIcon());
         _play.Tap("Pause");
-        Assert.Equal((true, "Play"), (Player.IsPaused, PictureOnPause()));
+        Assert.Equal((true, "Play"), (Player.IsPaused, GetPauseButtonIcon()));
         var knob = Play.PointOf(Objects.Find("Knob")!);
         _play.Hand.Drag(knob, knob + new Vector2(300, 0));
         _play.Hand.Lift();
@@ -261,9 +261,9 @@ public sealed class VideoPlaybackTests : IDisposable, IConfirmationDialog
         Assert.InRange(Player.Time, 0.6, 1.6);
         Assert.True(Player.IsPaused);
         _play.Tap("Pause");
-        Assert.Equal("Pause", PictureOnPause());
+        Assert.Equal("Pause", GetPauseButtonIcon());
         Settle("MEADOW");
 
-        static string? PictureOnPause() => Objects.Find("Pause")!.Transform.Find("Face/Icon")!.Get<Image>()!.Sprite?.Name;
+        static string? GetPauseButtonIcon() => Objects.Find("Pause")!.Transform.Find("Face/Icon")!.Get<Image>()!.Sprite?.Name;
     }
 }

@@ -3,12 +3,12 @@ using Kestry.Localization;
 
 namespace Kestry.UI.Components.Text;
 
-/// <summary>Keeps a label within the box collider beside it: breaks it into lines, and makes its letters smaller until it fits.</summary>
+/// <summary>Keeps a label inside the box collider on the same object: breaks the text into lines, and shrinks the characters until it fits.</summary>
 public class BoundedText : Component
 {
     [Authored] public bool IsMultiline;
     [Authored] public float CharacterSizeMin = 0.02f;
-    /// <summary>So much smaller with each attempt, while the lines are too many; small letters shrink by a tenth.</summary>
+    /// <summary>How much the character size shrinks in each attempt, until all lines fit. Limited to a tenth of the current size.</summary>
     [Authored] public float MultilineCharacterSizeStep = 0.5f;
     [Authored] public Color TextColor = Color.Black;
     [Authored] public bool IgnoreTextColor;
@@ -18,7 +18,7 @@ public class BoundedText : Component
     private TextSizeCalculator? _sizes;
     private bool _isInitialized;
 
-    /// <summary>Each new text begins at this size.</summary>
+    /// <summary>The character size that is tried first for each new text.</summary>
     public float DefaultCharacterSize { get; set; }
     public string CurrentText { get; private set; } = "";
 
@@ -40,7 +40,7 @@ public class BoundedText : Component
         if (!IgnoreTextColor) SetTextColor(TextColor, true);
     }
 
-    /// <summary>Somebody may have written to the label itself.</summary>
+    /// <summary>Fits the text again if other code has changed the label directly.</summary>
     protected override void LateUpdate()
     {
         if (_textMesh is null || _textMesh.Value == CurrentText) return;
@@ -79,27 +79,27 @@ public class BoundedText : Component
         Guard.Raise(OnTextRefreshed);
     }
 
-    private void Fit(TextMesh label, TextSizeCalculator sizes, Vector3 room)
+    private void Fit(TextMesh label, TextSizeCalculator sizes, Vector3 available)
     {
         var text = label.Value;
         label.Value = Wrap();
         if (!IsMultiline) label.Value = label.Value.Replace('\n', ' ');
         else
-            while (room.Y < sizes.Height && label.CharacterSize > CharacterSizeMin && MultilineCharacterSizeStep > 0)
+            while (available.Y < sizes.Height && label.CharacterSize > CharacterSizeMin && MultilineCharacterSizeStep > 0)
             {
                 label.CharacterSize = Math.Max(CharacterSizeMin, label.CharacterSize - Math.Min(MultilineCharacterSizeStep, label.CharacterSize / 10));
                 label.Value = Wrap();
             }
-        if (sizes.Width is var width && width > room.X) label.CharacterSize = Math.Max(CharacterSizeMin, label.CharacterSize * room.X / width);
+        if (sizes.Width is var width && width > available.X) label.CharacterSize = Math.Max(CharacterSizeMin, label.CharacterSize * available.X / width);
 
-        string Wrap() => LocalizedTextUtility.FormatMultiline(text, room.X, sizes.GetTextWidth);
+        string Wrap() => LocalizedTextUtility.FormatMultiline(text, available.X, sizes.GetTextWidth);
     }
 }
 
-/// <summary>Says something in the player's language.</summary>
+/// <summary>A label in the player's language.</summary>
 public class LocalizedText : BoundedText
 {
-    /// <summary>For a key without a text.</summary>
+    /// <summary>Shown if there is no text for the key.</summary>
     [Authored] public string DefaultText = "";
     [Authored] public string LocalizedKey = "";
 
@@ -118,7 +118,7 @@ public class LocalizedText : BoundedText
 
     private void OnLocaleUpdated(Locale locale)
     {
-        if (LocalizedKey.Length > 0) RefreshText();          // what was written to it by hand stays
+        if (LocalizedKey.Length > 0) RefreshText();          // without a key, keep the text that was set from code
     }
 
     public virtual void SetKey(string key)

@@ -10,19 +10,19 @@ public enum CreditsTextType { SectionTitle, Heading, Name, Copyright, Image }
 
 public delegate void OnCreditsOverDelegate();
 
-/// <summary>A line of the credits: a text, or one of the pictures.</summary>
+/// <summary>A line of the credits: a text, or the index of an image.</summary>
 public record struct CreditsInfo(string Text, CreditsTextType TextType, int ImageIndex = 0)
 {
     public void AddText(string text, CreditsTextType type) => (Text, TextType) = (text, type);
     public void AddImage(int index) => (ImageIndex, TextType) = (index, CreditsTextType.Image);
 }
 
-/// <summary>Those who made all this, rising through a window. A finger can hold, drag and fling the roll.</summary>
+/// <summary>Credits that scroll through a window. The player can hold, drag and fling them.</summary>
 public class Credits : Component, ITouchable
 {
     public const string SectionElementTag = "section", TextElementTag = "text", TypeElementTag = "type";
 
-    private const float LineGap = 1.5f, PictureGap = 1.2f;
+    private const float LineHeightFactor = 1.5f, ImageHeightFactor = 1.2f;
     private const int MaxShown = 100;
 
     [Authored] public string FileName = "";
@@ -44,16 +44,16 @@ public class Credits : Component, ITouchable
     [Authored] public SceneObject[] ImageObjects = [];
     [Authored] public TouchPriority TouchPriority = TouchPriority.Interface6;
 
-    private readonly List<SceneObject> _shown = [];          // from the top
+    private readonly List<SceneObject> _visibleLines = [];   // from top to bottom
     private List<CreditsInfo>? _lines;
-    private int _next;
-    private bool _isRolling;
+    private int _nextIndex;
+    private bool _isScrolling;
     private readonly Fling _fling = new();
     private TouchableComponent? _touchable;
 
     public OnCreditsOverDelegate? OnCreditsOver { get; set; }
 
-    // ---- Life ----
+    // ---- Lifecycle ----
 
     protected override void OnStart()
     {
@@ -65,47 +65,47 @@ public class Credits : Component, ITouchable
     {
         _touchable?.UnregisterTouchComponent();
         (_touchable, OnCreditsOver, _lines) = (null, null, null);
-        _shown.Clear();
+        _visibleLines.Clear();
     }
 
     protected override void Update()
     {
-        if (_isRolling) Roll();
+        if (_isScrolling) Scroll();
         else if (_fling.IsGliding)
         {
             Move(_fling.Glide());
-            RollOn();
+            ResumeScrolling();
         }
     }
 
-    /// <summary>Begins with the first line. Without any it is over at once, and does not begin again.</summary>
+    /// <summary>Starts with the first line. If there are no lines, the callback is called immediately, and the credits don't loop.</summary>
     public void StartCredits(OnCreditsOverDelegate? creditsOverCallBack)
     {
         FlushCredits();
         _lines ??= Read();
-        _next = 0;
-        while (_next < _lines.Count && (_next < MaxShown || !IsAutoScroll)) AddLine(isFirstLayout: true);      // only a roll that rises has room for more later
-        if (_shown.Count == 0) Guard.CallEach(creditsOverCallBack, static listener => listener());
-        else (OnCreditsOver, _isRolling) = (creditsOverCallBack, IsAutoScroll);
+        _nextIndex = 0;
+        while (_nextIndex < _lines.Count && (_nextIndex < MaxShown || !IsAutoScroll)) AddLine(isFirstLayout: true);  // credits that scroll by themselves add the other lines later
+        if (_visibleLines.Count == 0) Guard.CallEach(creditsOverCallBack, static listener => listener());
+        else (OnCreditsOver, _isScrolling) = (creditsOverCallBack, IsAutoScroll);
     }
 
     public void FlushCredits()
     {
-        _isRolling = false;
+        _isScrolling = false;
         _fling.Stop();
-        foreach (var line in _shown) Objects.DestroyNow(line);
-        _shown.Clear();
+        foreach (var line in _visibleLines) Objects.DestroyNow(line);
+        _visibleLines.Clear();
     }
 
     private void End()
     {
         var over = OnCreditsOver;
-        (OnCreditsOver, _isRolling) = (null, false);
+        (OnCreditsOver, _isScrolling) = (null, false);
         Guard.CallEach(over, static listener => listener());
-        if (IsLooping && _lines is not null && _shown.Count == 0) StartCredits(over);    // unless whoever was told has begun it anew, or ended it
+        if (IsLooping && _lines is not null && _visibleLines.Count == 0) StartCredits(over);  // unless a handler has already restarted or ended the credits
     }
 
-    // ---- The file ----
+    // ---- File ----
 
     private List<CreditsInfo> Read()
     {
@@ -118,7 +118,7 @@ public class Credits : Component, ITouchable
         }
         catch (XmlException e)
         {
-            Log.Warning($"The credits \"{FileName}\" cannot be read, nobody is named: {e.Message}", this);
+            Log.Warning($"The credits \"{FileName}\" cannot be read, so they stay empty: {e.Message}", this);
             return [];
         }
     }
@@ -142,32 +142,32 @@ public class Credits : Component, ITouchable
 
     private void AddLine(bool isFirstLayout)
     {
-        var info = _lines![_next++];
-        if (Make(info) is not { } line) return;
+        var info = _lines![_nextIndex++];
+        if (CreateLine(info) is not { } line) return;
         float height = HeightOf(line), y;
-        if (_shown.Count == 0) y = (IsAutoScroll || !isFirstLayout ? BottomLimitTransform : TopLimitTransform)?.Position.Y ?? Transform.Position.Y;
-        else if (!isFirstLayout) y = _shown[^1].Transform.Position.Y - height * LineGap;
-        else y = _shown[^1].Transform.Position.Y - HeightOf(_shown[^1]) - (info.TextType == CreditsTextType.Heading ? height : 0);
+        if (_visibleLines.Count == 0) y = (IsAutoScroll || !isFirstLayout ? BottomLimitTransform : TopLimitTransform)?.Position.Y ?? Transform.Position.Y;
+        else if (!isFirstLayout) y = _visibleLines[^1].Transform.Position.Y - height * LineHeightFactor;
+        else y = _visibleLines[^1].Transform.Position.Y - HeightOf(_visibleLines[^1]) - (info.TextType == CreditsTextType.Heading ? height : 0);
         line.Transform.Position = line.Transform.Position with { Y = y };
-        _shown.Add(line);
+        _visibleLines.Add(line);
     }
 
-    private SceneObject? Make(CreditsInfo info)
+    private SceneObject? CreateLine(CreditsInfo info)
     {
-        bool isPicture = info.TextType == CreditsTextType.Image;
-        var template = !isPicture ? CreditsTextLineObj : info.ImageIndex >= 0 && info.ImageIndex < ImageObjects.Length ? ImageObjects[info.ImageIndex] : null;
+        bool isImage = info.TextType == CreditsTextType.Image;
+        var template = !isImage ? CreditsTextLineObj : info.ImageIndex >= 0 && info.ImageIndex < ImageObjects.Length ? ImageObjects[info.ImageIndex] : null;
         if (template == null) return null;
         var line = Objects.Copy(template, Transform).KeepOutOfCopies();
         line.Transform.LocalPosition = Vector3.Zero;
         line.Layer = Object.Layer;
-        if (line.Get<TextMesh>() is { } label && !isPicture) (label.Value, label.CharacterSize) = (info.Text, SizeOf(info.TextType));
+        if (line.Get<TextMesh>() is { } label && !isImage) (label.Value, label.CharacterSize) = (info.Text, SizeOf(info.TextType));
         if (line.InChildren<Renderer>() is not { } renderer) return line;
-        var room = renderer.DrawnMesh?.Bounds ?? default;
+        var bounds = renderer.DrawnMesh?.Bounds ?? default;
         var box = line.Add<BoxCollider>();
-        (box.Center, box.Size) = (room.Center, room.Size * new Vector3(1, isPicture ? PictureGap : 1, 1));
+        (box.Center, box.Size) = (bounds.Center, bounds.Size * new Vector3(1, isImage ? ImageHeightFactor : 1, 1));
         if (renderer.Material is not { } material) return line;
-        if ((isPicture ? ClippingImageShader : ClippingTextMeshShader) is { } shader) material.Shader = shader;
-        if (!isPicture) material.Color = TextColor;
+        if ((isImage ? ClippingImageShader : ClippingTextMeshShader) is { } shader) material.Shader = shader;
+        if (!isImage) material.Color = TextColor;
         if (TopClipLimitTransform != null) material.Set("_PositionTop", TopClipLimitTransform.Position.Y);
         if (BottomClipLimitTransform != null) material.Set("_PositionBottom", BottomClipLimitTransform.Position.Y);
         return line;
@@ -183,31 +183,31 @@ public class Credits : Component, ITouchable
 
     private static float HeightOf(SceneObject line) => line.Get<BoxCollider>()?.Bounds.Size.Y ?? 0;
 
-    private void Move(float way)
+    private void Move(float distance)
     {
-        foreach (var line in _shown) line.Transform.LocalPosition += new Vector3(0, way, 0);
+        foreach (var line in _visibleLines) line.Transform.LocalPosition += new Vector3(0, distance, 0);
     }
 
-    private void Roll()
+    private void Scroll()
     {
-        while (_shown.Count > 0 && TopLimitTransform != null && _shown[0].Transform.Position.Y > TopLimitTransform.Position.Y)
+        while (_visibleLines.Count > 0 && TopLimitTransform != null && _visibleLines[0].Transform.Position.Y > TopLimitTransform.Position.Y)
         {
-            if (_next < _lines!.Count) AddLine(isFirstLayout: false);
-            Objects.DestroyNow(_shown[0]);
-            _shown.RemoveAt(0);
+            if (_nextIndex < _lines!.Count) AddLine(isFirstLayout: false);
+            Objects.DestroyNow(_visibleLines[0]);
+            _visibleLines.RemoveAt(0);
         }
-        if (_shown.Count == 0) End();
+        if (_visibleLines.Count == 0) End();
         else Move(ScrollSpeed * Clock.Delta);
     }
 
-    /// <summary>By itself, once the finger has let go of it and it has come to rest.</summary>
-    private void RollOn() => _isRolling = IsAutoScroll && !_fling.IsGliding && _shown.Count > 0;
+    /// <summary>Scrolls automatically again, once the player has released the credits and they have stopped gliding.</summary>
+    private void ResumeScrolling() => _isScrolling = IsAutoScroll && !_fling.IsGliding && _visibleLines.Count > 0;
 
-    // ---- A finger ----
+    // ---- Touch ----
 
     public bool OnTouchBegan(TouchEvent touch)
     {
-        _isRolling = false;
+        _isScrolling = false;
         _fling.Begin(touch.Position.Y);
         return true;
     }
@@ -217,7 +217,7 @@ public class Credits : Component, ITouchable
     public void OnTouchEnded(TouchEvent touch)
     {
         _fling.End();
-        RollOn();
+        ResumeScrolling();
     }
 
     public static bool IsRunning4XResolution() => ScrollableView.IsRunning4XResolution();

@@ -2,8 +2,8 @@ using System.Globalization;
 
 namespace Kestry.UI.Components.Text;
 
-/// <summary>Shows a value.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Shows a number or a string in a label.</summary>
+/// <remarks>Not used by this app.</remarks>
 public class DataInfoTextView : Component
 {
     [Authored] public TextMesh? TextMesh;

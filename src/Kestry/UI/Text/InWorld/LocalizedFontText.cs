@@ -3,8 +3,8 @@ using Kestry.Localization;
 
 namespace Kestry.UI.Components.Text;
 
-/// <summary>Gives a label the letters that the player's language needs.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Gives a label the font that the player's language needs.</summary>
+/// <remarks>Not used by this app.</remarks>
 public class LocalizedFontText : Component
 {
     [Authored] public Vector3 DefaultObjectScale = Vector3.One;
@@ -42,7 +42,7 @@ public class LocalizedFontText : Component
 
     private LocalizedFont? Replacement => CoreServices.Get<ILocalizationService>() is { Locale: { } locale } service ? service.GetFont(locale, _initialFont) : null;
 
-    /// <summary>Always from the size that the label was given, however many languages it has been through.</summary>
+    /// <summary>Always starts from the label's original size, no matter how often the language has changed.</summary>
     public void UpdateFont()
     {
         Initialize();
@@ -54,7 +54,7 @@ public class LocalizedFontText : Component
         Transform.LocalPosition = replacement is not null && replacement.Font != _initialFont ? _originalPosition + replacement.Offset : _originalPosition;
     }
 
-    /// <summary>For languages with letters of their own.</summary>
+    /// <summary>Only has an effect in languages that need a different font.</summary>
     public void SetCharacterSize(float size)
     {
         Initialize();
@@ -83,7 +83,7 @@ public class LocalizedFontText : Component
         if (_textMesh is not null) Get<LocalizedText>()?.RefreshText();
     }
 
-    /// <summary>Fits the text anew.</summary>
+    /// <summary>Fits an unchanged text into its box again, by clearing it first.</summary>
     public static void UpdateBoundedText(BoundedText boundedText, string text)
     {
         boundedText.UpdateText("");

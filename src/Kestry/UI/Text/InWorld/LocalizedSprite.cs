@@ -4,8 +4,8 @@ using Kestry.Sprites;
 
 namespace Kestry.UI.Components;
 
-/// <summary>Shows the picture that is meant for the player's language.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Shows the sprite for the player's language.</summary>
+/// <remarks>Not used by this app.</remarks>
 public class LocalizedSprite : Component
 {
     [Authored] private string _spriteBaseName = "";
@@ -20,7 +20,7 @@ public class LocalizedSprite : Component
         Localize(null);
     }
 
-    /// <param name="spriteName">None keeps the one that it has.</param>
+    /// <param name="spriteName">If null or empty, the current base name is kept.</param>
     public void Localize(string? spriteName)
     {
         if (!string.IsNullOrEmpty(spriteName)) _spriteBaseName = spriteName;

@@ -5,7 +5,7 @@ using Kestry.Localization;
 
 namespace Kestry.UI.Components.Text;
 
-/// <summary>Breaks texts into lines, and finds them in the player's language.</summary>
+/// <summary>Breaks texts into lines, and returns texts in the player's language.</summary>
 public static class LocalizedTextUtility
 {
     public const string Space = " ", ZeroWidthSpace = "\u200B";
@@ -14,7 +14,7 @@ public static class LocalizedTextUtility
 
     public static string? GetLocalizedText(string key, string? defaultValue) => key.Length > 0 ? KUIText.GetLocalizedText(key, defaultValue) : defaultValue;
 
-    /// <summary>Keeps the text's own lines, and breaks those that are too long.</summary>
+    /// <summary>Keeps the line breaks of the text, and splits lines that are too long.</summary>
     public static string FormatMultiline(string text, float lineWidth, Func<string, float> widthCalculator)
     {
         Check(text, lineWidth, widthCalculator);
@@ -30,12 +30,12 @@ public static class LocalizedTextUtility
     public static List<string> SplitLines(string text, float lineWidth, Func<string, float> widthCalculator)
     {
         Check(text, lineWidth, widthCalculator);
-        var gap = CoreServices.Get<ILocalizationService>()?.Locale is { } locale && LanguagesThatDontUseSpaces.Contains(locale.ID) ? "" : Space;
+        var separator = CoreServices.Get<ILocalizationService>()?.Locale is { } locale && LanguagesThatDontUseSpaces.Contains(locale.ID) ? "" : Space;
         var lines = new List<string>();
         var line = new StringBuilder();
         float width = 0;
         foreach (var piece in text.Split(' ', '\u200B'))
-            foreach (var word in PartsOf(piece.Trim(), gap)) Add(word);
+            foreach (var word in SplitWord(piece.Trim(), separator)) Add(word);
         Close();
         return lines;
 
@@ -45,7 +45,7 @@ public static class LocalizedTextUtility
             width += wordWidth;
             if (width >= lineWidth && line.Length > 0)
             {
-                if (EndsSomething(word[0]))                  // it stays with what it ends
+                if (IsClosingPunctuation(word[0]))           // keep closing punctuation on the line of the word before it
                 {
                     while (line[^1] == ' ') line.Length--;
                     line.Append(word[0]);
@@ -65,25 +65,25 @@ public static class LocalizedTextUtility
         }
     }
 
-    /// <summary>A word with its gap. What is written without spaces may break within, where its language lets it.</summary>
-    private static IEnumerable<string> PartsOf(string piece, string gap)
+    /// <summary>Returns a word with the separator after it. Text in scripts without spaces is split wherever its language allows a line break.</summary>
+    private static IEnumerable<string> SplitWord(string piece, string separator)
     {
         if (piece.Length == 0) yield break;
-        int begin = 0;
+        int start = 0;
         if (piece.Any(static c => c >= '\u2E80'))
         {
             var breaks = LineBreaks.Find(piece);
             for (int i = 1; i < piece.Length; i++)
                 if (breaks[i] == LineBreak.May)
                 {
-                    yield return piece[begin..i];
-                    begin = i;
+                    yield return piece[start..i];
+                    start = i;
                 }
         }
-        yield return piece[begin..] + gap;
+        yield return piece[start..] + separator;
     }
 
-    private static bool EndsSomething(char c) =>
+    private static bool IsClosingPunctuation(char c) =>
         char.GetUnicodeCategory(c) is UnicodeCategory.ClosePunctuation or UnicodeCategory.FinalQuotePunctuation || ".,;:!?…、。，．！？：；".Contains(c);
 
     private static void Check(string text, float lineWidth, Func<string, float> widthCalculator)

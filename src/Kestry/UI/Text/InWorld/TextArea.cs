@@ -1,8 +1,8 @@
 namespace Kestry.UI.Components.Text;
 
 /// <summary>
-/// A paragraph in the world, each word a label of its own. A word may begin with a sign: / breaks the line, ^ indents the rest of it, #2 is the third
-/// picture, @ is bold.
+/// A paragraph in world space, with a separate label for each word. A word can start with a control character: / breaks the line, ^ indents the rest of the
+/// line, #2 shows the third image, @ is bold.
 /// </summary>
 public class TextArea : Component
 {
@@ -22,10 +22,10 @@ public class TextArea : Component
     [Authored] public Transform? ClippingShaderBottom;
     [Authored] public SceneObject? NormalTextTemplate;
     [Authored] public SceneObject? BoldTextTemplate;
-    /// <summary>As wide as the lines.</summary>
+    /// <summary>Defines the width of the lines.</summary>
     [Authored] public BoxCollider? TextBounds;
 
-    [Authored] private List<SceneObject> _lines = [];        // a copy has them, too
+    [Authored] private List<SceneObject> _lines = [];        // authored, so that a copy of the area includes its copied lines
     private float _indent, _advance;
 
     [Authored] public string Text { get; protected set; } = "";
@@ -34,15 +34,15 @@ public class TextArea : Component
     public int LineCount => _lines.Count;
     public float WordSpacing { get; private set; } = 1;
 
-    // In the area's own units, as all that it lays out.
+    // In local units, like everything that the area lays out.
     private float Width => TextBounds == null ? 0 : TextBounds.Transform == Transform ? TextBounds.Size.X : Math.Abs(TextBounds.Size.X * TextBounds.Transform.WorldScale.X) / Scale;
     private float Scale => Transform.WorldScale.X is var scale && scale == 0 ? 1 : Math.Abs(scale);
 
     protected override void OnWake()
     {
-        if (Get<TextMesh>() is { } own) Objects.DestroyNow(own);                               // shows the author where the text will be
+        if (Get<TextMesh>() is { } own) Objects.DestroyNow(own);                               // only a placeholder, which shows where the text will be
         if (NormalTextTemplate?.Get<TextMesh>() is { } label) WordSpacing = TextMesh.Measure(" ", label.Font, label.CharacterSize, label.Style).X * CharacterSize;
-        if (Text.Length == 0) LoadDefaultText();             // somebody may have set it already
+        if (Text.Length == 0) LoadDefaultText();             // the text may have been set before
         Build();
     }
 
@@ -73,14 +73,14 @@ public class TextArea : Component
         FitCollider();
     }
 
-    /// <summary>The pictures are the scene's, and wait in the area for a text that shows them again.</summary>
+    /// <summary>Destroys the lines, but keeps the images, which belong to the scene. They are hidden in the area until a text shows them again.</summary>
     private void Clear()
     {
-        foreach (var picture in TextObjects)
-            if (picture != null && _lines.Exists(line => picture.Transform.Parent == line.Transform))
+        foreach (var image in TextObjects)
+            if (image != null && _lines.Exists(line => image.Transform.Parent == line.Transform))
             {
-                picture.Transform.SetParent(Transform);
-                picture.SetActive(false);
+                image.Transform.SetParent(Transform);
+                image.SetActive(false);
             }
         foreach (var line in _lines) Objects.DestroyNow(line);
         _lines.Clear();
@@ -108,20 +108,20 @@ public class TextArea : Component
             word = word[1..];
             _indent += IndentInSpaces * WordSpacing;
         }
-        if (word is ['#', >= '0' and <= '9' and var digit, ..] && digit - '0' < TextObjects.Count && TextObjects[digit - '0'] is { } picture && picture != null) AddPicture(picture);
+        if (word is ['#', >= '0' and <= '9' and var digit, ..] && digit - '0' < TextObjects.Count && TextObjects[digit - '0'] is { } image && image != null) AddImage(image);
         else if (word.StartsWith('@')) AddWord(word[1..], BoldTextTemplate, isBold: true);
         else AddWord(word, NormalTextTemplate, isBold: false);
     }
 
-    private void AddPicture(SceneObject picture)
+    private void AddImage(SceneObject image)
     {
-        picture.Transform.SetParent(_lines[^1].Transform);
-        picture.SetActive(true);
-        float width = (picture.InChildren<Renderer>()?.WorldBounds.Size.X ?? 0) / Scale;
-        picture.Transform.LocalPosition = new(_indent + _advance + width / 2, Height + TextObjectOffsetY, 0);
+        image.Transform.SetParent(_lines[^1].Transform);
+        image.SetActive(true);
+        float width = (image.InChildren<Renderer>()?.WorldBounds.Size.X ?? 0) / Scale;
+        image.Transform.LocalPosition = new(_indent + _advance + width / 2, Height + TextObjectOffsetY, 0);
         _advance += WordSpacing + width;
         if (ClippingImageShader is not { } shader) return;
-        foreach (var renderer in picture.AllInChildren<Renderer>(inactive: true))
+        foreach (var renderer in image.AllInChildren<Renderer>(inactive: true))
             if (renderer.Material is { } material) Clip(material, shader);
     }
 
@@ -148,7 +148,7 @@ public class TextArea : Component
         material.Color = LetterColor;
     }
 
-    /// <summary>Of the line that is being filled.</summary>
+    /// <summary>The local y coordinate of the line that is being filled.</summary>
     private float Height => -LineHeight * (_lines.Count - 1);
 
     private void Clip(Material material, Shader shader)
@@ -158,7 +158,7 @@ public class TextArea : Component
         if (ClippingShaderBottom != null) material.Set("_PositionBottom", ClippingShaderBottom.Position.Y);
     }
 
-    /// <summary>The middle of each line comes to the middle of the area.</summary>
+    /// <summary>Centers each line in the area.</summary>
     private void AlignCenter()
     {
         foreach (var line in _lines)
@@ -179,7 +179,7 @@ public class TextArea : Component
 }
 
 /// <summary>A paragraph in the player's language.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <remarks>Not used by this app.</remarks>
 public class LocalizedTextArea : TextArea
 {
     [Authored] public string LocalizedKey = "";

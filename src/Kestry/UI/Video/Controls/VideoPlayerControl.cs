@@ -2,7 +2,7 @@ using Kestry.UI;
 
 namespace Kestry.Video;
 
-/// <summary>A control over a film, which fades in and out.</summary>
+/// <summary>A control on top of a video, which fades in and out.</summary>
 public class VideoPlayerControl : Component
 {
     [Authored] private GraphicFader? _graphicFader = null;
@@ -53,7 +53,7 @@ public sealed class VideoPlayerButton : VideoPlayerControl
     private void OnReleased(IKUIButton button) => Guard.Raise(Released);
 }
 
-/// <summary>Shows how far the film is, and winds it.</summary>
+/// <summary>Shows the position in the video. The player can drag it to seek.</summary>
 public sealed class VideoPlayerSlider : VideoPlayerControl
 {
     public const string DebugTag = "Videos";

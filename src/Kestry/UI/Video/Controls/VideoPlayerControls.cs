@@ -4,8 +4,8 @@ using Kestry.Utilities;
 namespace Kestry.Video;
 
 /// <summary>
-/// What a viewer can do during a film: skip it, hold it, wind it. The buttons come on a tap and go by themselves; a tap beside them skips, and so
-/// does the back button.
+/// The controls for skipping, pausing and seeking. They appear after a tap and disappear after a delay. Tapping beside them skips the video, and so does the
+/// back button.
 /// </summary>
 public sealed class VideoPlayerControls : Component
 {
@@ -26,7 +26,7 @@ public sealed class VideoPlayerControls : Component
     [Authored] public bool IsFullscreenButtonEnabled { get; set; }
     [Authored] public bool IsPauseButtonEnabled { get; set; }
     [Authored] public bool IsVideoSliderEnabled { get; set; }
-    /// <summary>In seconds; 0 or less and they stay.</summary>
+    /// <summary>In seconds. With 0 or less, the controls stay visible.</summary>
     [Authored] public float AutoHideDelay { get; set; } = 3;
 
     [Authored] public bool IsSkipButtonEnabled
@@ -116,7 +116,7 @@ public sealed class VideoPlayerControls : Component
 
     // ---- Taps ----
 
-    /// <summary>Whatever is enabled.</summary>
+    /// <summary>Skips the video even if the skip button is disabled.</summary>
     public void SkipVideo() => Guard.Raise(SkipAction);
 
     public static void RegisterButtonAction(VideoPlayerButton? button, Action callback)
@@ -170,7 +170,7 @@ public sealed class VideoPlayerControls : Component
         else Guard.Raise(ResumeAction);
     }
 
-    // ---- Pictures: one that is missing leaves the button as it is ----
+    // ---- Sprites: null keeps the current one ----
 
     public Sprite? SkipButtonIdleSprite { set => SetButtonSprites(_skipButton, value, null); }
     public Sprite? SkipButtonPressedSprite { set => SetButtonSprites(_skipButton, null, value); }

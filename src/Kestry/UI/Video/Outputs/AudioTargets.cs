@@ -2,7 +2,7 @@ using Kestry.Audio;
 
 namespace Kestry.Video;
 
-/// <summary>Where the sound of a film goes.</summary>
+/// <summary>Where the sound of a video is played.</summary>
 public abstract class AudioTarget : Component
 {
     [Authored] private float _volume = 1;
@@ -23,14 +23,14 @@ public abstract class AudioTarget : Component
     public void NotifyModified() => Guard.Raise(Modified, this);
 }
 
-/// <summary>Straight to the loudspeaker.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Plays the sound directly on the audio device.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class AudioDeviceTarget : AudioTarget
 {
     public override VideoSoundOutput OutputMode => VideoSoundOutput.Direct;
 }
 
-/// <summary>Through a source, which may also play a sound of its own along with the film.</summary>
+/// <summary>Plays the sound through an audio source, which can also play a separate soundtrack in sync with the video.</summary>
 public class AudioSourceTarget : AudioTarget
 {
     [Authored] private AudioSource? _audioSource = null;
@@ -56,7 +56,7 @@ public class AudioSourceTarget : AudioTarget
     }
 }
 
-/// <summary>Through the channel that the program keeps for films.</summary>
+/// <summary>Plays the sound through the audio source that <see cref="AudioManager"/> reserves for videos.</summary>
 public sealed class AudioManagerTarget : AudioSourceTarget
 {
     public const string DebugTag = "Videos";

@@ -1,10 +1,10 @@
 namespace Kestry.Video;
 
-/// <summary>Where the picture of a film is shown. It takes the film's shape with the first frame.</summary>
+/// <summary>Where the image of a video is shown. Adapts to the size of the video when its first frame is ready.</summary>
 public abstract class VideoTarget : Component
 {
     protected VideoAspect AspectRatio;
-    /// <summary>Of the film, in pixels.</summary>
+    /// <summary>Size of the video, in pixels.</summary>
     protected Vector2 Size;
 
     public event Action<VideoTarget>? Modified;
@@ -17,7 +17,7 @@ public abstract class VideoTarget : Component
         if (ScalingMethods.GetMethod(mode) is { } scale) SetScaledSize(scale(sourceSize, GetTargetSize()));
     }
 
-    /// <summary>The room that there is.</summary>
+    /// <summary>Returns the size of the available area.</summary>
     protected abstract Vector2 GetTargetSize();
     protected abstract void SetScaledSize(Vector2 size);
 

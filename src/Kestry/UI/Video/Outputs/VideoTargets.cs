@@ -4,19 +4,19 @@ namespace Kestry.Video;
 
 public enum CameraPlane { FarClip = 0, NearClip = 1 }
 
-/// <summary>Behind all that a camera shows, or before it.</summary>
+/// <summary>Shows the video behind everything that a camera renders, or in front of it.</summary>
 public sealed class CameraVideoTarget : VideoTarget
 {
     [Authored] private Camera? _camera = null;
     [Authored] private float _cameraAlpha = 1;
     [Authored] private CameraPlane _cameraPlane = CameraPlane.FarClip;
-    private float _size, _fittedSize;                        // of the camera: before the film, and for it
+    private float _size, _fittedSize;                        // orthographic size of the camera: the original one, and the one that fits the video
 
     public override VideoRenderMode RenderMode => _cameraPlane == CameraPlane.FarClip ? VideoRenderMode.CameraFarPlane : VideoRenderMode.CameraNearPlane;
     public Camera? TargetCamera => GetCamera();
     public float TargetCameraAlpha => _cameraAlpha;
 
-    /// <summary>The one for screens, where there is one.</summary>
+    /// <summary>Returns the UI camera if there is a camera manager.</summary>
     public Camera? GetCamera() => CameraManager.IsInstanceNull ? _camera : CameraManager.Instance.GUICamera;
 
     protected override Vector2 GetTargetSize()
@@ -32,39 +32,39 @@ public sealed class CameraVideoTarget : VideoTarget
     }
 }
 
-/// <summary>Into a texture that others show. It takes the film's shape, and in the end has its own again.</summary>
+/// <summary>Renders into a texture that other objects display. The texture is resized to fit each video, and gets its original size back at the end.</summary>
 public sealed class RenderTextureVideoTarget : VideoTarget
 {
     [Authored] private RenderTexture? _texture = null;
-    private Vector2? _room;                                  // as it was given: each film is fitted into that, not into the shape of the last one
+    private Vector2? _originalSize;                          // each video is fitted into this size, not into that of the previous video
 
     public override VideoRenderMode RenderMode => VideoRenderMode.RenderTexture;
     public RenderTexture? TargetTexture { get => _texture; set => SetTargetTexture(value); }
 
     public void SetTargetTexture(RenderTexture? texture)
     {
-        GiveBack();
+        RestoreSize();
         _texture = texture;
         NotifyModified();
     }
 
-    protected override void OnDestroyed() => GiveBack();
+    protected override void OnDestroyed() => RestoreSize();
 
-    protected override Vector2 GetTargetSize() => _texture == null ? Vector2.Zero : _room ??= new(_texture.Width, _texture.Height);
+    protected override Vector2 GetTargetSize() => _texture == null ? Vector2.Zero : _originalSize ??= new(_texture.Width, _texture.Height);
 
     protected override void SetScaledSize(Vector2 size)
     {
         if (_texture != null && (_texture.Width, _texture.Height) != ((int)size.X, (int)size.Y)) _texture.Resize((int)size.X, (int)size.Y);
     }
 
-    private void GiveBack()
+    private void RestoreSize()
     {
-        if (_room is { } room) SetScaledSize(room);
-        _room = null;
+        if (_originalSize is { } originalSize) SetScaledSize(originalSize);
+        _originalSize = null;
     }
 }
 
-/// <summary>On a thing of the scene, in place of a texture of its material.</summary>
+/// <summary>Shows the video on an object in the scene, in place of one of its material's textures.</summary>
 public abstract class RendererVideoTarget : VideoTarget
 {
     [Authored] protected Renderer? Renderer;
@@ -77,19 +77,19 @@ public abstract class RendererVideoTarget : VideoTarget
     public Renderer? GetRenderer() => Renderer;
 }
 
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <remarks>Not used by this app.</remarks>
 public sealed class MeshRendererVideoTarget : RendererVideoTarget
 {
     private Transform? _transform;
-    private Vector2 _room;                                   // as content made it
+    private Vector2 _originalScale;                          // as set in the content
 
     protected override void OnStart()
     {
         if (Renderer != null) _transform = Renderer.Transform;
-        _room = _transform?.LocalScale.XY() ?? Vector2.Zero;
+        _originalScale = _transform?.LocalScale.XY() ?? Vector2.Zero;
     }
 
-    protected override Vector2 GetTargetSize() => _room;
+    protected override Vector2 GetTargetSize() => _originalScale;
 
     protected override void SetScaledSize(Vector2 size)
     {
@@ -97,7 +97,7 @@ public sealed class MeshRendererVideoTarget : RendererVideoTarget
     }
 }
 
-/// <summary>In a rectangle of a screen. Nothing is seen of it before the first frame.</summary>
+/// <summary>Shows the video in a rectangle of the UI. Invisible until the first frame is ready.</summary>
 public sealed class SpriteRendererVideoTarget : RendererVideoTarget
 {
     private LayoutRect? _rectTransform;
@@ -112,7 +112,7 @@ public sealed class SpriteRendererVideoTarget : RendererVideoTarget
         if (Renderer is SpriteRenderer sprite) sprite.Sprite = Sprite.Of(new Texture(1, 1));
     }
 
-    /// <summary>Who makes the window wider sees a wider film.</summary>
+    /// <summary>Adapts the size of the video when the window is resized.</summary>
     protected override void OnRectChanged()
     {
         if (Size != Vector2.Zero) Resize(Size, AspectRatio);

@@ -4,7 +4,7 @@ using Kestry.Flow;
 
 namespace Kestry.Video;
 
-/// <summary>Shows one film on the whole screen and closes when it is over, however it ended: nobody must be left before a dark screen.</summary>
+/// <summary>Shows a video on the whole screen, and closes when it ends for any reason, so that the player is never left with a dark screen.</summary>
 public class VideoPlayerView : View
 {
     public static class FlowParameterKeys
@@ -18,10 +18,10 @@ public class VideoPlayerView : View
     [Authored] private Camera? _camera = null;
     [Authored] private bool _playOnViewLoaded = true;
 
-    private bool _isHeld, _isDraggingSlider, _wasPausedOnDragStart;
+    private bool _isPausedByUser, _isDraggingSlider, _wasPausedOnDragStart;
     private float _playbackRatio;
 
-    // ---- Life ----
+    // ---- Lifecycle ----
 
     protected override void OnEnabled()
     {
@@ -70,7 +70,7 @@ public class VideoPlayerView : View
             player.ErrorReceived -= OnErrorReceived;
         }
         AudioPause.Release(this);
-        DisableScreenTimeout(Objects.FindActive<VideoPlayerView>().Any(view => view != this));          // the next film may be there already
+        DisableScreenTimeout(Objects.FindActive<VideoPlayerView>().Any(view => view != this));          // the next video may already be open
     }
 
     public override void OnViewLoaded(Dictionary<string, object?>? parameters)
@@ -78,14 +78,14 @@ public class VideoPlayerView : View
         base.OnViewLoaded(parameters);
         if (parameters is not null && Player is { } player)
         {
-            if (parameters.GetValueOrDefault(FlowParameterKeys.Callbacks) is VideoPlayerCallbacks callbacks) Listen(player, callbacks);
-            player.ErrorReceived += OnErrorReceived;          // after whoever asked for the film
+            if (parameters.GetValueOrDefault(FlowParameterKeys.Callbacks) is VideoPlayerCallbacks callbacks) Subscribe(player, callbacks);
+            player.ErrorReceived += OnErrorReceived;          // after the callbacks of the caller
         }
         if (parameters?.TryGetValue(FlowParameterKeys.Resource, out var resource) == true) Resource = resource as VideoResource;
         if (_playOnViewLoaded) Play(Resource);
     }
 
-    private static void Listen(KestryVideoPlayer player, VideoPlayerCallbacks callbacks)
+    private static void Subscribe(KestryVideoPlayer player, VideoPlayerCallbacks callbacks)
     {
         player.ErrorReceived += callbacks.ErrorReceived;
         player.FrameReady += callbacks.FrameReady;
@@ -100,32 +100,32 @@ public class VideoPlayerView : View
 
     public static void DisableScreenTimeout(bool disable) => Display.Main.NeverSleeps = disable;
 
-    // ---- The film ----
+    // ---- Playback ----
 
     public void Play(VideoResource? resource)
     {
         if (resource == null)
         {
-            Log.Warning("There is no film to show; the screen closes again", this);
+            Log.Warning("There is no video to play, so the view closes again", this);
             Skip();
             return;
         }
         ConfigureControls(Controls, resource);
         if (GetCamera(_camera) is { } camera) camera.Background = resource.BackgroundColor;
-        _isHeld = false;
+        _isPausedByUser = false;
         Player?.Play(resource);
     }
 
-    /// <summary>What follows the film is another screen, and that can only come once this one stands.</summary>
+    /// <summary>Waits until this view is open: the view that follows the video can't be opened before that.</summary>
     public void Skip() => StartTask(SkipOnceOpen());
 
-    public void Pause() => Hold(true);
-    public void Resume() => Hold(false);
+    public void Pause() => SetPaused(true);
+    public void Resume() => SetPaused(false);
 
-    private void Hold(bool isHeld)
+    private void SetPaused(bool isPaused)
     {
-        _isHeld = isHeld;
-        if (isHeld) Player?.Pause();
+        _isPausedByUser = isPaused;
+        if (isPaused) Player?.Pause();
         else Player?.Resume();
     }
 
@@ -138,19 +138,19 @@ public class VideoPlayerView : View
 
     private void OnPlaybackStarted(VideoResource? resource)
     {
-        SilenceOthers();
+        PauseOtherSounds();
         if (resource != null) VideoPlayerViewTelemetry.OnPlaybackStarted(resource.Name);
     }
 
-    /// <summary>A film that is silent itself leaves the music alone. What somebody says is said to its end.</summary>
-    private void SilenceOthers()
+    /// <summary>Pauses music and other sounds, but lets voiceovers finish. If the video itself has no sound, nothing is paused.</summary>
+    private void PauseOtherSounds()
     {
         if (Player is not { IsAudible: true } player) return;
-        player.AudioSource?.Group = null;                    // its picture would wait for it
+        player.AudioSource?.Group = null;                    // exempts the video's own sound: if that paused, the image would wait for it
         AudioPause.Request(this, Sounds.Music | Sounds.UIMusic | Sounds.Loops | Sounds.Others);
     }
 
-    /// <summary>It never ends by itself: whoever has seen it may leave.</summary>
+    /// <summary>A looping video never ends by itself, so the player can skip it after having watched it.</summary>
     private void OnPlaybackLooped(VideoResource? resource)
     {
         if (Controls != null && resource != null) AllowSkipping(Controls, resource);
@@ -172,21 +172,21 @@ public class VideoPlayerView : View
 
     public virtual void Close()
     {
-        AudioPause.Release(this);                                 // the next screen may begin with a piece of its own
+        AudioPause.Release(this);                                 // the next view may start its own music
         if (FlowManager.IsInstanceNull || FlowManager.Instance.CurrentView == null) return;
         CloseView(null);
-        StartTask(LeaveUnlessSomethingFollows());
+        StartTask(CloseUnlessNavigated());
     }
 
-    /// <summary>Whoever asked for the film hears of its end after this screen, and may lead on from here.</summary>
-    private IEnumerator LeaveUnlessSomethingFollows()
+    /// <summary>Gives the caller time to open another view, because its callbacks run after those of this view. Otherwise returns to the view below.</summary>
+    private IEnumerator CloseUnlessNavigated()
     {
         do yield return null;
-        while (!FlowManager.IsInstanceNull && FlowManager.Instance.IsBusy || IsCovered);               // by a question
+        while (!FlowManager.IsInstanceNull && FlowManager.Instance.IsBusy || IsCovered);               // covered by a dialog, for example
         if (!FlowManager.IsInstanceNull) FlowManager.Instance.TriggerAction("CLOSE");
     }
 
-    // ---- Its surroundings ----
+    // ---- Setup ----
 
     public static Camera? GetCamera(Camera? camera) => camera != null ? camera : CameraManager.IsInstanceNull ? null : CameraManager.Instance.GUICamera;
 
@@ -218,12 +218,12 @@ public class VideoPlayerView : View
 
     public static bool IsFlagSet(VideoResourceControlFlags mask, VideoResourceControlFlags flag) => (mask & flag) == flag;
 
-    // ---- Winding ----
+    // ---- Seeking ----
 
     protected override void Update()
     {
-        // A film goes on when the window comes back; this one was to wait for its viewer.
-        if (_isHeld && Player is { VideoPlaying: true }) Player.Pause();
+        // A video resumes by itself when the window regains focus. If the user has paused it, it must stay paused.
+        if (_isPausedByUser && Player is { VideoPlaying: true }) Player.Pause();
         if (!_isDraggingSlider && Controls != null && Player != null) Controls.SliderRatio = Player.NormalizedTime;
     }
 

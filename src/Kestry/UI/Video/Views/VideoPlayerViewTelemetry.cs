@@ -2,7 +2,7 @@ using Kestry.Analytics;
 
 namespace Kestry.Video;
 
-/// <summary>Tells of the films at the start of the game, and of no others.</summary>
+/// <summary>Reports when the two intro videos start and end. Other videos are not reported.</summary>
 public static class VideoPlayerViewTelemetry
 {
     public const string DebugTag = "Videos";

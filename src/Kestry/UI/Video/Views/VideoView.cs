@@ -2,7 +2,7 @@ using Kestry.Flow;
 
 namespace Kestry.Video;
 
-/// <summary>The place of a film among the screens: it has the film shown and then leads on.</summary>
+/// <summary>A step of the flow that plays a video in a separate view, and then triggers the next action.</summary>
 public class VideoView : View
 {
     public static class FlowParameterKeys
@@ -11,9 +11,9 @@ public class VideoView : View
     }
 
     [Authored] public VideoResource? Resource;
-    /// <summary>What follows the film. Give it to all screens, not only to this one.</summary>
+    /// <summary>Key of the action after the video. It must be defined for all views, because the video's own view is usually still open at that time.</summary>
     [Authored] public string FlowActionOnClosed = "";
-    /// <summary>Whoever has seen or skipped it goes on at once the next time.</summary>
+    /// <summary>If true, the video is left out once the player has watched or skipped it.</summary>
     [Authored] private bool _isShownOnce = false;
 
     private string SeenKey => $"{Resource!.Name}_WasShown";
@@ -32,7 +32,7 @@ public class VideoView : View
         else Play(Resource);
     }
 
-    /// <summary>Its film has gone without a word, as when another one took its place. There is nothing to be seen here.</summary>
+    /// <summary>Called if the video's view has closed without a callback, for example because another video replaced it. Nothing is visible here.</summary>
     protected override void OnFocusGain()
     {
         base.OnFocusGain();
@@ -48,8 +48,8 @@ public class VideoView : View
     public void Play(VideoResource? resource) =>
         KestryVideoPlayer.TriggerVideoView(resource, new VideoPlayerCallbacks { PlaybackCompleted = OnVideoCompleted, PlaybackSkipped = OnVideoSkipped });
 
-    protected virtual void OnVideoCompleted(VideoResource? resource) => GoOn();
-    protected virtual void OnVideoSkipped(VideoResource? resource) => GoOn();
+    protected virtual void OnVideoCompleted(VideoResource? resource) => Continue();
+    protected virtual void OnVideoSkipped(VideoResource? resource) => Continue();
 
     public void TriggerFlowActionOnClosed()
     {
@@ -59,7 +59,7 @@ public class VideoView : View
     public static void ClearRenderBuffer(bool clearDepth, bool clearColor, Color backgroundColor, float depth = 1) =>
         Painter.Current.Clear(RenderTexture.Active, clearColor, clearDepth, backgroundColor, depth);
 
-    private void GoOn()
+    private void Continue()
     {
         if (_isShownOnce && Resource is not null) Preferences.Set(SeenKey, 1);
         TriggerFlowActionOnClosed();

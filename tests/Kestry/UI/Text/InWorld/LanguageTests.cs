@@ -7,33 +7,33 @@ namespace Kestry.Tests.Touch.Lettering;
 public sealed class LanguageTests
 {
     [Fact]
-    public void A_label_takes_other_letters_and_its_own_again()
+    public void Label_font_and_size_change_with_the_language_and_back()
     {
         using var play = new Play();
-        Font usual = Font.Default, other = Resources.Load<Font>("Fonts/Hopround-Regular")!;
-        var replacement = new LocalizedFont(other, [Locale.Parse("ja")]);
-        typeof(LocalizedFont).GetProperty(nameof(LocalizedFont.Scale))!.SetValue(replacement, 2f);             // as content does
+        Font defaultFont = Font.Default, japaneseFont = Resources.Load<Font>("Fonts/Hopround-Regular")!;
+        var replacement = new LocalizedFont(japaneseFont, [Locale.Parse("ja")]);
+        typeof(LocalizedFont).GetProperty(nameof(LocalizedFont.Scale))!.SetValue(replacement, 2f);             // normally set by content
         var service = new LocalizationService([replacement]);
         CoreServices.Set<ILocalizationService>(service);
 
         var sign = Objects.New("Sign");
         sign.SetActive(false);
         var label = sign.Add<TextMesh>();
-        (label.Font, label.CharacterSize) = (usual, 10);
+        (label.Font, label.CharacterSize) = (defaultFont, 10);
         var text = sign.Add<LocalizedText>();
         text.DefaultText = "...";
         sign.Add<LocalizedFontText>();
         sign.SetActive(true);
         play.Step(2);
-        Assert.Equal((usual, 10f, "..."), (label.Font, label.CharacterSize, label.Value));
+        Assert.Equal((defaultFont, 10f, "..."), (label.Font, label.CharacterSize, label.Value));
         foreach (var language in (string[])["ja", "en", "ja"]) service.Locale = Locale.Parse(language);
-        Assert.Equal((other, 20f), (label.Font, label.CharacterSize));
+        Assert.Equal((japaneseFont, 20f), (label.Font, label.CharacterSize));
         service.Locale = Locale.Parse("en");
-        Assert.Equal((usual, 10f), (label.Font, label.CharacterSize));
+        Assert.Equal((defaultFont, 10f), (label.Font, label.CharacterSize));
     }
 
     [Fact]
-    public void A_sign_speaks_another_language_as_soon_as_it_is_chosen()
+    public void LocalizedText_changes_with_the_language()
     {
         using var play = new Play();
         var service = new LocalizationService([]) { Locale = Locale.Parse("en") };

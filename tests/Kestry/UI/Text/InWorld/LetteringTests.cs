@@ -8,14 +8,14 @@ public sealed class LetteringTests : IDisposable
 
     public void Dispose() => _play.Dispose();
 
-    /// <summary>Each character is one wide.</summary>
+    /// <summary>Each character has a width of 1.</summary>
     [Theory]
     [InlineData("one two three", 9, "one two|three")]
     [InlineData("one two three", 0, "one|two|three")]
     [InlineData("extraordinary is it", 7, "extraordinary|is it")]
     [InlineData("one two\n\nthree", 9, "one two||three")]
-    [InlineData("one two !", 9, "one two!")]                 // an end mark stays with its word
-    [InlineData("one two (three)", 9, "one two|(three)")]    // an opening one goes with the next
+    [InlineData("one two !", 9, "one two!")]                 // closing punctuation stays with its word
+    [InlineData("one two (three)", 9, "one two|(three)")]    // an opening bracket moves with the next word
     [InlineData("ここはとても、たのしい", 6, "ここはとて|も、たのし|い")]
     [InlineData("one\u200Btwo three", 9, "one two|three")]
     public void Lines_break_between_words(string text, float width, string lines) =>
@@ -36,7 +36,7 @@ public sealed class LetteringTests : IDisposable
     }
 
     [Theory, InlineData(true), InlineData(false)]
-    public void A_text_fits_its_box_and_grows_again_with_a_shorter_one(bool isMultiline)
+    public void BoundedText_shrinks_long_texts_and_restores_the_size_for_short_ones(bool isMultiline)
     {
         var label = Label(200, 80, isMultiline);
         var bounded = label.Get<BoundedText>()!;
@@ -46,13 +46,13 @@ public sealed class LetteringTests : IDisposable
         Assert.InRange(sizes.Height, 1, 80.5f);
         Assert.Equal(isMultiline, label.Value.Contains('\n'));
         Assert.True(label.CharacterSize < 40);
-        label.Value = "Few";                                 // past the one who keeps it in its box
+        label.Value = "Few";                                 // changes the label directly instead of calling UpdateText
         _play.Step();
         Assert.Equal(("Few", 40f), (label.Value, label.CharacterSize));
     }
 
     [Fact]
-    public void Lines_on_a_sign_in_a_place_can_still_be_read()
+    public void Multiline_text_in_a_small_box_stays_readable()
     {
         var sign = Objects.New("Sign");
         sign.Add<BoxCollider>().Size = new(2.4f, 0.9f, 0.1f);
@@ -64,7 +64,7 @@ public sealed class LetteringTests : IDisposable
     }
 
     [Fact]
-    public void A_tag_that_never_ends_is_a_letter()
+    public void Tag_without_an_end_is_measured_as_text()
     {
         var sizes = new TextSizeCalculator(Label(200, 80, false));
         Assert.True(sizes.GetTextWidth("a < b") > sizes.GetTextWidth("a b"));
@@ -80,33 +80,33 @@ public sealed class LetteringTests : IDisposable
     }
 
     [Fact]
-    public void A_paragraph_is_laid_out_word_by_word()
+    public void TextArea_lays_out_its_text_word_by_word()
     {
-        var picture = Objects.New("Picture");
+        var image = Objects.New("Picture");
         var area = Objects.New("Area");
         area.SetActive(false);
         var text = area.Add<TextArea>();
         (text.NormalTextTemplate, text.BoldTextTemplate, text.TextBounds) = (Word("Normal"), Word("Bold"), area.Add<BoxCollider>());
         text.TextBounds.Size = new(300, 10, 1);
-        (text.TextObjects, text.DefaultText) = ([picture], "one @two / ^three #0 #9 #");
+        (text.TextObjects, text.DefaultText) = ([image], "one @two / ^three #0 #9 #");
         area.SetActive(true);
 
-        string Shown() => string.Join(" ", text.TextMeshes.Select(static word => $"{word.Need<TextMesh>().Value}:{word.Transform.Parent!.Name}"));
-        Assert.Equal("one:Line0 two:Line0 three:Line-1 #9:Line-1 #:Line-1", Shown());
+        string GetText() => string.Join(" ", text.TextMeshes.Select(static word => $"{word.Need<TextMesh>().Value}:{word.Transform.Parent!.Name}"));
+        Assert.Equal("one:Line0 two:Line0 three:Line-1 #9:Line-1 #:Line-1", GetText());
         Assert.Equal((2, 150f), (text.LineCount, text.GetFlowTextHeight()));
-        Assert.Equal("Line-1", picture.Transform.Parent!.Name);
+        Assert.Equal("Line-1", image.Transform.Parent!.Name);
         Assert.Equal(text.WordSpacing * 4, text.TextMeshes[2].Transform.LocalPosition.X, 0.01f);
 
         area.Transform.LocalScale = new(2);
-        text.SetText("again");                               // from nothing
-        Assert.Equal(("again:Line0", 1, new(300, 100, 1)), (Shown(), text.LineCount, text.TextBounds.Size));
-        Assert.False(picture.ActiveInHierarchy);             // nor is it lost
+        text.SetText("again");                               // replaces the old text
+        Assert.Equal(("again:Line0", 1, new(300, 100, 1)), (GetText(), text.LineCount, text.TextBounds.Size));
+        Assert.False(image.ActiveInHierarchy);               // hidden, but not destroyed
         text.SetText("#0");
-        Assert.True(picture.ActiveInHierarchy);
+        Assert.True(image.ActiveInHierarchy);
     }
 
     [Fact]
-    public void A_paragraph_that_is_set_before_it_is_shown_or_copied_keeps_its_words()
+    public void TextArea_keeps_a_text_that_was_set_before_it_was_activated_or_copied()
     {
         var area = Objects.New("Area");
         area.SetActive(false);
@@ -123,41 +123,41 @@ public sealed class LetteringTests : IDisposable
     [InlineData("<credits><text>Ann</text", "")]
     [InlineData("<credits/>", "")]
     [InlineData(null, "")]
-    public void The_credits_rise_and_end(string? file, string names)
+    public void Credits_scroll_to_their_end_and_loop(string? file, string names)
     {
         using var folder = new TestContent();
         if (file is not null) folder.Write("test/XML/Credits/EN/Makers.xml", file);
-        var roll = Objects.New("Roll");
-        roll.SetActive(false);
-        var credits = roll.Add<Credits>();
+        var creditsObject = Objects.New("Roll");
+        creditsObject.SetActive(false);
+        var credits = creditsObject.Add<Credits>();
         (credits.FileName, credits.CreditsTextLineObj, credits.IsAutoScroll, credits.IsLooping, credits.ScrollSpeed) = ("Makers", Word("Line"), true, true, 100);
         (credits.TopLimitTransform, credits.BottomLimitTransform) = (Objects.New("Top").Transform, Objects.New("Bottom").Transform);
         (credits.TopLimitTransform.Position, credits.BottomLimitTransform.Position) = (new(0, 100, 0), new(0, -100, 0));
-        roll.SetActive(true);
+        creditsObject.SetActive(true);
         int ends = 0;
         credits.StartCredits(() => ends++);
-        credits.StartCredits(() => ends++);                  // the first roll is forgotten
-        string Shown() => string.Join(" ", roll.AllInChildren<TextMesh>().Select(static line => line.Value));
-        Assert.Equal(names, Shown());
+        credits.StartCredits(() => ends++);                  // replaces the first call
+        string GetText() => string.Join(" ", creditsObject.AllInChildren<TextMesh>().Select(static line => line.Value));
+        Assert.Equal(names, GetText());
         if (names.Length == 0)
         {
             _play.StepFor(1);
-            Assert.Equal(2, ends);                           // at once, and not again and again
+            Assert.Equal(2, ends);                           // called immediately, and only once per call
             return;
         }
         _play.StepUntil(() => ends > 0);
-        Assert.Equal((1, names), (ends, Shown()));           // it loops
+        Assert.Equal((1, names), (ends, GetText()));         // the credits have started again
     }
 
     [Theory, InlineData(true), InlineData(false)]
-    public void Everybody_is_named_however_many_they_are(bool rises)
+    public void Long_credits_show_every_name(bool scrolls)
     {
         using var folder = new TestContent();
         folder.Write("test/XML/Credits/EN/Makers.xml", $"<credits>{string.Concat(Enumerable.Repeat("<text>Ann</text>", 130))}<text>Zoe</text></credits>");
-        var roll = Objects.New("Roll").Add<Credits>();
-        (roll.FileName, roll.CreditsTextLineObj, roll.IsAutoScroll, roll.ScrollSpeed) = ("Makers", Word("Line"), rises, 1000);
-        (roll.TopLimitTransform, roll.BottomLimitTransform) = (Objects.New("Top").Transform, Objects.New("Bottom").Transform);
-        roll.StartCredits(null);
-        _play.StepUntil(() => roll.Object.AllInChildren<TextMesh>().Any(static line => line.Value == "Zoe"), seconds: 30);
+        var creditsObject = Objects.New("Roll").Add<Credits>();
+        (creditsObject.FileName, creditsObject.CreditsTextLineObj, creditsObject.IsAutoScroll, creditsObject.ScrollSpeed) = ("Makers", Word("Line"), scrolls, 1000);
+        (creditsObject.TopLimitTransform, creditsObject.BottomLimitTransform) = (Objects.New("Top").Transform, Objects.New("Bottom").Transform);
+        creditsObject.StartCredits(null);
+        _play.StepUntil(() => creditsObject.Object.AllInChildren<TextMesh>().Any(static line => line.Value == "Zoe"), seconds: 30);
     }
 }
