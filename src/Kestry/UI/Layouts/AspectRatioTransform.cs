@@ -3,8 +3,8 @@ using Kestry.Types;
 
 namespace Kestry.UI;
 
-/// <summary>Places, turns, scales and shows things by the proportions of the screen, between those of a narrow and of a wide one.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Moves, rotates, scales, shows and hides objects depending on the aspect ratio of the screen, interpolated between two ratios.</summary>
+/// <remarks>Not used by this app.</remarks>
 public class AspectRatioTransform : Component
 {
     public const int AspectPrecision = 1000;
@@ -17,28 +17,28 @@ public class AspectRatioTransform : Component
 
     protected override void OnWake()
     {
-        CameraManager.Init();                                // or nobody would tell
-        CameraManager.OnOrthograpicCameraSizeChanged += FollowWindow;
+        CameraManager.Init();                                // creates the manager, which raises the event
+        CameraManager.OnOrthograpicCameraSizeChanged += RescaleIfAspectChanged;
         if (_rescaleOnAwake) Rescale();
     }
 
-    protected override void OnDestroyed() => CameraManager.OnOrthograpicCameraSizeChanged -= FollowWindow;
+    protected override void OnDestroyed() => CameraManager.OnOrthograpicCameraSizeChanged -= RescaleIfAspectChanged;
 
     public void Rescale()
     {
         if (_transformers.Count == 0) return;
-        _previousAspectRatio = ToCode(ScreenUtility.Aspect);
+        _previousAspectRatio = ToThousandths(ScreenUtility.Aspect);
         foreach (var transformer in _transformers) transformer.Apply(_previousAspectRatio);
     }
 
-    /// <summary>Unless somebody else says when.</summary>
-    private void FollowWindow()
+    /// <summary>Does nothing before the first call of <see cref="Rescale"/>: without <c>_rescaleOnAwake</c>, other code decides when to start.</summary>
+    private void RescaleIfAspectChanged()
     {
-        if (_previousAspectRatio != 0 && ToCode(ScreenUtility.Aspect) != _previousAspectRatio) Rescale();
+        if (_previousAspectRatio != 0 && ToThousandths(ScreenUtility.Aspect) != _previousAspectRatio) Rescale();
     }
 
-    /// <summary>A ratio as a number that can be compared.</summary>
-    private static int ToCode(float ratio) => (int)MathF.Floor(ratio * AspectPrecision);
+    /// <summary>Converts an aspect ratio to an integer, so that equal ratios can be recognized.</summary>
+    private static int ToThousandths(float ratio) => (int)MathF.Floor(ratio * AspectPrecision);
 
     [Known]
     public sealed class Transformer
@@ -50,16 +50,16 @@ public class AspectRatioTransform : Component
 
         public void Apply(int currentAspect)
         {
-            int min = ToCode(_aspectMin.X / _aspectMin.Y), max = ToCode(_aspectMax.X / _aspectMax.Y);
-            bool isMeant = _clampMode switch
+            int min = ToThousandths(_aspectMin.X / _aspectMin.Y), max = ToThousandths(_aspectMax.X / _aspectMax.Y);
+            bool isInRange = _clampMode switch
             {
                 ClampMode.AllAspects => true,
-                // At the narrow end itself it counts in the first way only.
+                // True from the minimum upwards. If the range is empty, the minimum itself is excluded.
                 ClampMode.ClampToMinOnly => currentAspect >= min && (currentAspect < max || currentAspect > min),
                 ClampMode.ClampToMaxOnly => currentAspect >= min && currentAspect < max || currentAspect >= max,
                 _ => currentAspect >= min && currentAspect < max
             };
-            if (!isMeant) return;
+            if (!isInRange) return;
             foreach (var activator in _activators) activator.Apply();
             ApplyTransformables(min == max ? 0 : Math.Clamp((currentAspect - min) / (float)(max - min), 0, 1));
         }

@@ -1,13 +1,13 @@
 namespace Kestry.UI;
 
-/// <summary>Tells when the layout of the canvas has passed, for whoever depends on sizes.</summary>
+/// <summary>Raises events when the canvas has completed its layout, for code that needs the resulting sizes.</summary>
 public class CanvasElementEvents : Component, ICanvasElement
 {
     public event Action? GraphicUpdateCompleted;
     public event Action? LayoutCompleted;
     public event Action? Rebuilt;
 
-    /// <summary>Lays out its own rectangle at once, and asks for another pass.</summary>
+    /// <summary>Lays out the element's own rectangle immediately, and registers it for the next layout pass.</summary>
     public void ForceRebuild()
     {
         if (Transform is LayoutRect rect) Layout.RebuildNow(rect);

@@ -1,7 +1,10 @@
 namespace Kestry.UI;
 
-/// <summary>Children side by side, and in a new row when the next one does not fit, like words. Below, the last ones come first.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>
+/// Arranges children in rows like words in a text: a child that does not fit starts a new row. With a lower alignment, the rows are filled from the
+/// bottom upwards, beginning with the last child.
+/// </summary>
+/// <remarks>Not used by this app.</remarks>
 public class FlowLayoutGroup : LayoutGroup
 {
     [Authored] private Vector2 _spacing = default;
@@ -14,7 +17,7 @@ public class FlowLayoutGroup : LayoutGroup
     protected bool IsMiddleAligned => ChildAlignment is Alignment.MiddleLeft or Alignment.MiddleCenter or Alignment.MiddleRight;
     protected bool IsLowerAligned => ChildAlignment is Alignment.LowerLeft or Alignment.LowerCenter or Alignment.LowerRight;
 
-    // ---- The steps of a layout ----
+    // ---- Layout passes ----
 
     public override void CalculateLayoutInputHorizontal()
     {
@@ -33,20 +36,20 @@ public class FlowLayoutGroup : LayoutGroup
         return widest;
     }
 
-    /// <summary>Goes through the rows, and places them unless only their height is asked for, which comes back.</summary>
-    /// <param name="width">Not looked at: the group is as wide as it is.</param>
+    /// <summary>Arranges the children in rows and returns the total height. If <paramref name="layoutInput"/> is true, it only measures them.</summary>
+    /// <param name="width">Ignored: the rows always use the width of the group.</param>
     public float SetLayout(float width, int axis, bool layoutInput)
     {
-        float groupHeight = Rect.Size.Y, room = Rect.Size.X - Padding.Along(0);
+        float groupHeight = Rect.Size.Y, maxWidth = Rect.Size.X - Padding.Along(0);
         float y = IsLowerAligned ? Padding.Bottom : Padding.Top, rowWidth = 0, rowHeight = 0;
         _rowList.Clear();
         for (int i = 0; i < Children.Count; i++)
         {
             var child = Children[IsLowerAligned ? Children.Count - 1 - i : i];
-            float childWidth = Math.Min(Layout.SizesOf(child, 0).Preferred, room);
-            if (rowWidth + childWidth > room)
+            float childWidth = Math.Min(Layout.SizesOf(child, 0).Preferred, maxWidth);
+            if (rowWidth + childWidth > maxWidth)
             {
-                if (!layoutInput) LayoutRow(_rowList, rowWidth - _spacing.X, rowHeight, room, Padding.Left, CalculateRowVerticalOffset(groupHeight, y, rowHeight), axis);
+                if (!layoutInput) LayoutRow(_rowList, rowWidth - _spacing.X, rowHeight, maxWidth, Padding.Left, CalculateRowVerticalOffset(groupHeight, y, rowHeight), axis);
                 _rowList.Clear();
                 y += rowHeight + _spacing.Y;
                 rowWidth = rowHeight = 0;
@@ -57,7 +60,7 @@ public class FlowLayoutGroup : LayoutGroup
             if (i < Children.Count - 1) rowWidth += _spacing.X;
         }
         if (!layoutInput)
-            LayoutRow(_rowList, rowWidth - _spacing.X, rowHeight, _rowList.Count > 1 ? room - _spacing.X : room, Padding.Left, CalculateRowVerticalOffset(groupHeight, y, rowHeight), axis);
+            LayoutRow(_rowList, rowWidth - _spacing.X, rowHeight, _rowList.Count > 1 ? maxWidth - _spacing.X : maxWidth, Padding.Left, CalculateRowVerticalOffset(groupHeight, y, rowHeight), axis);
         _rowList.Clear();
         float height = y + rowHeight + (IsLowerAligned ? Padding.Top : Padding.Bottom);
         if (layoutInput && axis == 1) SetInput(height, height, -1, 1);
@@ -75,12 +78,12 @@ public class FlowLayoutGroup : LayoutGroup
         if (_childForceExpandWidth) extraWidth = free / Math.Max(1, contents.Count);
         else
         {
-            float before = IsCenterAligned ? 0.5f : IsRightAligned ? 1 : 0;
-            x += free * before;
+            float leadingShare = IsCenterAligned ? 0.5f : IsRightAligned ? 1 : 0;
+            x += free * leadingShare;
             if (_expandHorizontalSpacing && contents.Count > 1)
             {
                 extraSpacing = free / (contents.Count - 1);
-                x -= free * before;
+                x -= free * leadingShare;
             }
         }
         for (int i = 0; i < contents.Count; i++)

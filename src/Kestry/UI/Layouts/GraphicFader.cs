@@ -1,6 +1,6 @@
 namespace Kestry.UI;
 
-/// <summary>Fades several graphics together, and lets fingers through those that have gone.</summary>
+/// <summary>Fades several graphics together. Once they have faded out, they no longer block touches.</summary>
 public class GraphicFader : Component
 {
     [Authored] private Graphic?[] _targetGraphics = [];
@@ -9,10 +9,10 @@ public class GraphicFader : Component
     [Authored] private float _easeInDuration = 0.25f, _easeOutDuration = 0.25f, _maxAlpha = 1, _minAlpha = 0;
     private Tween? _fade;
 
-    public void FadeIn() => CrossFadeAlpha(_maxAlpha, _easeInDuration, _easeInType, () => Toggle(true));
-    public void FadeOut() => CrossFadeAlpha(_minAlpha, _easeOutDuration, _easeOutType, () => Toggle(false));
+    public void FadeIn() => CrossFadeAlpha(_maxAlpha, _easeInDuration, _easeInType, () => SetTouchable(true));
+    public void FadeOut() => CrossFadeAlpha(_minAlpha, _easeOutDuration, _easeOutType, () => SetTouchable(false));
 
-    /// <summary>From where it stands; a fade under way is given up.</summary>
+    /// <summary>Fades from the current alpha value. Cancels a fade that is still running.</summary>
     public void CrossFadeAlpha(float targetAlpha, float duration, Ease easeType, Action? onComplete)
     {
         _fade?.Kill();
@@ -38,12 +38,12 @@ public class GraphicFader : Component
     {
         if (_isVisibleOnAwake) return;
         SetAlpha(_minAlpha);
-        Toggle(false);
+        SetTouchable(false);
     }
 
     protected override void OnDestroyed() => _fade?.Kill();
 
-    private void Toggle(bool isTouchable)
+    private void SetTouchable(bool isTouchable)
     {
         if (_toggleRaycastTarget) SetTargetGraphicRaycastsEnabled(isTouchable);
     }

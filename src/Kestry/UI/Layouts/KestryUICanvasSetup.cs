@@ -4,8 +4,8 @@ namespace Kestry.UI;
 
 public enum CameraTypes { Main, GUI }
 
-/// <summary>Hangs the canvas before one of the standing cameras.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Displays the canvas through the main camera or the GUI camera.</summary>
+/// <remarks>Not used by this app.</remarks>
 public class KestryUICanvasSetup : Component
 {
     [Authored] private CameraTypes _cameraToAttachTo = CameraTypes.Main;

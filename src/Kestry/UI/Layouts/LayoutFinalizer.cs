@@ -13,7 +13,7 @@ public enum LayoutComponentMask
     Default = int.MaxValue
 }
 
-/// <summary>Switches layout off once it has settled, for screens that never change again.</summary>
+/// <summary>Disables the layout components once the first layout is complete, for views whose layout never changes afterwards.</summary>
 public class LayoutFinalizer : Component
 {
     [Authored] private LayoutComponentMask _componentsMask = LayoutComponentMask.Default;
@@ -32,13 +32,13 @@ public class LayoutFinalizer : Component
 
     public void FinalizeLayout()
     {
-        SwitchOff<AspectRatioFitter>(LayoutComponentMask.AspectRatioFitter);
-        SwitchOff<ContentSizeFitter>(LayoutComponentMask.ContentSizeFitter);
-        SwitchOff<LayoutElement>(LayoutComponentMask.LayoutElement);
-        SwitchOff<LayoutGroup>(LayoutComponentMask.LayoutGroup);
+        Disable<AspectRatioFitter>(LayoutComponentMask.AspectRatioFitter);
+        Disable<ContentSizeFitter>(LayoutComponentMask.ContentSizeFitter);
+        Disable<LayoutElement>(LayoutComponentMask.LayoutElement);
+        Disable<LayoutGroup>(LayoutComponentMask.LayoutGroup);
     }
 
-    private void SwitchOff<T>(LayoutComponentMask kind) where T : Component
+    private void Disable<T>(LayoutComponentMask kind) where T : Component
     {
         if (IsFlagSet(_componentsMask, kind)) SetBehavioursEnabled<T>(Object, false, _includeChildren, _includeSelf);
     }

@@ -3,8 +3,8 @@ using Kestry.Hardware;
 
 namespace Kestry.UI;
 
-/// <summary>Keeps a rectangle off the parts of the screen that a camera or a round corner hides.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Fits a rectangle to the display's safe area, which no camera notch or rounded corner hides.</summary>
+/// <remarks>Not used by this app.</remarks>
 public class SafeAreaPadding : Component
 {
     protected override void OnWake()

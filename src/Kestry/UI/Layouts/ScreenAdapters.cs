@@ -2,8 +2,8 @@ namespace Kestry.UI;
 
 public enum Orientation { Landscape, Portrait }
 
-/// <summary>Scales what it stands on, on screens that are held one way.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Scales its object if the screen has the given orientation.</summary>
+/// <remarks>Not used by this app.</remarks>
 public class OrientationSpecificScaler : Component
 {
     [Authored] private Orientation _orientation = Orientation.Landscape;
@@ -14,11 +14,11 @@ public class OrientationSpecificScaler : Component
         if (IsEqualToScreenOrientation(_orientation)) Transform.LocalScale *= _scale;
     }
 
-    /// <summary>A square screen is neither.</summary>
+    /// <summary>Returns whether the screen has this orientation. A square screen has neither.</summary>
     public static bool IsEqualToScreenOrientation(Orientation orientation) => orientation == Orientation.Portrait ? ScreenUtility.Aspect < 1 : ScreenUtility.Aspect > 1;
 }
 
-/// <summary>Makes the cells of a grid with a fixed number of columns as wide as its container allows.</summary>
+/// <summary>Fits the cells of a grid with a fixed number of columns to the width of its container.</summary>
 public class GridLayoutGroupScaler : Component
 {
     [Authored] private LayoutRect? _parentRectTransform = null;
@@ -30,7 +30,7 @@ public class GridLayoutGroupScaler : Component
     protected override void OnDisabled() => RestoreInitialValues();
     protected override void OnRectChanged() => UpdateCellSize();
 
-    /// <summary>The first ones, however often it is switched off and on.</summary>
+    /// <summary>Stores the authored cell size and spacing. Later calls keep these values, even if the component is disabled and enabled again.</summary>
     public void BackupInitialValues()
     {
         if (_layoutGroup == null) return;

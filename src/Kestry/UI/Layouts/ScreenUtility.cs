@@ -3,8 +3,8 @@ using Kestry.Cameras;
 namespace Kestry.UI;
 
 /// <summary>
-/// The picture that shows the screens, in units of the world: a window of another shape has bars beside it, which are no part of it. Who keeps what
-/// follows from its size asks again on <see cref="CameraManager.OnOrthograpicCameraSizeChanged"/>.
+/// The size of the area that displays the UI, in world units. If the window has another aspect ratio, the bars beside that area are not included. Code
+/// that stores values derived from this size has to update them on <see cref="CameraManager.OnOrthograpicCameraSizeChanged"/>.
 /// </summary>
 public static class ScreenUtility
 {
@@ -28,13 +28,13 @@ public static class ScreenUtility
         }
     }
 
-    /// <summary>Width to height. Before there is such a picture, the whole window counts.</summary>
+    /// <summary>Width divided by height. Before the GUI camera exists, this is the aspect ratio of the whole window.</summary>
     public static float Aspect => (CameraManager.IsInstanceNull ? null : CameraManager.Instance.GUICamera)?.Aspect ?? Display.Main.RenderingSize.X / Display.Main.RenderingSize.Y;
 
     public static float HalfScreenHeight => ScreenHeight / 2;
     public static float HalfScreenWidth => ScreenWidth / 2;
 
-    /// <summary>Asked each time: a window may change its size at any moment.</summary>
+    /// <summary>Called for each read of the size, because the window can be resized at any time.</summary>
     public static void UpdateDimensions()
     {
         if (CameraManager.Instance.GUICamera is not { } camera) return;
@@ -42,7 +42,7 @@ public static class ScreenUtility
         s_screenWidth = camera.Aspect * s_screenHeight;
     }
 
-    /// <summary>A buffer below 0 leaves out a strip along the edges.</summary>
+    /// <summary>Returns whether a point is on the screen. A negative buffer excludes a strip along the edges.</summary>
     public static bool IsPointOnScreen(Vector3 point, float edgeBuffer) =>
         Math.Abs(point.X) <= HalfScreenWidth + edgeBuffer && Math.Abs(point.Y) <= HalfScreenHeight + edgeBuffer;
 }

@@ -1,7 +1,7 @@
 namespace Kestry.UI;
 
-/// <summary>A picture at the left and what belongs to it at the right, both as high as the picture is at its share of the width.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Shows an image on the left and its details on the right. The image takes a share of the width, and both columns are as high as the image.</summary>
+/// <remarks>Not used by this app.</remarks>
 public class SplitLayoutGroup : HorizontalLayoutGroup
 {
     [Authored] private Image? _image = null;
@@ -20,9 +20,9 @@ public class SplitLayoutGroup : HorizontalLayoutGroup
         _imageAspectRatio = GetNativeImageInverseAspectRatio(_image, _defaultInverseRatio);
     }
 
-    /// <summary>Height to width.</summary>
+    /// <summary>Returns the height of the image's sprite divided by its width, or the default ratio if there is no sprite.</summary>
     public static float GetNativeImageInverseAspectRatio(Image? image, float defaultRatio) =>
-        image != null && image.Sprite is { Rect: { Width: > 0 } picture } ? picture.Height / picture.Width : defaultRatio;
+        image != null && image.Sprite is { Rect: { Width: > 0 } rect } ? rect.Height / rect.Width : defaultRatio;
 
     public int GetActiveChildrenCount(List<LayoutRect?> children) => children.Count(static child => child != null && child.Object.ActiveInHierarchy);
 
@@ -56,7 +56,7 @@ public class SplitLayoutGroup : HorizontalLayoutGroup
     public override void SetLayoutHorizontal() => UpdateTransformSizes();
     public override void SetLayoutVertical() => UpdateTransformSizes();
 
-    /// <summary>A column without anything in it leaves its room to the other one.</summary>
+    /// <summary>Sets the size of both columns. A column without active children leaves its space to the other one.</summary>
     public void UpdateTransformSizes()
     {
         int left = GetActiveChildrenCount(_leftChildren), right = GetActiveChildrenCount(_rightChildren);
@@ -67,15 +67,15 @@ public class SplitLayoutGroup : HorizontalLayoutGroup
         }
         if (left == 0 && _rightChildren.Count > 0) _widthRatio = right / (float)(_rightChildren.Count * _rightChildren.Count);
         else if (right == 0 && _leftChildren.Count > 0) _widthRatio = left / (float)(_leftChildren.Count * _leftChildren.Count);
-        float width = SharedWidth * _widthRatio, height = width * _imageAspectRatio, all = SharedWidth + Spacing;
-        SetSizes(new(left == 0 ? 0 : right == 0 ? all : width, height), new(right == 0 ? 0 : left == 0 ? all : SharedWidth - width, height));
+        float width = SharedWidth * _widthRatio, height = width * _imageAspectRatio, totalWidth = SharedWidth + Spacing;
+        SetSizes(new(left == 0 ? 0 : right == 0 ? totalWidth : width, height), new(right == 0 ? 0 : left == 0 ? totalWidth : SharedWidth - width, height));
     }
 
     private void SetSizes(Vector2 left, Vector2 right)
     {
-        float all = SharedWidth + Spacing, edge = StartOf(0, all);
-        Place(_leftTransform, edge, left);
-        Place(_rightTransform, edge + all - right.X, right);
+        float totalWidth = SharedWidth + Spacing, start = StartOf(0, totalWidth);
+        Place(_leftTransform, start, left);
+        Place(_rightTransform, start + totalWidth - right.X, right);
 
         void Place(LayoutRect? column, float x, Vector2 size)
         {

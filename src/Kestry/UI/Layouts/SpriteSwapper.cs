@@ -1,6 +1,6 @@
 namespace Kestry.UI;
 
-/// <summary>Shows one picture of several, and the next one when asked.</summary>
+/// <summary>Shows one of several sprites, and switches to the next or the previous one on request.</summary>
 public class SpriteSwapper : Component
 {
     [Authored] private Image? _image = null;
@@ -16,7 +16,7 @@ public class SpriteSwapper : Component
         if (image != null && index >= 0 && index < sprites.Length && sprites[index] is { } sprite && sprite != null) image.Sprite = sprite;
     }
 
-    /// <summary>Never below 0.</summary>
+    /// <summary>Returns the remainder of a division. Unlike that of the % operator, it is never negative.</summary>
     public static int Modulo(int x, int n) => (x % n + n) % n;
 
     private void StepBy(int step)

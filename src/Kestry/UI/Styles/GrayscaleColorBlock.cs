@@ -1,6 +1,6 @@
 namespace Kestry.UI;
 
-/// <summary>What white, middle grey and black of a grey picture turn into.</summary>
+/// <summary>Colours for tinting a greyscale image: medium grey becomes the base colour, white the highlight colour, and black the outline colour.</summary>
 [Known]
 public record struct GrayscaleColorBlock
 {

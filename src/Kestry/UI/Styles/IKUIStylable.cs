@@ -1,6 +1,6 @@
 namespace Kestry.UI;
 
-/// <summary>Takes its looks from a style. A screen hands its style to all that lies on it.</summary>
+/// <summary>A UI element whose appearance depends on a style. A view passes its style to all of its elements.</summary>
 public interface IKUIStylable
 {
     KUIStyleResource? Style { set; }

@@ -3,7 +3,7 @@ using Kestry.Patterns.Singleton;
 
 namespace Kestry.UI;
 
-/// <summary>The style of all screens that are not given another one.</summary>
+/// <summary>The default style, for views that have no style of their own.</summary>
 [ResourcePath("UI/KUIStyle")]
 public sealed class KUIStyle : ScriptableSingleton<KUIStyle>
 {

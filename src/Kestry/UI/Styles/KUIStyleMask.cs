@@ -2,7 +2,7 @@ using Kestry.Collections;
 
 namespace Kestry.UI;
 
-/// <summary>Which parts of a style a widget takes.</summary>
+/// <summary>Selects the parts of a style that a widget uses.</summary>
 [Flags]
 public enum KUIStyleMask
 {
@@ -12,17 +12,17 @@ public enum KUIStyleMask
     Default = int.MaxValue
 }
 
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <remarks>Not used by this app.</remarks>
 public enum KUIButtonStyle { Default, Alternate }
 
 [Known]
 public sealed class PlatformStyleMaskPair : SerializableKeyValuePair<Platform, KUIStyleMask>;
 
-/// <summary>Widgets may take other parts of a style on some platforms.</summary>
+/// <summary>Style masks for individual platforms, which replace the default mask of a widget.</summary>
 [Known]
 public sealed class PlatformStyleMaskDictionary : EditableSerializableDictionary<Platform, KUIStyleMask, PlatformStyleMaskPair>
 {
-    /// <summary>A platform that is listed again is kept under the number that follows from its place in the list.</summary>
+    /// <summary>Keeps the first mask of each platform. A duplicate is stored under the platform's number plus its index in the list.</summary>
     public override void OnAfterDeserialize()
     {
         Clear();
@@ -33,7 +33,7 @@ public sealed class PlatformStyleMaskDictionary : EditableSerializableDictionary
         }
     }
 
-    public KUIStyleMask MaskOr(KUIStyleMask otherwise) => TryGetValue(PlatformUtility.GetTargetPlatform(), out var mask) ? mask : otherwise;
+    public KUIStyleMask MaskOr(KUIStyleMask defaultMask) => TryGetValue(PlatformUtility.GetTargetPlatform(), out var mask) ? mask : defaultMask;
 }
 
 public static class PlatformUtility

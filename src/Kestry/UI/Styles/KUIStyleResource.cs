@@ -3,7 +3,7 @@ using Kestry.Extensions;
 
 namespace Kestry.UI;
 
-/// <summary>The colours of a family of screens. All of them can be made from the primary one.</summary>
+/// <summary>The colours of widgets. Most of them can be generated from the primary colour.</summary>
 public class KUIStyleResource : SettingsAsset
 {
     public static class Defaults
@@ -40,13 +40,13 @@ public class KUIStyleResource : SettingsAsset
     public ColorBlock ToggleButtonTextColors { get => _toggleButtonTextColors; set => _toggleButtonTextColors = value; }
     public ColorBlock ToggleSwitchColors { get => _toggleSwitchColors; set => _toggleSwitchColors = value; }
     public GrayscaleColorBlock GrayscaleColors { get => _grayscaleColors; set => _grayscaleColors = value; }
-    /// <summary>Tints grey pictures; there is none without a shader.</summary>
+    /// <summary>Tints greyscale images. Null without a <see cref="GrayscaleShader"/>.</summary>
     public Material? GrayscaleMaterial { get; set; }
 
     public static bool ShouldStyleBackground(KUIStyleMask mask) => mask.HasFlag(KUIStyleMask.Background);
     public static bool ShouldStyleText(KUIStyleMask mask) => mask.HasFlag(KUIStyleMask.Text);
 
-    // ---- The material for grey pictures ----
+    // ---- Material for greyscale images ----
 
     protected override void OnEnabled()
     {
@@ -71,31 +71,31 @@ public class KUIStyleResource : SettingsAsset
 
     // ---- Colour schemes ----
 
-    /// <summary>All colours but the primary, the neutral and the disabled one, made from those.</summary>
+    /// <summary>Generates all other colours from the primary, the neutral and the disabled colour.</summary>
     public void GenerateColorSchemeFromPrimaryColor()
     {
         var (primary, neutral, disabled) = (_primaryColor, _neutralColor, _disabledColor);
         var text = SetCommonColors();
         var black = new Color32(0, 0, 0, 255);
-        Paint(ref _buttonColors, neutral, neutral, Mix(neutral, black, 0.1f), disabled);
-        Paint(ref _buttonTextColors, text, Light(primary), primary, Mix(text, disabled, 0.5f));
-        Paint(ref _toggleButtonColors, neutral, neutral, Mix(neutral, primary, 0.5f), disabled);
-        Paint(ref _toggleButtonTextColors, primary, Light(primary), text, Mix(primary, disabled, 0.5f));
+        SetColors(ref _buttonColors, neutral, neutral, Mix(neutral, black, 0.1f), disabled);
+        SetColors(ref _buttonTextColors, text, Lighter(primary), primary, Mix(text, disabled, 0.5f));
+        SetColors(ref _toggleButtonColors, neutral, neutral, Mix(neutral, primary, 0.5f), disabled);
+        SetColors(ref _toggleButtonTextColors, primary, Lighter(primary), text, Mix(primary, disabled, 0.5f));
         _toggleSwitchColors.Highlighted = ToggleSwitchActiveColor.Darken(0.5f);
 
-        static Color32 Light(Color32 color) => ((Color)color).Lighten(0.25f);
+        static Color32 Lighter(Color32 color) => ((Color)color).Lighten(0.25f);
     }
 
-    /// <summary>For a remote control, where the chosen widget must be seen from afar.</summary>
+    /// <summary>Like <see cref="GenerateColorSchemeFromPrimaryColor"/>, but highlights the selected widget clearly, for use with a remote control.</summary>
     public void InitializeAppleTvColors()
     {
         var (primary, neutral, disabled) = (_primaryColor, _neutralColor, _disabledColor);
         var text = SetCommonColors();
-        var (chosen, pressed) = (primary.Darken(0.25f * DarkeningFactor), primary.Darken(DarkeningFactor));
-        Paint(ref _buttonColors, neutral, chosen, pressed, disabled);
-        Paint(ref _buttonTextColors, text, primary, neutral, disabled);
-        Paint(ref _toggleButtonColors, neutral, chosen, pressed, disabled);
-        Paint(ref _toggleButtonTextColors, new Color32(0, 0, 0, 255), neutral, neutral, disabled);
+        var (selected, pressed) = (primary.Darken(0.25f * DarkeningFactor), primary.Darken(DarkeningFactor));
+        SetColors(ref _buttonColors, neutral, selected, pressed, disabled);
+        SetColors(ref _buttonTextColors, text, primary, neutral, disabled);
+        SetColors(ref _toggleButtonColors, neutral, selected, pressed, disabled);
+        SetColors(ref _toggleButtonTextColors, new Color32(0, 0, 0, 255), neutral, neutral, disabled);
         _toggleSwitchColors.Highlighted = ToggleSwitchInactiveColor.Darken(0.5f);
     }
 
@@ -110,14 +110,14 @@ public class KUIStyleResource : SettingsAsset
         return _textColor;
     }
 
-    private static void Paint(ref ColorBlock block, Color32 normal, Color32 highlighted, Color32 pressed, Color32 disabled) =>
+    private static void SetColors(ref ColorBlock block, Color32 normal, Color32 highlighted, Color32 pressed, Color32 disabled) =>
         (block.Normal, block.Highlighted, block.Pressed, block.Disabled) = (normal, highlighted, pressed, disabled);
 
-    private static Color32 Mix(Color32 from, Color32 to, float part) => Color.Lerp(from, to, part);
+    private static Color32 Mix(Color32 from, Color32 to, float ratio) => Color.Lerp(from, to, ratio);
 }
 
 internal static class ColorBlockExtensions
 {
-    /// <summary>Without the multiplier, which styles leave at 0.</summary>
+    /// <summary>Returns the colour for a state without applying the multiplier, which can be 0 in styles.</summary>
     public static Color WithoutMultiplier(this ColorBlock colors, SelectionState state) => (colors with { Multiplier = 1 }).For(state);
 }

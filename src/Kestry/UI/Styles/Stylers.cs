@@ -2,8 +2,8 @@ using Kestry.Extensions;
 
 namespace Kestry.UI;
 
-/// <summary>Gives a button the colours of the style.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Applies the button colours of the style to a button.</summary>
+/// <remarks>Not used by this app.</remarks>
 public class ButtonStyler : Component, IKUIStylable
 {
     [Authored] private KUIButton? _button = null;
@@ -11,7 +11,7 @@ public class ButtonStyler : Component, IKUIStylable
 
     public KUIStyleResource? Style { set => SetStyle(value); }
 
-    /// <summary>The button on the same object, where none is named.</summary>
+    /// <summary>Selects the button on the same object. Called automatically if content doesn't set a button.</summary>
     public void Reset() => _button = Get<KUIButton>();
 
     protected override void OnFieldsRestored()
@@ -27,7 +27,7 @@ public class ButtonStyler : Component, IKUIStylable
     }
 }
 
-/// <summary>Gives one graphic one colour of the style.</summary>
+/// <summary>Applies one colour of the style to a graphic.</summary>
 public class GraphicColorStyler : Component, IKUIStylable
 {
     public enum ColorType { Default, Neutral, NeutralInverted, Primary, PrimaryInverted, Text, TextInverted }
@@ -53,8 +53,8 @@ public class GraphicColorStyler : Component, IKUIStylable
     };
 }
 
-/// <summary>Gives a field for writing the colours of the style.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Applies the colours of the style to a text field.</summary>
+/// <remarks>Not used by this app.</remarks>
 public class TextFieldStyler : Component, IKUIStylable
 {
     [Authored] private KUIImage? _background = null;

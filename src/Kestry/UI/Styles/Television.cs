@@ -1,7 +1,7 @@
 namespace Kestry.UI;
 
-// What only a television would look at; screens that carry these are the same everywhere.
+// Components for television sets. They add no behaviour, so views that contain them work the same on all platforms.
 
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <remarks>Not used by this app.</remarks>
 public class tvOSHighlightedColor : Component;
 public class tvOSScrollBar : Scrollbar;
