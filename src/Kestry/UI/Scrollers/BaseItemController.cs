@@ -7,30 +7,31 @@ using Kestry.UI.Components;
 namespace Kestry.UI.Scrollers;
 
 /// <summary>
-/// Shows a list of items in a few containers, which it makes and fills, and passes on what fingers do to them. It does not scroll by itself.
+/// Shows the items of a list in a small number of containers. Creates and fills these containers, and handles touches on them. Scrolling is added by
+/// derived classes.
 /// </summary>
 public class BaseItemController : SubjectObserver
 {
-    private readonly List<Renderer> _pictures = [];
+    private readonly List<Renderer> _renderers = [];
     private ScrollData? _scrollData;
 
     [Authored] protected ScrollData? InitialScrollData;
     [Authored] protected Transform? _beginClippingPoint;
     [Authored] protected Transform? _endClippingPoint;
-    // Made when they are needed: a template that is copied must not make them.
+    // Created on first use: copying a template must not create them.
     [Authored] private Transform? _centerPoint = null;
     [Authored] private SceneObject? _itemContainersParent = null;
     [Authored] protected List<AudioClip> SFXSelectionItems = [];
 
-    /// <summary>The container that is chosen; -1 as long as nobody has looked for it.</summary>
+    /// <summary>Index of the selected container. -1 until <see cref="FindSelectedComponent"/> was called.</summary>
     public int SelectedIndex { get; protected set; } = -1;
-    [Authored] public List<SceneObject> ItemContainers { get; private set; } = [];         // a copy gives back what they show, and makes its own
+    [Authored] public List<SceneObject> ItemContainers { get; private set; } = [];         // authored, so that a copied list can empty these containers before it creates its own
     public bool IsInitialized { get; private set; }
-    /// <summary>So many at the most, unless more are seen at once.</summary>
+    /// <summary>Maximum number of containers, unless more items are visible at the same time.</summary>
     [Authored] public int NbItemContainer { get; set; } = 10;
-    /// <summary>The list begins with its first item at the begin clipping point, not at the centre.</summary>
+    /// <summary>Whether the first item is placed at the begin clipping point at the start, instead of at the centre.</summary>
     [Authored] public bool FirstItemAtBegin { get; set; } = true;
-    /// <summary>Where it is above 0 it counts in place of an item's own size.</summary>
+    /// <summary>The size of all items. If its width or height is 0, that of each item is used instead.</summary>
     [Authored] public Vector2 FixedColliderSize { get; set; }
     [Authored] public TouchPriority TouchPriority { get; set; } = TouchPriority.Interface6;
     [Authored] public bool HandleMultipleTouch { get; set; } = true;
@@ -57,7 +58,7 @@ public class BaseItemController : SubjectObserver
     public Transform? BeginClippingPoint { get => _beginClippingPoint; set => _beginClippingPoint = value; }
     public Transform? EndClippingPoint { get => _endClippingPoint; set => _endClippingPoint = value; }
 
-    /// <summary>Where the chosen item stands; halfway between the two clipping points if nobody says otherwise.</summary>
+    /// <summary>Position of the selected item. By default, this is halfway between the two clipping points.</summary>
     public Transform? CenterPoint
     {
         get
@@ -83,14 +84,14 @@ public class BaseItemController : SubjectObserver
     public virtual bool IsItemControllerMoved => false;
     public virtual bool IsItemContainerDragged => false;
 
-    // ---- Life ----
+    // ---- Lifecycle ----
 
     protected override void OnWake() => ScrollData = InitialScrollData;
 
     protected override void OnDestroyed()
     {
         base.OnDestroyed();
-        foreach (var holder in ItemContainers) Objects.Destroy(holder);        // they may hang elsewhere
+        foreach (var holder in ItemContainers) Objects.Destroy(holder);        // containers can have another parent
         ItemContainers.Clear();
         SFXSelectionItems.Clear();
         (_scrollData, InitialScrollData, _beginClippingPoint, _endClippingPoint) = (null, null, null, null);
@@ -105,7 +106,7 @@ public class BaseItemController : SubjectObserver
         if (_scrollData != null) _scrollData.Initialization(true);
     }
 
-    /// <summary>What is shown. Set anew, the list begins at its first item.</summary>
+    /// <summary>The items to show. Setting this property returns the list to its first item.</summary>
     public virtual ScrollData? ScrollData
     {
         get => _scrollData;
@@ -123,7 +124,7 @@ public class BaseItemController : SubjectObserver
 
     protected bool HasItems => _scrollData is { ComponentList.Count: > 0 } && _scrollData != null;
 
-    /// <summary>Every item gets back what is shown of it.</summary>
+    /// <summary>Empties all containers, and returns the displayed objects to their items.</summary>
     public virtual void ClearScrollController()
     {
         foreach (var holder in ItemContainers) RemoveScrollDataItem(ContainerOf(holder));
@@ -140,10 +141,10 @@ public class BaseItemController : SubjectObserver
 
     public virtual void FindSelectedComponent() => SelectedIndex = 0;
 
-    /// <summary>0 if there is none.</summary>
+    /// <summary>Returns 0 if there is no such item.</summary>
     public int GetItemIndexByItemId(string itemId) => _scrollData == null ? 0 : Math.Max(0, _scrollData.GetIndex(itemId));
 
-    /// <summary>0 if there is none.</summary>
+    /// <summary>Returns 0 if there is no such item.</summary>
     public int GetItemIndexByScrollDataItem(ScrollDataItem item) => _scrollData == null ? 0 : Math.Max(0, _scrollData.ComponentList.IndexOf(item));
 
     public virtual void Scroll360Momentum() { }
@@ -185,7 +186,7 @@ public class BaseItemController : SubjectObserver
     protected virtual void SwapItemContainerData(SceneObject itemObj, ItemContainer currentItemContainer, ScrollDataItem? dataItem)
     {
         if (dataItem == null || _scrollData == null) return;
-        // Another container may show the old item by now.
+        // Hide the previous item, unless another container shows it by now.
         if (currentItemContainer.ScrollDataItem is { ToBeDisplayed: { } shown } old && old != null && shown != null && shown.Transform.Parent == old.Transform)
             _scrollData.SetComponentVisible(old, false);
         if (dataItem.ToBeDisplayed == null) return;
@@ -219,7 +220,7 @@ public class BaseItemController : SubjectObserver
 
     protected virtual void CreateItemContainers()
     {
-        foreach (var holder in ItemContainers) Drop(holder);
+        foreach (var holder in ItemContainers) DestroyContainer(holder);
         ItemContainers.Clear();
         NbItemContainer = Math.Max(0, NbItemContainer);
         IncreaseContainerSize(NbItemContainer);
@@ -232,7 +233,7 @@ public class BaseItemController : SubjectObserver
         Adopt(container);
     }
 
-    /// <summary>What all containers have in common, whatever their kind.</summary>
+    /// <summary>Applies the settings that all kinds of containers have in common, and adds the container to the list.</summary>
     protected void Adopt(ItemContainer container)
     {
         (container.IsVertical, container.ScrollController) = (IsVertical, this);
@@ -246,12 +247,12 @@ public class BaseItemController : SubjectObserver
         foreach (var holder in ItemContainers) holder.SetActive(isEnabled);
     }
 
-    /// <summary>Fits their number to the items.</summary>
-    /// <param name="count">A new number for when there are enough items; -1 leaves it.</param>
+    /// <summary>Adjusts the number of containers to the number of items.</summary>
+    /// <param name="count">New number of containers, used only if the current number needs no adjustment. -1 keeps the current number.</param>
     public virtual void AdjustNbItemContainer(int count)
     {
         if (_scrollData == null) return;
-        _scrollData.ComponentList.RemoveAll(static item => item == null);      // those that have gone meanwhile
+        _scrollData.ComponentList.RemoveAll(static item => item == null);      // destroyed items
         int items = _scrollData.ComponentList.Count, wanted = Math.Min(items, Math.Max(NbItemContainer, CountVisibleItems()));
         if (items < ItemContainers.Count) ReduceContainerSize(items);
         else if (ItemContainers.Count < wanted) IncreaseContainerSize(wanted);
@@ -262,7 +263,7 @@ public class BaseItemController : SubjectObserver
         }
     }
 
-    /// <summary>The most items that have room in the view.</summary>
+    /// <summary>Returns the maximum number of items that are visible at the same time.</summary>
     protected virtual int CountVisibleItems() => 0;
 
     protected virtual void AdjustContainerSize(int count)
@@ -276,7 +277,7 @@ public class BaseItemController : SubjectObserver
         for (int i = ItemContainers.Count - 1; i >= count; i--)
         {
             RemoveScrollDataItem(ContainerOf(ItemContainers[i]));
-            Drop(ItemContainers[i]);
+            DestroyContainer(ItemContainers[i]);
             ItemContainers.RemoveAt(i);
         }
     }
@@ -293,8 +294,8 @@ public class BaseItemController : SubjectObserver
         foreach (var holder in ItemContainers) holder.Layer = layer;
     }
 
-    /// <summary>It lives until the end of the frame, but no finger meets it any more.</summary>
-    private static void Drop(SceneObject holder)
+    /// <summary>Also deactivates the container, because it exists until the end of the frame, but must not receive touches any more.</summary>
+    private static void DestroyContainer(SceneObject holder)
     {
         holder.SetActive(false);
         Objects.Destroy(holder);
@@ -310,38 +311,41 @@ public class BaseItemController : SubjectObserver
         (box.Size, box.Center) = (size, center);
     }
 
-    /// <summary>How much room an item takes: by its collider, or by that of what is shown, or by the pictures.</summary>
+    /// <summary>Determines the size of an item: from its collider, otherwise from the box collider or the renderers of the displayed object.</summary>
     protected virtual void GetScrollDataItemColliderInfo(ScrollDataItem? dataItem, SceneObject? toBeDisplayed, ref Vector3 colliderSize, ref Vector3 colliderCenter)
     {
         var size = colliderSize;
-        if (dataItem != null && dataItem.ItemCollider is { } collider && collider != null && BoundsOf(collider) is { Size: var room } bounds && room != Vector3.Zero)
+        if (dataItem != null && dataItem.ItemCollider is { } collider && collider != null && BoundsOf(collider) is { Size: var boundsSize } bounds && boundsSize != Vector3.Zero)
         {
-            size = Fix(room with { Z = size.Z });
+            size = ApplyFixedSize(boundsSize with { Z = size.Z });
             colliderCenter = collider is BoxCollider box ? box.Center : bounds.Center - collider.Transform.Position;
         }
         else if (toBeDisplayed != null && toBeDisplayed.TryGet(out BoxCollider? box))
         {
-            size = Fix((box.Size * box.Transform.LocalScale) with { Z = size.Z });
+            size = ApplyFixedSize((box.Size * box.Transform.LocalScale) with { Z = size.Z });
             colliderCenter = box.Center;
         }
         else if (toBeDisplayed != null)
         {
             size = Vector3.Zero;
-            _pictures.Clear();
-            toBeDisplayed.AllInChildren(_pictures, inactive: true);
-            foreach (var picture in _pictures) size = Vector3.Max(size, picture.WorldBounds.Size with { Z = 0 });
-            size = Fix(size);
+            _renderers.Clear();
+            toBeDisplayed.AllInChildren(_renderers, inactive: true);
+            foreach (var renderer in _renderers) size = Vector3.Max(size, renderer.WorldBounds.Size with { Z = 0 });
+            size = ApplyFixedSize(size);
         }
         colliderSize = dataItem is { ShowInTray: false } ? new(0, 0, colliderSize.Z) : size;
     }
 
-    private Vector3 Fix(Vector3 size) => new(FixedColliderSize.X > 0 ? FixedColliderSize.X : size.X, FixedColliderSize.Y > 0 ? FixedColliderSize.Y : size.Y, size.Z);
+    private Vector3 ApplyFixedSize(Vector3 size) => new(FixedColliderSize.X > 0 ? FixedColliderSize.X : size.X, FixedColliderSize.Y > 0 ? FixedColliderSize.Y : size.Y, size.Z);
 
-    /// <summary>Also of a box that is hidden, as most items of a list are; another hidden shape has none, and its picture counts.</summary>
+    /// <summary>
+    /// Returns the bounds of a collider. Those of a box are calculated, because most items of a list are hidden, and hidden colliders have no bounds. Other
+    /// hidden shapes return an empty box, and the displayed object is measured instead.
+    /// </summary>
     private static Box BoundsOf(Collider collider) =>
         collider is BoxCollider box ? new Box(box.Center, Vector3.Abs(box.Size)).Transformed(box.Transform.LocalToWorld) : collider.Bounds;
 
-    // ---- Fingers ----
+    // ---- Touches ----
 
     protected virtual void HandleItemContainerTouchEvents(ItemContainer container, object? argument)
     {
@@ -360,7 +364,7 @@ public class BaseItemController : SubjectObserver
     protected virtual void OnItemContainerTouchEnd(ItemContainer container) { }
     protected virtual void OnItemContainerButtonClick(UIButton button) => NotifyObservers(button);
 
-    /// <summary>True takes the finger for the list.</summary>
+    /// <summary>Returns true to claim the touch for the list.</summary>
     public virtual bool OnTouchStart(ScrollTouchController touch) => false;
     public virtual void OnTouchMoved(ScrollTouchController touch) { }
     public virtual void OnTouchEnd(ScrollTouchController touch) { }

@@ -2,54 +2,58 @@ using Kestry.TouchInput;
 
 namespace Kestry.UI.Scrollers;
 
-/// <summary>How far something long goes while a finger drags it along, and on after that has flung it.</summary>
+/// <summary>Calculates the movement of scrollable content while a touch drags it, and while it glides on afterwards.</summary>
 internal sealed class Fling
 {
-    private const float ScreenHeight = 768;                  // in the units of all that follows: in a place the same push is only some metres long
-    private const float KMaxSpeed = 300, KAutoMoveSpeedTrigger = 50, Slowing = 400;
-    private const float KMouvementTrigger = 10;              // small fingers do not keep still
-    private const float LongestStop = 0.1f;                  // seconds; a finger that rests longer before it is lifted has stopped it
+    /// <summary>
+    /// Speeds and distances below are measured in 1/768 of the screen height. World units would not work: the same drag can be hundreds of units long on a
+    /// canvas, but only a few metres in a stage.
+    /// </summary>
+    private const float ScreenHeight = 768;
+    private const float KMaxSpeed = 300, KAutoMoveSpeedTrigger = 50, Deceleration = 400;
+    private const float KMouvementTrigger = 10;              // minimum distance of a drag: children's fingers don't keep still
+    private const float MaxRestSeconds = 0.1f;               // a touch that rests for longer before it ends stops the content
 
-    private float _finger, _speed;                           // along the way
-    private float _unit = 1;                                 // of the world
-    private double _moved;
+    private float _touchPosition, _speed;                    // along the scroll axis
+    private float _unitLength = 1;                           // in world units
+    private double _lastMoveTime;
 
     public bool IsDragging { get; private set; }
     public bool IsGliding { get; private set; }
 
-    public void Begin(float finger)
+    public void Begin(float touchPosition)
     {
         Stop();
-        (_finger, IsDragging) = (finger, false);
+        (_touchPosition, IsDragging) = (touchPosition, false);
     }
 
-    /// <summary>As far in the world as the finger has gone in the picture.</summary>
-    public float Follow(float finger, TouchHandler dragged)
+    /// <summary>Returns how far the content has to move to stay under the touch, in world units.</summary>
+    public float Follow(float touchPosition, TouchHandler handler)
     {
-        float pixels = Display.Main.RenderingSize.Y / ScreenHeight, way = (finger - _finger) / pixels;
-        if (!IsDragging && Math.Abs(way) <= KMouvementTrigger) return 0;
-        float gone = IsDragging ? way : 0, time = (float)(Clock.UnscaledTime - _moved);
-        if (time > 0) _speed = Math.Clamp(gone / time, -KMaxSpeed, KMaxSpeed);
-        (_finger, _moved, _unit, IsDragging) = (finger, Clock.UnscaledTime, pixels * LengthOfPixel(dragged), true);
-        return gone * _unit;
+        float pixelsPerUnit = Display.Main.RenderingSize.Y / ScreenHeight, distance = (touchPosition - _touchPosition) / pixelsPerUnit;
+        if (!IsDragging && Math.Abs(distance) <= KMouvementTrigger) return 0;
+        float moved = IsDragging ? distance : 0, seconds = (float)(Clock.UnscaledTime - _lastMoveTime);
+        if (seconds > 0) _speed = Math.Clamp(moved / seconds, -KMaxSpeed, KMaxSpeed);
+        (_touchPosition, _lastMoveTime, _unitLength, IsDragging) = (touchPosition, Clock.UnscaledTime, pixelsPerUnit * GetPixelLength(handler), true);
+        return moved * _unitLength;
     }
 
-    /// <summary>A large window has more pixels, and shows no more of the world.</summary>
-    private static float LengthOfPixel(TouchHandler dragged) => dragged is { EventCamera: { } viewer, Owner: { } owner } ? 1 / viewer.PixelsPerUnitAt(owner.Transform.Position) : 1;
+    /// <summary>Returns the length of a pixel in world units. A larger window has more pixels, but shows the same part of the world.</summary>
+    private static float GetPixelLength(TouchHandler handler) => handler is { EventCamera: { } camera, Owner: { } owner } ? 1 / camera.PixelsPerUnitAt(owner.Transform.Position) : 1;
 
     public void End()
     {
-        IsGliding = Math.Abs(_speed) > KAutoMoveSpeedTrigger && Clock.UnscaledTime - _moved < LongestStop;
+        IsGliding = Math.Abs(_speed) > KAutoMoveSpeedTrigger && Clock.UnscaledTime - _lastMoveTime < MaxRestSeconds;
         IsDragging = false;
     }
 
-    /// <summary>A little slower with each frame.</summary>
+    /// <summary>Returns the distance for this frame in world units, and slows down.</summary>
     public float Glide()
     {
-        float speed = _speed - Math.Sign(_speed) * Slowing * Clock.Delta;
+        float speed = _speed - Math.Sign(_speed) * Deceleration * Clock.Delta;
         if (speed * _speed > 0) _speed = speed;
         else Stop();
-        return _speed * _unit * Clock.Delta;
+        return _speed * _unitLength * Clock.Delta;
     }
 
     public void Stop() => (IsGliding, _speed) = (false, 0);

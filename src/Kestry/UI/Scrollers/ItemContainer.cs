@@ -9,7 +9,7 @@ public enum ItemContainerTouchStates { TouchStart, TouchMove, TouchEnd, TouchFai
 
 public enum ItemContainerTouchSubStates { TouchFail, TouchTap, TouchDrag }
 
-/// <summary>One of the few places in which a list shows its items. It borrows what it shows, and finds out whether a finger has tapped it.</summary>
+/// <summary>Shows one item of a list at a time. The displayed object belongs to the item, and is only borrowed. Also detects taps on the item.</summary>
 public class ItemContainer : SubjectObserver, ITouchable
 {
     private readonly List<UIButton> _buttons = [];
@@ -22,25 +22,25 @@ public class ItemContainer : SubjectObserver, ITouchable
     public AudioClip? SfxTap { get; set; }
     [Authored] public bool IsVertical { get; set; }
     public string ItemID { get; set; } = "";
-    /// <summary>None for the one in whose picture the finger has met it.</summary>
+    /// <summary>Null to use the camera whose ray hit the object.</summary>
     [Authored] public Camera? AssignedCamera { get; set { field = value; TouchableComponent?.TouchHandler.AssignedCamera = value; } }
     public TouchableComponent? TouchableComponent { get; private set; }
-    /// <summary>From the finger to the container's own place, when the touch began.</summary>
+    /// <summary>Offset from the touch to the position of the container, at the time when the touch began.</summary>
     public Vector3 OffSet { get; protected set; }
-    /// <summary>Where the container was on the screen, when the touch began.</summary>
+    /// <summary>Screen position of the container when the touch began.</summary>
     public Vector3 ScreenPoint { get; protected set; }
     public Vector3 LastTouchedPosition { get; protected set; }
     public Vector3 CurrentTouchedPosition { get; protected set; }
     public ItemContainerTouchStates TouchState { get; protected set; } = ItemContainerTouchStates.TouchEnd;
     public ItemContainerTouchSubStates TouchSubState { get; protected set; }
-    /// <summary>While it is set, no finger counts.</summary>
+    /// <summary>While true, the container ignores touches.</summary>
     public bool IsAnimating { get; set; }
-    /// <summary>What is shown of the item.</summary>
+    /// <summary>The displayed object of the item.</summary>
     [Authored] public SceneObject? Item { get; set; }
-    /// <summary>The part of the screen that a finger has to travel before it does more than rest; 0 lets it rest for ever.</summary>
+    /// <summary>Distance after which a touch is no longer a tap, as a fraction of the screen size. 0 allows any distance.</summary>
     [Authored] public float MoveThreshold { get; set; }
 
-    /// <summary>Buttons within the item are told of, and get fingers, too.</summary>
+    /// <summary>Whether buttons within the item receive touches as well. The container then forwards their events to its observers.</summary>
     [Authored]
     public bool DetectButtons
     {
@@ -98,11 +98,11 @@ public class ItemContainer : SubjectObserver, ITouchable
                 OnItemChanged(_scrollDataItem, value);
                 _scrollDataItem = value;
             }
-            FollowButtons();
+            ObserveButtons();
         }
     }
 
-    // ---- Life ----
+    // ---- Lifecycle ----
 
     protected override void OnStart()
     {
@@ -113,7 +113,7 @@ public class ItemContainer : SubjectObserver, ITouchable
 
     protected override void OnDestroyed()
     {
-        if (_scrollDataItem != null && _scrollDataItem.ToBeDisplayed == Item) Release();       // what was pulled out shows a copy, which ends with it
+        if (_scrollDataItem != null && _scrollDataItem.ToBeDisplayed == Item) Release();       // a container that was dragged out shows a copy, which is destroyed with it
         StopFollowingButtons();
         ScrollController = null;
         base.OnDestroyed();
@@ -124,13 +124,13 @@ public class ItemContainer : SubjectObserver, ITouchable
 
     // ---- The item ----
 
-    /// <summary>Gives what is shown back to its item, unless another container has borrowed it meanwhile.</summary>
+    /// <summary>Returns the displayed object to its item, unless another container shows it by now.</summary>
     public void AssignItemAsScrollDataItemChild()
     {
         if (_scrollDataItem != null && Item != null && Item.Transform.Parent == Transform) Item.Transform.SetParent(_scrollDataItem.Transform);
     }
 
-    /// <summary>Shows nothing any more. The picture waits, hidden, at its item; without one, nobody needs it.</summary>
+    /// <summary>Empties the container. Hides the displayed object and returns it to its item, or destroys it if that item no longer exists.</summary>
     internal void Release()
     {
         if (Item != null && Item.Transform.Parent == Transform)
@@ -146,7 +146,7 @@ public class ItemContainer : SubjectObserver, ITouchable
     protected virtual void OnItemChanged(ScrollDataItem? oldItem, ScrollDataItem? newItem) { }
     protected virtual void OnScrollDataItemChanged(ScrollDataItem item) { }
 
-    private void FollowButtons()
+    private void ObserveButtons()
     {
         StopFollowingButtons();
         if (_scrollDataItem == null || _scrollDataItem.ToBeDisplayed == null) return;
@@ -161,11 +161,11 @@ public class ItemContainer : SubjectObserver, ITouchable
         _buttons.Clear();
     }
 
-    /// <summary>Passes on what happens to the item's buttons, as long as a finger would count here.</summary>
+    /// <summary>Forwards the events of buttons within the item. If the container ignores touches at that moment, the button is cancelled instead.</summary>
     public override void OnNotify(ISubject subject, object? args)
     {
         if (!DetectButtons || subject is not UIButton button || args is not ButtonComponentState state) return;
-        bool? isWelcome = state switch
+        bool? isAllowed = state switch
         {
             ButtonComponentState.ButtonDown => CanTouchStart,
             ButtonComponentState.ButtonUp => CanTouchMove,
@@ -173,11 +173,11 @@ public class ItemContainer : SubjectObserver, ITouchable
             ButtonComponentState.ButtonCancel => true,
             _ => null
         };
-        if (isWelcome == true) NotifyObservers(button);
-        else if (isWelcome == false) button.CancelButton();
+        if (isAllowed == true) NotifyObservers(button);
+        else if (isAllowed == false) button.CancelButton();
     }
 
-    // ---- A finger ----
+    // ---- Touches ----
 
     private bool IsControllerMoved => ScrollController is { IsItemControllerMoved: true };
     private bool AllowsInput => !IsControllerMoved || ScrollController!.AllowInputOnControllerMove;
@@ -189,10 +189,10 @@ public class ItemContainer : SubjectObserver, ITouchable
 
     public virtual bool OnTouchBegan(TouchEvent touch)
     {
-        if (!CanTouchStart || TouchState == ItemContainerTouchStates.TouchStart || TouchableComponent?.TouchHandler.EventCamera is not { } viewer) return false;
+        if (!CanTouchStart || TouchState == ItemContainerTouchStates.TouchStart || TouchableComponent?.TouchHandler.EventCamera is not { } camera) return false;
         TouchState = ItemContainerTouchStates.TouchStart;
         LastTouchedPosition = CurrentTouchedPosition = PointUnder(touch);
-        ScreenPoint = viewer.WorldToScreen(Transform.Position);
+        ScreenPoint = camera.WorldToScreen(Transform.Position);
         OffSet = Transform.Position - CurrentTouchedPosition;
         _touchBeginPosition = touch.Position;
         NotifyObservers(null);
@@ -214,7 +214,7 @@ public class ItemContainer : SubjectObserver, ITouchable
         EndTouch(touch);
     }
 
-    /// <summary>Tells how the touch has ended, and forgets it.</summary>
+    /// <summary>Notifies the observers of how the touch has ended, and resets the touch states.</summary>
     protected void EndTouch(TouchEvent touch)
     {
         TouchState = ItemContainerTouchStates.TouchEnd;
@@ -223,24 +223,24 @@ public class ItemContainer : SubjectObserver, ITouchable
         ResetTouchStates();
     }
 
-    /// <summary>A tap is a finger that is lifted over the container without having moved, while no other one rests there.</summary>
+    /// <summary>Detects a tap: the touch has not moved, ends over the container, and no other touch is on the container.</summary>
     protected virtual void CheckEndTapAction(TouchEvent touch)
     {
-        if (touch.Phase == TouchPhase.Canceled || !IsTapping() || !IsUnder(touch.FingerId)) return;
+        if (touch.Phase == TouchPhase.Canceled || !IsTapping() || !IsTouchedBy(touch.FingerId)) return;
         for (int i = 0; i < Input.TouchCount; i++)
         {
             var other = Input.GetTouch(i);
-            if (other.Id != touch.FingerId && other.Phase is not (TouchPhase.Ended or TouchPhase.Canceled) && IsUnder(other.Id)) return;
+            if (other.Id != touch.FingerId && other.Phase is not (TouchPhase.Ended or TouchPhase.Canceled) && IsTouchedBy(other.Id)) return;
         }
         PlayTapSFX();
         TouchSubState = ItemContainerTouchSubStates.TouchTap;
     }
 
-    private bool IsUnder(int finger)
+    private bool IsTouchedBy(int touchId)
     {
-        if (TouchManager.IsInstanceNull || !TouchManager.Instance.TryGetHits(finger, out var hits)) return false;
+        if (TouchManager.IsInstanceNull || !TouchManager.Instance.TryGetHits(touchId, out var hits)) return false;
         foreach (var hit in hits)
-            if (hit.ColliderTransform is { } met && met != null && met.Object == Object) return true;
+            if (hit.ColliderTransform is { } target && target != null && target.Object == Object) return true;
         return false;
     }
 

@@ -4,12 +4,12 @@ using Kestry.UI.Components;
 
 namespace Kestry.UI.Scrollers;
 
-/// <summary>Observes a list and says what happens to it in plain words. Those who use a list derive from it.</summary>
+/// <summary>Observes a list, and calls a separate method for each of its events. Override these methods to use the list.</summary>
 public class ItemManager : SubjectObserver
 {
     [Authored] public ScrollData? ScrollData;
 
-    private UIButton? _heldButton;
+    private UIButton? _pressedButton;
     private ItemContainerTouchSubStates _lastItemSubState;
 
     public override void OnNotify(ISubject subject, object? args)
@@ -17,9 +17,9 @@ public class ItemManager : SubjectObserver
         if (subject is not BaseItemController controller) return;
         switch (args)
         {
-            case ScrollTouchController touch: Hear(touch); break;
-            case ItemContainer container: Hear(container); break;
-            case UIButton button: Hear(button); break;
+            case ScrollTouchController touch: Handle(touch); break;
+            case ItemContainer container: Handle(container); break;
+            case UIButton button: Handle(button); break;
             case ScrollItemNotifyState.ItemSelected: OnScrollSelectItem(controller.GetSelectedComponent()); break;
             case ScrollItemNotifyState.ItemSnapped: OnItemSnap(controller.GetSelectedComponent()); break;
             case ScrollItemNotifyState.ScrollStarted: OnScrollStarted(controller.GetSelectedComponent()); break;
@@ -27,7 +27,7 @@ public class ItemManager : SubjectObserver
         }
     }
 
-    private void Hear(ScrollTouchController touch)
+    private void Handle(ScrollTouchController touch)
     {
         switch (touch.TouchState, touch.TouchSubState)
         {
@@ -41,7 +41,7 @@ public class ItemManager : SubjectObserver
         }
     }
 
-    private void Hear(ItemContainer container)
+    private void Handle(ItemContainer container)
     {
         _lastItemSubState = container.TouchSubState;
         switch (container.TouchState, container.TouchSubState)
@@ -54,7 +54,7 @@ public class ItemManager : SubjectObserver
         }
     }
 
-    private void Hear(UIButton button)
+    private void Handle(UIButton button)
     {
         switch (button.ButtonComponentState)
         {
@@ -64,15 +64,15 @@ public class ItemManager : SubjectObserver
         }
     }
 
-    protected virtual void OnButtonDown(UIButton button) => _heldButton = button;
-    protected virtual void OnButtonUp(UIButton button) => _heldButton = null;
+    protected virtual void OnButtonDown(UIButton button) => _pressedButton = button;
+    protected virtual void OnButtonUp(UIButton button) => _pressedButton = null;
 
-    /// <summary>A list that moves takes the finger away from a button within it.</summary>
+    /// <summary>Cancels a button within the list that is still pressed when the list starts to move.</summary>
     protected virtual void OnScrollTouchMove(ScrollTouchController touch)
     {
-        var held = _heldButton;
-        _heldButton = null;
-        if (held != null) held.CancelButton();
+        var pressed = _pressedButton;
+        _pressedButton = null;
+        if (pressed != null) pressed.CancelButton();
     }
 
     protected virtual void OnItemTouchBegin(ItemContainer container) { }

@@ -1,12 +1,12 @@
 namespace Kestry.UI.Scrollers;
 
 /// <summary>
-/// The way along which a list runs. Numbers along it grow the way the content goes when later items come in: up, or to the left. So rules are
-/// written once for both kinds of lists.
+/// The axis along which a list scrolls. Coordinates along this axis increase in the direction in which the content moves to show later items: up in a
+/// vertical list, and to the left in a horizontal one. This way, the same code handles both kinds of lists.
 /// </summary>
 public readonly record struct ScrollAxis(bool IsVertical)
 {
-    /// <summary>Turns a number along the list into one of the world, and back.</summary>
+    /// <summary>Multiply by this to convert a coordinate along the list to a world coordinate, or back.</summary>
     public float Sign => IsVertical ? 1 : -1;
 
     public float Along(Vector3 point) => IsVertical ? point.Y : -point.X;

@@ -1,10 +1,10 @@
 namespace Kestry.UI.Scrollers;
 
-/// <summary>What a list is made of, in its order; one item may be highlighted.</summary>
+/// <summary>The items of a list, in their order. One of them can be highlighted.</summary>
 public class ScrollData : Component
 {
     [Authored] public List<ScrollDataItem> ComponentList { get; set; } = [];
-    /// <summary>The items are those that hang below it.</summary>
+    /// <summary>Whether to fill the list with all items below this object.</summary>
     [Authored] public bool AutoFeedComponentList { get; set; } = true;
     [Authored] public bool ShouldSortComponentList { get; set; } = true;
     [Authored] public string? HighlightedItemId { get; set; }
@@ -29,7 +29,7 @@ public class ScrollData : Component
     {
         RefreshComponentList();
         if (!ShouldSortComponentList) return;
-        var sorted = ComponentList.Order(Comparer<ScrollDataItem>.Create(static (a, b) => a.CompareTo(b))).ToList();       // equal names stay as they hang
+        var sorted = ComponentList.Order(Comparer<ScrollDataItem>.Create(static (a, b) => a.CompareTo(b))).ToList();       // stable: items with equal names keep their order
         ComponentList.Clear();
         ComponentList.AddRange(sorted);
     }
@@ -42,7 +42,7 @@ public class ScrollData : Component
 
     // ---- Items ----
 
-    /// <summary>-1 if there is none.</summary>
+    /// <summary>Returns -1 if there is no such item.</summary>
     public virtual int GetIndex(string? itemId)
     {
         for (int i = 0; i < ComponentList.Count; i++)
@@ -52,7 +52,7 @@ public class ScrollData : Component
 
     public ScrollDataItem? GetScrollDataItemItemByItemID(string? itemId) => GetIndex(itemId) is >= 0 and var index ? ComponentList[index] : null;
 
-    /// <summary>Without a previous one it becomes the first. One that is in the list already moves.</summary>
+    /// <summary>Inserts an item after another one, or at the beginning if <paramref name="previous"/> is null. Moves it if it is in the list already.</summary>
     public virtual void InsertAfter(ScrollDataItem? item, ScrollDataItem? previous)
     {
         if (item == null || item == previous) return;
@@ -60,13 +60,13 @@ public class ScrollData : Component
         ComponentList.Insert(previous == null ? 0 : GetIndex(previous.ItemID) + 1, item);
     }
 
-    /// <summary>Without a next one it becomes the last. One that is in the list already moves.</summary>
+    /// <summary>Inserts an item before another one, or at the end if <paramref name="next"/> is null. Moves it if it is in the list already.</summary>
     public virtual void InsertBefore(ScrollDataItem? item, ScrollDataItem? next)
     {
         if (item == null || item == next) return;
         ComponentList.Remove(item);
-        int place = next == null ? -1 : GetIndex(next.ItemID);
-        ComponentList.Insert(place < 0 ? ComponentList.Count : place, item);
+        int index = next == null ? -1 : GetIndex(next.ItemID);
+        ComponentList.Insert(index < 0 ? ComponentList.Count : index, item);
     }
 
     public virtual void SetComponentVisible(ScrollDataItem? item, bool visible)
@@ -77,7 +77,7 @@ public class ScrollData : Component
         else UnhighlightData(item);
     }
 
-    // ---- The highlighted one ----
+    // ---- Highlighting ----
 
     public virtual void HighlightItem(string? itemId)
     {

@@ -1,13 +1,13 @@
 namespace Kestry.UI.Scrollers;
 
-/// <summary>Where an item lies in its container, across the list.</summary>
+/// <summary>How an item is aligned at right angles to the scroll direction.</summary>
 public enum ScrollDataItemAlignment { Center, LeftOrBottom, RightOrTop }
 
-/// <summary>One item of a list. What is shown of it hangs below it, hidden, until a container borrows it.</summary>
+/// <summary>An item of a list. Its displayed object is a hidden child of the item, until a container borrows it.</summary>
 public class ScrollDataItem : Component, IComparable
 {
     [Authored] public SceneObject? ToBeDisplayed;
-    /// <summary>Tells how much room it takes; without one, its picture does.</summary>
+    /// <summary>Determines the size of the item. If null, the size of the displayed object is used.</summary>
     [Authored] public Collider? ItemCollider;
     [Authored] public AudioClip? SfxTouchBegin;
     [Authored] public AudioClip? SfxTouchEnded;
@@ -18,7 +18,7 @@ public class ScrollDataItem : Component, IComparable
 
     [Authored] public virtual string ItemID { get; set; } = "";
     [Authored] public bool ItemIsHighlighted { get; set; }
-    /// <summary>Off, it has its place in the list but neither shows nor takes room.</summary>
+    /// <summary>If false, the item stays in the list, but is invisible and takes up no space.</summary>
     [Authored] public bool ShowInTray { get; set; } = true;
 
     public SceneObject? GetHighlightItem() => _highlightItem;
@@ -29,7 +29,7 @@ public class ScrollDataItem : Component, IComparable
         if (_highlightItem != null) _highlightItem.SetActive(enable);
     }
 
-    /// <summary>By the names of their objects.</summary>
+    /// <summary>Compares the names of the objects.</summary>
     public virtual int CompareTo(object? obj)
     {
         if (IsMissing(obj)) return 0;

@@ -1,9 +1,9 @@
 namespace Kestry.UI.Scrollers;
 
-/// <summary>Makes what an item becomes when it is put into the scene. There is one in each scene that needs it.</summary>
+/// <summary>Creates the object that an item becomes when it is dropped into the scene. Each scene in which that is possible needs one.</summary>
 public class ScrollItemAssetManager : Component
 {
-    /// <summary>The folder of the templates, each under its item's id.</summary>
+    /// <summary>Folder of the templates, which are named after the item IDs.</summary>
     [Authored] public string TemplatePath = "";
     [Authored] public bool UseDefaultLoadDropItem = true;
 
@@ -17,8 +17,8 @@ public class ScrollItemAssetManager : Component
     {
         if (!UseDefaultLoadDropItem)
         {
-            OnLoadDropItem(itemId, out var made);
-            return made;
+            OnLoadDropItem(itemId, out var dropItem);
+            return dropItem;
         }
         if (TemplatePath.Length == 0 || string.IsNullOrEmpty(itemId)) return null;
         return Resources.Load<SceneObject>($"{TemplatePath}/{itemId}") is { } template ? Objects.Copy(template) : null;

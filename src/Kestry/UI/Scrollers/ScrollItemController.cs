@@ -5,31 +5,31 @@ namespace Kestry.UI.Scrollers;
 
 public enum ScrollItemBehaviour { Standard, Momentum, Oneslide, Custom }
 
-/// <summary>What a list tells its observers about itself.</summary>
+/// <summary>Events that a list sends to its observers.</summary>
 public enum ScrollItemNotifyState { ItemSelected, ItemSnapped, ScrollFinished, ScrollStarted }
 
 /// <summary>
-/// A list that scrolls: its containers stand in a row or a column between two points, and the one nearest to the centre is chosen. How it moves is
-/// up to its behaviour.
+/// A list that scrolls. Its containers form a row or a column between two points, and the container closest to the centre is selected. A
+/// <see cref="ScrollBehaviour"/> moves the list.
 /// </summary>
 public class ScrollItemController : BaseItemController
 {
-    private const float Dust = 1e-4f;                        // part of the view's length
+    private const float ViewLengthTolerance = 1e-4f;         // relative change of the view length that causes no new layout
 
-    private static readonly object[] s_news = [.. Enum.GetValues<ScrollItemNotifyState>().Cast<object>()];             // boxed once
+    private static readonly object[] s_boxedStates = [.. Enum.GetValues<ScrollItemNotifyState>().Cast<object>()];      // boxed only once
 
     private ScrollBehaviour? _behaviour;
-    private float _viewLength, _laidOutFor;                  // its ends may hang on the edges of the screen
-    private int _staysChosen = -1;                           // while it is laid out for another view
+    private float _lastClippingDistance, _layoutViewLength;  // the clipping points can move with the edges of the screen
+    private int _unreportedItem = -1;                        // set during a new layout: selecting this item again is not reported
 
     [Authored] public float MaxScrollableAngleInDegrees { get; set; } = 30;
     public float MaxScrollableAngleRatio { get; private set; }
-    /// <summary>The item that was chosen before, and the one that is.</summary>
+    /// <summary>Indices of the items that were selected before and are selected now.</summary>
     public int PreviousDataItemIndex { get; set; }
     public int CurrentDataItemIndex { get; set; }
-    /// <summary>For each container the item that it shows.</summary>
+    /// <summary>For each container, the index of the item that it shows.</summary>
     public int[] ScrollItemReferenceIndex { get; private set; } = [];
-    /// <summary>For each container its way from the place that the list as a whole follows.</summary>
+    /// <summary>For each container, its offset from the position of the whole list, which is <see cref="ScrollBehaviour.PreviousPosition"/>.</summary>
     public Vector3[] ScrollItemContainersOffset { get; private set; } = [];
     public float PaddingPerItem { get; set; }
     [Authored] public bool IsLoopable { get; set; }
@@ -37,7 +37,7 @@ public class ScrollItemController : BaseItemController
     [Authored] public ScrollItemBehaviour ScrollBehaviourType { get; set; }
     [Authored] public bool ForceAlignToCenter { get; set; }
     [Authored] public bool AreLimitItemsCentered { get; set; }
-    /// <summary>Gaps are all <see cref="BaseItemController.FixedPadding"/>, and each container is as big as its item.</summary>
+    /// <summary>Whether all gaps are <see cref="BaseItemController.FixedPadding"/> wide, and each container is as large as its item.</summary>
     [Authored] public bool UseFixedSpacing { get; set; } = true;
     [Authored] public bool EvenlySpaceNonScrollable { get; set; } = true;
 
@@ -52,7 +52,7 @@ public class ScrollItemController : BaseItemController
         }
     } = 1136;
 
-    /// <summary>0 brings the chosen item to the centre at once.</summary>
+    /// <summary>Speed at which the selected item moves to the centre. At 0, it is placed there immediately.</summary>
     [Authored]
     public float SnapSpeed
     {
@@ -119,7 +119,7 @@ public class ScrollItemController : BaseItemController
             InitBehaviour();
             if (!HasItems) return;
             DetectIsScrollable();
-            ResetScrollItemContainerOffset();                // it takes the list over where it stands
+            ResetScrollItemContainerOffset();                // the new behaviour continues at the current position
         }
     }
 
@@ -129,11 +129,14 @@ public class ScrollItemController : BaseItemController
     public override bool IsItemContainerDragged => _behaviour is { IsItemContainerDragged: true };
     public override bool IsScrollingMomentum => _behaviour is MomentumScrollBehaviour { IsScrollingMomentum: true };
 
-    /// <summary>In units of its containers, so that a page that shrinks and comes back changes nothing. Not a number while the page has no size at all.</summary>
+    /// <summary>
+    /// Length of the view in the units of its containers, so that the layout stays the same while the whole view is scaled down and up again. NaN while the
+    /// scale is 0.
+    /// </summary>
     private float ViewLength => ClippingDistance / (ItemContainers is [var first, ..] && first != null ? Axis.LengthOf(first.Transform.Parent!.WorldScale) : 1);
     internal float ClippingDistance => BeginClippingPoint is { } begin && EndClippingPoint is { } end ? Vector3.Distance(begin.Position, end.Position) : 0;
 
-    // ---- Life ----
+    // ---- Lifecycle ----
 
     public override void Initialize(bool force)
     {
@@ -157,17 +160,17 @@ public class ScrollItemController : BaseItemController
     protected override void Update()
     {
         float length = ClippingDistance;
-        bool isSteady = length > 0 && length == _viewLength && !IsScrolling && !IsItemControllerMoved;             // its page may still be springing up
-        if (isSteady && HasItems && ItemContainers.Count > 0 && !(Math.Abs(ViewLength - _laidOutFor) <= _laidOutFor * Dust)) FitView();
-        _viewLength = length;
+        bool isStable = length > 0 && length == _lastClippingDistance && !IsScrolling && !IsItemControllerMoved;   // the view may still be opening with an animation
+        if (isStable && HasItems && ItemContainers.Count > 0 && !(Math.Abs(ViewLength - _layoutViewLength) <= _layoutViewLength * ViewLengthTolerance)) UpdateLayout();
+        _lastClippingDistance = length;
         _behaviour?.Update();
     }
 
-    private void FitView()
+    private void UpdateLayout()
     {
-        _staysChosen = GetSelectedComponentIndex();
-        LayOut(ItemInPlace());
-        _staysChosen = -1;
+        _unreportedItem = GetSelectedComponentIndex();
+        LayOut(GetAlignedItem());
+        _unreportedItem = -1;
     }
 
     protected override void OnDestroyed()
@@ -182,7 +185,7 @@ public class ScrollItemController : BaseItemController
         base.ClearScrollController();
     }
 
-    /// <summary>Back to the first item.</summary>
+    /// <summary>Returns to the first item.</summary>
     public virtual void ResetScrollController()
     {
         Initialize(false);
@@ -216,7 +219,7 @@ public class ScrollItemController : BaseItemController
         (ScrollItemContainersOffset, ScrollItemReferenceIndex) = (offsets, references);
     }
 
-    /// <summary>A copy takes the place of a container that was pulled out.</summary>
+    /// <summary>Replaces a container that was dragged out of the list with its copy.</summary>
     public virtual void UpdateItemContainersList(ref SceneObject newContainerObj, ref SceneObject oldContainerObj)
     {
         Initialize(false);
@@ -224,9 +227,9 @@ public class ScrollItemController : BaseItemController
             if (ItemContainers[i] == oldContainerObj) ItemContainers[i] = newContainerObj;
     }
 
-    internal void Notify(ScrollItemNotifyState news) => NotifyObservers(s_news[(int)news]);
+    internal void Notify(ScrollItemNotifyState state) => NotifyObservers(s_boxedStates[(int)state]);
 
-    // ---- Which item ----
+    // ---- Selection ----
 
     protected int SelectedReference => SelectedIndex >= 0 && SelectedIndex < ScrollItemReferenceIndex.Length ? ScrollItemReferenceIndex[SelectedIndex] : -1;
 
@@ -237,14 +240,14 @@ public class ScrollItemController : BaseItemController
         return HasItems && index >= 0 && index < ScrollData!.ComponentList.Count ? ScrollData.ComponentList[index] : null;
     }
 
-    /// <summary>-1 if there is none.</summary>
+    /// <summary>Returns -1 if no item is selected.</summary>
     public virtual int GetSelectedComponentIndex()
     {
         if (SelectedIndex == -1) FindSelectedComponent();
         return SelectedReference;
     }
 
-    /// <summary>The container nearest to the centre is chosen.</summary>
+    /// <summary>Selects the container that is closest to the centre.</summary>
     public override void FindSelectedComponent()
     {
         if (CenterPoint is not { } center || ItemContainers.Count == 0 || !HasItems) return;
@@ -257,14 +260,14 @@ public class ScrollItemController : BaseItemController
         before = Math.Clamp(before, 0, ItemContainers.Count - 1);
         CurrentDataItemIndex = ScrollData!.GetIndex(ContainerOf(ItemContainers[nearest]).ItemID);
         PreviousDataItemIndex = ScrollData.GetIndex(ContainerOf(ItemContainers[before]).ItemID);
-        if (nearest == before || SelectedReference == _staysChosen) return;        // laid out anew with the first one chosen, or the same: no news
+        if (nearest == before || SelectedReference == _unreportedItem) return;     // a new layout has selected its first container, or the same item as before
         Notify(ScrollItemNotifyState.ItemSelected);
         PlayRandomSelectionSFX();
 
         float DistanceOf(int container) => Math.Abs(AlongOf(container) - middle);
     }
 
-    /// <summary>Twice the way from the middle of the chosen item to that of the next one, as a slow drag is measured by.</summary>
+    /// <summary>Returns the length against which slow drags are measured: twice the length of the selected item, plus one gap.</summary>
     public virtual float GetSelectedItemSpace()
     {
         if (SelectedIndex < 0 || SelectedIndex >= ItemContainers.Count) return 0;
@@ -273,13 +276,13 @@ public class ScrollItemController : BaseItemController
         return (Axis.LengthOf(bounds.Size) + shift + PaddingPerItem / 2) * 2;
     }
 
-    /// <summary>The one by which the list is laid out: at the beginning of the view, or at the centre.</summary>
-    private int ItemInPlace() => FirstItemAtBegin ? ScrollItemReferenceIndex[Enumerable.Range(0, ItemContainers.Count).MinBy(DistanceToBegin)] : GetSelectedComponentIndex();
+    /// <summary>Returns the item by which the list is aligned: the one at the beginning of the view, or the one at the centre.</summary>
+    private int GetAlignedItem() => FirstItemAtBegin ? ScrollItemReferenceIndex[Enumerable.Range(0, ItemContainers.Count).MinBy(DistanceToBegin)] : GetSelectedComponentIndex();
 
     private float DistanceToBegin(int container) =>
         Math.Abs(Axis.Along(BeginClippingPoint!.Position) - PaddingPerItem - Axis.LengthOf(BoundsOf(container).Extents) - Axis.Along(BoundsOf(container).Center));
 
-    /// <summary>0 if none shows it.</summary>
+    /// <summary>Returns 0 if no container shows the item.</summary>
     public virtual int GetItemContainerIndex(int dataIndex) => Math.Max(0, Array.IndexOf(ScrollItemReferenceIndex, dataIndex));
 
     public virtual int GetPreviousIndex(int index) => index <= 0 ? ItemContainers.Count - 1 : index - 1;
@@ -290,11 +293,11 @@ public class ScrollItemController : BaseItemController
     public virtual int GetTopIndex() => Outermost(1);
     public virtual int GetBottomIndex() => Outermost(-1);
 
-    private int Outermost(int way)
+    private int Outermost(int direction)
     {
         int outermost = 0;
         for (int i = 1; i < ItemContainers.Count; i++)
-            if (AlongOf(i) * way > AlongOf(outermost) * way) outermost = i;
+            if (AlongOf(i) * direction > AlongOf(outermost) * direction) outermost = i;
         return outermost;
     }
 
@@ -303,15 +306,15 @@ public class ScrollItemController : BaseItemController
     public SceneObject? GetItemContainerBefore(Vector3 position, string excludedId) => Nearest(GetItemContainersBefore(position), position, excludedId);
     public SceneObject? GetItemContainerAfter(Vector3 position, string excludedId) => Nearest(GetItemContainersAfter(position), position, excludedId);
 
-    private SceneObject? Nearest(List<SceneObject> among, Vector3 position, string excludedId) =>
-        among.Where(holder => ContainerOf(holder).ItemID != excludedId).MinBy(holder => Math.Abs(Axis.Along(holder.Transform.Position - position)));
+    private SceneObject? Nearest(List<SceneObject> containers, Vector3 position, string excludedId) =>
+        containers.Where(holder => ContainerOf(holder).ItemID != excludedId).MinBy(holder => Math.Abs(Axis.Along(holder.Transform.Position - position)));
 
-    // ---- Going somewhere ----
+    // ---- Scrolling ----
 
     public virtual bool CanScrollToIndex(int index) => HasItems && ItemContainers.Count > 1 && (IsLoopable || index >= 0 && index < ScrollData!.ComponentList.Count);
 
-    /// <param name="scrollToClosest">A list without ends takes the shorter way.</param>
-    /// <param name="ignoreCurrentIndex">If it is there already it goes round once.</param>
+    /// <param name="scrollToClosest">Whether a looping list takes the shorter way to the item.</param>
+    /// <param name="ignoreCurrentIndex">Whether a looping list scrolls all the way round if the item is selected already.</param>
     public virtual void ScrollTo(float velocity, int index, bool scrollToClosest, bool ignoreCurrentIndex)
     {
         if (CanScrollToIndex(index)) _behaviour?.ScrollTo(velocity, index, scrollToClosest, ignoreCurrentIndex);
@@ -333,7 +336,7 @@ public class ScrollItemController : BaseItemController
         if (SelectedReference >= 0) ScrollTo(ScrollVelocity, SelectedReference + items, true, false);
     }
 
-    /// <summary>At once.</summary>
+    /// <summary>Moves to an item without an animation.</summary>
     public override void SnapToItem(int index)
     {
         Initialize(false);
@@ -346,7 +349,7 @@ public class ScrollItemController : BaseItemController
         else Log.Warning("SnapToItem: Invalid index to snap to, requested name was: " + name);
     }
 
-    /// <summary>On and on, until it is stopped.</summary>
+    /// <summary>Keeps a looping list scrolling until it is stopped.</summary>
     public virtual void ScrollLoop(float velocity, bool upward)
     {
         if (IsLoopable) _behaviour?.ScrollLoop(velocity == 0 ? ScrollVelocity : Math.Abs(velocity), upward);
@@ -355,14 +358,14 @@ public class ScrollItemController : BaseItemController
     public virtual void StopScroll() => _behaviour?.StopScroll();
     public override void Scroll360Momentum() => (_behaviour as MomentumScrollBehaviour)?.Scroll360();
 
-    // ---- Where things stand ----
+    // ---- Layout ----
 
     internal float AlongOf(int container) => Axis.Along(ItemContainers[container].Transform.Position);
     internal Box BoundsOf(int container) => ItemContainers[container].Need<BoxCollider>().Bounds;
 
     protected override void InitContainers(int startItemIndex, bool isSnapping)
     {
-        _laidOutFor = ViewLength;
+        _layoutViewLength = ViewLength;
         EnableItemContainers(true);
         if (!HasItems) return;
         SelectedIndex = -1;
@@ -387,7 +390,7 @@ public class ScrollItemController : BaseItemController
         if (_behaviour is { } behaviour) behaviour.IsScrollable = CalculateScrollerDistance() > ClippingDistance;
     }
 
-    /// <summary>The whole list's length, with what is not shown just now.</summary>
+    /// <summary>Returns the length of the whole list, including the items that are not visible.</summary>
     public virtual float CalculateScrollerDistance()
     {
         if (!HasItems) return 0;
@@ -397,7 +400,7 @@ public class ScrollItemController : BaseItemController
         return distance;
     }
 
-    /// <summary>As it will stand in a container.</summary>
+    /// <summary>Returns the length that an item has in a container, in world units.</summary>
     private float LengthOf(ScrollDataItem item)
     {
         Vector3 size = default, center = default;
@@ -405,7 +408,7 @@ public class ScrollItemController : BaseItemController
         return Axis.LengthOf(size) * (ItemContainers.Count == 0 ? 1 : Axis.LengthOf(ItemContainers[0].Transform.WorldScale));
     }
 
-    /// <summary>Of the first and the last one only an edge need be seen. Without a spacing of their own all share the view.</summary>
+    /// <summary>Adds two to the items that fit completely, since the first and the last one may be cut off. Without fixed spacing, all items fit.</summary>
     protected override int CountVisibleItems()
     {
         var items = ScrollData!.ComponentList;
@@ -439,7 +442,7 @@ public class ScrollItemController : BaseItemController
         if (item >= 0 && item < ScrollData!.ComponentList.Count) Show(index, ScrollData.ComponentList[item], isSized: UseFixedSpacing);
     }
 
-    /// <summary>One after the other, from the begin clipping point.</summary>
+    /// <summary>Places the containers one after the other, starting at the begin clipping point.</summary>
     protected override void AdjustItemContainerPosition()
     {
         if (BeginClippingPoint is not { } begin) return;
@@ -453,23 +456,23 @@ public class ScrollItemController : BaseItemController
         }
     }
 
-    /// <summary>Puts the middle of a container there along the list, and lays it across as its item wants it.</summary>
-    internal void Place(int container, float middle)
+    /// <summary>Moves the centre of a container to a position along the list. Across the list, the container is aligned as its item requires.</summary>
+    internal void Place(int container, float center)
     {
-        var there = ItemContainers[container].Transform;
-        there.Position = Axis.MoveTo(there.Position, Axis.Along(there.Position) + middle - Axis.Along(BoundsOf(container).Center));
-        float shift = Axis.Across(there.Position - BoundsOf(container).Center);
-        there.LocalPosition = Axis.MoveAcross(there.LocalPosition, GetScrollItemContainerAdjustment(ContainerOf(ItemContainers[container])) + shift);
+        var transform = ItemContainers[container].Transform;
+        transform.Position = Axis.MoveTo(transform.Position, Axis.Along(transform.Position) + center - Axis.Along(BoundsOf(container).Center));
+        float shift = Axis.Across(transform.Position - BoundsOf(container).Center);
+        transform.LocalPosition = Axis.MoveAcross(transform.LocalPosition, GetScrollItemContainerAdjustment(ContainerOf(ItemContainers[container])) + shift);
     }
 
     public float GetScrollItemContainerAdjustment(ItemContainer scrollItemContainer)
     {
         if (scrollItemContainer.ScrollDataItem is not { } item || item.Alignment == ScrollDataItemAlignment.Center) return 0;
-        float away = item.AlignmentPadding + Axis.Across(scrollItemContainer.Object.Need<BoxCollider>().Bounds.Extents);
-        return item.Alignment == ScrollDataItemAlignment.LeftOrBottom ? away : -away;
+        float offset = item.AlignmentPadding + Axis.Across(scrollItemContainer.Object.Need<BoxCollider>().Bounds.Extents);
+        return item.Alignment == ScrollDataItemAlignment.LeftOrBottom ? offset : -offset;
     }
 
-    /// <summary>Brings an item to the beginning, as far as the list's end lets it, or to the centre.</summary>
+    /// <summary>Moves an item to the centre or, if <see cref="BaseItemController.FirstItemAtBegin"/> is set, to the beginning if possible.</summary>
     protected virtual void CenterItemContainers(int startingIndex)
     {
         if (_behaviour is not { } behaviour || BeginClippingPoint is not { } begin || CenterPoint is not { } center) return;
@@ -479,15 +482,15 @@ public class ScrollItemController : BaseItemController
             Move(Axis.Along(begin.Position) - AlongOf(container) - PaddingPerItem - Axis.LengthOf(BoundsOf(container).Extents));
         behaviour.ResetScrollState();
 
-        void Move(float way)
+        void Move(float distance)
         {
-            var position = Axis.MoveTo(Vector3.Zero, way);
-            if (way >= 0) behaviour.MoveUpwards(position);
+            var position = Axis.MoveTo(Vector3.Zero, distance);
+            if (distance >= 0) behaviour.MoveUpwards(position);
             else behaviour.MoveDownwards(position);
         }
     }
 
-    /// <summary>From now on the list as a whole is at zero.</summary>
+    /// <summary>Makes the current position of the whole list its origin.</summary>
     protected virtual void ResetScrollItemContainerOffset()
     {
         _behaviour?.ResetScrollPreviousPosition(Vector3.Zero);
@@ -500,7 +503,7 @@ public class ScrollItemController : BaseItemController
             ScrollItemContainersOffset[i] = Axis.MoveTo(ScrollItemContainersOffset[i], AlongOf(i) - Axis.Along(position));
     }
 
-    // ---- Fingers ----
+    // ---- Touches ----
 
     public override void OnNotify(ISubject subject, object? args)
     {
@@ -522,6 +525,6 @@ public class ScrollItemController : BaseItemController
             return;
         }
         NotifyObservers(touch);
-        if (IsItemControllerMoved && !IsScrolling) _behaviour!.ComeToRest();     // the finger has left the list on its way
+        if (IsItemControllerMoved && !IsScrolling) _behaviour!.ComeToRest();     // the touch has left the list while it was scrolling
     }
 }

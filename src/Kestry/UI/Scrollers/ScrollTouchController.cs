@@ -7,21 +7,21 @@ public enum ScrollTouchStates { TouchStart, TouchMove, TouchEnd, TouchFail }
 public enum ScrollTouchSubStates { TouchFail, TouchScroll, TouchOutside }
 
 /// <summary>
-/// The surface over a list on which fingers scroll it. Its collider lies before the containers, and lets every finger through to them: they find out
-/// whether it was a tap.
+/// The touch area that scrolls a list. Its collider is in front of the containers, but lets all touches through, because the containers themselves detect
+/// taps.
 /// </summary>
 public class ScrollTouchController : BaseTouchable, ITouchable
 {
     private Collider? _collider;
 
     [Authored] public BaseItemController? ScrollItemController { get; set; }
-    /// <summary>A finger that leaves the list across it scrolls no more.</summary>
+    /// <summary>Whether a touch stops scrolling when it leaves the area at right angles to the scroll direction.</summary>
     [Authored] public bool DraggingOutsideCancels { get; set; } = true;
-    /// <summary>None for the one in whose picture the finger has met it.</summary>
+    /// <summary>Null to use the camera whose ray hit the object.</summary>
     [Authored] public Camera? AssignedCamera { get; set { field = value; TouchComponent?.TouchHandler.AssignedCamera = value; } }
     [Authored] public bool HandleMutipleTouch { get; set; } = true;
     [Authored] public bool CancelPreviousTouches { get; set; } = true;
-    /// <summary>How far a finger goes before it scrolls: x for a list that lies, y for one that stands.</summary>
+    /// <summary>How far a touch has to move before it scrolls: x for horizontal lists, y for vertical ones.</summary>
     [Authored] public Vector2 DragDeltaTolerance { get; set; } = new(10);
     [Authored] public float TouchFactor { get; set; } = 1;
 
@@ -29,14 +29,14 @@ public class ScrollTouchController : BaseTouchable, ITouchable
     public Vector3 ScreenPoint { get; private set; }
     public Vector3 LastTouchedPosition { get; private set; }
     public TouchableComponent? TouchComponent { get; private set; }
-    /// <summary>Where the surface would be if it followed the finger. It stays; the items follow this.</summary>
+    /// <summary>The position that this area would have if it moved with the touch. The area itself stays in place; the items follow this position.</summary>
     public Vector3 DragPositionOffSet { get; private set; }
     public ScrollTouchStates TouchState { get; private set; }
     public ScrollTouchSubStates TouchSubState { get; private set; }
 
     private ScrollAxis Axis => new(ScrollItemController is { IsVertical: true });
 
-    // ---- Life ----
+    // ---- Lifecycle ----
 
     protected override void OnWake()
     {
@@ -68,15 +68,15 @@ public class ScrollTouchController : BaseTouchable, ITouchable
 
     public void CancelTouches() => TouchComponent?.TouchHandler.CancelAllTouches();
 
-    // ---- A finger ----
+    // ---- Touches ----
 
     public virtual bool OnTouchBegan(TouchEvent touch)
     {
-        if (ScrollItemController == null || TouchComponent?.TouchHandler.EventCamera is not { } viewer || ScrollItemController.IsItemContainerDragged || ScrollItemController.ItemContainers.Count == 0) return false;
+        if (ScrollItemController == null || TouchComponent?.TouchHandler.EventCamera is not { } camera || ScrollItemController.IsItemContainerDragged || ScrollItemController.ItemContainers.Count == 0) return false;
         (TouchState, TouchSubState) = (ScrollTouchStates.TouchStart, ScrollTouchSubStates.TouchFail);
         LastTouchedPosition = PointUnder(touch);
         DragPositionOffSet = Transform.Position;
-        ScreenPoint = viewer.WorldToScreen(Transform.Position);
+        ScreenPoint = camera.WorldToScreen(Transform.Position);
         OffSet = Transform.Position - LastTouchedPosition;
         return ScrollItemController.OnTouchStart(this);
     }
@@ -84,17 +84,17 @@ public class ScrollTouchController : BaseTouchable, ITouchable
     public virtual void OnTouchMoved(TouchEvent touch)
     {
         if (ScrollItemController == null) return;
-        if (ScrollItemController.IsItemContainerDragged) Tell(ScrollTouchSubStates.TouchFail);
+        if (ScrollItemController.IsItemContainerDragged) ReportMove(ScrollTouchSubStates.TouchFail);
         else
         {
-            var way = PointUnder(touch) - LastTouchedPosition;
-            DragPositionOffSet = (OffSet + LastTouchedPosition + way * TouchFactor) with { Z = Transform.Position.Z };
+            var movement = PointUnder(touch) - LastTouchedPosition;
+            DragPositionOffSet = (OffSet + LastTouchedPosition + movement * TouchFactor) with { Z = Transform.Position.Z };
             if (TouchSubState == ScrollTouchSubStates.TouchOutside) return;
-            if (DraggingOutsideCancels && !IsTouchInsideCollider(touch)) Tell(ScrollTouchSubStates.TouchOutside);
-            else if (TouchSubState == ScrollTouchSubStates.TouchScroll || IsScroll(way))
+            if (DraggingOutsideCancels && !IsTouchInsideCollider(touch)) ReportMove(ScrollTouchSubStates.TouchOutside);
+            else if (TouchSubState == ScrollTouchSubStates.TouchScroll || IsScroll(movement))
             {
                 TouchState = ScrollTouchStates.TouchMove;
-                Tell(ScrollTouchSubStates.TouchScroll);
+                ReportMove(ScrollTouchSubStates.TouchScroll);
             }
         }
     }
@@ -106,24 +106,24 @@ public class ScrollTouchController : BaseTouchable, ITouchable
         (TouchState, TouchSubState) = (ScrollTouchStates.TouchFail, ScrollTouchSubStates.TouchFail);
     }
 
-    private void Tell(ScrollTouchSubStates subState)
+    private void ReportMove(ScrollTouchSubStates subState)
     {
         TouchSubState = subState;
         ScrollItemController!.OnTouchMoved(this);
     }
 
-    /// <summary>Once it scrolls, it also does so close to where the finger came down.</summary>
-    private bool IsScroll(Vector3 way) => Axis.Along(way) != 0 && way.XY().Length() > Tolerance;
+    /// <summary>Returns whether the touch is far enough from its start to begin scrolling. Once it scrolls, it can also return to its start.</summary>
+    private bool IsScroll(Vector3 movement) => Axis.Along(movement) != 0 && movement.XY().Length() > Tolerance;
 
     internal float Tolerance => Axis.IsVertical ? DragDeltaTolerance.Y : DragDeltaTolerance.X;
 
-    /// <summary>Looks only across the list; along it a finger may go anywhere.</summary>
+    /// <summary>Only checks the direction at right angles to the list. Along the list, a touch can leave the area and still scroll.</summary>
     public virtual bool IsTouchInsideCollider(TouchEvent touch)
     {
-        if (_collider == null || TouchComponent?.TouchHandler.EventCamera is not { } viewer) return true;
-        float min = Axis.Across(viewer.WorldToScreen(_collider.Bounds.Min)), max = Axis.Across(viewer.WorldToScreen(_collider.Bounds.Max));
-        float finger = Axis.Across(new(touch.Position, 0));
-        return finger >= min && finger <= max;
+        if (_collider == null || TouchComponent?.TouchHandler.EventCamera is not { } camera) return true;
+        float min = Axis.Across(camera.WorldToScreen(_collider.Bounds.Min)), max = Axis.Across(camera.WorldToScreen(_collider.Bounds.Max));
+        float position = Axis.Across(new(touch.Position, 0));
+        return position >= min && position <= max;
     }
 
     private Vector3 PointUnder(TouchEvent touch) => TouchComponent?.TouchHandler.PointUnder(touch) ?? LastTouchedPosition;

@@ -8,21 +8,21 @@ using Kestry.UI.Scrollers;
 namespace Kestry.UI.Components;
 
 /// <summary>
-/// A window, its own box collider, in which a longer thing moves up and down or to and fro under a finger. There is never a gap before its beginning
-/// or after its end, and what lies outside the window is not drawn.
+/// A window, given by the component's own box collider, in which longer content scrolls vertically or horizontally. The content never leaves a gap at its
+/// beginning or end, and is clipped at the edges of the window.
 /// </summary>
 public class ScrollableView : Subject, ITouchable
 {
-    private const float Dust = 1e-10f;
+    private const float MinChangeSquared = 1e-10f;
 
     private static readonly object s_began = TouchPhase.Began, s_moved = TouchPhase.Moved, s_ended = TouchPhase.Ended;
 
     [Authored] public SceneObject? ScrollingObject;
-    /// <summary>They lose the finger when it begins to scroll.</summary>
+    /// <summary>Buttons that are cancelled when the content starts to scroll.</summary>
     [Authored] public List<UIButton> ButtonsToCancelOnMove = [];
     [Authored] public TouchPriority TouchPriority = TouchPriority.Interface6;
     [Authored] public bool IsVertical = true;
-    /// <summary>The window ends where the screen does.</summary>
+    /// <summary>Whether the parts of the window that are outside the screen are clipped.</summary>
     [Authored] public bool IsClipBoxToScreen;
     [Authored] public Transform? ParentRoot;
     [Authored] public bool HandleMultiTouches = true;
@@ -34,22 +34,22 @@ public class ScrollableView : Subject, ITouchable
     private BoxCollider? _boxCollider;
     private Collider? _content;
     private Vector3 _scrollingObjectHalfSize, _scrollingObjectBoundCenter, _lastPosition;
-    private float _cutBefore, _cutAfter, _cutAt;             // off the window at the edges of the screen
+    private float _clippedBefore, _clippedAfter, _clippedAt; // lengths that are clipped off the window, and the screen edge for which they were calculated
     private readonly Fling _fling = new();
-    private int? _finger;
+    private int? _touchId;
 
     public TouchableComponent? TouchableComponent { get; private set; }
 
     private ScrollAxis Axis => new(IsVertical);
     private float ScreenEdge => IsVertical ? ScreenUtility.HalfScreenHeight : ScreenUtility.HalfScreenWidth;
 
-    // ---- Life ----
+    // ---- Lifecycle ----
 
     protected override void OnStart()
     {
         TouchableComponent = new TouchableComponent(this, swallowsTouches: false) { TouchHandler = { HandleMultipleTouch = HandleMultiTouches } };
         TouchableComponent.RegisterTouchComponent(TouchPriority);
-        CameraManager.OnOrthograpicCameraSizeChanged += FollowScreen;
+        CameraManager.OnOrthograpicCameraSizeChanged += RefitToScreen;
         _boxCollider = Get<BoxCollider>();
         Refresh();
         SnapTopOrLeft();
@@ -58,7 +58,7 @@ public class ScrollableView : Subject, ITouchable
     protected override void OnDestroyed()
     {
         base.OnDestroyed();
-        CameraManager.OnOrthograpicCameraSizeChanged -= FollowScreen;
+        CameraManager.OnOrthograpicCameraSizeChanged -= RefitToScreen;
         TouchableComponent?.UnregisterTouchComponent();
         TouchableComponent = null;
     }
@@ -71,13 +71,13 @@ public class ScrollableView : Subject, ITouchable
         if (content == _content && IsSame(Transform.Position, position) && IsSame(size, _scrollingObjectHalfSize) && IsSame(center, _scrollingObjectBoundCenter)) return;
         Refit();
 
-        static bool IsSame(Vector3 before, Vector3 now) => Vector3.DistanceSquared(before, now) < Dust;
+        static bool IsSame(Vector3 before, Vector3 now) => Vector3.DistanceSquared(before, now) < MinChangeSquared;
     }
 
-    /// <summary>Each page that opens says how much is seen, mostly as before.</summary>
-    private void FollowScreen()
+    /// <summary>Each view that opens raises this event as well, usually without a new size. Refits the window only if the screen's edge has moved.</summary>
+    private void RefitToScreen()
     {
-        if (IsClipBoxToScreen && _cutAt != ScreenEdge) Refit();
+        if (IsClipBoxToScreen && _clippedAt != ScreenEdge) Refit();
     }
 
     private void Refit()
@@ -111,19 +111,19 @@ public class ScrollableView : Subject, ITouchable
         (_scrollingObjectHalfSize, _scrollingObjectBoundCenter) = (bounds.Extents, bounds.Center - ScrollingObject.Transform.VisualPosition);
     }
 
-    /// <summary>Cuts off what sticks out of the screen, each time from the whole window.</summary>
+    /// <summary>Clips the parts of the window that are outside the screen. Restores those that have moved back onto it.</summary>
     protected virtual void ClipBoxToScreen()
     {
-        float edge = _cutAt = ScreenEdge;
+        float edge = _clippedAt = ScreenEdge;
         if (_boxCollider == null || edge == 0) return;
         var axis = Axis;
         float half = axis.LengthOf(_boxCollider.Size) / 2;
-        float place = axis.Along(Transform.Position - (ParentRoot == null ? Vector3.Zero : ParentRoot.Position)), middle = place + axis.Along(_boxCollider.Center);
-        float end = middle - half - _cutAfter, beginning = middle + half + _cutBefore;
-        float seenEnd = Math.Clamp(-edge, end, beginning), seenBeginning = Math.Clamp(edge, end, beginning);
-        (_cutAfter, _cutBefore) = (seenEnd - end, beginning - seenBeginning);
-        _boxCollider.Size = axis.Resize(_boxCollider.Size, seenBeginning - seenEnd);
-        _boxCollider.Center = axis.MoveTo(_boxCollider.Center, (seenBeginning + seenEnd) / 2 - place);
+        float position = axis.Along(Transform.Position - (ParentRoot == null ? Vector3.Zero : ParentRoot.Position)), center = position + axis.Along(_boxCollider.Center);
+        float end = center - half - _clippedAfter, beginning = center + half + _clippedBefore;
+        float visibleEnd = Math.Clamp(-edge, end, beginning), visibleBeginning = Math.Clamp(edge, end, beginning);
+        (_clippedAfter, _clippedBefore) = (visibleEnd - end, beginning - visibleBeginning);
+        _boxCollider.Size = axis.Resize(_boxCollider.Size, visibleBeginning - visibleEnd);
+        _boxCollider.Center = axis.MoveTo(_boxCollider.Center, (visibleBeginning + visibleEnd) / 2 - position);
     }
 
     public virtual void UpdateClipingShader(Transform parent, float clipPosTopOrLeft, float clipPosBottomOrRight, Shader? clipShader, Shader? clipTextShader)
@@ -137,7 +137,7 @@ public class ScrollableView : Subject, ITouchable
         foreach (var child in parent.Children) UpdateClipingShader(child, clipPosTopOrLeft, clipPosBottomOrRight, clipShader, clipTextShader);
     }
 
-    // ---- Where things are; numbers of the world ----
+    // ---- Edges of the window and its content, in world coordinates ----
 
     public float GetScrollViewTopOrLeft() => WindowEdge(1) * Axis.Sign;
     public float GetScrollViewBottomOrRight() => WindowEdge(-1) * Axis.Sign;
@@ -156,38 +156,38 @@ public class ScrollableView : Subject, ITouchable
     private void Snap(int side)
     {
         if (_boxCollider == null || ScrollingObject == null) return;
-        var there = ScrollingObject.Transform;
-        float along = Axis.Along(there.Position) + WindowEdge(side) - ContentEdge(side);
-        there.Position = Axis.MoveTo(Transform.Position, along) with { Z = there.Position.Z };
+        var content = ScrollingObject.Transform;
+        float along = Axis.Along(content.Position) + WindowEdge(side) - ContentEdge(side);
+        content.Position = Axis.MoveTo(Transform.Position, along) with { Z = content.Position.Z };
         _fling.Stop();
     }
 
     public void MoveWithDelta(float delta)
     {
         if (ScrollingObject == null) return;
-        var there = ScrollingObject.Transform;
-        there.Position = Axis.MoveTo(there.Position, Axis.Along(there.Position) + delta * Axis.Sign);
+        var content = ScrollingObject.Transform;
+        content.Position = Axis.MoveTo(content.Position, Axis.Along(content.Position) + delta * Axis.Sign);
         if (ContentEdge(-1) > WindowEdge(-1)) SnapBottomOrRight();
-        if (ContentEdge(1) < WindowEdge(1)) SnapTopOrLeft(); // last: what is shorter stays at the beginning
+        if (ContentEdge(1) < WindowEdge(1)) SnapTopOrLeft(); // last, so that content shorter than the window stays at the beginning
         NotifyObservers(s_moved);
     }
 
-    // ---- A finger ----
+    // ---- Touches ----
 
     public virtual bool OnTouchBegan(TouchEvent touch)
     {
-        if (_finger is not null) return false;               // one is enough
-        _fling.Begin(PlaceOf(touch));
+        if (_touchId is not null) return false;              // only one touch can scroll at a time
+        _fling.Begin(GetPositionAlong(touch));
         NotifyObservers(s_began);
         if (_boxCollider == null || Axis.LengthOf(_scrollingObjectHalfSize) <= Axis.LengthOf(_boxCollider.Bounds.Extents)) return false;
-        _finger = touch.FingerId;
+        _touchId = touch.FingerId;
         return true;
     }
 
     public virtual void OnTouchMoved(TouchEvent touch)
     {
         bool wasDragging = _fling.IsDragging;
-        float delta = _fling.Follow(PlaceOf(touch), TouchableComponent!.TouchHandler);
+        float delta = _fling.Follow(GetPositionAlong(touch), TouchableComponent!.TouchHandler);
         if (wasDragging) MoveWithDelta(delta);
         else if (_fling.IsDragging)
             foreach (var button in ButtonsToCancelOnMove)
@@ -196,13 +196,13 @@ public class ScrollableView : Subject, ITouchable
 
     public virtual void OnTouchEnded(TouchEvent touch)
     {
-        _finger = null;
+        _touchId = null;
         _fling.End();
         NotifyObservers(s_ended);
     }
 
-    private float PlaceOf(TouchEvent touch) => IsVertical ? touch.Position.Y : touch.Position.X;
+    private float GetPositionAlong(TouchEvent touch) => IsVertical ? touch.Position.Y : touch.Position.X;
 
-    /// <remarks>Nobody in this program asks it.</remarks>
+    /// <remarks>Not used by this app.</remarks>
     public static bool IsRunning4XResolution() => CoreServices.Get<IHardwareService>()?.GetDevice<IDisplay>(0) is { DensityScale: >= 3 };
 }

@@ -2,16 +2,16 @@ using Kestry.UI.Scrollers;
 
 namespace Kestry.Tests.Touch.Scrolling;
 
-/// <summary>Lists of all kinds, pulled, flung and sent at random, while their items and the shape of their page change.</summary>
+/// <summary>Drags and scrolls lists of all kinds at random, while their items and the size of their view change.</summary>
 public sealed class RandomListTests : IDisposable
 {
-    private const int Acts = 12;
+    private const int StepCount = 12;
 
     private readonly Play _play = new();
     private Random _dice = new(0);
     private Tray<ScrollItemController> _tray = null!;
-    private float _half;                                     // of the view
-    private int _made;
+    private float _halfLength;                               // of the view
+    private int _createdItems;
 
     private ScrollItemController List => _tray.List;
     private List<ScrollDataItem> Items => List.ScrollData!.ComponentList;
@@ -19,34 +19,34 @@ public sealed class RandomListTests : IDisposable
     public void Dispose() => _play.Dispose();
 
     [Fact]
-    public void Whatever_happens_a_list_at_rest_is_full_and_a_tap_means_what_lies_under_the_finger()
+    public void List_at_rest_is_filled_and_detects_taps_after_random_actions()
     {
         for (int seed = 0; seed < 60; seed++)
         {
             _play.Restart();
             _dice = new(seed);
-            Make();
-            var story = $"seed {seed}:";
-            for (int i = 0; i < Acts; i++)
+            CreateList();
+            var history = $"seed {seed}:";
+            for (int i = 0; i < StepCount; i++)
             {
-                Look(story);
-                story += " " + Act();
-                Rest();
+                CheckView(history);
+                history += " | " + DoRandomAction();
+                WaitUntilStopped();
             }
-            Look(story);
-            for (int item = 0; item < Items.Count; item++) Assert.True(CanBeTapped(item), $"{story}: nobody can tap {item}");
+            CheckView(history);
+            for (int item = 0; item < Items.Count; item++) Assert.True(CanBeTapped(item), $"{history}: item {item} cannot be tapped");
         }
     }
 
-    private void Make()
+    private void CreateList()
     {
-        _made = 0;
+        _createdItems = 0;
         _tray = new(_play, 1, _dice.Next(2) == 0, list =>
         {
             list.ScrollBehaviourType = (ScrollItemBehaviour)_dice.Next(3);
             (list.IsLoopable, list.SnapItems, list.FirstItemAtBegin, list.EvenlySpaceNonScrollable) = (_dice.Next(4) == 0, _dice.Next(4) == 0, _dice.Next(3) > 0, _dice.Next(3) > 0);
             list.SnapSpeed = _dice.Next(2) * 800;
-            list.FirstItemAtBegin |= list.IsLoopable;        // of a short one without ends that stands around its centre, an end may stick out
+            list.FirstItemAtBegin |= list.IsLoopable;        // a short looping list that is arranged around its centre may extend beyond the view
         });
         for (int i = _dice.Next(25); i >= 0; i--) AddItem();
         Objects.DestroyNow(Items[0].Object);
@@ -56,39 +56,39 @@ public sealed class RandomListTests : IDisposable
 
     private void AddItem()
     {
-        var item = Objects.New($"Item{1000 + _made}", List.ScrollData!.Transform).Add<ScrollDataItem>();
-        (item.ItemID, item.ToBeDisplayed) = ($"{1000 + _made++}", Objects.New("Picture", item.Transform));
-        float length = List.SnapItems ? 90 : _dice.Next(2, 17) * 10;       // the middle of one must not be farther away than the end of the list
+        var item = Objects.New($"Item{1000 + _createdItems}", List.ScrollData!.Transform).Add<ScrollDataItem>();
+        (item.ItemID, item.ToBeDisplayed) = ($"{1000 + _createdItems++}", Objects.New("Picture", item.Transform));
+        float length = List.SnapItems ? 90 : _dice.Next(2, 17) * 10;       // otherwise the end of the list could keep an item from snapping to the centre
         item.ToBeDisplayed.Add<BoxCollider>().Size = List.IsVertical ? new(90, length, 1) : new(length, 90, 1);
         List.ScrollData = List.ScrollData;
     }
 
     private void Reshape()
     {
-        _half = _dice.Next(10, 33) * 10;
-        (List.BeginClippingPoint!.Position, List.EndClippingPoint!.Position) = (_tray.Way(-_half), _tray.Way(_half));
-        Objects.Find("Surface")!.Get<BoxCollider>()!.Size = new(List.IsVertical ? 120 : 2 * _half + 100, List.IsVertical ? 2 * _half + 100 : 120, 1);
+        _halfLength = _dice.Next(10, 33) * 10;
+        (List.BeginClippingPoint!.Position, List.EndClippingPoint!.Position) = (_tray.Offset(-_halfLength), _tray.Offset(_halfLength));
+        Objects.Find("Surface")!.Get<BoxCollider>()!.Size = new(List.IsVertical ? 120 : 2 * _halfLength + 100, List.IsVertical ? 2 * _halfLength + 100 : 120, 1);
     }
 
-    private string Act()
+    private string DoRandomAction()
     {
         int item = _dice.Next(Items.Count);
         switch (_dice.Next(6))
         {
-            case 0: List.ScrollTo(_dice.Next(300, 2000), item, true, false); return $"to {item}";
-            case 1: List.SnapToItem(item); return $"at {item}";
-            case 2: return Change();
+            case 0: List.ScrollTo(_dice.Next(300, 2000), item, true, false); return $"scroll to {item}";
+            case 1: List.SnapToItem(item); return $"snap to {item}";
+            case 2: return DoRandomChange();
             default:
-                float from = _dice.Next((int)-_half + 5, (int)_half - 5), to = from + _dice.Next(-400, 400);
+                float from = _dice.Next((int)-_halfLength + 5, (int)_halfLength - 5), to = from + _dice.Next(-400, 400);
                 _play.Hand.Drag(_tray.Point(from), _tray.Point(to), _dice.Next(1, 15));
-                var pull = $"{from}>{to}";
-                if (_dice.Next(4) == 0) pull += " while " + Change();
+                var drag = $"drag from {from} to {to}";
+                if (_dice.Next(4) == 0) drag += ", and before its end " + DoRandomChange();
                 _play.Hand.Lift();
-                return pull;
+                return drag;
         }
     }
 
-    private string Change()
+    private string DoRandomChange()
     {
         int item = _dice.Next(Items.Count), kind = _dice.Next(4);
         if (kind == 0) AddItem();
@@ -98,71 +98,71 @@ public sealed class RandomListTests : IDisposable
             Objects.DestroyNow(Items[item].Object);
             List.ResetScrollController();
         }
-        return kind == 0 ? "one comes" : kind > 1 ? $"half the view becomes {_half}" : $"{item} goes";
+        return kind == 0 ? "add an item" : kind > 1 ? $"set half the view length to {_halfLength}" : $"remove item {item}";
     }
 
-    private void Rest()
+    private void WaitUntilStopped()
     {
-        _tray.Rest();
+        _tray.WaitUntilStopped();
         _play.Step(2);
     }
 
-    /// <summary>From the beginning of the view to its end.</summary>
-    private List<(int Item, float From, float To)> Seen()
+    /// <summary>Returns the visible items in their order, with the positions of their edges.</summary>
+    private List<(int Item, float From, float To)> GetVisibleItems()
     {
-        var seen = new List<(int Item, float From, float To)>();
+        var visible = new List<(int Item, float From, float To)>();
         foreach (var holder in List.ItemContainers)
         {
             var bounds = holder.Need<BoxCollider>().Bounds;
             var (from, to) = List.IsVertical ? (-bounds.Max.Y, -bounds.Min.Y) : (bounds.Min.X, bounds.Max.X);
-            if (to > 1 - _half && from < _half - 1) seen.Add((Items.IndexOf(holder.Need<ItemContainer>().ScrollDataItem!), from, to));
+            if (to > 1 - _halfLength && from < _halfLength - 1) visible.Add((Items.IndexOf(holder.Need<ItemContainer>().ScrollDataItem!), from, to));
         }
-        seen.Sort(static (a, b) => a.From.CompareTo(b.From));
-        return seen;
+        visible.Sort(static (a, b) => a.From.CompareTo(b.From));
+        return visible;
     }
 
-    private void Look(string story)
+    private void CheckView(string history)
     {
-        var seen = Seen();
-        story += $" [{string.Join(' ', seen)}]";
-        for (int i = 1; i < seen.Count; i++)
+        var visible = GetVisibleItems();
+        history += $" [{string.Join(' ', visible)}]";
+        for (int i = 1; i < visible.Count; i++)
         {
-            Assert.True((seen[i - 1].Item + 1) % Items.Count == seen[i].Item, story);
-            Assert.True(Math.Abs(seen[i].From - seen[i - 1].To - List.PaddingPerItem) < 1, story);
+            Assert.True((visible[i - 1].Item + 1) % Items.Count == visible[i].Item, history);
+            Assert.True(Math.Abs(visible[i].From - visible[i - 1].To - List.PaddingPerItem) < 1, history);
         }
-        float edge = _half - List.PaddingPerItem - 2;
-        bool isWhole = !List.IsScrollable && seen.Count == Items.Count;
-        Assert.True(isWhole || List.IsLoopable || seen[0].From < -edge && seen[^1].To > edge, story);
+        float edge = _halfLength - List.PaddingPerItem - 2;
+        bool isWhole = !List.IsScrollable && visible.Count == Items.Count;
+        Assert.True(isWhole || List.IsLoopable || visible[0].From < -edge && visible[^1].To > edge, history);
 
-        float finger = _dice.Next((int)-_half + 3, (int)_half - 3);
-        if (seen.Exists(item => Math.Abs(item.From - finger) < 2 || Math.Abs(item.To - finger) < 2)) return;
-        int under = seen.FindIndex(item => item.From < finger && item.To > finger);
-        Assert.True(Tap(finger) == (under < 0 ? null : Items[seen[under].Item].ItemID), $"{story} {finger}");
+        float position = _dice.Next((int)-_halfLength + 3, (int)_halfLength - 3);
+        if (visible.Exists(item => Math.Abs(item.From - position) < 2 || Math.Abs(item.To - position) < 2)) return;
+        int under = visible.FindIndex(item => item.From < position && item.To > position);
+        Assert.True(Tap(position) == (under < 0 ? null : Items[visible[under].Item].ItemID), $"{history} {position}");
     }
 
-    /// <summary>Who was meant.</summary>
-    private string? Tap(float place)
+    /// <summary>Taps a position, and returns the ID of the item that the list has reported. Null if there was none.</summary>
+    private string? Tap(float position)
     {
-        _tray.Notes.TakeEvents();
-        _play.Hand.Tap(_tray.Point(place));
-        var heard = _tray.Notes.TakeEvents().Split(' ').FirstOrDefault(static note => note.StartsWith("tap", StringComparison.Ordinal));
-        Rest();
-        return heard?[3..];
+        _tray.Recorder.TakeEvents();
+        _play.Hand.Tap(_tray.Point(position));
+        var tapped = _tray.Recorder.TakeEvents().Split(' ').FirstOrDefault(static entry => entry.StartsWith("tap", StringComparison.Ordinal));
+        WaitUntilStopped();
+        return tapped?[3..];
     }
 
     private bool CanBeTapped(int item)
     {
-        for (int pull = 0; pull < 80; pull++)
+        for (int drag = 0; drag < 80; drag++)
         {
-            var seen = Seen();
-            var (_, from, to) = seen.Find(one => one.Item == item);
-            if (Math.Min(to, _half) - Math.Max(from, -_half) > 12) return Tap((Math.Min(to, _half) + Math.Max(from, -_half)) / 2) == Items[item].ItemID;
-            float way = Math.Min(_half, 40 + pull % 12 * 10) * (List.IsLoopable || item > seen[0].Item ? 1 : -1);         // farther, if that was not enough
-            _play.Hand.Drag(_tray.Point(way), _tray.Point(-way));
-            _play.Step(2);                                   // it is not flung
-            _play.Hand.Move(_tray.Point(-way));
+            var visible = GetVisibleItems();
+            var (_, from, to) = visible.Find(candidate => candidate.Item == item);
+            if (Math.Min(to, _halfLength) - Math.Max(from, -_halfLength) > 12) return Tap((Math.Min(to, _halfLength) + Math.Max(from, -_halfLength)) / 2) == Items[item].ItemID;
+            float distance = Math.Min(_halfLength, 40 + drag % 12 * 10) * (List.IsLoopable || item > visible[0].Item ? 1 : -1); // longer drags if the shorter ones were not enough
+            _play.Hand.Drag(_tray.Point(distance), _tray.Point(-distance));
+            _play.Step(2);                                   // pause, so that the list does not continue to scroll
+            _play.Hand.Move(_tray.Point(-distance));
             _play.Hand.Lift();
-            Rest();
+            WaitUntilStopped();
         }
         return false;
     }

@@ -13,8 +13,8 @@ public sealed class ScrollableViewTests : IDisposable
 
     public void Dispose() => _play.Dispose();
 
-    /// <summary>A window 200 long over something 1000 long whose collider is not in its middle. One pixel is one unit.</summary>
-    private (ScrollableView View, BoxCollider Content) Open(bool isVertical, float length = 1000)
+    /// <summary>Creates a window with a length of 200 for content with a length of 1000, whose collider is not centred. One pixel is one unit.</summary>
+    private (ScrollableView View, BoxCollider Content) CreateView(bool isVertical, float length = 1000)
     {
         var camera = Objects.New("Camera").Add<Camera>();
         camera.Transform.Position = new(0, 0, -100);
@@ -30,81 +30,81 @@ public sealed class ScrollableViewTests : IDisposable
         return (view, content);
     }
 
-    /// <summary>How far the beginning has gone out of the window.</summary>
-    private static float Gone(ScrollableView view) => MathF.Round(Math.Abs(view.GetScrollingObjectTopOrLeft() - view.GetScrollViewTopOrLeft()), 1);
+    /// <summary>Returns how far the beginning of the content has been scrolled out of the window.</summary>
+    private static float GetScrolledDistance(ScrollableView view) => MathF.Round(Math.Abs(view.GetScrollingObjectTopOrLeft() - view.GetScrollViewTopOrLeft()), 1);
 
     [Theory]
-    [InlineData(8, 0)]                                       // a finger that trembles
-    [InlineData(60, 40)]                                     // the first move of 20 only begins it
-    [InlineData(-60, 0)]                                     // there is nothing before the beginning
-    [InlineData(3000, 800)]                                  // nor after the end
-    public void What_is_longer_than_its_window_follows_the_finger(float way, float gone)
+    [InlineData(8, 0)]                                       // an unsteady finger
+    [InlineData(60, 40)]                                     // the first 20 only start the drag
+    [InlineData(-60, 0)]                                     // not beyond the beginning
+    [InlineData(3000, 800)]                                  // not beyond the end
+    public void Content_follows_the_touch_but_not_beyond_its_ends(float distance, float scrolled)
     {
         foreach (bool isVertical in (bool[])[true, false])
         {
             using var play = new Play();
-            var (view, _) = new ScrollableViewTests().Open(isVertical);
-            var to = isVertical ? new Vector2(0, way) : new(-way, 0);
+            var (view, _) = new ScrollableViewTests().CreateView(isVertical);
+            var to = isVertical ? new Vector2(0, distance) : new(-distance, 0);
             play.Hand.Drag(Middle, Middle + to, frames: 3);
-            Assert.Equal((isVertical, gone), (isVertical, Gone(view)));
+            Assert.Equal((isVertical, scrolled), (isVertical, GetScrolledDistance(view)));
         }
     }
 
     [Fact]
-    public void What_is_pushed_comes_to_rest_where_it_was()
+    public void Content_returns_to_its_position_after_a_punch_animation()
     {
-        var (view, content) = Open(isVertical: true);
+        var (view, content) = CreateView(isVertical: true);
         content.Transform.PunchPosition(new(0, 30, 0), 0.5f);
         _play.StepFor(1);
-        Assert.Equal(0, Gone(view));
+        Assert.Equal(0, GetScrolledDistance(view));
     }
 
     [Fact]
-    public void In_a_large_window_it_goes_no_farther_than_the_finger()
+    public void Content_moves_as_far_as_the_touch_at_any_resolution()
     {
         Display.Main.RenderingSize *= 3;
-        var (view, _) = Open(isVertical: true);
+        var (view, _) = CreateView(isVertical: true);
         _play.Hand.Drag(Middle * 3, Middle * 3 + new Vector2(0, 180), frames: 3);
-        Assert.Equal(40, Gone(view));
+        Assert.Equal(40, GetScrolledDistance(view));
     }
 
-    [Theory, InlineData(0, 40 + 300 * 300 / 800f), InlineData(0.5f, 40)]                        // unless the finger has stopped it
-    public void It_glides_on_until_it_has_slowed_down(float rested, float gone)
+    [Theory, InlineData(0, 40 + 300 * 300 / 800f), InlineData(0.5f, 40)]                        // a touch that rests before it ends stops the content
+    public void Content_glides_to_a_stop_unless_the_touch_rests_before_it_ends(float restSeconds, float scrolled)
     {
-        var (view, _) = Open(isVertical: true);
+        var (view, _) = CreateView(isVertical: true);
         _play.Hand.Drag(Middle, Middle + new Vector2(0, 60), frames: 3);
-        _play.StepFor(rested);
+        _play.StepFor(restSeconds);
         _play.Hand.Lift();
         _play.StepFor(1);
-        Assert.Equal(gone, Gone(view), 5f);
-        float rest = Gone(view);
+        Assert.Equal(scrolled, GetScrolledDistance(view), 5f);
+        float stopped = GetScrolledDistance(view);
         _play.StepFor(0.5f);
-        Assert.Equal(rest, Gone(view));
+        Assert.Equal(stopped, GetScrolledDistance(view));
     }
 
-    /// <summary>A page slides in, past the edge of the screen or out at the other.</summary>
+    /// <summary>A view slides in from one edge of the screen, and out at the opposite edge.</summary>
     [Theory, InlineData(true), InlineData(false)]
-    public void A_window_ends_where_the_screen_does_and_is_whole_again_when_it_has_come_in(bool isVertical)
+    public void Window_is_clipped_at_the_edges_of_the_screen_and_restored_inside(bool isVertical)
     {
-        var (view, content) = Open(isVertical);
+        var (view, content) = CreateView(isVertical);
         content.Transform.SetParent(view.Transform);
         view.IsClipBoxToScreen = true;
         var screen = Kestry.Cameras.CameraManager.Instance.GUICamera!;
         float half = screen.OrthographicSize * (isVertical ? 1 : screen.Aspect);
-        foreach (var (away, size) in ((float, float)[])[(half + 300, 0), (half, 100), (half - 70, 170), (0, 200), (-half + 50, 150), (-half - 300, 0), (0, 200)])
+        foreach (var (position, size) in ((float, float)[])[(half + 300, 0), (half, 100), (half - 70, 170), (0, 200), (-half + 50, 150), (-half - 300, 0), (0, 200)])
         {
-            view.Transform.Position = isVertical ? new(0, away, 0) : new(away, 0, 0);
+            view.Transform.Position = isVertical ? new(0, position, 0) : new(position, 0, 0);
             _play.Step();
             var window = view.Get<BoxCollider>()!.Size;
-            Assert.Equal((away, size), (away, MathF.Round(isVertical ? window.Y : window.X)));
+            Assert.Equal((position, size), (position, MathF.Round(isVertical ? window.Y : window.X)));
         }
-        Assert.Equal(0, Gone(view));
+        Assert.Equal(0, GetScrolledDistance(view));
     }
 
     [Theory, InlineData(1024), InlineData(1366)]
-    public void Its_end_can_be_seen_also_when_the_screen_has_got_another_shape(float width)
+    public void End_of_the_content_is_reachable_after_the_aspect_ratio_changes(float width)
     {
-        var (view, content) = Open(isVertical: false, length: 6000);
+        var (view, content) = CreateView(isVertical: false, length: 6000);
         view.Get<BoxCollider>()!.Size = new(4000, 200, 1);
         view.IsClipBoxToScreen = true;
         view.Refresh();
@@ -115,62 +115,62 @@ public sealed class ScrollableViewTests : IDisposable
         Assert.Equal(screen.PixelRect.XMax, screen.WorldToScreen(content.Bounds.Max).X, 2f);
     }
 
-    private sealed class Ears : Kestry.Patterns.Observer.Observer
+    private sealed class MoveCounter : Kestry.Patterns.Observer.Observer
     {
         public int Moves { get; private set; }
         public override void OnNotify(Kestry.Patterns.Observer.ISubject subject, object? args) => Moves += args is TouchPhase.Moved ? 1 : 0;
     }
 
-    /// <summary>Each asks anew how much the cameras are to see.</summary>
+    /// <summary>Each view that opens raises the event of the camera manager, usually without a change of the size.</summary>
     [Theory, InlineData(false), InlineData(true)]
-    public void Nothing_moves_in_it_because_another_page_opens(bool endsWithScreen)
+    public void Content_does_not_move_when_another_view_opens(bool endsWithScreen)
     {
-        var (view, _) = Open(isVertical: true);
+        var (view, _) = CreateView(isVertical: true);
         view.IsClipBoxToScreen = endsWithScreen;
         view.Refresh();
-        var ears = Objects.New("Ears").Add<Ears>();
-        view.RegisterObserver(ears);
+        var counter = Objects.New("Ears").Add<MoveCounter>();
+        view.RegisterObserver(counter);
         Kestry.Cameras.CameraManager.Instance.ChangeOrthographicSize(Kestry.Cameras.CameraManager.Instance.GUICamera!.OrthographicSize);
         _play.Step();
-        Assert.Equal(0, ears.Moves);
+        Assert.Equal(0, counter.Moves);
     }
 
     [Fact]
-    public void A_second_finger_does_not_make_it_leap()
+    public void Second_touch_does_not_make_the_content_jump()
     {
-        var (view, _) = Open(isVertical: true);
+        var (view, _) = CreateView(isVertical: true);
         _play.Hand.Drag(Middle - new Vector2(0, 80), Middle - new Vector2(0, 20), frames: 3);
-        float before = Gone(view);
+        float before = GetScrolledDistance(view);
         Input.Devices.Touches[1] = Middle + new Vector2(0, 90);
         _play.Step();
         Input.Devices.Touches[1] = Middle + new Vector2(0, 95);
         _play.Hand.Move(Middle - new Vector2(0, 15));
-        Assert.Equal(before + 5, Gone(view), 0.1f);
+        Assert.Equal(before + 5, GetScrolledDistance(view), 0.1f);
     }
 
     [Fact]
-    public void What_is_shorter_stays_and_what_shrinks_comes_back()
+    public void Content_stays_within_its_window_when_its_length_changes()
     {
-        var (view, content) = Open(isVertical: true, length: 150);
+        var (view, content) = CreateView(isVertical: true, length: 150);
         _play.Hand.Drag(Middle, Middle + new Vector2(0, 60));
         _play.Hand.Lift();
-        Assert.Equal(0, Gone(view));
+        Assert.Equal(0, GetScrolledDistance(view));
         content.Size = new(100, 180, 1);
         _play.Step(2);
-        Assert.Equal(0, Gone(view));
+        Assert.Equal(0, GetScrolledDistance(view));
         content.Size = new(100, 1000, 1);
         _play.Step(2);
         view.SnapBottomOrRight();
-        Assert.Equal(800, Gone(view));
+        Assert.Equal(800, GetScrolledDistance(view));
         content.Size = new(100, 500, 1);
         _play.Step(2);
-        Assert.Equal(300, Gone(view));
+        Assert.Equal(300, GetScrolledDistance(view));
     }
 
     [Fact]
-    public void Another_page_takes_the_place_of_the_first_one()
+    public void Scrolling_object_can_be_replaced()
     {
-        var (view, first) = Open(isVertical: true);
+        var (view, first) = CreateView(isVertical: true);
         first.Object.SetActive(false);
         var second = Objects.New("Second").Add<BoxCollider>();
         second.Size = new(100, 400, 1);

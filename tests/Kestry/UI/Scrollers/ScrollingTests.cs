@@ -5,89 +5,89 @@ namespace Kestry.Tests.Touch.Scrolling;
 
 public sealed class ScrollingTests
 {
-    /// <summary>How the list is moved, and what is seen of it afterwards.</summary>
+    /// <summary>How the list is moved, and which items it shows afterwards.</summary>
     [Theory]
-    [InlineData("nothing", "0 1 2 3 4 @-195")]
-    [InlineData("a finger's rest", "0 1 2 3 4 @-195")]
-    [InlineData("back a little", "0 1 2 3 4 @-195")]
-    [InlineData("on by two", "2 3 4 5 6 @-195")]
-    [InlineData("on by two and back again", "0 1 2 3 4 @-195")]
-    [InlineData("on for ever", "15 16 17 18 19 @-205")]
-    [InlineData("against the end and back by one", "14 15 16 17 18 @-205")]
-    [InlineData("across", "0 1 2 3 4 @-195")]
-    [InlineData("to an item", "8 9 10 11 12 @-200")]
-    [InlineData("to an item in slow frames", "8 9 10 11 12 @-200")]
-    [InlineData("to an item at once", "12 13 14 15 16 @-195")]
-    [InlineData("to an item at once, then to another", "8 9 10 11 12 @-200")]
-    public void A_list_ends_up_where_it_was_sent(string how, string view)
+    [InlineData("no movement", "0 1 2 3 4 @-195")]
+    [InlineData("unsteady touch", "0 1 2 3 4 @-195")]
+    [InlineData("drag beyond the beginning", "0 1 2 3 4 @-195")]
+    [InlineData("drag by two items", "2 3 4 5 6 @-195")]
+    [InlineData("drag by two items and back", "0 1 2 3 4 @-195")]
+    [InlineData("drag to the end", "15 16 17 18 19 @-205")]
+    [InlineData("drag beyond the end and back by one item", "14 15 16 17 18 @-205")]
+    [InlineData("drag sideways", "0 1 2 3 4 @-195")]
+    [InlineData("scroll to an item", "8 9 10 11 12 @-200")]
+    [InlineData("scroll to an item in long frames", "8 9 10 11 12 @-200")]
+    [InlineData("snap to an item", "12 13 14 15 16 @-195")]
+    [InlineData("snap to an item and scroll to another one", "8 9 10 11 12 @-200")]
+    public void List_shows_the_right_items_after_each_movement(string movement, string view)
     {
         foreach (bool isVertical in (bool[])[false, true])
         {
             using var play = new Play();
             var tray = new Tray<ScrollItemController>(play, isVertical: isVertical);
-            switch (how)
+            switch (movement)
             {
-                case "a finger's rest": tray.Swipe(0, 8); break;
-                case "back a little": tray.Swipe(0, 60); break;
-                case "on by two": tray.Swipe(100, -100); break;
-                case "on by two and back again":
+                case "unsteady touch": tray.Swipe(0, 8); break;
+                case "drag beyond the beginning": tray.Swipe(0, 60); break;
+                case "drag by two items": tray.Swipe(100, -100); break;
+                case "drag by two items and back":
                     play.Hand.Drag(tray.Point(100), tray.Point(-100));
                     play.Hand.Move(tray.Point(100));
                     play.Hand.Lift();
                     break;
-                case "on for ever":
+                case "drag to the end":
                     for (int i = 0; i < 8; i++) tray.Swipe(200, -200);
                     break;
-                case "against the end and back by one":
+                case "drag beyond the end and back by one item":
                     for (int i = 0; i < 8; i++) tray.Swipe(200, -200);
                     play.Hand.Drag(tray.Point(0), tray.Point(-200));
                     play.Hand.Drag(tray.Point(-200), tray.Point(-100));
                     play.Hand.Lift();
                     break;
-                case "across":
+                case "drag sideways":
                     play.Hand.Drag(tray.Point(0), tray.Point(-40, 50));
                     play.Hand.Lift();
                     break;
-                case "to an item":
+                case "scroll to an item":
                     tray.List.ScrollTo(1136, "10", true, false);
-                    tray.Rest();
+                    tray.WaitUntilStopped();
                     break;
-                case "to an item in slow frames":
+                case "scroll to an item in long frames":
                     tray.List.ScrollTo(1136, "10", true, false);
                     play.Step(10, 1 / 2f);
                     Assert.False(tray.List.IsScrolling);
                     break;
-                case "to an item at once": tray.List.SnapToItem("12"); break;
-                case "to an item at once, then to another":
+                case "snap to an item": tray.List.SnapToItem("12"); break;
+                case "snap to an item and scroll to another one":
                     tray.Swipe(100, -100);
                     tray.List.SnapToItem("12");
                     tray.List.ScrollTo(1136, "10", true, false);
-                    tray.Rest();
+                    tray.WaitUntilStopped();
                     break;
             }
             Assert.Equal((isVertical, view), (isVertical, tray.View()));
         }
     }
 
-    /// <summary>What a finger does, and what those who use the list hear.</summary>
+    /// <summary>What a touch does, and which events the list raises.</summary>
     [Theory]
     [InlineData("taps", "tap2")]
-    [InlineData("trembles", "tap2")]
+    [InlineData("is unsteady", "tap2")]
     [InlineData("scrolls", "finished")]
     [InlineData("scrolls there and back", "finished")]
-    [InlineData("scrolls against the end", "finished")]      // where nothing moves; still it has not meant the item
-    [InlineData("leaves across", "finished")]
-    [InlineData("taps while another one rests there", "")]
-    [InlineData("taps while the page goes", "")]
-    public void A_tap_is_no_scroll(string what, string heard)
+    [InlineData("scrolls beyond the end", "finished")]       // nothing moves there, but it is no tap either
+    [InlineData("leaves the list sideways", "finished")]
+    [InlineData("taps during another touch", "")]
+    [InlineData("taps while the list is hidden", "")]
+    public void List_distinguishes_taps_from_scrolling(string touch, string events)
     {
         using var play = new Play();
         var tray = new Tray<ScrollItemController>(play);
-        switch (what)
+        switch (touch)
         {
             case "taps": play.Hand.Tap(tray.Point(0)); break;
-            case "trembles": tray.Swipe(0, 9); break;
-            case "taps while the page goes":
+            case "is unsteady": tray.Swipe(0, 9); break;
+            case "taps while the list is hidden":
                 play.Hand.Press(tray.Point(0));
                 tray.List.Object.SetActive(false);
                 play.Hand.Lift();
@@ -97,10 +97,10 @@ public sealed class ScrollingTests
                 play.Hand.Drag(tray.Point(0), tray.Point(-30));
                 play.Hand.Move(tray.Point(0));
                 play.Hand.Lift();
-                Assert.Equal(-195, tray.PlaceOf(0));
+                Assert.Equal(-195, tray.PositionOf(0));
                 break;
-            case "scrolls against the end": tray.Swipe(0, 30); break;
-            case "leaves across":
+            case "scrolls beyond the end": tray.Swipe(0, 30); break;
+            case "leaves the list sideways":
                 play.Hand.Drag(tray.Point(0), tray.Point(-30));
                 play.Hand.Move(tray.Point(-30, 100));
                 play.Hand.Lift();
@@ -117,18 +117,18 @@ public sealed class ScrollingTests
                 play.Step();
                 break;
         }
-        Assert.Equal(heard, tray.Notes.TakeEvents());
+        Assert.Equal(events, tray.Recorder.TakeEvents());
     }
 
-    /// <summary>After a swipe a list of one item a swipe stands on an item, wherever the finger let go.</summary>
+    /// <summary>After a swipe, the list always stops with an item at the centre, wherever the touch has ended.</summary>
     [Theory]
     [InlineData(0, 0, -45, 1, 1)]                            // fast
-    [InlineData(0, 0, 45, 1, 0)]                             // fast, against the end
+    [InlineData(0, 0, 45, 1, 0)]                             // fast, beyond the beginning
     [InlineData(5, 0, 45, 1, 4)]
-    [InlineData(5, 0, -20, 20, 5)]                           // slowly, and not far enough
-    [InlineData(5, 0, -80, 80, 6)]                           // slowly, and over to the next one
+    [InlineData(5, 0, -20, 20, 5)]                           // slow, and too short
+    [InlineData(5, 0, -80, 80, 6)]                           // slow, but far enough for the next item
     [InlineData(19, 0, -45, 1, 19)]
-    public void One_swipe_is_one_item(int from, float begin, float end, int frames, int to)
+    public void One_slide_list_moves_by_one_item_per_swipe(int from, float begin, float end, int frames, int to)
     {
         foreach (bool isVertical in (bool[])[false, true])
         {
@@ -136,17 +136,17 @@ public sealed class ScrollingTests
             var tray = new Tray<ScrollItemController>(play, isVertical: isVertical, setUp: static list =>
                 (list.ScrollBehaviourType, list.AreLimitItemsCentered, list.FirstItemAtBegin) = (ScrollItemBehaviour.Oneslide, true, false));
             tray.List.ScrollTo(5000, from, true, false);
-            tray.Rest();
-            tray.Notes.TakeEvents();
+            tray.WaitUntilStopped();
+            tray.Recorder.TakeEvents();
             tray.Swipe(begin, end, frames);
-            tray.Rest();
-            Assert.Equal((isVertical, 0f), (isVertical, MathF.Round(tray.PlaceOf(to) ?? float.NaN)));
-            Assert.EndsWith("finished", tray.Notes.TakeEvents());
+            tray.WaitUntilStopped();
+            Assert.Equal((isVertical, 0f), (isVertical, MathF.Round(tray.PositionOf(to) ?? float.NaN)));
+            Assert.EndsWith("finished", tray.Recorder.TakeEvents());
         }
     }
 
     [Theory, InlineData(true, ""), InlineData(false, "tap")]
-    public void A_list_with_momentum_coasts_until_a_finger_stops_it(bool ignoresTaps, string heard)
+    public void List_with_momentum_keeps_scrolling_until_it_is_touched(bool ignoresTaps, string events)
     {
         using var play = new Play();
         var tray = new Tray<ScrollItemController>(play, 200, setUp: list =>
@@ -162,74 +162,74 @@ public sealed class ScrollingTests
         play.Hand.Lift();
         play.Step(10);
         Assert.Equal(stopped, tray.View());
-        Assert.Equal(heard, string.Concat(tray.Notes.TakeEvents().Where(char.IsLetter)).Replace("finished", "", StringComparison.Ordinal));
+        Assert.Equal(events, string.Concat(tray.Recorder.TakeEvents().Where(char.IsLetter)).Replace("finished", "", StringComparison.Ordinal));
 
         tray.Swipe(200, -100);
-        tray.Rest();
-        Assert.Equal("finished", tray.Notes.TakeEvents().Split(' ')[^1]);
+        tray.WaitUntilStopped();
+        Assert.Equal("finished", tray.Recorder.TakeEvents().Split(' ')[^1]);
     }
 
     [Theory]
-    [InlineData(2, 8, 0)]                                    // backwards: four items, not six
+    [InlineData(2, 8, 0)]                                    // four items backwards instead of six forwards
     [InlineData(8, 2, 0)]
     [InlineData(0, -1, 9)]
-    public void A_list_without_ends_takes_the_shorter_way(int from, int to, int passed)
+    public void Looping_list_takes_the_shorter_way_to_an_item(int from, int to, int passed)
     {
         using var play = new Play();
         var tray = new Tray<ScrollItemController>(play, 10, setUp: static list => (list.IsLoopable, list.NbItemContainer, list.FirstItemAtBegin) = (true, 8, false));
         tray.List.SnapToItem(from);
         Assert.Equal(from, tray.List.CurrentDataItemIndex);
         tray.List.ScrollTo(600, to, scrollToClosest: true, ignoreCurrentIndex: false);
-        var chosen = new HashSet<int>();
+        var selected = new HashSet<int>();
         play.StepUntil(() =>
         {
-            chosen.Add(tray.List.GetSelectedComponentIndex());
+            selected.Add(tray.List.GetSelectedComponentIndex());
             return !tray.List.IsScrolling;
         });
-        Assert.Contains(passed, chosen);
-        Assert.Equal(0, tray.PlaceOf((to + 10) % 10));
-        Assert.DoesNotContain(5, chosen);
+        Assert.Contains(passed, selected);
+        Assert.Equal(0, tray.PositionOf((to + 10) % 10));
+        Assert.DoesNotContain(5, selected);
     }
 
     [Theory, InlineData(true), InlineData(false)]
-    public void A_list_in_a_place_follows_the_finger_too(bool isFlat)
+    public void List_follows_the_touch_in_orthographic_and_perspective_views(bool isOrthographic)
     {
         using var play = new Play();
         var tray = new Tray<ScrollItemController>(play);
         var camera = Camera.Main!;
-        (camera.Orthographic, camera.Far) = (isFlat, 2000);
-        if (!isFlat) camera.Transform.Position = new(0, 0, -360 / MathF.Tan(15 * Maths.ToRadians));              // a pixel is still a unit
-        float before = tray.PlaceOf(3)!.Value;
+        (camera.Orthographic, camera.Far) = (isOrthographic, 2000);
+        if (!isOrthographic) camera.Transform.Position = new(0, 0, -360 / MathF.Tan(15 * Maths.ToRadians));      // one pixel is still one unit
+        float before = tray.PositionOf(3)!.Value;
         play.Hand.Drag(tray.Point(100), tray.Point(-100));
-        Assert.Equal(before - 200, tray.PlaceOf(3)!.Value, 2f);
+        Assert.Equal(before - 200, tray.PositionOf(3)!.Value, 2f);
     }
 
     [Fact]
-    public void A_list_whose_page_has_come_in_sets_out_from_there()
+    public void Scrolling_starts_at_the_current_position_after_the_view_has_moved()
     {
         using var play = new Play();
         var tray = new Tray<ScrollItemController>(play);
         tray.List.Transform.Position = new(1000, 0, 0);
         tray.List.ScrollTo(600, 10, true, false);
         play.Step();
-        Assert.Equal(1000 - 195 - 10, tray.PlaceOf(0));
+        Assert.Equal(1000 - 195 - 10, tray.PositionOf(0));
     }
 
     [Fact]
-    public void Who_hears_of_a_new_item_may_send_the_list_elsewhere()
+    public void Observer_of_the_selection_can_reset_the_list()
     {
         using var play = new Play();
         var tray = new Tray<ScrollItemController>(play);
-        var guide = Objects.New("Guide").Add<Guide>();
-        guide.List = tray.List;
-        tray.List.RegisterObserver(guide);
+        var observer = Objects.New("Guide").Add<ResettingObserver>();
+        observer.List = tray.List;
+        tray.List.RegisterObserver(observer);
         tray.List.ScrollTo(1136, 10, true, false);
-        tray.Rest();
+        tray.WaitUntilStopped();
         Assert.Equal("0 1 2 3 4 @-195", tray.View());
         Assert.Equal(10, tray.List.ItemContainers.Count);
     }
 
-    private sealed class Guide : ItemManager
+    private sealed class ResettingObserver : ItemManager
     {
         public ScrollItemController? List { get; set; }
         protected override void OnScrollSelectItem(ScrollDataItem? item)
@@ -238,42 +238,42 @@ public sealed class ScrollingTests
         }
     }
 
-    /// <summary>It is told of the item that has come to the centre, or of the finger that has let go.</summary>
+    /// <summary>The observer reacts to the item that has snapped to the centre, or to the end of the touch.</summary>
     [Theory, InlineData(true), InlineData(false)]
-    public void Who_hears_that_the_list_rests_may_send_it_on(bool hearsSnap)
+    public void Observer_can_start_another_scroll_when_the_list_stops(bool reactsToSnap)
     {
         using var play = new Play();
         var tray = new Tray<ScrollItemController>(play, setUp: static list => list.SnapItems = true);
-        var next = Objects.New("Next").Add<Next>();
-        (next.List, next.HearsSnap) = (tray.List, hearsSnap);
-        tray.List.RegisterObserver(next);
+        var observer = Objects.New("Next").Add<ScrollingObserver>();
+        (observer.List, observer.ReactsToSnap) = (tray.List, reactsToSnap);
+        tray.List.RegisterObserver(observer);
         tray.Swipe(100, -100);
-        tray.Rest();
-        Assert.Equal(0, tray.PlaceOf(10));
-        Assert.Equal("finished", tray.Notes.TakeEvents().Split(' ')[^1]);
+        tray.WaitUntilStopped();
+        Assert.Equal(0, tray.PositionOf(10));
+        Assert.Equal("finished", tray.Recorder.TakeEvents().Split(' ')[^1]);
     }
 
-    private sealed class Next : ItemManager
+    private sealed class ScrollingObserver : ItemManager
     {
         public ScrollItemController? List { get; set; }
-        public bool HearsSnap { get; set; }
+        public bool ReactsToSnap { get; set; }
 
-        protected override void OnItemSnap(ScrollDataItem? item) => Send(HearsSnap);
-        protected override void OnScrollTouchEnd(ScrollTouchController touch) => Send(!HearsSnap);
+        protected override void OnItemSnap(ScrollDataItem? item) => ScrollOnce(ReactsToSnap);
+        protected override void OnScrollTouchEnd(ScrollTouchController touch) => ScrollOnce(!ReactsToSnap);
 
-        private void Send(bool isMeant)
+        private void ScrollOnce(bool isExpected)
         {
-            if (!isMeant || List is not { } list) return;
+            if (!isExpected || List is not { } list) return;
             List = null;
             list.ScrollTo(1136, 10, true, false);
         }
     }
 
-    [Theory, InlineData(true, "0 1 2 @-147.5"), InlineData(false, "0 1 2 @-195")]              // four gaps of 57.5, or as it comes
-    public void A_short_list_stays(bool isSpread, string view)
+    [Theory, InlineData(true, "0 1 2 @-147.5"), InlineData(false, "0 1 2 @-195")]              // four gaps of 57.5, or the usual gaps of 10
+    public void Short_list_does_not_scroll(bool isEvenlySpaced, string view)
     {
         using var play = new Play();
-        var tray = new Tray<ScrollItemController>(play, 3, setUp: list => list.EvenlySpaceNonScrollable = isSpread);
+        var tray = new Tray<ScrollItemController>(play, 3, setUp: list => list.EvenlySpaceNonScrollable = isEvenlySpaced);
         Assert.Equal(view, tray.View());
         tray.Swipe(0, -100);
         tray.List.SnapToItem(2);
@@ -282,52 +282,52 @@ public sealed class ScrollingTests
     }
 
     [Theory, InlineData(12, true), InlineData(12, false), InlineData(40, true)]
-    public void What_has_room_in_the_view_is_seen_however_many_there_are(int items, bool areGapsFixed)
+    public void All_items_that_fit_into_the_view_are_visible(int items, bool areGapsFixed)
     {
         using var play = new Play();
         var tray = new Tray<ScrollItemController>(play, items, setUp: list => (list.FixedColliderSize, list.UseFixedSpacing) = (new(20), areGapsFixed));
         Assert.StartsWith("0 1 2 3 4 5 6 7 8 9 10 11", tray.View());
     }
 
-    /// <summary>Its ends go with the edges of the screen.</summary>
+    /// <summary>The ends of a list can move with the edges of the screen.</summary>
     [Fact]
-    public void A_list_that_does_not_fit_any_more_scrolls()
+    public void List_becomes_scrollable_when_its_view_shrinks()
     {
         using var play = new Play();
         var tray = new Tray<ScrollItemController>(play, 4);
-        (tray.List.BeginClippingPoint!.Position, tray.List.EndClippingPoint!.Position) = (tray.Way(-150), tray.Way(150));
+        (tray.List.BeginClippingPoint!.Position, tray.List.EndClippingPoint!.Position) = (tray.Offset(-150), tray.Offset(150));
         play.Step(2);
         tray.Swipe(100, -100);
-        Assert.Equal(95, tray.PlaceOf(3));
+        Assert.Equal(95, tray.PositionOf(3));
     }
 
-    /// <summary>The page, or the part of it on which the items lie, shrinks to nothing and comes back, or is smaller for a while.</summary>
+    /// <summary>The scale of the view, or only of the part that contains the items, is reduced or set to 0 for a while.</summary>
     [Theory, InlineData(0, true, false), InlineData(0, false, false), InlineData(0.5f, true, false), InlineData(0.5f, false, false), InlineData(0, true, true), InlineData(0.5f, false, true)]
-    public void A_list_whose_page_changes_its_size_stays_as_it_is(float size, bool beginsAtItem, bool liesOnPart)
+    public void List_keeps_its_layout_while_its_view_is_scaled(float scale, bool firstItemAtBegin, bool hasOwnParent)
     {
         using var play = new Play();
         var tray = new Tray<ScrollItemController>(play, setUp: list =>
         {
-            list.FirstItemAtBegin = beginsAtItem;
-            if (!liesOnPart) return;
+            list.FirstItemAtBegin = firstItemAtBegin;
+            if (!hasOwnParent) return;
             list.ItemContainersParent = Objects.New("Part", list.Transform);
             foreach (var end in (Transform[])[list.BeginClippingPoint!, list.EndClippingPoint!]) end.SetParent(list.ItemContainersParent.Transform);
         });
-        tray.Notes.HearsChoices = true;
+        tray.Recorder.RecordsSelections = true;
         tray.Swipe(100, -100);
         play.Step(2);
-        tray.Notes.TakeEvents();
-        var (page, view, pitch) = (tray.List.BeginClippingPoint!.Parent!, tray.View(), tray.PlaceOf(4) - tray.PlaceOf(3));
-        page.LocalScale = new(size, size, 1);
+        tray.Recorder.TakeEvents();
+        var (scaledObject, view, pitch) = (tray.List.BeginClippingPoint!.Parent!, tray.View(), tray.PositionOf(4) - tray.PositionOf(3));
+        scaledObject.LocalScale = new(scale, scale, 1);
         play.Step(3);
-        Assert.Equal(pitch * size, tray.PlaceOf(4) - tray.PlaceOf(3));
-        page.LocalScale = Vector3.One;
+        Assert.Equal(pitch * scale, tray.PositionOf(4) - tray.PositionOf(3));
+        scaledObject.LocalScale = Vector3.One;
         play.Step(3);
-        Assert.Equal((view, ""), (tray.View(), tray.Notes.TakeEvents()));
+        Assert.Equal((view, ""), (tray.View(), tray.Recorder.TakeEvents()));
     }
 
     [Fact]
-    public void A_list_that_was_filled_before_its_page_sprang_up_stands_as_any_other()
+    public void List_filled_before_its_view_is_scaled_up_has_the_usual_layout()
     {
         using var play = new Play();
         var tray = new Tray<ScrollItemController>(play, setUp: static list => list.Transform.LocalScale = new(0, 0, 1));
@@ -337,36 +337,36 @@ public sealed class ScrollingTests
     }
 
     [Fact]
-    public void Who_stays_chosen_in_another_view_is_no_news()
+    public void Resizing_the_view_raises_no_event_if_the_selection_stays_the_same()
     {
         using var play = new Play();
         var tray = new Tray<ScrollItemController>(play, setUp: static list => list.FirstItemAtBegin = false);
-        tray.Notes.HearsChoices = true;
+        tray.Recorder.RecordsSelections = true;
         tray.List.SnapToItem(15);
-        tray.Notes.TakeEvents();
-        (tray.List.BeginClippingPoint!.Position, tray.List.EndClippingPoint!.Position) = (tray.Way(-350), tray.Way(350));
+        tray.Recorder.TakeEvents();
+        (tray.List.BeginClippingPoint!.Position, tray.List.EndClippingPoint!.Position) = (tray.Offset(-350), tray.Offset(350));
         play.Step(3);
-        Assert.Equal(("15", ""), (tray.List.GetSelectedComponent()?.ItemID, tray.Notes.TakeEvents()));
+        Assert.Equal(("15", ""), (tray.List.GetSelectedComponent()?.ItemID, tray.Recorder.TakeEvents()));
     }
 
-    /// <summary>Another list may show them next, or already does.</summary>
+    /// <summary>Another list may show the items later, or shows them already.</summary>
     [Theory]
-    [InlineData("list"), InlineData("page"), InlineData("list, once another shows them")]
-    public void Items_outlive_their_list(string what)
+    [InlineData("list"), InlineData("view"), InlineData("list, while another one shows its items")]
+    public void Items_survive_the_destruction_of_their_list(string destroyed)
     {
         using var play = new Play();
         var manager = Objects.New("Held").Add<UI.Scrollers.Draggable.DraggableItemContainerManager>();
         var tray = new Tray<UI.Scrollers.Draggable.DraggableScrollItemController>(play, 8, setUp: list => list.ItemContainersManager = manager);
-        play.Hand.Drag(tray.Point(0), tray.Point(0, 100));                    // one is held, as a copy
+        play.Hand.Drag(tray.Point(0), tray.Point(0, 100));                    // one item is held, so the list contains a copy
         var data = tray.List.ScrollData!;
-        if (what == "page")
+        if (destroyed == "view")
         {
             var page = Objects.New("Page");
             foreach (var part in (SceneObject[])[manager.Object, tray.List.Object]) part.Transform.SetParent(page.Transform);
             Objects.Destroy(page);
         }
         else Objects.Destroy(tray.List.Object);
-        var next = what.EndsWith("them", StringComparison.Ordinal) ? new Tray<ScrollItemController>(play, 8) : null;
+        var next = destroyed.EndsWith("items", StringComparison.Ordinal) ? new Tray<ScrollItemController>(play, 8) : null;
         if (next is not null) next.List.ScrollData = data;
         play.Step();
         foreach (var item in data.ComponentList)
@@ -377,7 +377,7 @@ public sealed class ScrollingTests
     }
 
     [Fact]
-    public void A_copied_list_feels_the_finger_like_the_first_one()
+    public void Copied_list_detects_taps_like_the_original()
     {
         using var play = new Play();
         var tray = new Tray<ScrollItemController>(play, 8);
@@ -387,40 +387,40 @@ public sealed class ScrollingTests
         page.SetActive(false);
         var list = copy.InChildren<ScrollItemController>()!;
         list.ScrollData = copy.InChildren<ScrollData>();
-        list.RegisterObserver(tray.Notes);
+        list.RegisterObserver(tray.Recorder);
         play.Step(2);
         for (int item = 0; item < 4; item++) play.Hand.Tap(tray.Point(item * 100 - 195));
-        Assert.Equal("tap0 tap1 tap2 tap3", tray.Notes.TakeEvents());
+        Assert.Equal("tap0 tap1 tap2 tap3", tray.Recorder.TakeEvents());
     }
 
-    [Theory, InlineData("leaves"), InlineData("ends"), InlineData("changes")]
-    public void Whatever_leaves_the_list_leaves_no_picture_there(string how)
+    [Theory, InlineData("removed"), InlineData("destroyed"), InlineData("other object")]
+    public void Removed_items_leave_no_objects_in_the_containers(string change)
     {
         using var play = new Play();
         var tray = new Tray<ScrollItemController>(play);
         var item = tray.List.ScrollData!.ComponentList[1];
-        if (how == "changes") item.ToBeDisplayed = Objects.New("Another", item.Transform);
-        if (how == "leaves") tray.List.ScrollData.ComponentList.Remove(item);
-        if (how == "ends") Objects.DestroyNow(item.Object);
+        if (change == "other object") item.ToBeDisplayed = Objects.New("Another", item.Transform);
+        if (change == "removed") tray.List.ScrollData.ComponentList.Remove(item);
+        if (change == "destroyed") Objects.DestroyNow(item.Object);
         tray.List.ResetScrollController();
         play.Step();
         Assert.All(tray.List.ItemContainers, static holder => Assert.Single(holder.Transform.Children));
     }
 
     [Fact]
-    public void A_list_that_scrolls_leaves_no_garbage()
+    public void Scrolling_allocates_nothing()
     {
         using var play = new Play();
         var tray = new Tray<ScrollItemController>(play, 200, setUp: static list => (list.IsLoopable, list.FixedColliderSize) = (true, new(90)));
-        foreach (var item in tray.List.ScrollData!.ComponentList) Objects.DestroyNow(item.ToBeDisplayed!.Get<BoxCollider>());           // switched on, one costs the physics a little
-        tray.Notes.IsDeaf = true;
+        foreach (var item in tray.List.ScrollData!.ComponentList) Objects.DestroyNow(item.ToBeDisplayed!.Get<BoxCollider>());           // activating a collider allocates some memory in the physics engine
+        tray.Recorder.IsPaused = true;
         tray.List.ScrollLoop(1000, upward: true);
-        play.Step(2000);                                     // every item once
+        play.Step(2000);                                     // shows every item once
         Assert.Equal(0, Play.AllocatedBytes(() => play.Step(60)));
     }
 
     [Theory, InlineData(false, "a c b d"), InlineData(true, "b a c d")]
-    public void An_item_that_is_put_elsewhere_stays_in_the_list(bool isBefore, string order)
+    public void Inserting_an_item_that_is_in_the_list_moves_it(bool isBefore, string order)
     {
         using var play = new Play();
         var data = Objects.New("Items").Add<ScrollData>();
@@ -434,60 +434,60 @@ public sealed class ScrollingTests
     }
 
     [Theory, InlineData(0, "down fire"), InlineData(-40, "down up")]
-    public void A_button_within_an_item_works_until_the_list_moves(float way, string heard)
+    public void Button_within_an_item_works_until_the_list_scrolls(float distance, string events)
     {
         using var play = new Play();
         var tray = new Tray<ScrollItemController>(play, setUp: static list => list.DetectButtonsInItemContainer = true);
         tray.List.ScrollData!.ComponentList[2].ToBeDisplayed!.Add<UIButton>();
         tray.List.SnapToItem(0);                             // the list finds the button when it shows the item
         play.Step();
-        var ears = Objects.New("Ears").Add<Ears>();
-        tray.List.RegisterObserver(ears);
-        if (way == 0) play.Hand.Tap(tray.Point(0));
-        else tray.Swipe(0, way);
-        Assert.Equal(heard, string.Join(' ', ears.Heard.Distinct()));
+        var recorder = Objects.New("Ears").Add<ButtonEventRecorder>();
+        tray.List.RegisterObserver(recorder);
+        if (distance == 0) play.Hand.Tap(tray.Point(0));
+        else tray.Swipe(0, distance);
+        Assert.Equal(events, string.Join(' ', recorder.Events.Distinct()));
     }
 
-    private sealed class Ears : ItemManager
+    private sealed class ButtonEventRecorder : ItemManager
     {
-        public readonly List<string> Heard = [];
+        public readonly List<string> Events = [];
 
         protected override void OnButtonDown(UIButton button)
         {
             base.OnButtonDown(button);
-            Heard.Add("down");
+            Events.Add("down");
         }
 
         protected override void OnButtonUp(UIButton button)
         {
             base.OnButtonUp(button);
-            Heard.Add("up");
+            Events.Add("up");
         }
 
-        protected override void OnButtonFire(UIButton button) => Heard.Add("fire");
+        protected override void OnButtonFire(UIButton button) => Events.Add("fire");
     }
 
     [Theory, InlineData(3, "2 0 1 @-147.5"), InlineData(4, "3 0 1 2 @-118"), InlineData(5, "3 4 0 1 2 @-196.7")]
-    public void A_short_list_without_ends_shows_all_its_items(int items, string view)
+    public void Short_looping_list_shows_all_its_items(int items, string view)
     {
         using var play = new Play();
         Assert.Equal(view, new Tray<ScrollItemController>(play, items, setUp: static list => (list.IsLoopable, list.FirstItemAtBegin) = (true, false)).View());
     }
 
     [Fact]
-    public void A_full_spin_ends_where_it_began()
+    public void Scroll360Momentum_ends_where_it_began()
     {
         using var play = new Play();
         var tray = new Tray<ScrollItemController>(play, setUp: static list => (list.ScrollBehaviourType, list.IsLoopable) = (ScrollItemBehaviour.Momentum, true));
         tray.List.Scroll360Momentum();
         play.StepFor(0.3f);
         Assert.NotEqual("0 1 2 3 4", tray.View()[..9]);
-        tray.Rest();
-        Assert.Equal(-195, tray.PlaceOf(0) ?? float.NaN, 2f);
+        tray.WaitUntilStopped();
+        Assert.Equal(-195, tray.PositionOf(0) ?? float.NaN, 2f);
     }
 
     [Theory, InlineData(typeof(BoxCollider)), InlineData(typeof(SphereCollider))]
-    public void An_item_may_say_by_a_collider_how_much_room_it_takes(Type shape)
+    public void ItemCollider_determines_the_size_of_an_item(Type shape)
     {
         using var play = new Play();
         var tray = new Tray<ScrollItemController>(play);
@@ -498,6 +498,6 @@ public sealed class ScrollingTests
             if (item.ItemCollider is SphereCollider ball) ball.Radius = 20;
         }
         tray.List.ResetScrollController();
-        Assert.Equal((-220f, -170f, true), (tray.PlaceOf(0), tray.PlaceOf(1), tray.List.IsScrollable));
+        Assert.Equal((-220f, -170f, true), (tray.PositionOf(0), tray.PositionOf(1), tray.List.IsScrollable));
     }
 }

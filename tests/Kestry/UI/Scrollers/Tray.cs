@@ -3,38 +3,41 @@ using Kestry.UI.Scrollers;
 
 namespace Kestry.Tests.Touch.Scrolling;
 
-/// <summary>Notes what a list tells, as those who use one hear it.</summary>
+/// <summary>Records the events of a list, as a derived <see cref="ItemManager"/> receives them.</summary>
 public sealed class TrayEventRecorder : ItemManager
 {
     public readonly List<string> Events = [];
-    public bool IsDeaf { get; set; }
-    public bool HearsChoices { get; set; }
+    public bool IsPaused { get; set; }
+    public bool RecordsSelections { get; set; }
 
     public string TakeEvents()
     {
-        var notes = string.Join(" ", Events);
+        var events = string.Join(" ", Events);
         Events.Clear();
-        return notes;
+        return events;
     }
 
-    protected override void OnItemTouchTap(ItemContainer container) => Note("tap", container.ItemID);
-    protected override void OnItemTouchDrop(ItemContainer container) => Note("drop", container.ItemID);
+    protected override void OnItemTouchTap(ItemContainer container) => Record("tap", container.ItemID);
+    protected override void OnItemTouchDrop(ItemContainer container) => Record("drop", container.ItemID);
 
     protected override void OnScrollSelectItem(ScrollDataItem? item)
     {
-        if (HearsChoices) Note("chosen", item?.ItemID ?? "");
+        if (RecordsSelections) Record("selected", item?.ItemID ?? "");
     }
 
-    protected override void OnScrollStarted(ScrollDataItem? item) => Note("started");
-    protected override void OnScrollFinished() => Note("finished");
+    protected override void OnScrollStarted(ScrollDataItem? item) => Record("started");
+    protected override void OnScrollFinished() => Record("finished");
 
-    private void Note(string what, string of = "")
+    private void Record(string eventName, string itemId = "")
     {
-        if (!IsDeaf) Events.Add(what + of);
+        if (!IsPaused) Events.Add(eventName + itemId);
     }
 }
 
-/// <summary>A tray in the middle of a screen of 1280 by 720, where a pixel is a unit: items of 90 with gaps of 10 in a view 500 long.</summary>
+/// <summary>
+/// A tray at the centre of a screen of 1280 × 720 pixels, on which one pixel is one unit. Its view is 500 long, and its items have a length of 90 and gaps
+/// of 10.
+/// </summary>
 public sealed class Tray<T> where T : ScrollItemController, new()
 {
     public const float Pitch = 100;
@@ -64,14 +67,14 @@ public sealed class Tray<T> where T : ScrollItemController, new()
         List.IsVertical = isVertical;
         List.BeginClippingPoint = Objects.New("Begin", tray.Transform).Transform;
         List.EndClippingPoint = Objects.New("End", tray.Transform).Transform;
-        List.BeginClippingPoint.Position = Way(-250);
-        List.EndClippingPoint.Position = Way(250);
+        List.BeginClippingPoint.Position = Offset(-250);
+        List.EndClippingPoint.Position = Offset(250);
         List.FixedPadding = 10;
         setUp?.Invoke(List);
         tray.SetActive(true);
         List.ScrollData = data.Add<ScrollData>();
-        Notes = Objects.New("Notes").Add<TrayEventRecorder>();
-        List.RegisterObserver(Notes);
+        Recorder = Objects.New("Notes").Add<TrayEventRecorder>();
+        List.RegisterObserver(Recorder);
 
         var surface = Objects.New("Surface");
         surface.SetActive(false);
@@ -81,18 +84,18 @@ public sealed class Tray<T> where T : ScrollItemController, new()
         touch.ScrollItemController = List;
         surface.SetActive(true);
         play.Step(2);
-        Notes.Events.Clear();
+        Recorder.Events.Clear();
     }
 
     public T List { get; }
-    public TrayEventRecorder Notes { get; }
+    public TrayEventRecorder Recorder { get; }
 
-    /// <summary>So far along the list, towards later items.</summary>
-    public Vector3 Way(float along) => List.IsVertical ? new(0, -along, 0) : new(along, 0, 0);
-    public Vector2 Point(float along, float across = 0) => new Vector2(640, 360) + Way(along).XY() + (List.IsVertical ? new Vector2(across, 0) : new(0, across));
+    /// <summary>Returns the offset for a distance along the list. Positive distances lead to later items.</summary>
+    public Vector3 Offset(float along) => List.IsVertical ? new(0, -along, 0) : new(along, 0, 0);
+    public Vector2 Point(float along, float across = 0) => new Vector2(640, 360) + Offset(along).XY() + (List.IsVertical ? new Vector2(across, 0) : new(0, across));
 
-    /// <summary>Where an item stands along the list; none if no container shows it.</summary>
-    public float? PlaceOf(int item)
+    /// <summary>Returns the position of an item along the list. Null if no container shows it.</summary>
+    public float? PositionOf(int item)
     {
         foreach (var holder in List.ItemContainers)
             if (holder.Need<ItemContainer>() is { ScrollDataItem: { } shown } && shown.ItemID == item.ToString())
@@ -100,11 +103,11 @@ public sealed class Tray<T> where T : ScrollItemController, new()
         return null;
     }
 
-    /// <summary>The items in the view from its beginning to its end, and where the first one stands.</summary>
+    /// <summary>Returns the visible items in their order, and the position of the first one.</summary>
     public string View()
     {
-        var seen = Enumerable.Range(0, List.ScrollData!.ComponentList.Count).Where(i => PlaceOf(i) is > -250 and < 250).OrderBy(i => PlaceOf(i)).ToArray();
-        return $"{string.Join(" ", seen)} @{PlaceOf(seen[0])}";
+        var visible = Enumerable.Range(0, List.ScrollData!.ComponentList.Count).Where(i => PositionOf(i) is > -250 and < 250).OrderBy(i => PositionOf(i)).ToArray();
+        return $"{string.Join(" ", visible)} @{PositionOf(visible[0])}";
     }
 
     public void Swipe(float from, float to, int frames = 5)
@@ -113,5 +116,5 @@ public sealed class Tray<T> where T : ScrollItemController, new()
         _play.Hand.Lift();
     }
 
-    public void Rest() => _play.StepUntil(() => !List.IsScrolling);
+    public void WaitUntilStopped() => _play.StepUntil(() => !List.IsScrolling);
 }

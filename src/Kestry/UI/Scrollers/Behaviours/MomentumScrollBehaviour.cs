@@ -1,6 +1,6 @@
 namespace Kestry.UI.Scrollers.Behaviours;
 
-/// <summary>Goes on after the finger has let go, and slows down until it rests.</summary>
+/// <summary>Continues to scroll after a touch has ended, and slows down until the list stops.</summary>
 public class MomentumScrollBehaviour(ScrollItemController controller) : ScrollBehaviour(controller)
 {
     private bool _wasStoppedByTouch;
@@ -8,12 +8,12 @@ public class MomentumScrollBehaviour(ScrollItemController controller) : ScrollBe
     public bool IsScrollingMomentum { get; protected set; }
     public float StartVelocity { get; protected set; }
     public float Decceleration { get; set; } = controller.Decceleration;
-    /// <summary>Who stops the list with a tap has not meant the item.</summary>
+    /// <summary>Whether a tap that stops the moving list is ignored, instead of being reported as a tap on the item.</summary>
     public bool IgnoreTapOnScrollingMomentum { get; set; } = controller.IgnoreTapOnScrollingMomentum;
     public float RemainingDistanceToAutoScroll { get; protected set; }
     public bool IsScrolling360 { get; protected set; }
 
-    protected override bool HasGoal => !IsScrollingMomentum && base.HasGoal;
+    protected override bool HasTarget => !IsScrollingMomentum && base.HasTarget;
 
     public override void ResetScrollState()
     {
@@ -36,15 +36,15 @@ public class MomentumScrollBehaviour(ScrollItemController controller) : ScrollBe
         ScrollItemController.NotifyObservers(touch);
     }
 
-    /// <summary>As fast as the finger's last move.</summary>
+    /// <summary>Starts with the speed of the last touch movement.</summary>
     protected virtual void StartScrollMomentum(ScrollTouchController touch)
     {
-        float way = Axis.Along(touch.DragPositionOffSet - ScrollStartPosition) * Axis.Sign;
+        float distance = Axis.Along(touch.DragPositionOffSet - ScrollStartPosition) * Axis.Sign;
         double time = Clock.UnscaledTime - ScrollStartTime;
-        if (way != 0 && time > 0) ScrollAtMomemtumVelocity((float)(way / time));
+        if (distance != 0 && time > 0) ScrollAtMomemtumVelocity((float)(distance / time));
     }
 
-    /// <param name="momentumVelocity">Its sign is the way, in the world's numbers.</param>
+    /// <param name="momentumVelocity">World units per second. The sign is the direction on the world axis.</param>
     public void ScrollAtMomemtumVelocity(float momentumVelocity)
     {
         StartVelocity = CurrentVelocity = Math.Abs(momentumVelocity);
@@ -52,7 +52,7 @@ public class MomentumScrollBehaviour(ScrollItemController controller) : ScrollBe
         ScrollDirectionModifier = momentumVelocity > 0 ? 1 : -1;
     }
 
-    /// <summary>Spins so that it rests after the length of the whole list.</summary>
+    /// <summary>Scrolls by the length of the whole list, and slows down to a stop there.</summary>
     public virtual void Scroll360()
     {
         if (!IsScrollable) return;
@@ -85,7 +85,7 @@ public class MomentumScrollBehaviour(ScrollItemController controller) : ScrollBe
     protected virtual void Deccelerate()
     {
         ScrollItemController.FindSelectedComponent();
-        if (!IsScrollingMomentum) return;                    // who was told of the item sends the list elsewhere
+        if (!IsScrollingMomentum) return;                    // an observer of the selection has started another scroll
         RemainingDistanceToAutoScroll = Math.Max(0, RemainingDistanceToAutoScroll - CurrentVelocity * Clock.Delta);
         if (IsScrolling360) CurrentVelocity = MathF.Sqrt(2 * RemainingDistanceToAutoScroll * Decceleration);
         CurrentVelocity -= Decceleration * Clock.Delta;

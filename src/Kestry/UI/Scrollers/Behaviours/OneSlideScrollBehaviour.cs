@@ -1,6 +1,6 @@
 namespace Kestry.UI.Scrollers.Behaviours;
 
-/// <summary>Goes on by one item with each swipe, and settles on the one where it is after anything less.</summary>
+/// <summary>Scrolls by one item with each swipe. After any other movement, the list stops at the item that is closest to the centre.</summary>
 public class OneSlideScrollBehaviour(ScrollItemController controller) : ScrollBehaviour(controller)
 {
     public const float MaxScrollThreshold = 0.5f, MinScrollThreshold = 0.01f;
@@ -9,11 +9,11 @@ public class OneSlideScrollBehaviour(ScrollItemController controller) : ScrollBe
 
     public int StartContainerIndex { get; protected set; }
     public int StartItemIndex { get; protected set; }
-    /// <summary>The first and the last item can be brought to the centre.</summary>
+    /// <summary>Whether the first and the last item can be moved to the centre.</summary>
     public bool AreLimitItemsCentered { get; set; } = controller.AreLimitItemsCentered;
-    /// <summary>From here on it is a swipe.</summary>
+    /// <summary>Minimum speed of a swipe, in world units per second.</summary>
     public float VelocityThreshold { get; set; } = controller.VelocityThreshold;
-    /// <summary>The part of an item's room that a slow finger has to cover.</summary>
+    /// <summary>Minimum length of a slow drag to the next item, as a fraction of <see cref="ScrollItemController.GetSelectedItemSpace"/>.</summary>
     public float ScrollThreshold { get; set => field = value <= 0 ? MinScrollThreshold : Math.Min(value, MaxScrollThreshold); } = controller.ScrollThreshold;
 
     public override bool OnScrollTouchStart(ScrollTouchController touch)
@@ -27,20 +27,20 @@ public class OneSlideScrollBehaviour(ScrollItemController controller) : ScrollBe
     public override void OnScrollTouchEnd(ScrollTouchController touch)
     {
         ScrollItemController.FindSelectedComponent();
-        int goal = SelectedItem;
-        if (ScrollItemController.SelectedIndex == StartContainerIndex && goal == StartItemIndex) goal += ItemsToGo(touch);
-        if (!ScrollItemController.IsLoopable) goal = Math.Clamp(goal, 0, ItemCount - 1);
-        ScrollOrFinish(ScrollVelocity, goal);
+        int target = SelectedItem;
+        if (ScrollItemController.SelectedIndex == StartContainerIndex && target == StartItemIndex) target += GetSwipeStep(touch);
+        if (!ScrollItemController.IsLoopable) target = Math.Clamp(target, 0, ItemCount - 1);
+        ScrollOrFinish(ScrollVelocity, target);
         ScrollItemController.NotifyObservers(touch);
     }
 
-    private int ItemsToGo(ScrollTouchController touch)
+    private int GetSwipeStep(ScrollTouchController touch)
     {
         double time = Clock.UnscaledTime - ScrollStartTime;
-        float way = Axis.Along(touch.DragPositionOffSet - ScrollStartPosition);
-        if (time > 0 && Math.Abs(way) / time >= VelocityThreshold) return Math.Sign(way);
-        way = Axis.Along(touch.DragPositionOffSet - _beginPosition);
-        return Math.Abs(way) > touch.Tolerance && Math.Abs(way) >= ScrollItemController.GetSelectedItemSpace() * ScrollThreshold ? Math.Sign(way) : 0;
+        float distance = Axis.Along(touch.DragPositionOffSet - ScrollStartPosition);
+        if (time > 0 && Math.Abs(distance) / time >= VelocityThreshold) return Math.Sign(distance);
+        distance = Axis.Along(touch.DragPositionOffSet - _beginPosition);
+        return Math.Abs(distance) > touch.Tolerance && Math.Abs(distance) >= ScrollItemController.GetSelectedItemSpace() * ScrollThreshold ? Math.Sign(distance) : 0;
     }
 
     public override void StopScroll()

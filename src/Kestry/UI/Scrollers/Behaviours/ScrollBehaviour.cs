@@ -3,24 +3,25 @@ using Kestry.Pausing;
 namespace Kestry.UI.Scrollers.Behaviours;
 
 /// <summary>
-/// Moves the containers of a list: after a finger, or by itself to an item. The list as a whole has a place, which the containers follow; one that
-/// leaves the view comes in again at the other end with another item. Upwards is where the content goes when later items come: up, or to the left.
+/// Moves the containers of a list, either with a touch or automatically to an item. The list as a whole has a position, which all containers follow. A
+/// container that leaves the view is reused for another item at the other end. "Upwards" always means the direction in which the content moves to show later
+/// items: up in a vertical list, and to the left in a horizontal one.
 /// </summary>
 public class ScrollBehaviour(ScrollItemController controller)
 {
-    /// <summary>What is nearer than this is there.</summary>
-    private const float Dust = 1e-3f;
+    /// <summary>Distances up to this length count as 0. In world units.</summary>
+    private const float Tolerance = 1e-3f;
 
     public ScrollItemController ScrollItemController { get; private set; } = controller;
     public double PreviousTime { get; protected set; }
     public double ScrollStartTime { get; protected set; }
-    /// <summary>The place of the list as a whole.</summary>
+    /// <summary>The current position of the list as a whole.</summary>
     public Vector3 PreviousPosition { get; protected set; }
-    /// <summary>The same before the finger's last move.</summary>
+    /// <summary>The position of the list before the last movement of the touch.</summary>
     public Vector3 ScrollStartPosition { get; protected set; }
-    /// <summary>It moves by itself.</summary>
+    /// <summary>Whether the list is moving automatically.</summary>
     public bool IsScrolling { get; protected set; }
-    /// <summary>It has moved since it last was at rest: what touches an item now is no tap.</summary>
+    /// <summary>Whether the list has moved since it last came to rest. If so, a touch on an item is not a tap.</summary>
     public bool IsScrollControllerMoved { get; protected set; }
     public bool IsInitialized { get; private set; }
     public float ScrollVelocity { get; set; } = controller.ScrollVelocity;
@@ -34,23 +35,23 @@ public class ScrollBehaviour(ScrollItemController controller)
     public bool IgnoreScrollOnIndex { get; protected set; }
     public float CurrentVelocity { get; protected set; } = controller.ScrollVelocity;
     public int ScrollToIndex { get; protected set; }
-    /// <summary>1 moves the content towards greater numbers of the world, -1 towards smaller ones.</summary>
+    /// <summary>1 moves the content towards larger world coordinates, -1 towards smaller ones.</summary>
     public float ScrollDirectionModifier { get; protected set; } = -1;
     public virtual bool IsScrollable { get; set; } = true;
-    /// <summary>Stands still while the game is paused.</summary>
+    /// <summary>Whether automatic scrolling stops while the game is paused.</summary>
     public bool IsHandlingPauseManager { get; set; }
 
     public int ScrollDirection => (int)ScrollDirectionModifier;
     public virtual float Displacement => Clock.Delta * ScrollDirectionModifier * Math.Abs(CurrentVelocity);
 
     protected ScrollAxis Axis => ScrollItemController.Axis;
-    /// <summary>1 upwards, -1 downwards.</summary>
+    /// <summary>1 for upwards, -1 for downwards.</summary>
     protected float Direction { get => ScrollDirectionModifier * Axis.Sign; set => ScrollDirectionModifier = value * Axis.Sign; }
     protected int ItemCount => ScrollItemController.ScrollData is { } data && data != null ? data.ComponentList.Count : 0;
     protected int SelectedItem => ScrollItemController.GetSelectedComponentIndex();
     protected float Middle => Axis.Along(ScrollItemController.CenterPoint!.Position);
 
-    // ---- Life ----
+    // ---- Lifecycle ----
 
     public virtual void Initialize(ScrollItemController controller)
     {
@@ -61,7 +62,7 @@ public class ScrollBehaviour(ScrollItemController controller)
         (TopIndex, BottomIndex) = (controller.GetTopIndex(), controller.GetBottomIndex());
     }
 
-    /// <summary>After the containers were laid out anew.</summary>
+    /// <summary>Called after each new layout of the containers.</summary>
     public virtual void ResetBounds() => (TopIndex, BottomIndex) = (0, ScrollItemController.ItemContainers.Count - 1);
 
     public virtual void ResetScrollState() =>
@@ -74,9 +75,9 @@ public class ScrollBehaviour(ScrollItemController controller)
         if (IsScrolling && !(IsHandlingPauseManager && !PauseManager.IsInstanceNull && PauseManager.Instance.IsPaused)) Scroll();
     }
 
-    // ---- A finger ----
+    // ---- Touches ----
 
-    /// <summary>True takes the finger: there is something to scroll.</summary>
+    /// <summary>Returns true to claim the touch, which requires that the list can scroll.</summary>
     public virtual bool OnScrollTouchStart(ScrollTouchController touch)
     {
         ResetScrollState();
@@ -90,19 +91,19 @@ public class ScrollBehaviour(ScrollItemController controller)
     public virtual void OnScrollTouchMoved(ScrollTouchController touch)
     {
         IsWinthinDragAngle = false;
-        var place = touch.DragPositionOffSet;
+        var position = touch.DragPositionOffSet;
         if (IsScrollable && touch.TouchSubState != ScrollTouchSubStates.TouchFail)
         {
-            float along = Axis.Along(place - PreviousPosition), across = Axis.Across(place - PreviousPosition);
+            float along = Axis.Along(position - PreviousPosition), across = Axis.Across(position - PreviousPosition);
             if (Math.Abs(across) < ScrollItemController.MaxScrollableAngleRatio * Math.Abs(along))
             {
-                if (along > 0) MoveUpwards(place);
-                else MoveDownwards(place);
-                IsWinthinDragAngle = IsScrollControllerMoved = true;                           // also at an end, where nothing moves: it is no tap
+                if (along > 0) MoveUpwards(position);
+                else MoveDownwards(position);
+                IsWinthinDragAngle = IsScrollControllerMoved = true;                           // also at the end of the list, where nothing moves: the touch is no tap
             }
         }
         (ScrollStartPosition, ScrollStartTime) = (PreviousPosition, PreviousTime);
-        (PreviousPosition, PreviousTime) = (place, Clock.UnscaledTime);
+        (PreviousPosition, PreviousTime) = (position, Clock.UnscaledTime);
         ScrollItemController.FindSelectedComponent();
         if (IsScrollControllerMoved) ScrollItemController.NotifyObservers(touch);
     }
@@ -110,17 +111,17 @@ public class ScrollBehaviour(ScrollItemController controller)
     public virtual void OnScrollTouchEnd(ScrollTouchController touch)
     {
         ScrollItemController.NotifyObservers(touch);
-        if (!IsScrolling) ComeToRest();                          // or who was told sends the list elsewhere
+        if (!IsScrolling) ComeToRest();                          // unless an observer has started another scroll
     }
 
-    /// <summary>Comes to rest, with the chosen item at the centre if that is wanted.</summary>
+    /// <summary>Ends the scroll. If the list snaps to its items, the selected one first moves to the centre.</summary>
     public void ComeToRest()
     {
         if (SnapSpeed > 0 && ScrollItemController.SnapItems) ScrollOrFinish(SnapSpeed, SelectedItem);
         else OnScrollFinished();
     }
 
-    /// <summary>An item that is there already ends the scroll at once.</summary>
+    /// <summary>Scrolls to an item, or ends the scroll if the item is at the centre already.</summary>
     protected void ScrollOrFinish(float velocity, int index)
     {
         ScrollTo(velocity, index, true, false);
@@ -145,7 +146,7 @@ public class ScrollBehaviour(ScrollItemController controller)
         ScrollItemController.NotifyObservers(container);
     }
 
-    // ---- By itself ----
+    // ---- Automatic scrolling ----
 
     public virtual void ScrollTo(float velocity, int index, bool scrollToClosest, bool ignoreCurrentIndex)
     {
@@ -169,47 +170,50 @@ public class ScrollBehaviour(ScrollItemController controller)
 
     protected virtual void CheckScrollDirection(bool scrollToClosest)
     {
-        int from = SelectedItem, ahead = ScrollToIndex - from;
-        if (ahead == 0)
+        int from = SelectedItem, difference = ScrollToIndex - from;
+        if (difference == 0)
         {
-            float rest = Middle - ScrollItemController.AlongOf(ScrollItemController.SelectedIndex);
-            if (Math.Abs(rest) <= Dust) IsScrolling = IgnoreScrollOnIndex;
-            else Direction = Math.Sign(rest);
+            float remaining = Middle - ScrollItemController.AlongOf(ScrollItemController.SelectedIndex);
+            if (Math.Abs(remaining) <= Tolerance) IsScrolling = IgnoreScrollOnIndex;
+            else Direction = Math.Sign(remaining);
         }
-        else if (!ScrollItemController.IsLoopable) Direction = Math.Sign(ahead);
+        else if (!ScrollItemController.IsLoopable) Direction = Math.Sign(difference);
         else if (!scrollToClosest) Direction = 1;
         else
         {
-            int half = ItemCount / 2, distance = Math.Abs(ahead);
-            if (ahead > 0) Direction = distance <= half ? 1 : -1;
+            int half = ItemCount / 2, distance = Math.Abs(difference);
+            if (difference > 0) Direction = distance <= half ? 1 : -1;
             else if (distance < ItemCount - half) Direction = -1;
-            else if (distance > half) Direction = 1;               // or it is as far either way, and goes on as it did
+            else if (distance > half) Direction = 1;               // otherwise both ways are equally long, and the direction stays the same
         }
     }
 
-    /// <summary>Something to stop at.</summary>
-    protected virtual bool HasGoal => !IsScrollLooping;
+    /// <summary>Whether the list stops when it reaches the item <see cref="ScrollToIndex"/>.</summary>
+    protected virtual bool HasTarget => !IsScrollLooping;
 
-    /// <summary>In strides that no container can be lost in, and never past the goal, however long the frame was.</summary>
+    /// <summary>
+    /// Moves the list by the distance for this frame. After a long frame, this takes several steps, so that no container is skipped. The list never moves
+    /// beyond its target.
+    /// </summary>
     protected virtual void Scroll()
     {
-        float left = Math.Abs(Displacement), stride = ScrollItemController.ClippingDistance / 2;
-        while (left > 0 && IsScrolling)
+        float remaining = Math.Abs(Displacement), maxStep = ScrollItemController.ClippingDistance / 2;
+        while (remaining > 0 && IsScrolling)
         {
-            float goal = HasGoal && !IgnoreScrollOnIndex ? DistanceToGoal() : float.PositiveInfinity;
-            float step = Math.Min(goal, stride > 0 ? Math.Min(left, stride) : left);
+            float targetDistance = HasTarget && !IgnoreScrollOnIndex ? GetDistanceToTarget() : float.PositiveInfinity;
+            float step = Math.Min(targetDistance, maxStep > 0 ? Math.Min(remaining, maxStep) : remaining);
             MoveBy(step * Direction, upwards: Direction > 0);
-            left = step >= goal ? 0 : left - step;
+            remaining = step >= targetDistance ? 0 : remaining - step;
         }
         CheckScrollEnd();
     }
 
-    /// <summary>Endless if the item is in no container yet, or lies behind.</summary>
-    private float DistanceToGoal()
+    /// <summary>Returns infinity if no container shows the item yet, or if the list is moving away from it.</summary>
+    private float GetDistanceToTarget()
     {
         int container = Array.IndexOf(ScrollItemController.ScrollItemReferenceIndex, ScrollToIndex);
         float distance = container < 0 ? -1 : (Middle - ScrollItemController.AlongOf(container)) * Direction;
-        return distance < -Dust ? float.PositiveInfinity : Math.Max(0, distance);
+        return distance < -Tolerance ? float.PositiveInfinity : Math.Max(0, distance);
     }
 
     protected virtual void CheckScrollEnd()
@@ -217,8 +221,8 @@ public class ScrollBehaviour(ScrollItemController controller)
         ScrollItemController.FindSelectedComponent();
         if (IsScrolling && !IsScrollLooping)
         {
-            if (SelectedItem != ScrollToIndex) IgnoreScrollOnIndex = false;                    // it has set out: the next time it stops there
-            else if ((Middle - ScrollItemController.AlongOf(ScrollItemController.SelectedIndex)) * Direction <= Dust) IsScrolling = IgnoreScrollOnIndex;
+            if (SelectedItem != ScrollToIndex) IgnoreScrollOnIndex = false;                    // the list has left the item, and will stop when it returns there
+            else if ((Middle - ScrollItemController.AlongOf(ScrollItemController.SelectedIndex)) * Direction <= Tolerance) IsScrolling = IgnoreScrollOnIndex;
         }
         if (!IsScrolling) OnScrollFinished();
     }
@@ -233,27 +237,27 @@ public class ScrollBehaviour(ScrollItemController controller)
     protected virtual void SnapToSelectedComponent()
     {
         if (SelectedItem < 0) return;
-        float way = Middle - ScrollItemController.AlongOf(ScrollItemController.SelectedIndex);
-        MoveBy(way, upwards: way > 0);
-        ResetScrollState();                                  // it rests before anybody hears of it, and may be sent on
+        float distance = Middle - ScrollItemController.AlongOf(ScrollItemController.SelectedIndex);
+        MoveBy(distance, upwards: distance > 0);
+        ResetScrollState();                                  // before observers are notified, because they may start another scroll
         OnSnapped();
     }
 
     protected virtual void OnSnapped() => ScrollItemController.Notify(ScrollItemNotifyState.ItemSnapped);
 
-    // ---- Moving ----
+    // ---- Movement ----
 
-    /// <param name="positionOffset">Where the list as a whole is to be.</param>
-    /// <returns>False at the end of the list, where a scroll ends, too.</returns>
+    /// <param name="positionOffset">The new position of the list as a whole.</param>
+    /// <returns>False at the end of the list, which also ends the scroll.</returns>
     public virtual bool MoveUpwards(Vector3 positionOffset) => Move(positionOffset, upwards: true);
     /// <inheritdoc cref="MoveUpwards"/>
     public virtual bool MoveDownwards(Vector3 positionOffset) => Move(positionOffset, upwards: false);
 
-    /// <summary>From where it stands now: its page may have moved, and the list with it.</summary>
-    private void MoveBy(float way, bool upwards)
+    /// <summary>Starts from the current positions of the containers, because they may have moved together with their view.</summary>
+    private void MoveBy(float distance, bool upwards)
     {
         ScrollItemController.Rebase(PreviousPosition);
-        PreviousPosition = Axis.MoveTo(PreviousPosition, Axis.Along(PreviousPosition) + way);
+        PreviousPosition = Axis.MoveTo(PreviousPosition, Axis.Along(PreviousPosition) + distance);
         if (upwards) MoveUpwards(PreviousPosition);
         else MoveDownwards(PreviousPosition);
     }
@@ -279,61 +283,61 @@ public class ScrollBehaviour(ScrollItemController controller)
 
     private void MoveContainer(int container, float along)
     {
-        var there = ScrollItemController.ItemContainers[container].Transform;
-        there.Position = Axis.MoveTo(there.Position, along);
+        var transform = ScrollItemController.ItemContainers[container].Transform;
+        transform.Position = Axis.MoveTo(transform.Position, along);
     }
 
-    /// <summary>Also pushes back what has gone past the end.</summary>
+    /// <summary>Returns false at the end of the list. If the list has moved beyond that end, also moves it back.</summary>
     protected virtual bool CanMove(Vector3 positionOffset, bool upwards) => CanMove(positionOffset, upwards, isCentered: false);
 
-    /// <param name="isCentered">The last item stops at the centre, not at the edge.</param>
+    /// <param name="isCentered">Whether the last item stops at the centre instead of the edge of the view.</param>
     protected bool CanMove(Vector3 positionOffset, bool upwards, bool isCentered)
     {
         var list = ScrollItemController;
-        int outermost = upwards ? BottomIndex : TopIndex, way = upwards ? 1 : -1;
+        int outermost = upwards ? BottomIndex : TopIndex, direction = upwards ? 1 : -1;
         if (list.IsLoopable) return true;
-        if (!IsScrollable && !isCentered) return false;      // all of it is seen where it stands
+        if (!IsScrollable && !isCentered) return false;      // all items are visible already
         if (outermost < 0 || outermost >= list.ItemContainers.Count) return false;
         if (list.ScrollItemReferenceIndex[outermost] != (upwards ? ItemCount - 1 : 0)) return true;
-        float over;
-        if (isCentered) over = list.AlongOf(outermost) - Middle;
+        float overshoot;
+        if (isCentered) overshoot = list.AlongOf(outermost) - Middle;
         else
         {
             var bounds = list.BoundsOf(outermost);
             var limit = upwards ? list.EndClippingPoint! : list.BeginClippingPoint!;
-            over = Axis.Along(bounds.Center) - way * (Axis.LengthOf(bounds.Extents) + list.PaddingPerItem) - Axis.Along(limit.Position);
+            overshoot = Axis.Along(bounds.Center) - direction * (Axis.LengthOf(bounds.Extents) + list.PaddingPerItem) - Axis.Along(limit.Position);
         }
-        if (over * way < 0) return true;
-        OffsetContainers(over, positionOffset);
+        if (overshoot * direction < 0) return true;
+        OffsetContainers(overshoot, positionOffset);
         return false;
     }
 
-    /// <summary>The finger may go on; the list follows as soon as it turns back.</summary>
+    /// <summary>Moves the containers back to the end of the list. The touch can move on, and the list follows as soon as the touch turns back.</summary>
     protected virtual void OffsetContainers(float offset, Vector3 containerOffset)
     {
         for (int i = 0; i < ScrollItemController.ItemContainers.Count; i++) MoveContainer(i, ScrollItemController.AlongOf(i) - offset);
         ScrollItemController.Rebase(containerOffset);
     }
 
-    /// <summary>Containers that have left the view come in again at the other end.</summary>
+    /// <summary>Reuses containers that have left the view for the next items at the other end.</summary>
     protected virtual void SwitchItemContainers(Vector3 positionOffset, bool upwards)
     {
         var list = ScrollItemController;
-        int way = upwards ? 1 : -1;
+        int direction = upwards ? 1 : -1;
         float edge = Axis.Along((upwards ? list.BeginClippingPoint! : list.EndClippingPoint!).Position);
-        for (int pass = 0; pass < ItemCount; pass++)         // after a wide pull each may have to come in more than once
+        for (int pass = 0; pass < ItemCount; pass++)         // after a long drag, a container may have to be reused several times
         {
             int leaving = upwards ? TopIndex : BottomIndex, last = upwards ? BottomIndex : TopIndex;
-            // What stands just outside is missing at the other end of a short list without ends.
-            if ((list.AlongOf(leaving) - edge) * way < Axis.LengthOf(list.BoundsOf(leaving).Extents) - Dust) return;
+            // A container directly beside the view is reused, too, because a short looping list needs it at the other end.
+            if ((list.AlongOf(leaving) - edge) * direction < Axis.LengthOf(list.BoundsOf(leaving).Extents) - Tolerance) return;
             int shown = list.ScrollItemReferenceIndex[last], next = upwards ? list.GetNextDataIndex(shown) : list.GetPreviousDataIndex(shown);
-            if (!list.IsLoopable && (next - shown) * way <= 0) return;
+            if (!list.IsLoopable && (next - shown) * direction <= 0) return;
 
             list.ScrollItemReferenceIndex[leaving] = next;
             list.UpdateContainerImage(leaving);
-            var beside = list.BoundsOf(last);
-            float away = Axis.LengthOf(beside.Extents) + Axis.LengthOf(list.BoundsOf(leaving).Extents) + list.PaddingPerItem;
-            list.Place(leaving, Axis.Along(beside.Center) - way * away);
+            var neighbour = list.BoundsOf(last);
+            float distance = Axis.LengthOf(neighbour.Extents) + Axis.LengthOf(list.BoundsOf(leaving).Extents) + list.PaddingPerItem;
+            list.Place(leaving, Axis.Along(neighbour.Center) - direction * distance);
             list.ScrollItemContainersOffset[leaving] = Axis.MoveTo(list.ScrollItemContainersOffset[leaving], list.AlongOf(leaving) - Axis.Along(positionOffset));
             (TopIndex, BottomIndex) = upwards ? (list.GetNextIndex(leaving), leaving) : (leaving, list.GetPreviousIndex(leaving));
         }

@@ -3,7 +3,8 @@ using Kestry.TouchInput;
 namespace Kestry.UI.Scrollers.Draggable;
 
 /// <summary>
-/// A container that comes out of its tray when a finger pulls it across. The finger holds this one; a copy takes its place in the tray.
+/// A container that can be dragged out of its tray, at right angles to the scroll direction. The touch then holds this container, and a copy replaces it in
+/// the tray.
 /// </summary>
 public class DraggableItemContainer : ItemContainer
 {
@@ -11,17 +12,17 @@ public class DraggableItemContainer : ItemContainer
     private Action<DraggableItemContainer>? _itemDraggedOut;
 
     [Authored] public Vector2 DragDeltaTolerance { get; set; } = new(30);
-    /// <summary>It goes when the finger lets go of it.</summary>
+    /// <summary>Whether the container is destroyed when it is dropped.</summary>
     [Authored] public bool AutoDestroy { get; set; } = true;
-    /// <summary>Off, an item that has left the view cannot be touched.</summary>
+    /// <summary>If false, touches outside of the tray's view are ignored.</summary>
     [Authored] public bool HandleTouchesOutOfBounds { get; set; } = true;
     public DraggableItemContainerManager? ItemContainersManager { get; set; }
-    /// <summary>It was pulled out, and nobody holds it any more.</summary>
+    /// <summary>Whether the container was dragged out and then dropped.</summary>
     public bool IsReadyForDestruction { get; set; }
-    /// <summary>It was pulled out, and is no part of the tray any more.</summary>
+    /// <summary>Whether the container was dragged out. It is no longer part of the tray then.</summary>
     public bool HasBeenCloned { get; private set; }
 
-    /// <summary>The copy that has taken its place in the tray.</summary>
+    /// <summary>The copy that has replaced this container in the tray.</summary>
     public SceneObject? TrayPair
     {
         get;
@@ -32,7 +33,7 @@ public class DraggableItemContainer : ItemContainer
         }
     }
 
-    /// <summary>Before the copy is made. Nobody hears it twice.</summary>
+    /// <summary>Raised before the copy is created. Subscribing twice has no effect.</summary>
     public event Action<DraggableItemContainer> OnItemDraggedOut
     {
         add
@@ -47,7 +48,7 @@ public class DraggableItemContainer : ItemContainer
 
     private bool IsDraggable => ScrollDataItem is DraggableScrollDataItem { IsDraggable: true };
 
-    /// <summary>A finger without a place must not take it out of the world.</summary>
+    /// <summary>Restores the last valid position if a touch without a valid position has changed it to NaN.</summary>
     protected override void Update()
     {
         if (!float.IsNaN(Transform.Position.X)) _lastValidPosition = Transform.Position;
@@ -60,7 +61,7 @@ public class DraggableItemContainer : ItemContainer
         ItemContainersManager = null;
     }
 
-    // ---- A finger ----
+    // ---- Touches ----
 
     public bool IsDragging() => TouchState == ItemContainerTouchStates.TouchMove && TouchSubState == ItemContainerTouchSubStates.TouchDrag;
 
@@ -83,9 +84,9 @@ public class DraggableItemContainer : ItemContainer
         if (IsAnimating || TouchSubState == ItemContainerTouchSubStates.TouchTap) return;
         if (!HasBeenCloned && ScrollController is { } list && (list.IsItemControllerMoved || list.IsScrollingMomentum)) return;
         CurrentTouchedPosition = PointUnder(touch);
-        if (HasBeenCloned)                                   // it stays with the finger, whatever its tray does meanwhile
+        if (HasBeenCloned)                                   // the container stays with the touch, whatever happens to the tray
         {
-            (TouchState, TouchSubState) = (ItemContainerTouchStates.TouchMove, ItemContainerTouchSubStates.TouchDrag);     // one that was kept may be taken up again
+            (TouchState, TouchSubState) = (ItemContainerTouchStates.TouchMove, ItemContainerTouchSubStates.TouchDrag);     // a container that was dropped, but not destroyed, can be dragged again
             Transform.Position = (CurrentTouchedPosition + OffSet) with { Z = Transform.Position.Z };
             NotifyObservers(null);
             return;
@@ -95,7 +96,7 @@ public class DraggableItemContainer : ItemContainer
         if (ItemContainersManager == null || !(Math.Abs(axis.Across(CurrentTouchedPosition - LastTouchedPosition)) > tolerance)) return;
         (TouchState, TouchSubState) = (ItemContainerTouchStates.TouchMove, ItemContainerTouchSubStates.TouchDrag);
         Guard.Raise(_itemDraggedOut, this);
-        if (IsDragging()) Clone(Object);                     // or whoever was told has taken the finger away
+        if (IsDragging()) Clone(Object);                     // unless a handler has cancelled the touch
     }
 
     public override void OnTouchEnded(TouchEvent touch)
@@ -106,7 +107,7 @@ public class DraggableItemContainer : ItemContainer
             return;
         }
         CurrentTouchedPosition = PointUnder(touch);
-        if (IsAnimating) TouchSubState = ItemContainerTouchSubStates.TouchFail;                 // whoever moves it keeps it, but it hears of the next finger
+        if (IsAnimating) TouchSubState = ItemContainerTouchSubStates.TouchFail;                 // an animation controls the position, but the next touch is accepted again
         else
         {
             if (ScrollController is { IsItemControllerMoved: false })
@@ -114,7 +115,7 @@ public class DraggableItemContainer : ItemContainer
                 CheckEndTapAction(touch);
                 if (IsDragging()) PlaySound(SfxTouchEnded);
             }
-            if (HasBeenCloned) LetGo();
+            if (HasBeenCloned) Drop();
         }
         EndTouch(touch);
     }
@@ -125,21 +126,21 @@ public class DraggableItemContainer : ItemContainer
         if (HasBeenCloned && ItemContainersManager != null) DestroyDraggableContainer();
     }
 
-    /// <summary>The window is back; the finger has gone meanwhile.</summary>
+    /// <summary>Drops the container when the app resumes, because the touch has ended in the meantime.</summary>
     protected override void OnPaused(bool paused)
     {
         if (paused || !HasBeenCloned || IsAnimating || !IsDraggable) return;
-        LetGo();
+        Drop();
         if (AutoDestroy && ItemContainersManager is { ScrollController: { } tray }) tray.ResetScrollController();
     }
 
-    private void LetGo()
+    private void Drop()
     {
         IsReadyForDestruction = true;
         if (AutoDestroy && ItemContainersManager != null) DestroyDraggableContainer();
     }
 
-    // ---- Coming out ----
+    // ---- Dragging out ----
 
     protected virtual void Clone(SceneObject source)
     {

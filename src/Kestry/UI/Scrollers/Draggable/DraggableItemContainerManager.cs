@@ -1,9 +1,9 @@
 namespace Kestry.UI.Scrollers.Draggable;
 
-/// <summary>Makes the copies that stay in the tray, and owns what was pulled out of it.</summary>
+/// <summary>Creates the copies that stay in a tray, and manages the containers that were dragged out of it.</summary>
 public class DraggableItemContainerManager : Component
 {
-    /// <summary>What is held is drawn before its copy.</summary>
+    /// <summary>How much closer to the camera a dragged container is than its copy, so that it is drawn in front.</summary>
     public const float DraggableItemContainerZoffset = 0.01f;
 
     public List<SceneObject> CurrentDraggableItemContainers { get; } = [];
@@ -23,12 +23,12 @@ public class DraggableItemContainerManager : Component
         (copy.Transform.LocalPosition, copy.Transform.LocalScale) = (objToClone.Transform.LocalPosition, objToClone.Transform.LocalScale);
         if (source.ScrollDataItem is { } item && item != null)
         {
-            TradePictures(source, container);
+            SwapDisplayedObjects(source, container);
             (container.ScrollDataItem, container.ItemID, container.DetectButtons) = (item, source.ItemID, source.DetectButtons);
             (container.SfxTouchBegin, container.SfxTouchEnded, container.SfxTap) = (source.SfxTouchBegin, source.SfxTouchEnded, source.SfxTap);
             container.ScrollController = source.ScrollController;
             if (ScrollController is DraggableScrollItemController tray) container.HandleMultipleTouch = tray.HandleMultipleTouches;
-            if (source is DraggableItemContainer held && container is DraggableItemContainer stays) stays.ItemContainersManager = held.ItemContainersManager;
+            if (source is DraggableItemContainer dragged && container is DraggableItemContainer replacement) replacement.ItemContainersManager = dragged.ItemContainersManager;
         }
         objToClone.Transform.LocalPosition -= new Vector3(0, 0, DraggableItemContainerZoffset);
         OnClone(source, container);
@@ -38,8 +38,8 @@ public class DraggableItemContainerManager : Component
         return copy;
     }
 
-    /// <summary>The item's own picture stays in the tray, since what is pulled out will end, and its picture with it.</summary>
-    private static void TradePictures(ItemContainer source, ItemContainer copy)
+    /// <summary>Leaves the item's original object in the tray. The dragged container gets the copy, because it is destroyed together with its object.</summary>
+    private static void SwapDisplayedObjects(ItemContainer source, ItemContainer copy)
     {
         if (source.Item is not { } own || own == null || own.Transform.Parent != source.Transform) return;
         var copied = copy.Transform.Child(own.Transform.SiblingIndex).Object;
@@ -52,7 +52,7 @@ public class DraggableItemContainerManager : Component
     protected virtual void OnClone(ItemContainer oldItemContainer, ItemContainer newItemContainer) { }
     protected virtual void OnItemCloned(SceneObject item) => Guard.Raise(ItemCloned, item);
 
-    /// <param name="container">None destroys all that were pulled out.</param>
+    /// <param name="container">Null to destroy all containers that were dragged out.</param>
     public void DestroyDraggableItemContainer(SceneObject? container)
     {
         if (container == null)

@@ -1,6 +1,6 @@
 namespace Kestry.UI.Scrollers.Draggable;
 
-/// <summary>An item that can be pulled out of its tray.</summary>
+/// <summary>An item that can be dragged out of its tray.</summary>
 public class DraggableScrollDataItem : ScrollDataItem
 {
     [Authored] public bool IsDraggable { get; set; } = true;

@@ -1,11 +1,11 @@
 namespace Kestry.UI.Scrollers.Draggable;
 
-/// <summary>A tray: a list whose items can be pulled out of it with a finger.</summary>
+/// <summary>A tray: a list whose items can be dragged out of it.</summary>
 public class DraggableScrollItemController : ScrollItemController
 {
-    /// <summary>How far across the tray a finger pulls before the item comes out: x for a tray that stands, y for one that lies.</summary>
+    /// <summary>How far a touch has to move at right angles to the tray before it drags an item out: x for vertical trays, y for horizontal ones.</summary>
     [Authored] public Vector2 ItemDragDeltaTolerance { get; set; } = new(30);
-    /// <summary>Without one nothing can be pulled out.</summary>
+    /// <summary>If null, items cannot be dragged out.</summary>
     [Authored] public DraggableItemContainerManager? ItemContainersManager { get; set; }
     [Authored] public bool ItemContainerIsDraggable { get; set; } = true;
     [Authored] public bool AutoDestroyDraggableItemContainer { get; set; } = true;

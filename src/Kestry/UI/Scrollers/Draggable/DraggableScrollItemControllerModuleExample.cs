@@ -2,7 +2,7 @@ using Kestry.UI.Components;
 
 namespace Kestry.UI.Scrollers.Draggable;
 
-/// <summary>Shows how a tray is used: writes down what happens to it, into the scene or into the log.</summary>
+/// <summary>Example of how to use a tray. Writes its events to text objects in the scene or, if there are none, to the log.</summary>
 public class DraggableScrollItemControllerModuleExample : ItemManager
 {
     [Authored] public TextMesh? SelectedItemId;
@@ -13,44 +13,44 @@ public class DraggableScrollItemControllerModuleExample : ItemManager
     protected override void OnItemTouchBegin(ItemContainer container)
     {
         _isScrolling = false;
-        Say(SelectedItemId, "Tap Begin: " + container.ItemID, "****** DraggableScrollItemControllerModuleExample, OnItemTouchBegin: " + container.ItemID);
+        Report(SelectedItemId, "Tap Begin: " + container.ItemID, "****** DraggableScrollItemControllerModuleExample, OnItemTouchBegin: " + container.ItemID);
     }
 
     protected override void OnItemTouchTap(ItemContainer container) =>
-        Say(SelectedItemId, "Tap End: " + container.ItemID, "****** DraggableScrollItemControllerModuleExample, OnItemTouchTap: " + container.ItemID);
+        Report(SelectedItemId, "Tap End: " + container.ItemID, "****** DraggableScrollItemControllerModuleExample, OnItemTouchTap: " + container.ItemID);
 
     protected override void OnItemTouchDrop(ItemContainer container) =>
-        Say(SelectedItemId, "Drop: " + container.ItemID, "****** DraggableScrollItemControllerModuleExample, OnItemTouchDrop: " + container.ItemID);
+        Report(SelectedItemId, "Drop: " + container.ItemID, "****** DraggableScrollItemControllerModuleExample, OnItemTouchDrop: " + container.ItemID);
 
     protected override void OnScrollTouchMove(ScrollTouchController touch)
     {
         base.OnScrollTouchMove(touch);
         if (_isScrolling) return;
         _isScrolling = true;
-        Say(SelectedItemId, "Tap Cancelled.", "****** DraggableScrollItemControllerModuleExample, OnScrollTouchMove.");
+        Report(SelectedItemId, "Tap Cancelled.", "****** DraggableScrollItemControllerModuleExample, OnScrollTouchMove.");
     }
 
     protected override void OnButtonDown(UIButton button)
     {
         base.OnButtonDown(button);
-        Say(button, "Button Down: ", "OnButtonDown: ");
+        Report(button, "Button Down: ", "OnButtonDown: ");
     }
 
     protected override void OnButtonUp(UIButton button)
     {
         base.OnButtonUp(button);
-        Say(button, "Button Up: ", "OnButtonUp: ");
+        Report(button, "Button Up: ", "OnButtonUp: ");
     }
 
-    protected override void OnButtonFire(UIButton button) => Say(button, "Button Tap: ", "OnButtonTap: ");
+    protected override void OnButtonFire(UIButton button) => Report(button, "Button Tap: ", "OnButtonTap: ");
 
-    private void Say(UIButton button, string shown, string logged)
+    private void Report(UIButton button, string shown, string logged)
     {
-        var who = $"{button.Name}({button.UIButtonID})";
-        Say(SelectedButtonId, shown + who, $"****** ScrollItemControllerModuleExample, {logged}{who}");
+        var description = $"{button.Name}({button.UIButtonID})";
+        Report(SelectedButtonId, shown + description, $"****** ScrollItemControllerModuleExample, {logged}{description}");
     }
 
-    private static void Say(TextMesh? mesh, string shown, string logged)
+    private static void Report(TextMesh? mesh, string shown, string logged)
     {
         if (mesh != null) mesh.Value = shown;
         else Log.Info(logged);

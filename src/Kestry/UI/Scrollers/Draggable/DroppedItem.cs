@@ -2,7 +2,7 @@ using Kestry.TouchInput;
 
 namespace Kestry.UI.Scrollers.Draggable;
 
-/// <summary>What an item of a tray becomes in the scene: a thing that can be moved, turned and sized.</summary>
+/// <summary>The object that an item of a tray becomes in the scene. It can be moved, rotated and scaled.</summary>
 public class DroppedItem : Component
 {
     [Authored] public TouchPriority TouchPriority { get; set; } = TouchPriority.High;
@@ -10,7 +10,7 @@ public class DroppedItem : Component
     [Authored] public AudioClip? SfxTouchEnd { get; set; }
     [Authored] public string ItemId { get; set; } = "";
 
-    /// <summary>False if there is nothing to place; without a thing of that name the object goes, too.</summary>
+    /// <summary>Returns false if the item cannot be loaded. If there is no template for its ID, this object is destroyed as well.</summary>
     public bool LoadDropItem(string itemId)
     {
         ItemId = itemId;
@@ -24,7 +24,7 @@ public class DroppedItem : Component
             Objects.Destroy(Object);
             return false;
         }
-        TakeColliderOf(drop);
+        CopyColliderFrom(drop);
         drop.Transform.SetParent(Transform, keepWorld: false);
         drop.Transform.LocalPosition = Vector3.Zero;
 
@@ -41,11 +41,11 @@ public class DroppedItem : Component
         return true;
     }
 
-    /// <summary>What else is to be kept of a placed thing.</summary>
+    /// <summary>Additional data to save with the item. Null if there is none.</summary>
     public virtual Dictionary<string, string>? GetParameters() => null;
     public virtual void LoadParameters(Dictionary<string, string>? parameters) { }
 
-    private void TakeColliderOf(SceneObject drop)
+    private void CopyColliderFrom(SceneObject drop)
     {
         var scale = drop.Transform.LocalScale;
         if (drop.InChildren<PolygonCollider2D>(inactive: true) is { } polygon)

@@ -2,26 +2,26 @@ namespace Kestry.UI.Scrollers.Draggable;
 
 public delegate void OnFingerEndedDelegate();
 
-/// <summary>Stands in the world where a finger touches the screen.</summary>
+/// <summary>Follows the position of a touch in the scene.</summary>
 public class FingerComponent : Component
 {
-    /// <summary>Farther than this in a frame is a move.</summary>
+    /// <summary>Minimum distance per frame that counts as a movement.</summary>
     public const float MoveThreshold = 0.001f;
 
     private Camera? _camera;
     private OnFingerEndedDelegate? _onFingerEnded;
 
-    /// <summary>-1 while it follows none.</summary>
+    /// <summary>The ID of the touch, or -1 if this component is inactive.</summary>
     public int FingerId { get; private set; } = -1;
     public bool IsActive => FingerId != -1;
     public Vector3 Position => Transform.Position;
-    /// <summary>Where it was at the beginning of this frame.</summary>
+    /// <summary>The position at the beginning of this frame.</summary>
     public Vector3 LastPosition { get; private set; }
     public Vector3 DeltaPosition => Position - LastPosition;
 
     public void SetCamera(Camera? camera) => _camera = camera;
     public void SetOnFingerEnded(OnFingerEndedDelegate? onFingerEnded) => _onFingerEnded = onFingerEnded;
-    public void OnFingerEnded() => Guard.CallEach(_onFingerEnded, static listener => listener());
+    public void OnFingerEnded() => Guard.CallEach(_onFingerEnded, static handler => handler());
 
     public void SetFingerId(int id)
     {
@@ -30,25 +30,25 @@ public class FingerComponent : Component
 
     public void SetInactive() => (_onFingerEnded, FingerId) = (null, -1);
 
-    /// <summary>Begins where the finger is now.</summary>
+    /// <summary>Starts at the current position of the touch.</summary>
     public void InitPosition()
     {
-        Follow();
+        FollowTouch();
         LastPosition = Position;
     }
 
     public bool IsMoving(bool useThreshold) => useThreshold ? DeltaPosition.Length() > MoveThreshold : DeltaPosition.LengthSquared() >= 1e-10f;
 
-    /// <summary>A finger at rest goes along with every other.</summary>
+    /// <summary>Also returns true if one of the two touches is not moving.</summary>
     public bool IsMovingInSameDirection(FingerComponent finger) => Vector3.Dot(DeltaPosition.Normalized(), finger.DeltaPosition.Normalized()) >= 0;
 
     protected override void Update()
     {
         LastPosition = Position;
-        Follow();
+        FollowTouch();
     }
 
-    private void Follow()
+    private void FollowTouch()
     {
         if (!IsActive || (_camera != null ? _camera : Camera.Main) is not { } camera) return;
         for (int i = 0; i < Input.TouchCount; i++)

@@ -1,11 +1,11 @@
 namespace Kestry.UI.Scrollers.Draggable;
 
-/// <summary>Follows all fingers on the screen, and lends them to the thing that is being turned and sized.</summary>
+/// <summary>Tracks all touches on the screen, and assigns them to the object that is being moved, rotated or scaled.</summary>
 public class FingerController : Component
 {
     public const int MaxFingerCount = 5;
 
-    private readonly List<FingerComponent> _available = [];                // on the screen, and held by nobody
+    private readonly List<FingerComponent> _available = [];                // active, but not assigned to an object
     private readonly Queue<FingerComponent> _inactive = [];
     private readonly Dictionary<int, FingerComponent> _active = [];
 
@@ -25,7 +25,7 @@ public class FingerController : Component
         _active.Clear();
     }
 
-    /// <summary>May be asked for more than once in a frame.</summary>
+    /// <summary>Can be called more than once per frame.</summary>
     public void UpdateFingers()
     {
         for (int i = 0; i < Input.TouchCount; i++)
@@ -60,7 +60,7 @@ public class FingerController : Component
         return null;
     }
 
-    /// <summary>The newest one.</summary>
+    /// <summary>Assigns the newest touch. Null if none is available.</summary>
     public FingerComponent? GetAvailableFinger() => _available.Count == 0 ? null : Take(_available.Count - 1);
 
     private FingerComponent Take(int index)

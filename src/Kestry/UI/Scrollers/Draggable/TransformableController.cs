@@ -5,24 +5,26 @@ using Kestry.TouchInput;
 
 namespace Kestry.UI.Scrollers.Draggable;
 
-/// <summary>What fingers may do with a thing.</summary>
+/// <summary>How touches can change an object.</summary>
 public enum TransformType { Draggable, Rotatable, Scalable, All, None }
 
-/// <summary>What the observers of a transformable thing are told.</summary>
+/// <summary>Events that a <see cref="TransformableController"/> sends to its observers.</summary>
 public enum TransformableTouchStates { TouchStart, TouchMove, TouchEnd, TouchFail }
 
-/// <summary>One finger moves the thing; a second one, wherever it comes down, turns and sizes it. Only one thing is held at a time.</summary>
+/// <summary>
+/// Moves an object with one touch, and rotates and scales it with a second touch, which can be anywhere on the screen. Only one object can be held at a time.
+/// </summary>
 public class TransformableController : Subject, ITouchable
 {
-    private const float Apart = 1e-5f;                       // closer fingers have neither a way nor a distance
+    private const float MinTouchDistance = 1e-5f;            // below this distance, two touches define neither an angle nor a scale
 
     private static readonly object s_start = TransformableTouchStates.TouchStart, s_move = TransformableTouchStates.TouchMove, s_end = TransformableTouchStates.TouchEnd;
-    private static FingerController? s_fingers;
+    private static FingerController? s_fingerController;
     private static TransformableController? s_held;
 
     private float _initialDistance, _initialScaleRatio = 1, _initialAngle, _initialRotation;
 
-    static TransformableController() => Statics.Resetting += static () => (s_fingers, s_held) = (null, null);
+    static TransformableController() => Statics.Resetting += static () => (s_fingerController, s_held) = (null, null);
 
     [Authored] public float MinScaleRatio { get; set; } = 0.5f;
     [Authored] public float MaxScaleRatio { get; set; } = 2;
@@ -31,23 +33,23 @@ public class TransformableController : Subject, ITouchable
     [Authored] public bool HandleMultipleTouch { get; set; } = true;
     [Authored] public TransformType Type { get; set; } = TransformType.All;
     [Authored] public bool IsEnabled { get; set; } = true;
-    /// <summary>Hears of the finger, too, and may refuse it.</summary>
+    /// <summary>Receives the touch events as well, and can refuse a touch.</summary>
     [Authored] public ITouchable? DraggableObject { get; set; }
     [Authored] public AudioClip? SfxTouchBegin { get; set; }
     [Authored] public AudioClip? SfxTouchEnd { get; set; }
     [Authored] public bool UseLocalScaleAtStart { get; set; } = true;
-    /// <summary>Sizes are those in the world, not in its parent.</summary>
+    /// <summary>Whether scales are in world space, instead of relative to the parent.</summary>
     [Authored] public bool UseLossyScale { get; set; }
     public Vector3 Offset { get; private set; }
     public Vector3 CurrentTouchedPosition { get; private set; }
-    /// <summary>None for the one in whose picture the finger has met it.</summary>
+    /// <summary>Null to use the camera whose ray hit the object.</summary>
     [Authored] public Camera? Camera { get; set { field = value; TouchComponent?.TouchHandler.AssignedCamera = value; } }
     public float UnclampedScaleRatio { get; private set; } = 1;
     public float CurrentScaleRatio { get; private set; } = 1;
     public TouchableComponent? TouchComponent { get; private set; }
     public FingerComponent? FirstFinger { get; private set; }
     public FingerComponent? SecondFinger { get; private set; }
-    /// <summary>The size at ratio 1.</summary>
+    /// <summary>The scale at which <see cref="CurrentScaleRatio"/> is 1.</summary>
     [Authored] public Vector3 StartingLocalScale { get; set; } = Vector3.One;
 
     public virtual bool IsDraggable() => Type is TransformType.Draggable or TransformType.All;
@@ -57,7 +59,7 @@ public class TransformableController : Subject, ITouchable
     public bool IsUsingTwoFingers() => SecondFinger != null;
     public bool IsTryingToScale() => FirstFinger != null && SecondFinger != null;
 
-    // ---- Life ----
+    // ---- Lifecycle ----
 
     protected override void OnWake()
     {
@@ -68,10 +70,10 @@ public class TransformableController : Subject, ITouchable
     {
         TouchComponent = new TouchableComponent(this, swallowsTouches: true) { TouchHandler = { AssignedCamera = Camera } };
         UpdateTouchHandlerProperties();
-        FindFingers();
+        GetFingerController();
     }
 
-    /// <summary>Or nothing else could ever be taken, and whoever follows it would wait for the end.</summary>
+    /// <summary>Cancels the touches. Otherwise no other object could be held any more, and the observers would not be notified of the end.</summary>
     protected override void OnDisabled() => TouchComponent?.TouchHandler.CancelAllTouches();
 
     protected override void OnDestroyed()
@@ -81,7 +83,7 @@ public class TransformableController : Subject, ITouchable
         TouchComponent = null;
     }
 
-    /// <summary>After its priority or its flags were changed.</summary>
+    /// <summary>Call this after changing the priority or the touch settings.</summary>
     public void UpdateTouchHandlerProperties()
     {
         if (TouchComponent is null) return;
@@ -98,28 +100,28 @@ public class TransformableController : Subject, ITouchable
 
     public void Reset()
     {
-        GiveSecondFingerBack();
+        ReleaseSecondFinger();
         FirstFinger = null;
         if (s_held == this) s_held = null;
     }
 
-    public void OnFingerEnded() => GiveSecondFingerBack();
+    public void OnFingerEnded() => ReleaseSecondFinger();
 
-    private void GiveSecondFingerBack()
+    private void ReleaseSecondFinger()
     {
-        if (SecondFinger != null && s_fingers != null) s_fingers.SetFingerAvailable(SecondFinger);
+        if (SecondFinger != null && s_fingerController != null) s_fingerController.SetFingerAvailable(SecondFinger);
         SecondFinger = null;
     }
 
-    private FingerController FindFingers()
+    private FingerController GetFingerController()
     {
-        if (s_fingers != null) return s_fingers;
-        s_fingers = Objects.New("FingerController").Add<FingerController>();
-        s_fingers.Object.KeepAcrossScenes();                 // all things share them, whatever page each lies on
-        return s_fingers;
+        if (s_fingerController != null) return s_fingerController;
+        s_fingerController = Objects.New("FingerController").Add<FingerController>();
+        s_fingerController.Object.KeepAcrossScenes();        // shared by all objects, whatever scene they belong to
+        return s_fingerController;
     }
 
-    // ---- One finger ----
+    // ---- One touch ----
 
     public bool OnTouchBegan(TouchEvent touch)
     {
@@ -127,17 +129,17 @@ public class TransformableController : Subject, ITouchable
         s_held = this;
         CurrentTouchedPosition = PointUnder(touch);
         Offset = (Transform.Position - CurrentTouchedPosition) with { Z = 0 };
-        var fingers = FindFingers();
+        var fingers = GetFingerController();
         fingers.UpdateFingers();
         FirstFinger = fingers.GetFinger(touch.FingerId);
         if (FirstFinger != null)
         {
-            Follow(FirstFinger);
+            StartTracking(FirstFinger);
             CheckForSecondFinger();
         }
         bool isAccepted = DraggableObject?.OnTouchBegan(touch) ?? true;
         if (!isAccepted) Reset();
-        Sound(SfxTouchBegin);
+        PlaySound(SfxTouchBegin);
         NotifyObservers(s_start);
         return isAccepted;
     }
@@ -157,7 +159,7 @@ public class TransformableController : Subject, ITouchable
     public void OnTouchEnded(TouchEvent touch)
     {
         CurrentTouchedPosition = PointUnder(touch);
-        Sound(SfxTouchEnd);
+        PlaySound(SfxTouchEnd);
         Reset();
         DraggableObject?.OnTouchEnded(touch);
         NotifyObservers(s_end);
@@ -165,41 +167,41 @@ public class TransformableController : Subject, ITouchable
 
     private Vector3 PointUnder(TouchEvent touch) => TouchComponent?.TouchHandler.PointUnder(touch) ?? CurrentTouchedPosition;
 
-    private static void Sound(AudioClip? clip)
+    private static void PlaySound(AudioClip? clip)
     {
         if (clip != null) AudioManager.Instance.PlaySFX(clip);
     }
 
-    // ---- Two fingers ----
+    // ---- Two touches ----
 
     protected override void Update()
     {
         if (FirstFinger == null || !IsEnabled) return;
         CheckForSecondFinger();
         if (!IsTransformable() || SecondFinger == null) return;
-        if (_initialDistance <= Apart) Measure();            // both came down on one spot
-        if (_initialDistance <= Apart) return;
+        if (_initialDistance <= MinTouchDistance) Measure(); // both touches began at the same position
+        if (_initialDistance <= MinTouchDistance) return;
         SetClampedScaleRatio(Vector3.Distance(FirstFinger.Position, SecondFinger.Position) / _initialDistance * _initialScaleRatio);
         if (IsScalable()) SetTransformableScale();
         if (!IsRotatable() || !FirstFinger.IsMoving(false) && !SecondFinger.IsMoving(false)) return;
-        float turn = AngleOfFingers() - _initialAngle;
-        turn -= MathF.Floor(turn / 360) * 360;
-        if (turn > 180) turn -= 360;
-        Transform.LocalEuler = Transform.LocalEuler with { Z = turn + _initialRotation };
+        float rotation = AngleOfFingers() - _initialAngle;
+        rotation -= MathF.Floor(rotation / 360) * 360;
+        if (rotation > 180) rotation -= 360;
+        Transform.LocalEuler = Transform.LocalEuler with { Z = rotation + _initialRotation };
     }
 
-    /// <summary>The newest finger is the partner, also when there is one already.</summary>
+    /// <summary>Uses the newest touch as the second one, even if there was another second touch before.</summary>
     private void CheckForSecondFinger()
     {
-        if (FirstFinger == null || s_fingers == null || s_fingers.GetAvailableFinger() is not { } finger) return;
+        if (FirstFinger == null || s_fingerController == null || s_fingerController.GetAvailableFinger() is not { } finger) return;
         SecondFinger = finger;
         finger.SetOnFingerEnded(OnFingerEnded);
-        Follow(finger);
+        StartTracking(finger);
         Measure();
     }
 
-    /// <summary>As far from the camera as the thing is.</summary>
-    private void Follow(FingerComponent finger)
+    /// <summary>Tracks a touch at the object's distance from the camera.</summary>
+    private void StartTracking(FingerComponent finger)
     {
         finger.SetCamera(TouchComponent?.TouchHandler.EventCamera);
         finger.Transform.Position = Transform.Position;
@@ -214,8 +216,8 @@ public class TransformableController : Subject, ITouchable
 
     private float AngleOfFingers()
     {
-        var way = SecondFinger!.Position - FirstFinger!.Position;
-        return way.Length() <= Apart ? 0 : MathF.Atan2(way.Y, way.X) * 180 / MathF.PI;
+        var offset = SecondFinger!.Position - FirstFinger!.Position;
+        return offset.Length() <= MinTouchDistance ? 0 : MathF.Atan2(offset.Y, offset.X) * 180 / MathF.PI;
     }
 
     public void SetClampedScaleRatio(float unclampedRatio)

@@ -4,23 +4,23 @@ using Kestry.UI.Components.Text;
 
 namespace Kestry.UI.Scrollers.Draggable;
 
-/// <summary>Shows, too, how trays stand before a camera of their own, how what is pulled out is put onto a table, and how a roll of names begins.</summary>
+/// <summary>Adds to the example: a separate camera for the trays, a table for items that were dragged out, and rolling credits.</summary>
 public sealed class TrayExample : DraggableScrollItemControllerModuleExample
 {
     [Authored] private Camera? _camera = null;
-    /// <summary>It can be emptied onto the table.</summary>
+    /// <summary>Its items can be dropped on the table.</summary>
     [Authored] private BaseItemController? _tray = null;
     [Authored] private Transform? _table = null;
     [Authored] private Credits? _roll = null;
-    /// <summary>Around what was touched last.</summary>
+    /// <summary>Surrounds the text with the name of the last item that was touched.</summary>
     [Authored] private ScalableBox? _box = null;
 
-    private const float EndsOfBox = 120;                     // with some air beside the words
-    private string? _boxed;
+    private const float BoxMargins = 120;                    // both margins beside the text together
+    private string? _boxedText;
 
     protected override void OnWake()
     {
-        if (_camera != null) TouchManager.Instance.AddCamera(_camera);                 // it must be there before anything wants to be touched
+        if (_camera != null) TouchManager.Instance.AddCamera(_camera);                 // register the camera before the touchable objects register themselves in OnStart
     }
 
     protected override void OnStart()
@@ -31,9 +31,9 @@ public sealed class TrayExample : DraggableScrollItemControllerModuleExample
 
     protected override void LateUpdate()
     {
-        if (_box == null || SelectedItemId == null || SelectedItemId.Value == _boxed) return;
-        _boxed = SelectedItemId.Value;
-        _box.UpdateBoxSize(SelectedItemId.WorldBounds.Size.X + EndsOfBox);
+        if (_box == null || SelectedItemId == null || SelectedItemId.Value == _boxedText) return;
+        _boxedText = SelectedItemId.Value;
+        _box.UpdateBoxSize(SelectedItemId.WorldBounds.Size.X + BoxMargins);
     }
 
     protected override void OnItemTouchDrop(ItemContainer container)
