@@ -354,8 +354,8 @@ public sealed class AnotherAppTests : IDisposable
     [InlineData("Scenes/Home.scene.json", "{\"type\": \"SceneLighting\",", "{\"type\": \"Rigidbody\"}, {\"type\": \"SceneLighting\",", "Light: a Rigidbody without a collider on it or below it falls through the ground")]
     [InlineData("Scenes/Home.scene.json", "\"template\": \"Interface/Canvas\"",
         "\"layer\": \"UI\", \"rect\": {}, \"components\": [{\"type\": \"Canvas\", \"Mode\": \"ScreenCamera\"}, {\"type\": \"CanvasScaler\"}, {\"type\": \"KUICanvas\", \"_renderModeOnEnable\": \"ScreenCamera\"}]", "Canvas: a Canvas without a CanvasRaycaster receives no touches, so its controls don't work")]
-    [InlineData("Scenes/Home.scene.json", "{\"type\": \"SceneLighting\",", "{\"type\": \"FlowButtonEffect\", \"_action\": \"CLOSE\"}, {\"type\": \"SceneLighting\",", "Light: a FlowButtonEffect without a button on the same object is never pressed")]
-    [InlineData("Scenes/Home.scene.json", ", \"_action\": \"NEXT_ACTION\"", "", "Play: a FlowButtonEffect without an \"_action\" leads nowhere")]
+    [InlineData("Scenes/Home.scene.json", "{\"type\": \"SceneLighting\",", "{\"type\": \"FlowButtonEffect\", \"_action\": \"CLOSE\"}, {\"type\": \"SceneLighting\",", "Light: the FlowButtonEffect does nothing, because there is no button on the same object")]
+    [InlineData("Scenes/Home.scene.json", ", \"_action\": \"NEXT_ACTION\"", "", "Play: the FlowButtonEffect has no \"_action\", so the button opens nothing")]
     [InlineData("Scenes/Home.scene.json", "{\"type\": \"SceneLighting\",", "{\"type\": \"GameObjectTags\", \"_tags\": [\"Nowhere\"]}, {\"type\": \"SceneLighting\",",
         "pairs/Scenes/Home.scene.json: Home/Light: GameObjectTags: _tags: no class and no room's \"Tags.json\" declares a tag \"Nowhere\"")]
     [InlineData("Scenes/Home.scene.json", "{\"type\": \"SceneLighting\",", "{\"type\": \"PointerTrigger\"}, {\"type\": \"SceneLighting\",", "Light: a PointerTrigger without an \"_eventMask\" tells nobody of anything")]

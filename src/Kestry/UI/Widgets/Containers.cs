@@ -1,6 +1,6 @@
 namespace Kestry.UI;
 
-// Parts of the toolkit that screens are to find as widgets of the framework.
+// Engine components that also count as widgets of the framework.
 
 public class KUIMask : Mask, IKUIElement;
 public class KUIRectMask2D : RectMask, IKUIElement;

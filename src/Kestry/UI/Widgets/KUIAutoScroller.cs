@@ -1,6 +1,6 @@
 namespace Kestry.UI;
 
-/// <summary>Scrolls a list until the button that is selected can be seen.</summary>
+/// <summary>Scrolls a list so that the selected button is visible.</summary>
 public class KUIAutoScroller : Component
 {
     private const int BottomLeftCornerIndex = 0;
@@ -14,7 +14,7 @@ public class KUIAutoScroller : Component
     private IKUIButton[] _selectableElements = [];
     private Tween? _animation;
 
-    // At the start, when the screen has made the buttons that it makes itself.
+    // Not in OnWake: a view may create more buttons before OnStart.
     protected override void OnStart()
     {
         _scroller = Object.InChildren<KUIScrollRect>(inactive: true);
@@ -30,14 +30,14 @@ public class KUIAutoScroller : Component
 
     private void OnSelected(IKUIButton button)
     {
-        // What a finger or the mouse has found is seen, and must not run away from it.
+        // A button under the pointer is visible already, and must not move away from it.
         if (button is Selectable { IsPointerInside: true } || button is not Component { Transform: var target }) return;
         if (IsHidden(target) || !IsPositionOnScreen(target.Position, -_edgePadding)) ScrollToPosition(target);
     }
 
     private bool IsHidden(Transform target) => _scroller is { View: var view } && !view.Rect.Contains(view.ToLocal(target.Position).XY());
 
-    /// <summary>A buffer below 0 leaves out a strip along the edges.</summary>
+    /// <summary>Returns whether a position is on the screen. A negative buffer excludes a strip along the edges.</summary>
     public static bool IsPositionOnScreen(Vector3 position, float edgeBuffer) => ScreenUtility.IsPointOnScreen(position, edgeBuffer);
 
     public void ScrollToPosition(Transform target)
@@ -47,7 +47,7 @@ public class KUIAutoScroller : Component
         _animation = Tweens.Value(_scroller.VerticalNormalized, GetVerticalNormalizedPosition(target), _animationDuration, to => _scroller.VerticalNormalized = to).Ease(_easeType).Target(_scroller);
     }
 
-    /// <summary>0 is the lower end. What lies in the upper quarter brings the top into view.</summary>
+    /// <summary>Returns the scroll position for a target, from 0 at the bottom to 1 at the top. Targets in the upper quarter of the list result in 1.</summary>
     public float GetVerticalNormalizedPosition(Transform target)
     {
         if (_scroller == null || _scroller.Content is not { } content) return 0;

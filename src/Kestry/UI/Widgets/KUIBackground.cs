@@ -1,7 +1,7 @@
 namespace Kestry.UI;
 
-/// <summary>The ground of a screen in the colour of its style.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Fills the background of a view with the background colour of its style.</summary>
+/// <remarks>Not used by this app.</remarks>
 public class KUIBackground : Component, IKUIElement, IKUIStylable
 {
     [Authored] private KUIStyleResource? _style = null;

@@ -1,7 +1,8 @@
 namespace Kestry.UI;
 
 /// <summary>
-/// A push button. It tells of a tap when the finger is lifted near to where it came down, and colours its background and its label by its state.
+/// A push button that raises <see cref="Released"/> once for each tap that begins and ends on it. Its background and its label change their colours with
+/// its state.
 /// </summary>
 public class KUIButton : Button, IKUIButton, IKUIElement
 {
@@ -9,8 +10,8 @@ public class KUIButton : Button, IKUIButton, IKUIElement
     [Authored] public PlatformStyleMaskDictionary PlatformSpecificStyleMasks = new();
     [Authored] public Color TextColor;
     /// <summary>
-    /// Who pulls it, slips off, or lays the whole hand on it has pressed it, too: small children do all that. What ends the game, or is for grown-ups,
-    /// has to be tapped; there one may think better of it.
+    /// Whether dragging a touch off the button, or touching it with the whole hand, also presses it: small children do both. Leave this off for buttons that
+    /// quit the game or are meant for adults. They have to be tapped, and dragging the touch off them cancels the press.
     /// </summary>
     [Authored] public bool ClickOnDrag;
     [Authored] private KUIText? _text = null;
@@ -80,7 +81,7 @@ public class KUIButton : Button, IKUIButton, IKUIElement
         ShowColors(state, instant);
     }
 
-    /// <summary>One that is switched off keeps the colours that it had; the toolkit shows that it sleeps.</summary>
+    /// <summary>Sets the colours for a state. A disabled button keeps its colours, because the base class already shows that it is disabled.</summary>
     private void ShowColors(SelectionState state, bool instant = false)
     {
         if (!IsActiveAndEnabled || !Interactable) return;
@@ -99,17 +100,17 @@ public class KUIButton : Button, IKUIButton, IKUIElement
         base.OnPointerEnter(e);
         _isPointerInside = true;
         ShowColors(SelectionState.Highlighted);
-        Tell(Selected);
+        Raise(Selected);
     }
 
     public override void OnPointerExit(PointerEvent e)
     {
         base.OnPointerExit(e);
         _isPointerInside = false;
-        // In a list it belongs to the list, which scrolls; and a button that itself goes away from under a finger was not pulled.
-        if (ClickOnDrag && e is { EligibleForClick: true, IsMoving: true, DragObject: null } && e.PressObject == Object) TakePull(e);
+        // Leaving the button does not press it if a list handles the drag (DragObject), or if the button moves away from a resting touch (IsMoving).
+        if (ClickOnDrag && e is { EligibleForClick: true, IsMoving: true, DragObject: null } && e.PressObject == Object) PressByDrag(e);
         ShowColors(SelectionState.Normal);
-        Tell(Deselected);
+        Raise(Deselected);
         KUIEventSystem.SetSelected(null);
     }
 
@@ -117,7 +118,7 @@ public class KUIButton : Button, IKUIButton, IKUIElement
     {
         base.OnSelect(e);
         _isPointerInside = true;
-        Tell(Selected);
+        Raise(Selected);
         ShowColors(SelectionState.Highlighted);
     }
 
@@ -125,17 +126,17 @@ public class KUIButton : Button, IKUIButton, IKUIElement
     {
         base.OnDeselect(e);
         _isPointerInside = false;
-        Tell(Deselected);
+        Raise(Deselected);
         ShowColors(SelectionState.Normal);
     }
 
     public override void OnPointerDown(PointerEvent e)
     {
-        // Who hid the button when it was released has kept the click from it.
+        // Still true if a handler of Released has hidden the button, because no click followed then.
         _didPointerUpHandleReleasedAction = false;
         base.OnPointerDown(e);
         _pointerDownPosition = e.Position;
-        if (_isPointerInside) Tell(Pressed);
+        if (_isPointerInside) Raise(Pressed);
         ShowColors(SelectionState.Pressed);
     }
 
@@ -143,7 +144,7 @@ public class KUIButton : Button, IKUIButton, IKUIElement
     {
         base.OnPointerUp(e);
         _pointerUpPosition = e.Position;
-        if (_isPointerInside && IsTap && IsHeard)
+        if (_isPointerInside && IsTap && AcceptsPress)
         {
             _didPointerUpHandleReleasedAction = true;
             Release();
@@ -156,39 +157,39 @@ public class KUIButton : Button, IKUIButton, IKUIElement
     {
         base.OnPointerClick(e);
         if (_didPointerUpHandleReleasedAction) _didPointerUpHandleReleasedAction = false;
-        else if (IsHeard) Release();
+        else if (AcceptsPress) Release();
     }
 
     public override void OnSubmit(EventData e)
     {
         base.OnSubmit(e);
         _isPointerInside = true;
-        if (!IsHeard) return;
-        Tell(Released);
+        if (!AcceptsPress) return;
+        Raise(Released);
         ShowColors(SelectionState.Pressed);
     }
 
-    /// <summary>Pressed when the finger leaves it, and not again when that is lifted.</summary>
-    private void TakePull(PointerEvent e)
+    /// <summary>Presses the button when a touch is dragged off it. The touch then ends for this button, so lifting the finger doesn't press it again.</summary>
+    private void PressByDrag(PointerEvent e)
     {
         (e.PressObject, e.EligibleForClick) = (null, false);
-        Engine.Events.Send(Object, EventKind.PointerUp, e);         // also to who sounds or shines while it is held
+        Engine.Events.Send(Object, EventKind.PointerUp, e);         // for components that play a sound or glow while the button is held
         OnSubmit(e);
         _isPointerInside = false;
     }
 
-    private bool IsHeard => EventSystem.Current is { Enabled: true } && (ClickOnDrag || !Input.IsPalmTouch);
+    private bool AcceptsPress => EventSystem.Current is { Enabled: true } && (ClickOnDrag || !Input.IsPalmTouch);
 
     private bool IsTap => EventSystem.Current is KUIEventSystem system && Vector2.Distance(_pointerDownPosition, _pointerUpPosition) < system.DragThreshold;
 
     private void Release()
     {
-        Tell(Released);
+        Raise(Released);
         KUIEventSystem.SetSelected(null);
     }
 
-    private void Tell(Action<IKUIButton>? who)
+    private void Raise(Action<IKUIButton>? handlers)
     {
-        if (IsInteractable()) Guard.Raise(who, this);
+        if (IsInteractable()) Guard.Raise(handlers, this);
     }
 }

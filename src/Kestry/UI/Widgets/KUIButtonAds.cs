@@ -1,7 +1,9 @@
 namespace Kestry.UI;
 
-/// <summary>A button over something that takes fingers for itself: a finger that did not come down on it, but is left over from there, does not press it.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>
+/// A button above an advertisement, which handles touches itself. Only a new touch presses the button, not one left over from the advertisement.
+/// </summary>
+/// <remarks>Not used by this app.</remarks>
 public class KUIButtonAds : KUIButton
 {
     private bool _wasButtonPressed;

@@ -2,7 +2,7 @@ using Kestry.Cameras;
 
 namespace Kestry.UI;
 
-/// <summary>The sheet of a screen: picks the camera that sees it, and lets fingers through or not.</summary>
+/// <summary>The canvas of a view: selects the camera that displays it, and determines whether it receives touches.</summary>
 public class KUICanvas : Component, IKUIElement
 {
     [Authored] private RenderMode _renderModeOnEnable = RenderMode.World;
@@ -19,19 +19,19 @@ public class KUICanvas : Component, IKUIElement
         if (_canvasGroup != null) _canvasGroup.BlocksRays = isTouchable;
     }
 
-    /// <summary>Its own, or the one that all screens share.</summary>
+    /// <summary>Returns the canvas's own camera or, if it has none, the GUI camera that all views share.</summary>
     public Camera? GetCamera() => _renderCamera != null ? _renderCamera : CameraManager.Instance.GUICamera;
 
-    /// <summary>The nearer to the viewer, the more it is below 0.</summary>
+    /// <summary>Sets the z position of the canvas. Smaller values are closer to the camera.</summary>
     public void SetDepth(float depth)
     {
         if (_canvas == null) return;
-        var place = _canvas.Transform.LocalPosition;
-        place.Z = depth;
-        _canvas.Transform.LocalPosition = place;
+        var position = _canvas.Transform.LocalPosition;
+        position.Z = depth;
+        _canvas.Transform.LocalPosition = position;
     }
 
-    /// <summary>From then on the shared one sees it.</summary>
+    /// <summary>Destroys the canvas's own camera, and displays the canvas through the shared one.</summary>
     public void DestroyCamera()
     {
         if (_renderCamera == null) return;

@@ -2,14 +2,14 @@ namespace Kestry.UI;
 
 public class KUIImage : Image, IKUIElement
 {
-    /// <summary>Shows the whole of a texture.</summary>
+    /// <summary>Displays the whole texture. Null is ignored.</summary>
     public void SetTexture(Texture? texture)
     {
         if (texture != null) Sprite = Sprite.Of(texture);
     }
 }
 
-/// <summary>A grey picture that takes its colours from the style.</summary>
+/// <summary>A greyscale image that is tinted with the colours of the style.</summary>
 public class KUIGrayscaleImage : KUIImage, IKUIStylable
 {
     public KUIStyleResource? Style { set => SetStyle(value); }
@@ -20,5 +20,5 @@ public class KUIGrayscaleImage : KUIImage, IKUIStylable
     }
 }
 
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <remarks>Not used by this app.</remarks>
 public class KUISliderHandle : KUIImage;

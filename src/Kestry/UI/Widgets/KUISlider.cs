@@ -8,13 +8,13 @@ public class KUISlider : Slider, IBeginDragHandler, IEndDragHandler
     public event Action<PointerEvent>? DragStarted;
     public event Action<float>? ValueUpdated;
 
-    public void SetHandleImage(Sprite? sprite) => Show(sprite, _handle);
-    public void SetBackgroundImage(Sprite? sprite) => Show(sprite, _background);
-    public void SetFillImage(Sprite? sprite) => Show(sprite, _fill);
+    public void SetHandleImage(Sprite? sprite) => SetSprite(sprite, _handle);
+    public void SetBackgroundImage(Sprite? sprite) => SetSprite(sprite, _background);
+    public void SetFillImage(Sprite? sprite) => SetSprite(sprite, _fill);
 
-    private static void Show(Sprite? sprite, Image? on)
+    private static void SetSprite(Sprite? sprite, Image? image)
     {
-        if (sprite != null && on != null) on.Sprite = sprite;
+        if (sprite != null && image != null) image.Sprite = sprite;
     }
 
     public virtual void OnBeginDrag(PointerEvent e) => Guard.Raise(DragStarted, e);
@@ -23,14 +23,14 @@ public class KUISlider : Slider, IBeginDragHandler, IEndDragHandler
     protected override void OnEnabled()
     {
         base.OnEnabled();
-        Changed.Add(Tell);
+        Changed.Add(RaiseValueUpdated);
     }
 
     protected override void OnDisabled()
     {
         base.OnDisabled();
-        Changed.Remove(Tell);
+        Changed.Remove(RaiseValueUpdated);
     }
 
-    private void Tell(float value) => Guard.Raise(ValueUpdated, value);
+    private void RaiseValueUpdated(float value) => Guard.Raise(ValueUpdated, value);
 }

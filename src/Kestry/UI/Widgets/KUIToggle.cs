@@ -1,6 +1,6 @@
 namespace Kestry.UI;
 
-/// <summary>On or off, with the events of a button.</summary>
+/// <summary>A toggle that also raises the events of a button.</summary>
 public class KUIToggle : Toggle, IKUIButton, IKUIElement, IKUIStylable
 {
     [Authored] private KUIStyleResource? _style = null;
@@ -16,7 +16,7 @@ public class KUIToggle : Toggle, IKUIButton, IKUIElement, IKUIStylable
 
     public KUIStyleResource? Style { get => _style; set => SetStyle(value); }
 
-    /// <summary>Known before it wakes: the screen does so first, and may set it then.</summary>
+    /// <summary>Determined on first use, because the view may set a style before <see cref="OnWake"/> of the toggle is called.</summary>
     protected KUIStyleMask ActiveStyleMask => _activeStyleMask ??= PlatformSpecificStyleMasks.MaskOr(DefaultStyleMask);
 
     public virtual void SetStyle(KUIStyleResource? style)
@@ -25,10 +25,10 @@ public class KUIToggle : Toggle, IKUIButton, IKUIElement, IKUIStylable
         SetActiveStyleMask();
     }
 
-    /// <summary>Works it out anew, as each style wants it.</summary>
+    /// <summary>Clears the mask, so that it is determined again when it is needed.</summary>
     public void SetActiveStyleMask() => _activeStyleMask = null;
 
-    // ---- Life ----
+    // ---- Lifecycle ----
 
     protected override void OnWake()
     {
@@ -55,35 +55,35 @@ public class KUIToggle : Toggle, IKUIButton, IKUIElement, IKUIStylable
     public override void OnPointerDown(PointerEvent e)
     {
         base.OnPointerDown(e);
-        Tell(Pressed);
+        Raise(Pressed);
     }
 
     public override void OnPointerUp(PointerEvent e)
     {
         base.OnPointerUp(e);
-        if (IsPointerInside && !e.Dragging) Tell(Released);
+        if (IsPointerInside && !e.Dragging) Raise(Released);
     }
 
     public override void OnSubmit(EventData e)
     {
         base.OnSubmit(e);
-        Tell(Released);
+        Raise(Released);
     }
 
     public override void OnSelect(EventData e)
     {
         base.OnSelect(e);
-        Tell(Selected);
+        Raise(Selected);
     }
 
     public override void OnDeselect(EventData e)
     {
         base.OnDeselect(e);
-        Tell(Deselected);
+        Raise(Deselected);
     }
 
-    private void Tell(Action<IKUIButton>? who)
+    private void Raise(Action<IKUIButton>? handlers)
     {
-        if (IsInteractable()) Guard.Raise(who, this);
+        if (IsInteractable()) Guard.Raise(handlers, this);
     }
 }

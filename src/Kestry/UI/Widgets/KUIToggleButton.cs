@@ -5,7 +5,7 @@ public class KUIToggleButton : KUIToggle
 {
     [Authored] private KUIText? _text = null;
     [Authored] private ColorBlock _textColors = ColorBlock.Default;
-    private ColorBlock? _backgroundColors;                   // of the style; without one it has those that it was made with
+    private ColorBlock? _backgroundColors;                   // from a style that was applied; null uses Colors
 
     protected KUIText? Label => _text;
 
@@ -44,9 +44,9 @@ public class KUIToggleButton : KUIToggle
 
     protected override void OnWake()
     {
-        var given = _backgroundColors;                       // a screen styles what sleeps, too
+        var colorsFromView = _backgroundColors;              // a view may have applied its style already, while the toggle was inactive
         base.OnWake();
-        _backgroundColors = given;
+        _backgroundColors = colorsFromView;
     }
 
     // ---- Colours ----
@@ -75,7 +75,7 @@ public class KUIToggleButton : KUIToggle
         else ShowColors(state is SelectionState.Highlighted or SelectionState.Pressed ? state : SelectionState.Normal, instant);
     }
 
-    // ---- Events: after each it shows what the finger does, and then its value again ----
+    // ---- Events: the colours follow the pointer, and return to those of the value afterwards ----
 
     public override void OnPointerEnter(PointerEvent e)
     {

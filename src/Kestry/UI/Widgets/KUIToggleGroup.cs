@@ -1,6 +1,6 @@
 namespace Kestry.UI;
 
-/// <summary>Tells which of its toggles is on, once for each change.</summary>
+/// <summary>A toggle group that raises one event for each change of the active toggle.</summary>
 public class KUIToggleGroup : ToggleGroup
 {
     public event Action<Toggle?>? ActiveToggleChanged;
@@ -21,7 +21,7 @@ public class KUIToggleGroup : ToggleGroup
         var before = GetActiveToggle();
         base.Register(toggle);
         toggle.Changed.Add(OnToggleChanged);
-        if (before is { Value: false }) Guard.Raise(ActiveToggleChanged, toggle);             // it was on when it came
+        if (before is { Value: false }) Guard.Raise(ActiveToggleChanged, toggle);             // the new toggle was on already, and has replaced the active one
     }
 
     public override void Unregister(Toggle toggle)
@@ -32,7 +32,7 @@ public class KUIToggleGroup : ToggleGroup
 
     public Toggle? GetActiveToggle() => ActiveToggles.FirstOrDefault();
 
-    /// <summary>Of one that makes room for another, only that other one tells.</summary>
+    /// <summary>Raises the event only once when one toggle replaces another, although both of them change.</summary>
     private void OnToggleChanged(bool value)
     {
         var active = GetActiveToggle();

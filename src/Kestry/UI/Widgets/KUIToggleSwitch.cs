@@ -2,7 +2,7 @@ using Kestry.Colors;
 
 namespace Kestry.UI;
 
-/// <summary>A switch: its knob slides from one place to the other, and the ground changes its colour.</summary>
+/// <summary>A switch whose knob slides between two positions while its background changes colour.</summary>
 public class KUIToggleSwitch : KUIToggle
 {
     [Authored] private KUIImage? _background = null, _foreground = null;
@@ -26,10 +26,10 @@ public class KUIToggleSwitch : KUIToggle
         ShowBackground(Value ? 1 : 0);
     }
 
-    /// <summary>For screens where the chosen switch must stand out.</summary>
+    /// <summary>For views in which the selected switch has to be clearly visible.</summary>
     public void DarkenHighlightedStates() => Colors = Colors with { Highlighted = _backgroundColorInactive.Darken(0.5f) };
 
-    // ---- Life ----
+    // ---- Lifecycle ----
 
     protected override void OnWake()
     {
@@ -43,10 +43,10 @@ public class KUIToggleSwitch : KUIToggle
         _isInitialized = true;
     }
 
-    /// <summary>Its places move with its edges.</summary>
+    /// <summary>Keeps the knob at its anchor, which moves when the size of the switch changes.</summary>
     protected override void OnRectChanged()
     {
-        if (_animation is not { IsPlaying: true }) PlaceAtOnce();
+        if (_animation is not { IsPlaying: true }) ShowImmediately();
     }
 
     protected override void OnDestroyed()
@@ -57,12 +57,12 @@ public class KUIToggleSwitch : KUIToggle
 
     // ---- The knob ----
 
-    /// <summary>What is set before the start is how it begins; later changes are seen.</summary>
+    /// <summary>Animates changes of the value. Those before <see cref="OnStart"/> only set the initial state, without animation.</summary>
     protected override void ShowValue(bool instant)
     {
         base.ShowValue(instant);
         if (_isInitialized && !instant) Animate();
-        else PlaceAtOnce();
+        else ShowImmediately();
     }
 
     private void Animate()
@@ -72,7 +72,7 @@ public class KUIToggleSwitch : KUIToggle
         _animation = Tweens.Value(Value ? 0 : 1, Value ? 1 : 0, _animationDuration, Show).Ease(_easeType).Target(this);
     }
 
-    private void PlaceAtOnce()
+    private void ShowImmediately()
     {
         if (_stateIndicator == null) return;
         _animation?.Kill();

@@ -2,7 +2,7 @@ using Kestry.TouchInput;
 
 namespace Kestry.UI;
 
-/// <summary>Keeps fingers on a flat thing of the interface from what lies behind it in the world. What a canvas shows needs none.</summary>
+/// <summary>Keeps touches on a UI element away from scene objects behind it. Elements on a canvas don't need this component.</summary>
 public class KUITouchBlocker : TouchBlocker
 {
     protected override void OnRectChanged() => MatchSize(Get<BoxCollider>(), Transform as LayoutRect);

@@ -1,7 +1,9 @@
 namespace Kestry.UI;
 
-/// <summary>Hears the device's messages under the name of its type, and can answer with a dialog or another screen.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>
+/// Base class for receivers of native platform messages, which are addressed to the name of the type. Can respond with a dialog or a flow action.
+/// </summary>
+/// <remarks>Not used by this app.</remarks>
 public abstract class NativeListener : Component
 {
     public static class FlowActions

@@ -5,7 +5,7 @@ namespace Kestry.Tests.Frame.Widgets;
 
 public sealed class ButtonEffectTests
 {
-    private sealed class Diary : IEventHandler
+    private sealed class TelemetryRecorder : IEventHandler
     {
         public List<string> Events { get; } = [];
         public void OnEventLogged(string eventName, Dictionary<string, string>? parameters, bool isLogged) => Events.Add(eventName + string.Concat(parameters?.Select(p => $" {p.Key}={p.Value}") ?? []));
@@ -17,13 +17,13 @@ public sealed class ButtonEffectTests
     [InlineData("""{"ButtonEffects": {"SHOP": 7}}""", "GO_TO_SHOP", true)]
     [InlineData("""{"ButtonEffects": 7}""", "GO_TO_SHOP", true)]
     [InlineData("""{"Other": 7}""", "GO_TO_SHOP", true)]
-    public void The_operators_can_lead_a_button_elsewhere(string document, string expected, bool usesGate)
+    public void Remote_configuration_overrides_a_buttons_flow_action(string configuration, string expected, bool usesGate)
     {
         using var stage = new TestCanvas();
         KUIInitializer.OnApplicationLaunch();
         var effect = stage.New<KUIButton>("Shop", 0, 0, 100, 100).Object.Add<FlowButtonEffect>();
         (effect.ConfigID, effect.Action) = ("SHOP", "GO_TO_SHOP");
-        KUIInitializer.Configuration!.LoadFromJsonString(document);
+        KUIInitializer.Configuration!.LoadFromJsonString(configuration);
         Assert.Equal(expected, effect.Action);
         bool gate = true;
         KUIInitializer.Configuration.ButtonEffectsSettings.GetValueOrDefault("SHOP")?.UseAgeGate(ref gate);
@@ -33,27 +33,27 @@ public sealed class ButtonEffectTests
     }
 
     [Fact]
-    public void Each_button_that_the_game_s_document_tunes_is_on_a_screen()
+    public void Every_button_in_the_games_remote_configuration_exists_in_a_scene()
     {
         using var play = new Play();
         KUIInitializer.OnApplicationLaunch();
-        var tuned = KUIInitializer.Configuration!.ButtonEffectsSettings.Keys;
-        Assert.NotEmpty(tuned);
-        var screens = string.Concat(Directory.GetFiles(Files.Root, "*.scene.json", SearchOption.AllDirectories).Select(File.ReadAllText));
-        Assert.All(tuned, id => Assert.Contains($"\"ConfigID\": \"{id}\"", screens));
+        var configuredIds = KUIInitializer.Configuration!.ButtonEffectsSettings.Keys;
+        Assert.NotEmpty(configuredIds);
+        var scenes = string.Concat(Directory.GetFiles(Files.Root, "*.scene.json", SearchOption.AllDirectories).Select(File.ReadAllText));
+        Assert.All(configuredIds, id => Assert.Contains($"\"ConfigID\": \"{id}\"", scenes));
     }
 
     [Fact]
-    public void Of_two_parameters_with_one_name_the_last_counts() =>
+    public void Last_value_of_a_duplicate_parameter_is_used() =>
         Assert.Equal(new Dictionary<string, object?> { ["To"] = "Sea", ["By"] = "Boat" }, FlowButtonEffect.ToDictionary([new() { Key = "To", Value = "Town" }, new() { Key = "By", Value = "Boat" }, new() { Key = "To", Value = "Sea" }]));
 
     [Fact]
-    public void A_pressed_button_shrinks_and_reports()
+    public void Pressed_button_shrinks_and_logs_telemetry_events()
     {
         using var content = new TestContent();
         using var stage = new TestCanvas();
-        var diary = new Diary();
-        KestryTelemetry.AddEventHandler(diary);
+        var recorder = new TelemetryRecorder();
+        KestryTelemetry.AddEventHandler(recorder);
         Objects.New("Listens").Add<KUIEventSystem>();
         content.Write("test/Sound.template.json", """
             {"name": "Sound", "rect": {"SizeDelta": [100, 100]}, "scale": [2, 2, 1],
@@ -67,6 +67,6 @@ public sealed class ButtonEffectTests
         stage.Hand.Lift();
         Assert.Equal(new(2, 2, 1), toggle.Transform.LocalScale);
         stage.Tap(toggle);
-        Assert.Equal(["Paid.Sound_Tapped Toggled=True", "Paid.Sound_Released Toggled=True", "Paid.Sound_Tapped Toggled=False", "Paid.Sound_Released Toggled=False"], diary.Events);
+        Assert.Equal(["Paid.Sound_Tapped Toggled=True", "Paid.Sound_Released Toggled=True", "Paid.Sound_Tapped Toggled=False", "Paid.Sound_Released Toggled=False"], recorder.Events);
     }
 }

@@ -7,17 +7,17 @@ public sealed class ButtonTests : IDisposable
     private readonly TestCanvas _stage = new();
     private readonly KUIEventSystem _system;
     private readonly KUIButton _button;
-    private readonly List<string> _told = [];
+    private readonly List<string> _events = [];
 
     public ButtonTests()
     {
         _system = Objects.New("Listens").Add<KUIEventSystem>();
         _system.DragThreshold = 20;
         _button = New("Button", 100);
-        _button.Selected += _ => _told.Add("selected");
-        _button.Pressed += _ => _told.Add("pressed");
-        _button.Released += _ => _told.Add("released");
-        _button.Deselected += _ => _told.Add("deselected");
+        _button.Selected += _ => _events.Add("selected");
+        _button.Pressed += _ => _events.Add("pressed");
+        _button.Released += _ => _events.Add("released");
+        _button.Deselected += _ => _events.Add("deselected");
         _stage.Play.Step();
     }
 
@@ -27,104 +27,104 @@ public sealed class ButtonTests : IDisposable
 
     public void Dispose() => _stage.Dispose();
 
-    private string Told => string.Join(" ", _told);
+    private string Events => string.Join(" ", _events);
 
     [Theory]
     [InlineData(0, "selected selected pressed released deselected deselected")]
     [InlineData(19, "selected selected pressed released deselected deselected")]
-    // The click at the end tells it instead.
+    // At the drag threshold of 20 and above, the click event raises Released instead.
     [InlineData(20, "selected selected pressed released deselected deselected")]
     [InlineData(150, "selected selected pressed released deselected deselected")]
     [InlineData(300, "selected selected pressed deselected deselected")]
-    public void A_tap_is_told_once_wherever_on_the_button_it_ends(float way, string expected)
+    public void Tap_raises_Released_once_wherever_it_ends_on_the_button(float distance, string expected)
     {
         _stage.Hand.Press(On(0));
-        _stage.Hand.Move(On(way));
+        _stage.Hand.Move(On(distance));
         _stage.Hand.Lift();
-        Assert.Equal(expected, Told);
+        Assert.Equal(expected, Events);
     }
 
-    /// <summary>A bell, say, that sounds while it is held.</summary>
-    private sealed class Bell : Component, IPointerDownHandler, IPointerUpHandler
+    /// <summary>Stands for a component that reacts while the button is held, such as one that plays a sound.</summary>
+    private sealed class PointerRecorder : Component, IPointerDownHandler, IPointerUpHandler
     {
-        public string Heard = "";
-        public void OnPointerDown(PointerEvent e) => Heard += "down ";
-        public void OnPointerUp(PointerEvent e) => Heard += "up ";
+        public string Events = "";
+        public void OnPointerDown(PointerEvent e) => Events += "down ";
+        public void OnPointerUp(PointerEvent e) => Events += "up ";
     }
 
     [Theory, InlineData(0, 0), InlineData(19, 19), InlineData(150, 150), InlineData(300, 300), InlineData(300, 0), InlineData(-15, -15)]
-    public void One_that_may_be_pulled_is_pressed_once_by_a_tap_and_by_a_pull(float way, float end)
+    public void Button_with_ClickOnDrag_is_pressed_once_by_a_tap_or_a_drag(float distance, float endDistance)
     {
         _button.ClickOnDrag = true;
-        var bell = _button.Object.Add<Bell>();
-        _stage.Hand.Drag(On(0), On(way));
-        _stage.Hand.Move(On(end));
+        var recorder = _button.Object.Add<PointerRecorder>();
+        _stage.Hand.Drag(On(0), On(distance));
+        _stage.Hand.Move(On(endDistance));
         _stage.Hand.Lift();
-        Assert.Single(_told, "released");
-        Assert.Equal("down up ", bell.Heard);
+        Assert.Single(_events, "released");
+        Assert.Equal("down up ", recorder.Events);
     }
 
     [Theory, InlineData(true), InlineData(false)]
-    public void A_whole_hand_presses_only_one_that_may_be_pulled(bool mayBePulled)
+    public void Palm_touch_only_presses_a_button_with_ClickOnDrag(bool clickOnDrag)
     {
-        _button.ClickOnDrag = mayBePulled;
-        var fingers = Input.Devices.Touches;
-        foreach (var (finger, place) in ((int, Vector2)[])[(0, new(110, 220)), (1, On(0)), (2, On(40))])         // the first one beside it
+        _button.ClickOnDrag = clickOnDrag;
+        var touches = Input.Devices.Touches;
+        foreach (var (touchId, position) in ((int, Vector2)[])[(0, new(110, 220)), (1, On(0)), (2, On(40))])     // the first touch is beside the button
         {
-            fingers[finger] = place;
+            touches[touchId] = position;
             _stage.Play.Step();
         }
-        for (int finger = 0; finger < 3; finger++)
+        for (int touchId = 0; touchId < 3; touchId++)
         {
-            fingers.Remove(finger);
+            touches.Remove(touchId);
             _stage.Play.Step();
         }
-        Assert.Equal(mayBePulled, _told.Contains("released"));
+        Assert.Equal(clickOnDrag, _events.Contains("released"));
     }
 
     [Fact]
-    public void A_list_that_takes_the_drag_leaves_the_button_untold()
+    public void Dragging_a_list_does_not_press_a_button_in_it()
     {
         var list = _stage.New<KUIScrollRect>("List", 0, 0, 600, 400);
         list.Content = (LayoutRect)_stage.New<Image>("Content", 0, 0, 600, 1000, list.Transform).Transform;
         var inner = _stage.New<KUIButton>("Inner", 100, 100, 200, 100, list.Content);
         inner.ClickOnDrag = true;
-        inner.Released += _ => _told.Add("released");
+        inner.Released += _ => _events.Add("released");
         _stage.Play.Step();
         _stage.Hand.Drag(On(0), On(0) + new Vector2(0, 120));
         _stage.Hand.Lift();
-        Assert.Empty(Told);
+        Assert.Empty(Events);
         _stage.Tap(inner);
-        Assert.Equal("released", Told);
+        Assert.Equal("released", Events);
     }
 
     [Fact]
-    public void A_screen_that_takes_over_under_the_finger_is_not_tapped_by_it()
+    public void Touch_presses_nothing_when_another_event_system_takes_over()
     {
         _button.ClickOnDrag = true;
         _stage.Hand.Press(On(0));
         _stage.Hand.Move(On(5));
         Objects.New("Next").Add<KUIEventSystem>();
         _stage.Hand.Lift();
-        Assert.Equal("selected selected pressed deselected", Told);
+        Assert.Equal("selected selected pressed deselected", Events);
     }
 
     [Fact]
-    public void One_that_hides_itself_when_it_is_released_hears_the_next_tap_too()
+    public void Button_that_hides_itself_when_released_still_reacts_to_the_next_tap()
     {
         _button.Released += button => _button.Object.SetActive(false);
         _stage.Tap(_button);
         _button.Object.SetActive(true);
         _stage.Play.Step();
         _stage.Tap(_button);
-        Assert.Equal(2, _told.Count(what => what == "released"));
+        Assert.Equal(2, _events.Count(name => name == "released"));
     }
 
     [Fact]
-    public void A_finger_that_is_left_over_from_an_advertisement_presses_nothing_and_spoils_nothing()
+    public void Touch_left_over_from_an_advertisement_does_not_press_a_button()
     {
         var close = _stage.New<KUIButtonAds>("Close", 400, 100, 200, 100);
-        close.Click.Add(() => _told.Add("clicked"));
+        close.Click.Add(() => _events.Add("clicked"));
         _stage.Play.Step();
         var leftOver = new PointerEvent();
         for (int i = 0; i < 2; i++)
@@ -133,14 +133,14 @@ public sealed class ButtonTests : IDisposable
             close.OnPointerUp(leftOver);
             close.OnPointerClick(leftOver);
         }
-        Assert.Empty(Told);
+        Assert.Empty(Events);
         _stage.Play.Step(2);
         _stage.Tap(close);
-        Assert.Equal("clicked", Told);
+        Assert.Equal("clicked", Events);
     }
 
     [Fact]
-    public void Nobody_hears_of_a_button_that_sleeps_or_whose_group_does()
+    public void Button_raises_no_events_while_it_or_its_group_is_disabled()
     {
         _button.Interactable = false;
         _stage.Tap(_button);
@@ -148,25 +148,25 @@ public sealed class ButtonTests : IDisposable
         var group = _stage.Canvas.Object.Add<CanvasGroup>();
         group.Interactable = false;
         _stage.Tap(_button);
-        Assert.Empty(Told);
+        Assert.Empty(Events);
         group.Interactable = true;
         _stage.Tap(_button);
-        Assert.Contains("released", Told);
+        Assert.Contains("released", Events);
     }
 
     [Fact]
-    public void Enter_submits_the_chosen_button_unless_nobody_listens()
+    public void Enter_submits_the_selected_button_unless_all_event_systems_are_disabled()
     {
         _system.Select(_button.Object);
         _stage.Hand.PressKey(Key.Enter);
-        Assert.Equal("selected released", Told);
+        Assert.Equal("selected released", Events);
         _system.Enabled = _stage.System.Enabled = false;
         _button.OnSubmit(new EventData());
-        Assert.Single(_told, "released");
+        Assert.Single(_events, "released");
     }
 
     [Theory, InlineData("[]", false), InlineData("[\"Background\"]", true)]
-    public void The_label_takes_the_colours_of_the_states_and_the_background_when_the_mask_says_so(string mask, bool isStyled)
+    public void Label_shows_the_state_colours_but_the_background_only_if_the_mask_allows_it(string mask, bool isStyled)
     {
         using var content = new TestContent();
         content.Write("test/Colored.template.json", $$"""
@@ -186,7 +186,7 @@ public sealed class ButtonTests : IDisposable
     }
 
     [Fact]
-    public void The_drag_threshold_is_a_length_on_the_glass()
+    public void Drag_threshold_is_a_physical_length()
     {
         (Display.Main.RenderingSize, Display.Main.Dpi) = (new(720, 1280), 320);
         _stage.Canvas.Camera = Objects.New("Camera").Add<Camera>();

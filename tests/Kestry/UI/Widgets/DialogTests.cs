@@ -7,7 +7,7 @@ public sealed class DialogTests : IDisposable
 {
     private readonly TestContent _content = new TestContent().IncludeGameContent();
     private readonly Play _play = new();
-    private readonly List<string> _told = [];
+    private readonly List<string> _events = [];
 
     public DialogTests()
     {
@@ -30,18 +30,18 @@ public sealed class DialogTests : IDisposable
         _play.Step(3);
     }
 
-    private DialogBuilder Builder(bool hears = true)
+    private DialogBuilder Builder(bool hasHandlers = true)
     {
         var builder = new DialogBuilder { TitleText = "Rain", MessageText = "Shall we go in?\\nIt is wet.", ConfirmButtonText = "Yes", CancelButtonText = "No" };
-        builder.Opened += () => _told.Add("opened");
-        builder.Closed += () => _told.Add("closed");
-        if (!hears) return builder;
-        builder.Confirmed += () => _told.Add("confirmed");
-        builder.Cancelled += () => _told.Add("cancelled");
+        builder.Opened += () => _events.Add("opened");
+        builder.Closed += () => _events.Add("closed");
+        if (!hasHandlers) return builder;
+        builder.Confirmed += () => _events.Add("confirmed");
+        builder.Cancelled += () => _events.Add("cancelled");
         return builder;
     }
 
-    private static string? Screen => FlowManager.Instance.CurrentViewNode?.Key;
+    private static string? CurrentView => FlowManager.Instance.CurrentViewNode?.Key;
     private static NavigationLinks LinkOf(string button) => Objects.Find(button)!.Get<KUIButton>()!.Navigation;
     private static bool IsShown(string name) => Objects.Find(name) is not null;
 
@@ -51,36 +51,36 @@ public sealed class DialogTests : IDisposable
     [InlineData("Close", "opened closed")]
     [InlineData("Yes", "opened closed", false)]
     [InlineData("No", "opened closed", false)]
-    public void A_dialog_tells_what_was_pressed_and_that_it_is_closed(string button, string expected, bool isHeard = true)
+    public void Dialog_reports_the_pressed_button_and_that_it_was_closed(string button, string expected, bool hasHandlers = true)
     {
-        Builder(isHeard).ShowDialog();
+        Builder(hasHandlers).ShowDialog();
         Settle();
-        Assert.Equal(("DIALOG_PROMPT", "Shall we go in?\nIt is wet."), (Screen, Objects.Find("Message")!.Get<KUIText>()!.Value));
+        Assert.Equal(("DIALOG_PROMPT", "Shall we go in?\nIt is wet."), (CurrentView, Objects.Find("Message")!.Get<KUIText>()!.Value));
         _play.Tap(button);
         Settle();
-        Assert.Equal(("MEADOW", expected), (Screen, string.Join(" ", _told)));
+        Assert.Equal(("MEADOW", expected), (CurrentView, string.Join(" ", _events)));
         Assert.False(IsShown("DialogPrompt"));
     }
 
     [Fact]
-    public void The_device_asks_before_the_program_ends()
+    public void Back_button_asks_for_confirmation_before_the_app_quits()
     {
         Kestry.TouchInput.TouchManager.PrewarmInstance();
         FlowManager.Instance.BackButton = Kestry.Platforms.BackButton.Create();
         FlowManager.Instance.AppQuitConfirmationDialog = new AppQuitConfirmationDialog();
         _play.Hand.PressKey(Key.Escape);
         Settle();
-        Assert.Equal("DIALOG_PROMPT", Screen);
+        Assert.Equal("DIALOG_PROMPT", CurrentView);
         _play.Hand.PressKey(Key.Escape);
         Settle();
         _play.StepFor(1);
-        Assert.Equal(("MEADOW", false), (Screen, App.IsQuitting));
+        Assert.Equal(("MEADOW", false), (CurrentView, App.IsQuitting));
 
         _play.Hand.PressKey(Key.Escape);
         Settle();
         _play.Tap("Yes");
         Settle();
-        Assert.Equal(("MEADOW", false), (Screen, App.IsQuitting));
+        Assert.Equal(("MEADOW", false), (CurrentView, App.IsQuitting));
         _play.StepFor(0.6f);
         Assert.True(App.IsQuitting);
     }
@@ -89,7 +89,7 @@ public sealed class DialogTests : IDisposable
     [InlineData(true, true, "No Yes")]
     [InlineData(true, false, "No")]
     [InlineData(false, false, "")]
-    public void Only_what_the_builder_names_is_seen(bool hasCancel, bool hasConfirm, string buttons)
+    public void Dialog_shows_only_the_elements_that_its_builder_defines(bool hasCancel, bool hasConfirm, string buttons)
     {
         var builder = new DialogBuilder { CancelButtonText = hasCancel ? "No" : null, IsOverlayEnabled = false, IsCloseButtonActive = false, IsBackgroundButtonEnabled = false };
         if (hasConfirm) builder.Confirmed += () => { };
@@ -100,11 +100,11 @@ public sealed class DialogTests : IDisposable
         Assert.Equal(buttons, string.Join(" ", ((string[])["No", "Yes", "Close", "Shade", "Message", "Content"]).Where(IsShown)));
         _play.Hand.Tap(new(30, 30));
         Settle();
-        Assert.Equal("DIALOG_PROMPT", Screen);
+        Assert.Equal("DIALOG_PROMPT", CurrentView);
     }
 
     [Theory, InlineData(40, true), InlineData(50, true), InlineData(60, false), InlineData(400, false)]
-    public void However_long_the_message_is_the_buttons_are_seen(int words, bool fits)
+    public void Buttons_are_visible_however_long_the_message_is(int words, bool fits)
     {
         new DialogBuilder { TitleText = "Rain", MessageText = string.Join(' ', Enumerable.Repeat("puddle", words)), ConfirmButtonText = "Yes" }.ShowDialog();
         Settle();
@@ -117,7 +117,7 @@ public sealed class DialogTests : IDisposable
     }
 
     [Fact]
-    public void What_a_builder_adds_is_seen_without_a_message()
+    public void Additional_content_is_visible_without_a_message()
     {
         var drum = Objects.New("Drum", layoutRectangle: true);
         drum.Add<Image>();
@@ -129,34 +129,34 @@ public sealed class DialogTests : IDisposable
     }
 
     [Fact]
-    public void One_that_a_screen_asks_for_without_a_builder_can_be_read()
+    public void Dialog_opened_by_a_flow_action_shows_its_title()
     {
         FlowManager.Instance.TriggerAction("GO_TO_DIALOG_PROMPT", new() { ["TITLE"] = "Rain" });
         Settle();
         Assert.Equal(("Rain", 50), (Objects.Find("Title")!.Get<KUIText>()!.Value, Objects.Find("Title")!.Get<KUIText>()!.MaxSize));
     }
 
-    /// <summary>The shop's note lies below it, or comes over it.</summary>
-    [Theory, InlineData("does nothing", "SHOP"), InlineData("closes it", "SHOP"), InlineData("leads on", "SHOP"), InlineData("keeps it", "DIALOG_PROMPT")]
-    public void Who_hears_of_a_press_may_see_to_the_dialog(string what, string screen)
+    /// <summary>The popup "NOTE" was opened before the dialog, or is opened by the handler.</summary>
+    [Theory, InlineData("does nothing", "SHOP"), InlineData("closes the dialog", "SHOP"), InlineData("opens the popup", "SHOP"), InlineData("keeps the dialog", "DIALOG_PROMPT")]
+    public void Handler_of_a_press_can_close_replace_or_keep_the_dialog(string reaction, string view)
     {
-        if (what != "leads on") FlowManager.Instance.TriggerAction("NOTE");
+        if (reaction != "opens the popup") FlowManager.Instance.TriggerAction("NOTE");
         Settle();
         var builder = Builder();
-        builder.StaysOpen = what == "keeps it";
-        if (what == "closes it") builder.Confirmed += DialogPromptView.CloseView;
-        if (what == "leads on") builder.Confirmed += static () => FlowManager.Instance.TriggerAction("NOTE");
+        builder.StaysOpen = reaction == "keeps the dialog";
+        if (reaction == "closes the dialog") builder.Confirmed += DialogPromptView.CloseView;
+        if (reaction == "opens the popup") builder.Confirmed += static () => FlowManager.Instance.TriggerAction("NOTE");
         builder.ShowDialog();
         Settle();
         _play.Tap("Yes");
         Settle();
-        Assert.Equal(screen, Screen);
+        Assert.Equal(view, CurrentView);
     }
 
     [Fact]
-    public void A_question_that_the_next_screen_asks_behind_its_loading_screen_stays()
+    public void Dialog_opened_behind_a_loading_screen_stays_open()
     {
-        FlowManager.Instance.LoadingScreenTemplate = Objects.NewTemplate("Curtain").Add<SlowCurtain>();
+        FlowManager.Instance.LoadingScreenTemplate = Objects.NewTemplate("Curtain").Add<SlowLoadingScreen>();
         var builder = Builder();
         builder.Confirmed += static () => FlowManager.Instance.TriggerAction("SAIL", onViewDisplayed: static () => new DialogBuilder { TitleText = "Welcome" }.ShowDialog());
         FlowManager.Instance.TriggerAction("NOTE");
@@ -165,14 +165,14 @@ public sealed class DialogTests : IDisposable
         Settle();
         _play.Tap("Yes");
         for (int i = 0; i < 3; i++) Settle();
-        Assert.Equal(("DIALOG_PROMPT", "Welcome"), (Screen, Objects.Find("Title")?.Get<KUIText>()!.Value));
+        Assert.Equal(("DIALOG_PROMPT", "Welcome"), (CurrentView, Objects.Find("Title")?.Get<KUIText>()!.Value));
     }
 
-    private sealed class SlowCurtain : Kestry.LoadingScreens.LoadingScreen
+    private sealed class SlowLoadingScreen : Kestry.LoadingScreens.LoadingScreen
     {
-        protected override void StartShowSequence() => StartTask(Fall());
+        protected override void StartShowSequence() => StartTask(ShowSlowly());
 
-        private IEnumerator Fall()
+        private IEnumerator ShowSlowly()
         {
             yield return Wait.Seconds(0.2f);
             OnShown();
@@ -180,13 +180,13 @@ public sealed class DialogTests : IDisposable
     }
 
     [Fact]
-    public void More_buttons_are_copies_of_the_one_that_confirms()
+    public void Additional_buttons_are_copies_of_the_confirm_button()
     {
         var builder = Builder();
         builder.StaysOpen = true;
         builder.Confirmed += DialogPromptView.CloseView;
-        builder.AddButton("Maybe", () => _told.Add("maybe"));
-        builder.AddButton("Maybe", () => _told.Add("twice"));
+        builder.AddButton("Maybe", () => _events.Add("maybe"));
+        builder.AddButton("Maybe", () => _events.Add("twice"));
         builder.ShowDialog();
         Settle();
         Assert.Equal("Maybe", Objects.Find("MaybeButton")!.Get<KUIButton>()!.Text!.Value);
@@ -194,39 +194,39 @@ public sealed class DialogTests : IDisposable
         _play.Tap("MaybeButton");
         _play.Tap("Yes");
         Settle();
-        Assert.Equal("opened maybe confirmed closed", string.Join(" ", _told));
+        Assert.Equal("opened maybe confirmed closed", string.Join(" ", _events));
     }
 
     [Fact]
-    public void One_asked_for_while_another_is_open_comes_in_its_place()
+    public void Opening_a_second_dialog_replaces_the_first_one()
     {
         Builder().ShowDialog();
         Settle();
         new DialogBuilder { TitleText = "Sun" }.ShowDialog();
         Settle();
-        Assert.Equal(("Sun", "opened closed"), (Objects.Find("Title")!.Get<KUIText>()!.Value, string.Join(" ", _told)));
+        Assert.Equal(("Sun", "opened closed"), (Objects.Find("Title")!.Get<KUIText>()!.Value, string.Join(" ", _events)));
     }
 
     [Fact]
-    public void A_dialog_that_is_covered_as_soon_as_it_stands_does_not_listen()
+    public void Dialog_that_is_covered_immediately_receives_no_input()
     {
         FlowManager.Instance.TriggerAction("GO_TO_DIALOG_PROMPT", Builder().CreateFlowParameters(), static () => FlowManager.Instance.TriggerAction("NOTE"));
         Settle();
-        Assert.Equal(("SHOP", true, false), (Screen, IsShown("DialogPrompt"), IsShown("Events")));
+        Assert.Equal(("SHOP", true, false), (CurrentView, IsShown("DialogPrompt"), IsShown("Events")));
     }
 
     [Fact]
-    public void A_screen_that_replaces_the_dialog_closes_it_for_its_builder_too()
+    public void Builder_reports_the_dialog_as_closed_when_a_view_replaces_it()
     {
         Builder().ShowDialog();
         Settle();
         FlowManager.Instance.TriggerAction("GO_TO_SHOP");
         Settle();
-        Assert.Equal(("SHOP", "opened closed"), (Screen, string.Join(" ", _told)));
+        Assert.Equal(("SHOP", "opened closed"), (CurrentView, string.Join(" ", _events)));
     }
 
     [Fact]
-    public void Nobody_confirms_while_the_internet_is_gone()
+    public void Confirm_button_is_disabled_while_the_internet_is_unreachable()
     {
         Kestry.Networking.KestryInternetReachability.PrewarmInstance();
         var builder = Builder();
@@ -248,26 +248,26 @@ public sealed class DialogTests : IDisposable
     }
 
     [Fact]
-    public void Nothing_in_the_world_is_touched_through_a_dialog()
+    public void Objects_behind_a_dialog_receive_no_touches()
     {
         Kestry.Cameras.CameraManager.Init();
         Kestry.TouchInput.TouchManager.PrewarmInstance();
         _play.Step();
-        var toy = Objects.New("Toy").Add<Touch.TouchRecorder>();
-        toy.Object.Add<BoxCollider>().Size = new(1000, 700, 1);
-        new Kestry.TouchInput.TouchableComponent(toy, swallowsTouches: true).RegisterTouchComponent();
+        var target = Objects.New("Toy").Add<Touch.TouchRecorder>();
+        target.Object.Add<BoxCollider>().Size = new(1000, 700, 1);
+        new Kestry.TouchInput.TouchableComponent(target, swallowsTouches: true).RegisterTouchComponent();
         _play.Hand.Tap(new(640, 100));
-        Assert.Equal("began ended", toy.TakeEvents());
+        Assert.Equal("began ended", target.TakeEvents());
         var builder = Builder();
         builder.IsBackgroundButtonEnabled = false;
         builder.ShowDialog();
         Settle();
         _play.Hand.Tap(new(640, 100));
         _play.Hand.Tap(Play.PointOf(Objects.Find("Message")!));
-        Assert.Equal("", toy.TakeEvents());
+        Assert.Equal("", target.TakeEvents());
         _play.Tap("No");
         Settle();
         _play.Hand.Tap(new(640, 100));
-        Assert.Equal("began ended", toy.TakeEvents());
+        Assert.Equal("began ended", target.TakeEvents());
     }
 }

@@ -4,7 +4,7 @@ namespace Kestry.Tests.Frame.Widgets;
 
 public sealed class ElementTests
 {
-    private sealed class Element(string id, List<string> told) : IUIElement
+    private sealed class Element(string id, List<string> events) : IUIElement
     {
         public string ID => id;
         public event Action<IShowable>? Shown;
@@ -12,35 +12,35 @@ public sealed class ElementTests
 
         public void Show()
         {
-            told.Add("+" + id);
+            events.Add("+" + id);
             Shown?.Invoke(this);
         }
 
         public void Hide()
         {
-            told.Add("-" + id);
+            events.Add("-" + id);
             Hidden?.Invoke(this);
         }
     }
 
     [Fact]
-    public void Elements_are_found_in_any_letters_and_hidden_but_for_some()
+    public void UIService_ignores_the_case_of_IDs_and_can_hide_all_elements_except_some()
     {
-        var told = new List<string>();
-        var (map, tray, badge) = (new Element("Map", told), new Element("Tray", told), new Element("Badge", told));
+        var events = new List<string>();
+        var (map, tray, badge) = (new Element("Map", events), new Element("Tray", events), new Element("Badge", events));
         using var service = new UIService();
         foreach (var element in (Element[])[map, tray, map, badge]) service.Add(element);
         Assert.Same(map, service.Get("mAP"));
         Assert.Null(service.Get("Nothing"));
         service.ShowAll();
-        service.HideAllExcept([tray, tray, new Element("Stranger", told)]);
-        Assert.Equal("+Map +Tray +Map +Badge -Map -Badge", string.Join(" ", told));
+        service.HideAllExcept([tray, tray, new Element("Stranger", events)]);
+        Assert.Equal("+Map +Tray +Map +Badge -Map -Badge", string.Join(" ", events));
         service.Remove(map);
         Assert.Same(map, service.Get("Map"));
     }
 
     [Fact]
-    public void One_that_has_gone_or_fails_keeps_no_other_from_hiding()
+    public void Destroyed_or_failing_elements_do_not_keep_others_from_being_hidden()
     {
         using var play = new Play();
         play.ExpectErrors();
@@ -67,7 +67,7 @@ public sealed class ElementTests
     [InlineData(""", "_showTransition": "Rise" """, "shown hidden -; showing shown +")]
     [InlineData(""", "_hideTransition": "Fall" """, "hiding hidden +; hidden shown +")]
     [InlineData(""", "_showTransition": "Rise", "_hideTransition": "Fall" """, "shown hiding hidden +; hidden showing shown +")]
-    public void An_element_comes_and_goes_with_its_transitions(string transitions, string expected)
+    public void Element_raises_its_events_in_order_with_and_without_transitions(string transitions, string expected)
     {
         using var content = new TestContent();
         using var play = new Play();
@@ -75,27 +75,27 @@ public sealed class ElementTests
         content.Write("test/Rise.asset.json", """{"type": "ScaleTransitionAsset", "_duration": 0.2, "_target": [1, 1, 1]}""");
         content.Write("test/Fall.asset.json", """{"type": "MoveTransitionAsset", "_duration": 0.2, "_target": [0, -500, 0], "_isRelative": true}""");
         var panel = Objects.Copy(Resources.Load<UIElementBehaviour>("Panel")!);
-        var told = new List<string>();
-        panel.Shown += _ => told.Add("shown");
-        panel.Hidden += _ => told.Add("hidden");
-        panel.ShowTransitionStarted += () => told.Add("showing");
-        panel.HideTransitionStarted += () => told.Add("hiding");
+        var events = new List<string>();
+        panel.Shown += _ => events.Add("shown");
+        panel.Hidden += _ => events.Add("hidden");
+        panel.ShowTransitionStarted += () => events.Add("showing");
+        panel.HideTransitionStarted += () => events.Add("hiding");
         panel.Hide();
         play.StepFor(0.3f);
-        told.Add(panel.Object.ActiveSelf ? "+;" : "-;");
+        events.Add(panel.Object.ActiveSelf ? "+;" : "-;");
         panel.Show();
         play.StepFor(0.3f);
-        told.Add(panel.Object.ActiveSelf ? "+" : "-");
-        Assert.Equal(expected, string.Join(" ", told));
+        events.Add(panel.Object.ActiveSelf ? "+" : "-");
+        Assert.Equal(expected, string.Join(" ", events));
     }
 
     [Theory]
-    // An overshooting way stops at its goal.
+    // An easing that overshoots still stops at the target.
     [InlineData("MoveTransitionAsset", """, "_target": [100, 0, 0], "_easeType": "OutBack" """, 100, 1)]
     [InlineData("MoveTransitionAsset", """, "_target": [100, 0, 0], "_isRelative": true """, 130, 1)]
     [InlineData("ScaleTransitionAsset", """, "_target": [2, 2, 2]""", 30, 2)]
     [InlineData("PulseTransitionAsset", """, "_target": [2, 2, 2], "_pulseCount": 3, "_pulseInterval": 0.1""", 30, 1)]
-    public void A_transition_ends_at_its_goal_and_says_so_once(string type, string fields, float x, float scale)
+    public void Transition_ends_at_its_target_and_raises_Stopped_once(string type, string fields, float x, float scale)
     {
         using var content = new TestContent();
         using var play = new Play();
@@ -104,9 +104,9 @@ public sealed class ElementTests
         moved.AnchoredPosition = new(30, 0);
         var transition = Resources.Load<TransitionAsset>("Move")!;
         transition.Subject = moved;
-        var told = new List<string>();
-        transition.Started += _ => told.Add("started");
-        transition.Stopped += _ => told.Add("stopped");
+        var events = new List<string>();
+        transition.Started += _ => events.Add("started");
+        transition.Stopped += _ => events.Add("stopped");
         transition.StartTransition();
         float farthest = 0;
         for (int i = 0; i < 120; i++)
@@ -115,11 +115,11 @@ public sealed class ElementTests
             farthest = Math.Max(farthest, moved.AnchoredPosition.X);
         }
         Assert.Equal((x, x, scale), (moved.AnchoredPosition.X, farthest, moved.LocalScale.X));
-        Assert.Equal("started stopped", string.Join(" ", told));
+        Assert.Equal("started stopped", string.Join(" ", events));
     }
 
     [Fact]
-    public void A_pulse_without_end_gives_the_first_size_back_when_it_is_stopped()
+    public void Endless_pulse_restores_the_original_scale_when_it_is_stopped()
     {
         using var content = new TestContent();
         using var play = new Play();

@@ -10,7 +10,7 @@ public sealed class WidgetTests : IDisposable, IObserver
     private static readonly Vector2 Middle = new(640, 360), Beside = new(1000, 360);
 
     private readonly Play _play = new();
-    private readonly List<object?> _heard = [];
+    private readonly List<object?> _events = [];
 
     public WidgetTests()
     {
@@ -22,30 +22,30 @@ public sealed class WidgetTests : IDisposable, IObserver
 
     public void Dispose() => _play.Dispose();
 
-    void IObserver.OnNotify(ISubject subject, object? args) => _heard.Add(args);
+    void IObserver.OnNotify(ISubject subject, object? args) => _events.Add(args);
 
     private T New<T>(Action<T>? set = null) where T : Subject, new()
     {
-        var carrier = Objects.New(typeof(T).Name);
-        carrier.SetActive(false);
-        carrier.Add<BoxCollider>().Size = new(2, 2, 2);
-        var made = carrier.Add<T>();
+        var owner = Objects.New(typeof(T).Name);
+        owner.SetActive(false);
+        owner.Add<BoxCollider>().Size = new(2, 2, 2);
+        var made = owner.Add<T>();
         set?.Invoke(made);
         made.RegisterObserver(this);
-        carrier.SetActive(true);
+        owner.SetActive(true);
         _play.Step();
         return made;
     }
 
-    private string Heard()
+    private string TakeEvents()
     {
-        var heard = string.Join(" ", _heard).Replace("Button", "");
-        _heard.Clear();
-        return heard;
+        var events = string.Join(" ", _events).Replace("Button", "");
+        _events.Clear();
+        return events;
     }
 
     [Fact]
-    public void A_button_tells_what_happens_to_it()
+    public void Button_notifies_its_observers_of_each_event()
     {
         var button = New<UIButton>(static b => b.IconObject = Objects.New("Icon", b.Transform).Transform);
         button.IconObjectDownOffset = new(0, -1, 0);
@@ -53,40 +53,40 @@ public sealed class WidgetTests : IDisposable, IObserver
         _play.Hand.Press(Middle);
         Assert.Equal(-1, button.IconObject!.LocalPosition.Y);
         _play.Hand.Lift();
-        Assert.Equal("Down Fire", Heard());
+        Assert.Equal("Down Fire", TakeEvents());
         Assert.Equal(0, button.IconObject.LocalPosition.Y);
 
         _play.Hand.Press(Middle);
         _play.Hand.Move(Beside);
         _play.Hand.Lift();
-        Assert.Equal("Down Up Cancel", Heard());
+        Assert.Equal("Down Up Cancel", TakeEvents());
 
         _play.Hand.Press(Middle);
-        button.CancelButton();                               // a list takes its finger away
+        button.CancelButton();                               // as a list does when it starts to scroll
         _play.Hand.Lift();
-        Assert.Equal("Down Cancel", Heard());
+        Assert.Equal("Down Cancel", TakeEvents());
 
         button.SetEnabled(false);
         _play.Hand.Tap(Middle);
-        Assert.Equal("", Heard());
+        Assert.Equal("", TakeEvents());
         Assert.Equal(ButtonComponentState.ButtonIdle, button.ButtonComponentState);
     }
 
-    [Theory, InlineData("hidden"), InlineData("off"), InlineData("off by its press")]
-    public void A_button_that_goes_under_the_finger_is_not_pressed(string how)
+    [Theory, InlineData("hidden"), InlineData("disabled"), InlineData("disabled by its press")]
+    public void Button_that_is_hidden_or_disabled_while_held_is_not_pressed(string change)
     {
         var button = New<UIButton>(static b => b.ClickOnDrag = true);
-        if (how == "off by its press") button.ButtonDownResponse += () => button.IsEnabled = false;
+        if (change == "disabled by its press") button.ButtonDownResponse += () => button.IsEnabled = false;
         _play.Hand.Press(Middle);
-        if (how == "hidden") button.Object.SetActive(false);
-        else if (how == "off") button.IsEnabled = false;
+        if (change == "hidden") button.Object.SetActive(false);
+        else if (change == "disabled") button.IsEnabled = false;
         _play.Hand.Move(Beside);
         _play.Hand.Lift();
-        Assert.Equal("Down Cancel", Heard());
+        Assert.Equal("Down Cancel", TakeEvents());
     }
 
     [Fact]
-    public void Toys_that_answer_a_tap_lie_on_each_other()
+    public void Touchable_props_are_solid()
     {
         New<UIButton>();
         var upper = New<UIButton>(static b =>
@@ -99,17 +99,17 @@ public sealed class WidgetTests : IDisposable, IObserver
     }
 
     [Fact]
-    public void A_toggle_that_is_hidden_under_the_finger_stays_as_it_is()
+    public void Toggle_that_is_hidden_while_held_keeps_its_value()
     {
         var toggle = New<UIToggleButton>();
         _play.Hand.Press(Middle);
         toggle.Object.SetActive(false);
         _play.Hand.Lift();
-        Assert.Equal(("Down Cancel", true), (Heard(), toggle.ButtonOn));
+        Assert.Equal(("Down Cancel", true), (TakeEvents(), toggle.ButtonOn));
     }
 
     [Fact]
-    public void One_that_may_be_pulled_is_pressed_once_by_a_tap_and_by_a_pull()
+    public void Button_with_ClickOnDrag_is_pressed_once_by_a_tap_or_a_drag()
     {
         int pressed = 0;
         New<UIButton>(static button => button.ClickOnDrag = true).ButtonFiredResponse += () => pressed++;
@@ -117,23 +117,23 @@ public sealed class WidgetTests : IDisposable, IObserver
         Assert.Equal(1, pressed);
         _play.Hand.Drag(Middle, Beside);
         Assert.Equal(2, pressed);
-        _play.Hand.Move(Middle);                             // and back
+        _play.Hand.Move(Middle);                             // back onto the button
         _play.Hand.Lift();
         Assert.Equal(2, pressed);
     }
 
     [Fact]
-    public void A_finger_that_slides_over_two_halves_presses_one_after_the_other()
+    public void Touch_sliding_over_a_directional_button_presses_one_half_after_the_other()
     {
         UIButton left = New<UIButton>(static b => b.Transform.Position = new(50, 0, 0)), right = New<UIButton>(static b => b.Transform.Position = new(60, 0, 0));
         var both = New<UIDirectionalButton>(b => (b.ButtonLeft, b.ButtonRight) = (left, right));
-        _heard.Clear();
+        _events.Clear();
         foreach (float x in (float[])[-0.6f, -0.5f, 0.5f, 3]) both.UpdateDirection(new(x, 0, 0));
-        Assert.Equal("Down Cancel Left Cancel Down Right Cancel Cancel None", Heard());
+        Assert.Equal("Down Cancel Left Cancel Down Right Cancel Cancel None", TakeEvents());
     }
 
     [Fact]
-    public void Two_halves_that_are_hidden_under_the_finger_let_go_of_what_they_press()
+    public void Directional_button_that_is_hidden_while_held_cancels_the_pressed_half()
     {
         using var folder = new TestContent();
         foreach (var camera in (string[])["MainCamera", "GUICamera"])
@@ -142,11 +142,11 @@ public sealed class WidgetTests : IDisposable, IObserver
         var both = New<UIDirectionalButton>(b => (b.ButtonLeft, b.ButtonRight) = (left, right));
         _play.Hand.Press(Middle - new Vector2(20, 0));
         both.Object.SetActive(false);
-        Assert.Equal("Down Cancel Left Cancel None", Heard());
+        Assert.Equal("Down Cancel Left Cancel None", TakeEvents());
     }
 
     [Fact]
-    public void Of_a_group_the_one_that_was_tapped_last_is_on()
+    public void Only_the_button_of_a_group_that_was_tapped_last_is_on()
     {
         var buttons = Enumerable.Range(0, 3).Select(i => New<UIToggleButton>(b =>
         {
@@ -154,42 +154,42 @@ public sealed class WidgetTests : IDisposable, IObserver
             b.Transform.Position = new(i * 3, 0, 0);
         })).ToList();
         New<ToggleButtonGroup>(group => group.ToggleButtons = buttons);
-        _heard.Clear();
+        _events.Clear();
         _play.Hand.Tap(Middle + new Vector2(3 * 72, 0));
         Assert.Equal([false, true, false], buttons.Select(button => button.ButtonOn));
-        Assert.Contains(1, _heard);
+        Assert.Contains(1, _events);
         _play.Hand.Tap(Middle + new Vector2(3 * 72, 0));
         Assert.Equal([false, true, false], buttons.Select(button => button.ButtonOn));
     }
 
     [Fact]
-    public void A_toggle_turns_the_pages_of_its_flip_book()
+    public void Toggle_button_plays_the_clips_of_its_animated_sprite()
     {
         var atlas = Resources.Load<KestrySpriteAtlasData>("Atlases/TrackIcons")!;
         var toggle = New<UIToggleButton>(t =>
         {
             var data = t.Object.Add<KestrySpriteAnimationData>();
-            foreach (int picture in (int[])[1, 2])
+            foreach (int spriteId in (int[])[1, 2])
             {
                 data.AnimationClips.Add(new() { CurrentWrapMode = KestrySpriteAnimationWrapMode.Once });
-                data.AnimationClips[^1].ClipFrames.Add(new(atlas, picture));
+                data.AnimationClips[^1].ClipFrames.Add(new(atlas, spriteId));
             }
             t.Object.Add<KestryAnimatedSprite>().AnimationData = data;
         });
-        var seen = new List<int> { toggle.AnimatedSprite!.SpriteId };
+        var spriteIds = new List<int> { toggle.AnimatedSprite!.SpriteId };
         _play.Hand.Tap(Middle);
-        seen.Add(toggle.AnimatedSprite.SpriteId);
-        _play.Hand.Press(Middle);                            // it looks on already
-        seen.Add(toggle.AnimatedSprite.SpriteId);
+        spriteIds.Add(toggle.AnimatedSprite.SpriteId);
+        _play.Hand.Press(Middle);                            // while held, it looks as if it were on
+        spriteIds.Add(toggle.AnimatedSprite.SpriteId);
         _play.Hand.Move(Beside);
         _play.Hand.Lift();
-        seen.Add(toggle.AnimatedSprite.SpriteId);
-        Assert.Equal([1, 2, 1, 2], seen);
+        spriteIds.Add(toggle.AnimatedSprite.SpriteId);
+        Assert.Equal([1, 2, 1, 2], spriteIds);
         Assert.False(toggle.ButtonOn);
     }
 
     [Theory, InlineData(true, 1), InlineData(false, 1), InlineData(true, -1), InlineData(false, -1)]
-    public void A_knob_is_drawn_between_its_marks(bool isHorizontal, int direction)
+    public void Slider_knob_follows_the_touch_between_its_ends(bool isHorizontal, int direction)
     {
         var along = direction * (isHorizontal ? Vector3.UnitX : Vector3.UnitY);
         var slider = New<UISlider>(s =>
@@ -198,10 +198,10 @@ public sealed class WidgetTests : IDisposable, IObserver
             (s.Camera, s.IsHorizontal, s.MinValue, s.MaxValue) = (Camera.Main, isHorizontal, 10, 20);
             (s.MinBound, s.MaxBound, s.Slider) = (Child("Min", -2 * along), Child("Max", 2 * along), Child("Knob", default));
 
-            Transform Child(string name, Vector3 at)
+            Transform Child(string name, Vector3 position)
             {
                 var made = Objects.New(name, s.Transform).Transform;
-                made.LocalPosition = at;
+                made.LocalPosition = position;
                 return made;
             }
         });
@@ -216,7 +216,7 @@ public sealed class WidgetTests : IDisposable, IObserver
     }
 
     [Fact]
-    public void The_buttons_of_a_slider_outlive_it()
+    public void Buttons_of_a_slider_still_work_after_its_destruction()
     {
         UIButton less = New<UIButton>(), more = New<UIButton>();
         var slider = New<UISlider>(s =>
@@ -233,26 +233,26 @@ public sealed class WidgetTests : IDisposable, IObserver
     }
 
     [Fact]
-    public void Who_hears_that_a_panel_turns_back_may_turn_it_once_more()
+    public void Completion_handler_of_a_panel_can_start_another_slide()
     {
         var panel = Objects.New("Panel").Add<UIPanel>();
         panel.HiddenPositionDiff = new(0, 5, 0);
-        var told = new List<bool>();
+        var events = new List<bool>();
         panel.PanelAnimationComplete += isHidden =>
         {
-            told.Add(isHidden);
-            if (told.Count == 1) panel.Hide();
+            events.Add(isHidden);
+            if (events.Count == 1) panel.Hide();
         };
         panel.Hide();
         _play.StepFor(0.1f);
         panel.Show();
         _play.StepFor(0.5f);
-        Assert.Equal([false, true], told);
+        Assert.Equal([false, true], events);
         Assert.Equal(5, panel.Transform.Position.Y);
     }
 
     [Fact]
-    public void A_panel_slides_out_of_sight_and_back()
+    public void Panel_slides_off_the_screen_and_back()
     {
         var panel = Objects.New("Panel").Add<UIPanel>();
         panel.Transform.Position = new(0, 5, 0);
@@ -263,12 +263,12 @@ public sealed class WidgetTests : IDisposable, IObserver
         panel.Show();
         _play.StepFor(0.15f);
         Assert.InRange(panel.Transform.Position.Y, 0.5f, 4.5f);
-        var told = new List<bool>();
-        panel.PanelAnimationComplete += told.Add;
-        panel.Hide();                                        // the other way around, from where it is
-        Assert.Equal([true], told);
+        var events = new List<bool>();
+        panel.PanelAnimationComplete += events.Add;
+        panel.Hide();                                        // reverses at the current position
+        Assert.Equal([true], events);
         _play.StepFor(0.5f);
-        Assert.Equal([true, true], told);
+        Assert.Equal([true, true], events);
         Assert.Equal(5, panel.Transform.Position.Y);
         panel.Show();
         _play.StepFor(0.5f);
@@ -277,8 +277,8 @@ public sealed class WidgetTests : IDisposable, IObserver
 
         panel.Hide();
         _play.StepFor(0.15f);
-        panel.Object.SetActive(false);                      // what it lies on goes in the middle of the slide, and comes back
+        panel.Object.SetActive(false);                      // disabled in the middle of the slide, and enabled again
         panel.Object.SetActive(true);
-        Assert.Equal((5, 4), (panel.Transform.Position.Y, told.Count));
+        Assert.Equal((5, 4), (panel.Transform.Position.Y, events.Count));
     }
 }

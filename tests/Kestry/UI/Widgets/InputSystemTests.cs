@@ -4,11 +4,11 @@ namespace Kestry.Tests.Frame.Widgets;
 
 public sealed class InputSystemTests
 {
-    private sealed class Listener(string id, HashSet<string> listening) : IInputSystemController
+    private sealed class FakeInputSystem(string id, HashSet<string> enabledIds) : IInputSystemController
     {
         public string Id => id;
-        public void EnableInputSystem() => listening.Add(id);
-        public void DisableInputSystem() => listening.Remove(id);
+        public void EnableInputSystem() => enabledIds.Add(id);
+        public void DisableInputSystem() => enabledIds.Remove(id);
     }
 
     [Theory]
@@ -16,7 +16,7 @@ public sealed class InputSystemTests
     [InlineData("+A +B back", "A")]
     [InlineData("+A +B on:A back", "B")]
     [InlineData("+A on:A on:A back", "D")]
-    // Who has gone while somebody else listened is passed over.
+    // A system that was removed while another one was enabled is skipped.
     [InlineData("+A +B -A back", "D")]
     [InlineData("+A +B +C -B -C", "A")]
     [InlineData("+A -A back back", "D")]
@@ -24,31 +24,31 @@ public sealed class InputSystemTests
     [InlineData("+A +A", "A")]
     [InlineData("on:Nobody -Nobody", "D")]
     [InlineData("-D", "")]
-    public void One_system_listens_at_a_time(string steps, string expected)
+    public void Only_one_input_system_is_enabled_at_a_time(string steps, string expected)
     {
         using var play = new Play().ExpectErrors();
-        var listening = new HashSet<string>();
-        InputSystemHandler.RegisterDefaultSystem(new Listener("D", listening));
-        InputSystemHandler.RegisterDefaultSystem(new Listener("Late", listening));
+        var enabledIds = new HashSet<string>();
+        InputSystemHandler.RegisterDefaultSystem(new FakeInputSystem("D", enabledIds));
+        InputSystemHandler.RegisterDefaultSystem(new FakeInputSystem("Late", enabledIds));
         foreach (var step in steps.Split(' '))
             if (step == "back") InputSystemHandler.DeactivateCurrentSystem();
             else if (step == "default") InputSystemHandler.DisableCurrentSystemAndEnableDefault();
-            else if (step[0] == '+') InputSystemHandler.RegisterSystem(new Listener(step[1..], listening), activeOnRegistered: true);
+            else if (step[0] == '+') InputSystemHandler.RegisterSystem(new FakeInputSystem(step[1..], enabledIds), activeOnRegistered: true);
             else if (step[0] == '-') InputSystemHandler.DeregisterSystem(step[1..]);
             else InputSystemHandler.ActivateSystem(step[3..]);
-        Assert.Equal(expected, string.Join(" ", listening));
+        Assert.Equal(expected, string.Join(" ", enabledIds));
         Assert.Equal(steps == "+A +A" ? 1 : 0, play.LogErrors.Count);
     }
 
     [Fact]
-    public void One_that_was_refused_takes_nobody_along_when_it_goes()
+    public void Removing_a_refused_input_system_does_not_affect_the_registered_one()
     {
         using var play = new Play().ExpectErrors();
-        var listening = new HashSet<string>();
-        InputSystemHandler.RegisterSystem(new Listener("A", listening), activeOnRegistered: true);
-        var refused = new Listener("A", []);
+        var enabledIds = new HashSet<string>();
+        InputSystemHandler.RegisterSystem(new FakeInputSystem("A", enabledIds), activeOnRegistered: true);
+        var refused = new FakeInputSystem("A", []);
         InputSystemHandler.RegisterSystem(refused, activeOnRegistered: true);
         InputSystemHandler.DeregisterSystem(refused);
-        Assert.Equal(("A", "A"), (InputSystemHandler.CurrentSystemId, string.Join(" ", listening)));
+        Assert.Equal(("A", "A"), (InputSystemHandler.CurrentSystemId, string.Join(" ", enabledIds)));
     }
 }

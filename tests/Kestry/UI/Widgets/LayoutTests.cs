@@ -5,7 +5,7 @@ namespace Kestry.Tests.Frame.Widgets;
 public sealed class LayoutTests
 {
     [Theory]
-    // Where each child's left and upper edges come to lie in a group of 100 × 100.
+    // The last value contains the left and upper edges of all children in a group of 100 × 100.
     [InlineData("UpperLeft", "", "40 40 40", "0,0 50,0 0,30")]
     [InlineData("UpperLeft", "", "140 40", "0,0 0,30")]
     [InlineData("UpperRight", "", "40 40", "10,0 60,0")]
@@ -13,7 +13,7 @@ public sealed class LayoutTests
     [InlineData("MiddleCenter", "", "40 40", "5,40 55,40")]
     [InlineData("UpperLeft", """, "_childForceExpandWidth": true""", "40 40", "0,0 55,0")]
     [InlineData("UpperLeft", """, "_expandHorizontalSpacing": true""", "20 20 20", "0,0 40,0 80,0")]
-    public void Children_flow_like_words(string alignment, string more, string widths, string expected)
+    public void Flow_layout_arranges_children_in_rows(string alignment, string more, string widths, string expected)
     {
         using var content = new TestContent();
         using var stage = new TestCanvas();
@@ -31,7 +31,7 @@ public sealed class LayoutTests
     }
 
     [Fact]
-    public void A_picture_and_what_belongs_to_it_stand_side_by_side()
+    public void Split_layout_arranges_an_image_and_its_details_side_by_side()
     {
         using var content = new TestContent();
         using var stage = new TestCanvas();
@@ -47,7 +47,7 @@ public sealed class LayoutTests
     }
 
     [Fact]
-    public void Cells_are_as_wide_as_before_when_a_window_is_again()
+    public void Grid_cells_return_to_their_previous_width_with_their_container()
     {
         using var content = new TestContent();
         using var stage = new TestCanvas();
@@ -68,7 +68,7 @@ public sealed class LayoutTests
     [InlineData("Down", "Below")]
     [InlineData("Left", "")]
     [InlineData("Right", "Beside")]
-    public void Arrow_keys_lead_to_what_is_seen_that_way(string direction, string expected)
+    public void Arrow_keys_lead_to_the_closest_button_in_their_direction(string direction, string expected)
     {
         using var stage = new TestCanvas();
         var all = new Dictionary<string, KUIButton>();
@@ -90,7 +90,7 @@ public sealed class LayoutTests
     [InlineData(2f, "AllAspects", 2)]
     [InlineData(1f, "AllAspects", 1)]
     [InlineData(1f, "ClampToMaxOnly", 0)]
-    public void Things_grow_with_the_proportions_of_the_screen(float aspect, string mode, float expected)
+    public void Objects_are_scaled_by_the_aspect_ratio_of_the_screen(float aspect, string mode, float expected)
     {
         using var content = new TestContent();
         using var play = new Play();

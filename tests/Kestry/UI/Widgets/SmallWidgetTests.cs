@@ -5,7 +5,7 @@ namespace Kestry.Tests.Frame.Widgets;
 public sealed class SmallWidgetTests
 {
     [Fact]
-    public void A_list_scrolls_to_the_button_that_is_selected()
+    public void List_scrolls_to_the_selected_button()
     {
         using var content = new TestContent().IncludeGameContent();
         using var stage = new TestCanvas();
@@ -31,22 +31,22 @@ public sealed class SmallWidgetTests
     }
 
     [Theory, InlineData("Button"), InlineData("RoundButton"), InlineData("Card")]
-    public void What_sleeps_looks_so_until_it_wakes(string template)
+    public void Disabled_button_shows_other_sprites_until_it_is_enabled(string template)
     {
         using var content = new TestContent().IncludeGameContent();
         using var stage = new TestCanvas();
         var button = Objects.Copy(Resources.Load<KUIButton>("Interface/" + template)!, stage.Canvas.Transform);
-        var awake = Look();
+        var enabledSprites = GetSpriteNames();
         button.Interactable = false;
-        Assert.NotEqual(awake, Look());
+        Assert.NotEqual(enabledSprites, GetSpriteNames());
         button.Interactable = true;
-        Assert.Equal(awake, Look());
+        Assert.Equal(enabledSprites, GetSpriteNames());
 
-        string Look() => string.Join(' ', button.Object.AllInChildren<Image>().Select(static part => (part.OverrideSprite ?? part.Sprite)?.Name));
+        string GetSpriteNames() => string.Join(' ', button.Object.AllInChildren<Image>().Select(static part => (part.OverrideSprite ?? part.Sprite)?.Name));
     }
 
     [Theory, InlineData(true), InlineData(false)]
-    public void A_screen_whose_own_camera_has_gone_can_still_be_touched(bool byItself)
+    public void Canvas_receives_touches_after_its_own_camera_was_destroyed(bool usesDestroyCamera)
     {
         using var content = new TestContent().IncludeGameContent();
         using var play = new Play();
@@ -61,7 +61,7 @@ public sealed class SmallWidgetTests
         Objects.New("Events").Add<EventSystem>();
         int released = 0;
         board.Object.InChildren<KUIButton>()!.Released += _ => released++;
-        if (byItself) board.DestroyCamera();
+        if (usesDestroyCamera) board.DestroyCamera();
         else Objects.Destroy(Objects.Find("Own"));
         play.Step(2);
         play.Hand.Tap(Display.Main.RenderingSize / 2);
@@ -69,7 +69,7 @@ public sealed class SmallWidgetTests
     }
 
     [Fact]
-    public void A_fade_turns_back_where_it_stands_and_lets_fingers_through_at_its_end()
+    public void Fade_can_be_reversed_and_blocks_no_touches_after_fading_out()
     {
         using var content = new TestContent();
         using var stage = new TestCanvas();
@@ -93,7 +93,7 @@ public sealed class SmallWidgetTests
     }
 
     [Fact]
-    public void What_is_hidden_at_first_can_fade_in_as_soon_as_it_is_made()
+    public void Graphic_that_starts_hidden_can_fade_in_immediately()
     {
         using var content = new TestContent();
         using var stage = new TestCanvas();

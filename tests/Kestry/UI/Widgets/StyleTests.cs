@@ -5,7 +5,7 @@ namespace Kestry.Tests.Frame.Widgets;
 public sealed class StyleTests
 {
     [Fact]
-    public void A_scheme_follows_from_the_primary_colour()
+    public void Colour_scheme_is_generated_from_the_primary_colour()
     {
         using var play = new Play();
         var style = Resources.Create<KUIStyleResource>();
@@ -14,7 +14,7 @@ public sealed class StyleTests
         style.GenerateColorSchemeFromPrimaryColor();
         Assert.Equal((new Color32(0, 0, 0, 255), style.PrimaryColor, fade), (style.TextColor, style.BackgroundColor, style.ButtonColors.FadeDuration));
         Assert.Equal((new Color32(230, 230, 230, 255), new Color32(228, 148, 148, 255)), ((Color32)style.ButtonColors.Pressed, (Color32)style.ToggleButtonColors.Pressed));
-        // Half as light, of the same hue.
+        // Half the lightness, but the same hue.
         Assert.Equal(new Color32(100, 20, 20, 255), style.GrayscaleColors.OutlineColor);
     }
 
@@ -23,7 +23,7 @@ public sealed class StyleTests
     [InlineData("TextInverted", 245, 235, 225)]
     [InlineData("Neutral", 200, 210, 220)]
     [InlineData("PrimaryInverted", 254, 253, 252)]
-    public void One_colour_is_picked_for_one_graphic(string type, byte r, byte g, byte b)
+    public void Graphic_gets_the_selected_colour_of_the_style(string type, byte r, byte g, byte b)
     {
         using var play = new Play();
         var style = Resources.Create<KUIStyleResource>();
@@ -32,7 +32,7 @@ public sealed class StyleTests
     }
 
     [Fact]
-    public void A_platform_has_its_own_mask_and_one_listed_twice_harms_nobody()
+    public void First_style_mask_of_a_platform_is_used()
     {
         using var content = new TestContent();
         using var play = new Play();
@@ -53,7 +53,7 @@ public sealed class StyleTests
     [InlineData("""{"type": "KUIStyle", "_styleResource": "Blue"}""", "Red", "FF0000")]
     [InlineData("""{"type": "KUIStyle", "_styleResource": "Blue"}""", "Nowhere", "0000FF")]
     [InlineData("""{"type": "KUIStyle"}""", null, "00FF00")]
-    public void A_screen_gives_its_style_to_all_that_lies_on_it(string settings, string? wish, string expected)
+    public void View_applies_its_style_to_all_its_elements(string settings, string? style, string expected)
     {
         using var content = new TestContent();
         using var play = new Play();
@@ -62,10 +62,10 @@ public sealed class StyleTests
             content.Write($"test/{path}.asset.json", $$"""{"type": "KUIStyleResource", "_textColor": "{{color}}"}""");
         content.Write("test/Screen.template.json", Screen);
         var screen = Objects.Copy(Resources.Load<DialogPromptView>("Screen")!);
-        screen.OnViewLoaded(wish is null ? null : new() { ["STYLE"] = wish });
+        screen.OnViewLoaded(style is null ? null : new() { ["STYLE"] = style });
         Color.TryParse(expected, out var color32);
         Assert.Equal(color32, screen.Object.InChildren<KUIImage>(inactive: true)!.Color);
-        Assert.Equal(wish == "Nowhere", play.LogLines.Any(line => line.Contains("\"Nowhere\"")));
-        Assert.Throws<InvalidCastException>(() => screen.GetParameterValue<int>(wish is null ? throw new InvalidCastException() : "STYLE"));
+        Assert.Equal(style == "Nowhere", play.LogLines.Any(line => line.Contains("\"Nowhere\"")));
+        Assert.Throws<InvalidCastException>(() => screen.GetParameterValue<int>(style is null ? throw new InvalidCastException() : "STYLE"));
     }
 }

@@ -5,7 +5,7 @@ namespace Kestry.Tests.Frame.Widgets;
 public sealed class TextContentTests
 {
     [Fact]
-    public void Lines_are_texts_or_pictures_and_are_used_again()
+    public void Lines_become_texts_or_images_and_their_objects_are_reused()
     {
         using var content = new TestContent().IncludeGameContent();
         using var stage = new TestCanvas();
@@ -32,7 +32,7 @@ public sealed class TextContentTests
     }
 
     [Fact]
-    public void Its_pools_may_lie_below_it()
+    public void Text_pool_can_be_a_child_of_the_content()
     {
         using var content = new TestContent();
         using var stage = new TestCanvas();
@@ -44,12 +44,12 @@ public sealed class TextContentTests
         {
             lines.Value = text;
             Assert.Equal(text, string.Join("\n", lines.Object.AllInChildren<KUIText>().Select(static line => line.Value)));
-            lines = Objects.Copy(lines, stage.Canvas.Transform);               // a copy can say something else
+            lines = Objects.Copy(lines, stage.Canvas.Transform);               // a copy can show a different text
         }
     }
 
     [Fact]
-    public void A_text_may_be_given_before_its_page_is_seen()
+    public void Text_can_be_set_while_its_view_is_inactive()
     {
         using var content = new TestContent().IncludeGameContent();
         using var stage = new TestCanvas();
@@ -63,7 +63,7 @@ public sealed class TextContentTests
     }
 
     [Theory, InlineData("../../secrets.png"), InlineData("/etc/passwd"), InlineData("")]
-    public void Pictures_come_from_the_content_only(string path)
+    public void Images_are_only_loaded_from_content_folders(string path)
     {
         using var play = new Play();
         Assert.Null(KUITextContent.LoadTexture(path));

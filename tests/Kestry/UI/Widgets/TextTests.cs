@@ -6,8 +6,8 @@ namespace Kestry.Tests.Frame.Widgets;
 
 public sealed class TextTests : IDisposable
 {
-    /// <summary>Speaks whatever a test wants.</summary>
-    private sealed class Tongue : ILocalizationService
+    /// <summary>Uses the texts and the language that a test sets.</summary>
+    private sealed class FakeLocalization : ILocalizationService
     {
         public Dictionary<string, string> Texts { get; } = [];
         public event Action<Locale>? LocaleUpdated;
@@ -21,7 +21,7 @@ public sealed class TextTests : IDisposable
         public LocalizedFont? GetFont(Locale locale, Font? font) => null;
         public string? GetText(string key, string? defaultValue) => Texts.GetValueOrDefault(key, defaultValue!);
 
-        public void Speak(string id)
+        public void SetLanguage(string id)
         {
             Locale = Kestry.Localization.Locale.Parse(id)!;
             LocaleUpdated?.Invoke(Locale);
@@ -29,20 +29,20 @@ public sealed class TextTests : IDisposable
     }
 
     private readonly TestCanvas _stage = new();
-    private readonly Tongue _tongue = new();
+    private readonly FakeLocalization _localization = new();
     private readonly KUIText _text;
 
     public TextTests()
     {
-        CoreServices.Set<ILocalizationService>(_tongue);
-        _tongue.Speak("en");
+        CoreServices.Set<ILocalizationService>(_localization);
+        _localization.SetLanguage("en");
         _text = _stage.New<KUIText>("Text", 0, 0, 200, 300);
     }
 
     public void Dispose() => _stage.Dispose();
 
     [Theory, InlineData("Title"), InlineData("Label"), InlineData("Button"), InlineData("ToggleButton")]
-    public void Where_a_text_is_missing_nobody_reads_a_word_of_the_template(string widget)
+    public void Text_without_a_translation_is_empty_instead_of_showing_the_template(string widget)
     {
         using var content = new TestContent().IncludeGameContent();
         var text = Objects.Copy(Resources.Load<SceneObject>($"Interface/{widget}")!, _stage.Canvas.Transform).InChildren<KUIText>()!;
@@ -52,62 +52,62 @@ public sealed class TextTests : IDisposable
     }
 
     [Theory, InlineData("en", "A B"), InlineData("zh", "AB"), InlineData("zh-Hant", "AB"), InlineData("ja", "A B")]
-    public void A_hidden_space_is_seen_where_words_are_parted(string language, string expected)
+    public void Zero_width_space_becomes_a_space_except_in_Chinese(string language, string expected)
     {
-        _tongue.Speak(language);
+        _localization.SetLanguage(language);
         _text.Value = "A\u200BB";
         Assert.Equal(expected, _text.Value);
     }
 
     [Fact]
-    public void It_follows_the_language_and_keeps_what_it_has_when_there_is_no_text()
+    public void Text_follows_the_language_and_keeps_its_value_without_a_translation()
     {
         _text.Value = "Hello";
-        var sign = Objects.Copy(_text, _stage.Canvas.Transform);
-        (_tongue.Texts["GREETING"], _tongue.Texts["UNTOLD"]) = ("Good morning", "UNTOLD");
-        sign.LocalizationKey = "GREETING";
-        Assert.Equal("Good morning", sign.Value);
-        _tongue.Texts["GREETING"] = "Guten Morgen";
-        _tongue.Speak("de");
-        Assert.Equal("Guten Morgen", sign.Value);
-        sign.LocalizationKey = "MISSING";
-        Assert.Equal("Guten Morgen", sign.Value);
-        sign.LocalizationKey = "UNTOLD";
-        Assert.Equal("Hello", sign.Value);
+        var label = Objects.Copy(_text, _stage.Canvas.Transform);
+        (_localization.Texts["GREETING"], _localization.Texts["UNTOLD"]) = ("Good morning", "UNTOLD");
+        label.LocalizationKey = "GREETING";
+        Assert.Equal("Good morning", label.Value);
+        _localization.Texts["GREETING"] = "Guten Morgen";
+        _localization.SetLanguage("de");
+        Assert.Equal("Guten Morgen", label.Value);
+        label.LocalizationKey = "MISSING";
+        Assert.Equal("Guten Morgen", label.Value);
+        label.LocalizationKey = "UNTOLD";
+        Assert.Equal("Hello", label.Value);
     }
 
     [Fact]
-    public void Bold_letters_are_plain_in_japanese_also_when_the_key_came_before_the_text_was_seen()
+    public void Bold_text_is_regular_in_Japanese_and_Korean()
     {
-        _tongue.Texts["GREETING"] = "...";
+        _localization.Texts["GREETING"] = "...";
         _text.Object.SetActive(false);
-        var sign = _stage.New<KUIText>("Sign", 0, 0, 100, 40, _text.Transform);
-        sign.SetStyle(FontStyle.Bold);
-        sign.LocalizationKey = "GREETING";
+        var label = _stage.New<KUIText>("Sign", 0, 0, 100, 40, _text.Transform);
+        label.SetStyle(FontStyle.Bold);
+        label.LocalizationKey = "GREETING";
         _text.Object.SetActive(true);
         foreach (var (language, style) in new[] { ("ja", FontStyle.Normal), ("en", FontStyle.Bold), ("ko", FontStyle.Normal), ("fr", FontStyle.Bold) })
         {
-            _tongue.Speak(language);
-            Assert.Equal(style, sign.FontStyle);
+            _localization.SetLanguage(language);
+            Assert.Equal(style, label.FontStyle);
         }
-        _tongue.Speak("ja");
-        sign.FontStyle = FontStyle.Italic;
-        Assert.Equal(FontStyle.Normal, sign.FontStyle);
-        _tongue.Speak("en");
-        Assert.Equal(FontStyle.Italic, sign.FontStyle);
+        _localization.SetLanguage("ja");
+        label.FontStyle = FontStyle.Italic;
+        Assert.Equal(FontStyle.Normal, label.FontStyle);
+        _localization.SetLanguage("en");
+        Assert.Equal(FontStyle.Italic, label.FontStyle);
     }
 
     [Theory]
-    // Where the bracket would begin a line, the letter before it comes along.
+    // If the bracket would begin a line, the character before it moves to that line as well.
     [InlineData("一二三四五六（七八", "一二三四五\n六（七八")]
     [InlineData("（一二三", "（一二三")]
     [InlineData("一二\n（三四", "一二\n（三四")]
     [InlineData("😀，一", "😀，一", 35)]
     [InlineData("<b>（一二三</b>", "<b>（一二三</b>")]
     [InlineData("<b>一二三四五六</b>（七八", "<b>一二三四五\n六</b>（七八")]
-    public void No_chinese_line_begins_with_a_mark_that_must_not_lead(string text, string expected, int width = 190)
+    public void Chinese_lines_do_not_begin_with_forbidden_characters(string text, string expected, int width = 190)
     {
-        _tongue.Speak("zh");
+        _localization.SetLanguage("zh");
         _text.Size = 30;
         ((LayoutRect)_text.Transform).SizeDelta = new(width, 300);
         _text.Value = text;
@@ -116,16 +116,16 @@ public sealed class TextTests : IDisposable
     }
 
     [Fact]
-    public void Text_on_a_circle_goes_down_at_its_sides()
+    public void Curved_text_is_lower_at_its_sides()
     {
-        var bow = _stage.New<KUICurvedText>("Bow", 0, 0, 10, 40);
-        bow.wrapAngle = 180;
-        (bow.Value, bow.Size) = ("wwwwwwwwwww", 20);
+        var text = _stage.New<KUICurvedText>("Bow", 0, 0, 10, 40);
+        text.wrapAngle = 180;
+        (text.Value, text.Size) = ("wwwwwwwwwww", 20);
         _stage.Play.Step(2);
-        Assert.Equal(157.08f, bow.Rect.Size.X, 0.01f);
+        Assert.Equal(157.08f, text.Rect.Size.X, 0.01f);
         var shape = new VertexList();
-        bow.BuildMesh(shape);
-        var places = shape.Vertices.ToArray().Select(vertex => vertex.Position).ToArray();
-        Assert.True(places.MinBy(place => Math.Abs(place.X)).Y > places.MaxBy(place => place.X).Y + 20);
+        text.BuildMesh(shape);
+        var positions = shape.Vertices.ToArray().Select(vertex => vertex.Position).ToArray();
+        Assert.True(positions.MinBy(position => Math.Abs(position.X)).Y > positions.MaxBy(position => position.X).Y + 20);
     }
 }

@@ -5,24 +5,24 @@ namespace Kestry.Tests.Frame.Widgets;
 public sealed class ToggleTests
 {
     [Fact]
-    public void A_tap_turns_it_and_a_finger_that_leaves_does_not()
+    public void Toggle_changes_with_a_tap_but_not_when_the_touch_leaves_it()
     {
         using var stage = new TestCanvas();
-        var told = new List<string>();
+        var events = new List<string>();
         var toggle = stage.New<KUIToggle>("Toggle", 100, 100, 100, 100);
-        toggle.Pressed += _ => told.Add("pressed");
-        toggle.Released += _ => told.Add("released");
-        toggle.ValueChanged += on => told.Add(on ? "on" : "off");
+        toggle.Pressed += _ => events.Add("pressed");
+        toggle.Released += _ => events.Add("released");
+        toggle.ValueChanged += on => events.Add(on ? "on" : "off");
         stage.Play.Step();
         stage.Tap(toggle);
         stage.Hand.Drag(Play.PointOf(toggle.Object), new(400, 400));
         stage.Hand.Lift();
-        Assert.Equal("pressed released on pressed", string.Join(" ", told));
+        Assert.Equal("pressed released on pressed", string.Join(" ", events));
     }
 
-    /// <summary>Its toggles are added by code, or name it as their group, as they do in content.</summary>
+    /// <summary>Toggles are added to the group by a method call, or refer to it in their Group property, as they do in content.</summary>
     [Theory, InlineData(true), InlineData(false)]
-    public void A_group_tells_once_for_each_choice(bool isAdded)
+    public void Toggle_group_raises_one_event_per_change(bool isAdded)
     {
         using var stage = new TestCanvas();
         var group = Objects.New("Group").Add<KUIToggleGroup>();
@@ -34,20 +34,20 @@ public sealed class ToggleTests
             else toggles[name].Group = group;
         }
         group.AddToggle(toggles["A"]);
-        var told = new List<string>();
-        group.ActiveToggleChanged += toggle => told.Add(toggle?.Name ?? "none");
+        var events = new List<string>();
+        group.ActiveToggleChanged += toggle => events.Add(toggle?.Name ?? "none");
         toggles["A"].Value = true;
         toggles["B"].Value = true;
-        toggles["B"].Value = false;                          // one is always on
+        toggles["B"].Value = false;                          // ignored, because one toggle has to stay on
         group.AllowAllOff = true;
         toggles["B"].Value = false;
         group.RemoveToggle(toggles["C"]);
         toggles["C"].Value = true;
-        Assert.Equal("A B none", string.Join(" ", told));
+        Assert.Equal("A B none", string.Join(" ", events));
     }
 
     [Fact]
-    public void A_group_knows_what_was_on_before_it_came()
+    public void Toggle_group_reports_changes_of_toggles_that_were_on_when_they_joined()
     {
         using var stage = new TestCanvas();
         var group = Objects.New("Group").Add<KUIToggleGroup>();
@@ -55,36 +55,36 @@ public sealed class ToggleTests
         var toggle = stage.New<KUIToggle>("A", 0, 0, 10, 10);
         toggle.Value = true;
         group.AddToggle(toggle);
-        var told = new List<Toggle?>();
-        group.ActiveToggleChanged += told.Add;
+        var events = new List<Toggle?>();
+        group.ActiveToggleChanged += events.Add;
         toggle.Value = false;
-        Assert.Equal([null], told);
+        Assert.Equal([null], events);
     }
 
     [Fact]
-    public void Who_is_on_and_comes_to_a_group_is_its_choice()
+    public void Toggle_that_is_on_when_it_joins_a_group_becomes_the_active_one()
     {
         using var stage = new TestCanvas();
         var group = Objects.New("Group").Add<KUIToggleGroup>();
         var (first, added) = (stage.New<KUIToggle>("First", 0, 0, 10, 10), stage.New<KUIToggle>("Added", 0, 0, 10, 10));
         group.AddToggle(first);
-        var told = new List<Toggle?>();
-        group.ActiveToggleChanged += told.Add;
+        var events = new List<Toggle?>();
+        group.ActiveToggleChanged += events.Add;
         first.Value = true;
         added.Value = true;
         group.AddToggle(added);
         Assert.Equal([added], group.ActiveToggles);
-        Assert.Equal([first, added], told);
+        Assert.Equal([first, added], events);
 
         group.Object.SetActive(false);
-        foreach (var one in (Toggle[])[first, added]) one.Object.SetActive(false);
-        foreach (var one in (Toggle[])[first, added]) one.Value = true;                     // the last wish counts, whatever was on before
-        foreach (var one in (SceneObject[])[group.Object, added.Object, first.Object]) one.SetActive(true);
+        foreach (var part in (Toggle[])[first, added]) part.Object.SetActive(false);
+        foreach (var part in (Toggle[])[first, added]) part.Value = true;                   // the last change takes precedence, whatever was on before
+        foreach (var part in (SceneObject[])[group.Object, added.Object, first.Object]) part.SetActive(true);
         Assert.Equal([added], group.ActiveToggles);
     }
 
     [Theory, InlineData(false, false), InlineData(true, false), InlineData(true, true)]
-    public void A_toggle_button_that_is_on_looks_pressed_whatever_the_finger_does(bool on, bool isStyledAsleep)
+    public void Toggle_button_that_is_on_looks_pressed_during_and_after_touches(bool on, bool isInactiveWhenStyled)
     {
         using var content = new TestContent();
         using var stage = new TestCanvas();
@@ -92,7 +92,7 @@ public sealed class ToggleTests
             {"name": "Choice", "rect": {"SizeDelta": [100, 100]}, "components": [{"type": "Image"}, {"type": "KUIToggleButton", "Transition": "None"}]}
             """);
         content.Write("test/Style.asset.json", """{"type": "KUIStyleResource", "_toggleButtonColors": {"Pressed": "FF0000"}}""");
-        stage.Canvas.Object.SetActive(!isStyledAsleep);
+        stage.Canvas.Object.SetActive(!isInactiveWhenStyled);
         var toggle = Objects.Copy(Resources.Load<KUIToggleButton>("Choice")!, stage.Canvas.Transform);
         toggle.Style = Resources.Load<KUIStyleResource>("Style");
         toggle.Value = on;
@@ -107,7 +107,7 @@ public sealed class ToggleTests
     }
 
     [Fact]
-    public void A_toggle_button_without_a_style_has_the_colours_it_was_made_with()
+    public void Toggle_button_without_a_style_uses_its_own_colours()
     {
         using var content = new TestContent().IncludeGameContent();
         using var stage = new TestCanvas();
@@ -127,17 +127,17 @@ public sealed class ToggleTests
         Assert.Equal(new Color(0, 1, 0), label.Tint);
     }
 
-    /// <summary>A screen wakes before what stands on it, and fills itself then.</summary>
-    private sealed class Page : Component
+    /// <summary>A view whose OnWake is called before that of its widgets, and changes them.</summary>
+    private sealed class TestView : Component
     {
-        public Action? Waking;
+        public Action? WakeAction;
 
-        protected override void OnWake() => Waking?.Invoke();
+        protected override void OnWake() => WakeAction?.Invoke();
     }
 
-    /// <summary>Content says that "Middle" is on.</summary>
+    /// <summary>At the start, the toggle "Middle" is on.</summary>
     [Theory, InlineData("Small", true), InlineData("Large", true), InlineData("Small", false), InlineData("Large", false)]
-    public void A_screen_may_bring_back_an_earlier_choice_and_hears_of_the_next_one(string earlier, bool isWaking)
+    public void View_can_restore_a_selection_and_is_notified_of_the_next_one(string restored, bool isSetInOnWake)
     {
         using var stage = new TestCanvas();
         var page = Objects.New("Page", stage.Canvas.Transform, layoutRectangle: true);
@@ -149,22 +149,22 @@ public sealed class ToggleTests
             sizes[name] = stage.New<KUIToggle>(name, 100 * sizes.Count, 0, 80, 80, page.Transform);
             (sizes[name].Group, sizes[name].Value) = (group, name == "Middle");
         }
-        var told = new List<string?>();
-        group.ActiveToggleChanged += size => told.Add(size?.Name);
-        if (isWaking) page.Add<Page>().Waking = () => sizes[earlier].Value = true;
+        var events = new List<string?>();
+        group.ActiveToggleChanged += size => events.Add(size?.Name);
+        if (isSetInOnWake) page.Add<TestView>().WakeAction = () => sizes[restored].Value = true;
         page.SetActive(true);
-        if (!isWaking) sizes[earlier].SetWithoutNotice(true);
+        if (!isSetInOnWake) sizes[restored].SetWithoutNotice(true);
         stage.Play.Step();
-        Assert.Equal([sizes[earlier]], group.ActiveToggles);
+        Assert.Equal([sizes[restored]], group.ActiveToggles);
         stage.Tap(sizes["Middle"]);
-        Assert.Equal(["Middle"], told);
+        Assert.Equal(["Middle"], events);
     }
 
     [Theory]
     [InlineData("ToggleButton", nameof(Toggle.Value))]
     [InlineData("ToggleButton", nameof(Toggle.Interactable))]
     [InlineData("Section", nameof(Toggle.Value))]
-    public void What_a_screen_changes_as_it_wakes_looks_as_it_does_when_that_comes_later(string widget, string change)
+    public void Changes_in_OnWake_of_a_view_look_the_same_as_later_changes(string widget, string change)
     {
         using var content = new TestContent().IncludeGameContent();
         using var stage = new TestCanvas();
@@ -177,7 +177,7 @@ public sealed class ToggleTests
             var page = Objects.New("Page", stage.Canvas.Transform, layoutRectangle: true);
             page.SetActive(false);
             var toggle = Objects.Copy(Resources.Load<SceneObject>($"Interface/{widget}")!, page.Transform).InChildren<KUIToggle>(inactive: true)!;
-            if (isEarly) page.Add<Page>().Waking = Change;
+            if (isEarly) page.Add<TestView>().WakeAction = Change;
             page.SetActive(true);
             if (!isEarly) Change();
             return page;
@@ -192,29 +192,29 @@ public sealed class ToggleTests
         static Color[] Colors(SceneObject page) => [.. page.AllInChildren<Graphic>().Select(static graphic => graphic.Color * graphic.Tint)];
     }
 
-    /// <summary>Also while the game stands still.</summary>
+    /// <summary>Also works while the game is paused.</summary>
     [Theory, InlineData(1), InlineData(0)]
-    public void A_switch_begins_in_its_place_and_slides_later(float timeScale)
+    public void Toggle_switch_shows_its_initial_value_immediately_and_animates_changes(float timeScale)
     {
         using var content = new TestContent().IncludeGameContent();
         using var stage = new TestCanvas();
         Clock.TimeScale = timeScale;
         var toggle = Objects.Copy(Resources.Load<KUIToggleSwitch>("Interface/Switch")!, stage.Canvas.Transform);
-        float KnobAt() => ((LayoutRect)toggle.Transform.Find("Knob")!).AnchoredPosition.X;
+        float GetKnobPosition() => ((LayoutRect)toggle.Transform.Find("Knob")!).AnchoredPosition.X;
         toggle.Value = true;
         stage.Play.Step();
-        Assert.Equal(92 - 23, KnobAt(), 1f);
+        Assert.Equal(92 - 23, GetKnobPosition(), 1f);
         toggle.Value = false;
         stage.Play.Step(3);
-        Assert.InRange(KnobAt(), 24, 92 - 24);
+        Assert.InRange(GetKnobPosition(), 24, 92 - 24);
         stage.Play.StepFor(0.3f);
-        Assert.Equal(23, KnobAt(), 1f);
+        Assert.Equal(23, GetKnobPosition(), 1f);
         toggle.SetWithoutNotice(true);
-        Assert.Equal(92 - 23, KnobAt(), 1f);
+        Assert.Equal(92 - 23, GetKnobPosition(), 1f);
     }
 
     [Theory, InlineData(1), InlineData(0)]
-    public void A_section_opens_as_far_as_its_content_and_closes_again(float timeScale)
+    public void Section_expands_to_the_height_of_its_content_and_collapses_again(float timeScale)
     {
         using var content = new TestContent().IncludeGameContent();
         using var stage = new TestCanvas();
@@ -223,10 +223,10 @@ public sealed class ToggleTests
         var rows = section.Transform.Find("Part/Content")!;
         for (int i = 0; i < 3; i++) Objects.Copy(Resources.Load<SceneObject>("Interface/Toggle")!, rows);
         var part = section.InChildren<KUIExpandableLayoutElement>()!;
-        var told = new List<string>();
-        part.OpenStarted += () => told.Add("opening");
-        part.Opened += () => told.Add("opened");
-        part.Closed += () => told.Add("closed");
+        var events = new List<string>();
+        part.OpenStarted += () => events.Add("opening");
+        part.Opened += () => events.Add("opened");
+        part.Closed += () => events.Add("closed");
         stage.Play.Step();
         float closed = ((LayoutRect)section.Transform).Size.Y;
 
@@ -238,15 +238,15 @@ public sealed class ToggleTests
         Assert.Equal(closed + 12 + 3 * 52 + 2 * 10 + 16, ((LayoutRect)section.Transform).Size.Y, 0.1f);
         Assert.True(rows.Object.ActiveInHierarchy);
 
-        stage.Play.StepFor(0.3f);                           // or it would be a double click
+        stage.Play.StepFor(0.3f);                           // otherwise this would be a double click
         stage.Tap(section.InChildren<KUIToggleButton>()!);
         stage.Play.StepFor(0.4f);
         Assert.Equal((true, closed, false), (part.IsClosed(), ((LayoutRect)section.Transform).Size.Y, rows.Object.ActiveInHierarchy));
-        Assert.Equal("opening opened closed", string.Join(" ", told));
+        Assert.Equal("opening opened closed", string.Join(" ", events));
     }
 
     [Fact]
-    public void A_section_may_begin_open()
+    public void Section_can_be_open_from_the_start()
     {
         using var content = new TestContent().IncludeGameContent();
         using var stage = new TestCanvas();

@@ -2,9 +2,9 @@ namespace Kestry.Tests.Frame.Widgets;
 
 public sealed class TouchMarginTests
 {
-    /// <summary>Small things are felt beside their edges, too: so who switched something off cleared the cloud.</summary>
+    /// <summary>Small controls also accept touches beside their edges. Because of that, a tap on another control once cleared the cloud storage.</summary>
     [Fact]
-    public void A_finger_on_a_control_presses_no_neighbour()
+    public void Touch_on_a_control_does_not_press_its_neighbour()
     {
         using var content = new TestContent().IncludeGameContent();
         using var stage = new TestCanvas();
@@ -15,8 +15,8 @@ public sealed class TouchMarginTests
             foreach (var edge in (Vector2[])[new(0.5f, 0.02f), new(0.5f, 0.98f), new(0.02f, 0.5f), new(0.98f, 0.5f)])
             {
                 var rect = (LayoutRect)control.Transform;
-                var finger = rect.ToWorld(new(rect.Rect.Min + rect.Rect.Size * edge, 0)).XY();
-                Assert.Equal((edge, control.Object), (edge, Engine.Events.ControlAbove(EventSystem.FindFirst(finger))));
+                var position = rect.ToWorld(new(rect.Rect.Min + rect.Rect.Size * edge, 0)).XY();
+                Assert.Equal((edge, control.Object), (edge, Engine.Events.ControlAbove(EventSystem.FindFirst(position))));
             }
     }
 }

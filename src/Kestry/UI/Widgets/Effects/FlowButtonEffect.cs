@@ -2,38 +2,38 @@ using Kestry.Flow;
 
 namespace Kestry.UI;
 
-/// <summary>Leads to another screen when the button is released.</summary>
+/// <summary>Triggers a flow action when the button is released, for example to open another view.</summary>
 public class FlowButtonEffect : KUIButtonEffect
 {
     [Authored] private string _action = "";
     [Authored] public SerializeableKeyValuePair[] Parameters = [];
-    private string _tunedAction = "";
+    private string _remoteAction = "";
 
-    /// <summary>Where the operators have it lead, if they do.</summary>
-    public string Action { get => _tunedAction.Length > 0 ? _tunedAction : _action; set => (_action, _tunedAction) = (value, ""); }
+    /// <summary>The flow action. The remote configuration can replace it; setting this property discards such a replacement.</summary>
+    public string Action { get => _remoteAction.Length > 0 ? _remoteAction : _action; set => (_action, _remoteAction) = (value, ""); }
 
     protected override void OnButtonReleased(IKUIButton button)
     {
         base.OnButtonReleased(button);
-        if (Action.Length == 0) Log.WarnOnce($"{Name}: a FlowButtonEffect without an \"_action\" leads nowhere");
-        // What comes from afar may be any text, and a button must lead somewhere.
+        if (Action.Length == 0) Log.WarnOnce($"{Name}: the FlowButtonEffect has no \"_action\", so the button opens nothing");
+        // The remote configuration may name an action that does not exist. The button then triggers its own action.
         TriggerFlowAction(!FlowManager.IsInstanceNull && FlowManager.Instance.HasAction(Action) ? Action : _action, Parameters);
     }
 
     protected override void OnConfigurationUpdated(KestryUIConfiguration configuration)
     {
         base.OnConfigurationUpdated(configuration);
-        if (configuration.ButtonEffectsSettings.TryGetValue(ConfigID, out var settings) && settings.FlowAction.Length > 0) _tunedAction = settings.FlowAction;
+        if (configuration.ButtonEffectsSettings.TryGetValue(ConfigID, out var settings) && settings.FlowAction.Length > 0) _remoteAction = settings.FlowAction;
     }
 
     public static void TriggerFlowAction(string? action, SerializeableKeyValuePair[]? parameters) => DialogBuilder.TriggerFlowAction(action, ToDictionary(parameters));
 
-    /// <summary>Null when there are none. Of several with one name the last counts.</summary>
+    /// <summary>Returns null if there are no parameters. If a key occurs more than once, its last value is used.</summary>
     public static Dictionary<string, object?>? ToDictionary(SerializeableKeyValuePair[]? parameters)
     {
         if (parameters is not { Length: > 0 }) return null;
-        var table = new Dictionary<string, object?>();
-        foreach (var pair in parameters) table[pair.Key] = pair.Value;
-        return table;
+        var dictionary = new Dictionary<string, object?>();
+        foreach (var pair in parameters) dictionary[pair.Key] = pair.Value;
+        return dictionary;
     }
 }

@@ -1,6 +1,9 @@
 namespace Kestry.UI;
 
-/// <summary>What a button does besides being pressed. It stands beside the button, and can be tuned from afar by its <see cref="ConfigID"/>.</summary>
+/// <summary>
+/// Base class for what a button does in addition to its own function, such as playing a sound. Belongs on the same object as the button. The remote
+/// configuration can change its settings, which it finds by the <see cref="ConfigID"/>.
+/// </summary>
 public abstract class KUIButtonEffect : Component
 {
     [Authored] public string ConfigID = "";
@@ -18,7 +21,7 @@ public abstract class KUIButtonEffect : Component
     {
         if (Button is not { } button)
         {
-            Log.WarnOnce($"{Name}: a {GetType().Name} without a button on the same object is never pressed");
+            Log.WarnOnce($"{Name}: the {GetType().Name} does nothing, because there is no button on the same object");
             return;
         }
         button.Deselected += OnButtonDeselected;

@@ -2,7 +2,7 @@ using Kestry.Configurations;
 
 namespace Kestry.UI;
 
-/// <summary>Loads the configuration of the widgets before the first scene, and tells all effects of its changes.</summary>
+/// <summary>Loads the remote configuration of the widgets before the first scene, and notifies all button effects when it changes.</summary>
 public static class KUIInitializer
 {
     public const string OverrideConfigPath = "DynamicConfigs/KestryUI";
@@ -24,7 +24,7 @@ public static class KUIInitializer
         Configuration.Updated += static updated => Guard.Raise(ConfigurationUpdated, (KestryUIConfiguration)updated);
     }
 
-    /// <summary>The settings at the path, or the usual ones, with their document read.</summary>
+    /// <summary>Loads the configuration asset at the path, or creates one with default values, and then reads its JSON document.</summary>
     public static T Load<T>(string resourcePath) where T : DynamicConfiguration
     {
         var configuration = Resources.Load<T>(resourcePath) ?? DynamicConfiguration.Create<T>();

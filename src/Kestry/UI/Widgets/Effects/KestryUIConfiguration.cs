@@ -3,12 +3,12 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.UI;
 
-/// <summary>Lets the operators lead a button elsewhere, or put the question for a grown-up before it.</summary>
+/// <summary>Remote configuration that can replace the flow action of a button, and turn its age gate on or off.</summary>
 public class KestryUIConfiguration : FilterableConfiguration
 {
     public const string ConfigFilename = "KestryUI", ButtonEffects = "ButtonEffects";
 
-    /// <summary>By the ids of the effects.</summary>
+    /// <summary>The settings by <see cref="KUIButtonEffect.ConfigID"/>.</summary>
     public Dictionary<string, ButtonEffectsSettings> ButtonEffectsSettings { get; } = [];
 
     public override string Key => ConfigFilename;

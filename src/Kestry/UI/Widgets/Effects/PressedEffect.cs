@@ -1,11 +1,11 @@
 namespace Kestry.UI;
 
-/// <summary>Shows that the button is pressed, for as long as it is.</summary>
+/// <summary>Base class for effects that are visible for as long as the button is pressed.</summary>
 public abstract class PressedEffect : KUIButtonEffect
 {
     protected abstract void Show(bool isPressed);
 
-    /// <summary>Hidden under the finger, it hears of no release.</summary>
+    /// <summary>Ends the effect, because a button that is hidden while it is pressed raises no further events.</summary>
     protected override void OnDisabled()
     {
         base.OnDisabled();

@@ -1,14 +1,14 @@
 namespace Kestry.UI;
 
-/// <summary>The two sizes of something that gives way under a finger.</summary>
-public readonly struct PressedScale(Transform target, Vector3 usual, Vector3 pressed)
+/// <summary>Switches an object between its normal scale and the one that it has while it is pressed.</summary>
+public readonly struct PressedScale(Transform target, Vector3 normal, Vector3 pressed)
 {
-    /// <param name="factor">Of its usual size; null for a size of its own.</param>
+    /// <param name="factor">Multiplies the object's current scale. Null uses <paramref name="pressed"/> instead.</param>
     public static PressedScale Of(Transform target, Vector3 pressed, float? factor) =>
-        new(target, target.LocalScale, factor is { } part ? target.LocalScale * part : pressed);
+        new(target, target.LocalScale, factor is { } multiplier ? target.LocalScale * multiplier : pressed);
 
     public void Show(bool isPressed)
     {
-        if (target != null && !EngineObject.IsMissing(target)) target.LocalScale = isPressed ? pressed : usual;
+        if (target != null && !EngineObject.IsMissing(target)) target.LocalScale = isPressed ? pressed : normal;
     }
 }

@@ -2,7 +2,7 @@ using Kestry.Audio;
 
 namespace Kestry.UI;
 
-/// <summary>Lets the button be heard.</summary>
+/// <summary>Plays sounds when the button is pressed and released.</summary>
 public class SoundButtonEffect : KUIButtonEffect
 {
     [Authored] private AudioClip? _pressedSoundEffect = null, _releasedSoundEffect = null;

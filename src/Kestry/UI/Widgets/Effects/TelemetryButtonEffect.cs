@@ -2,7 +2,7 @@ using Kestry.Analytics;
 
 namespace Kestry.UI;
 
-/// <summary>Reports what happens to the button.</summary>
+/// <summary>Logs telemetry events when the button is pressed, released, selected or deselected.</summary>
 public class TelemetryButtonEffect : KUIButtonEffect
 {
     private const string UserType = "Paid", TokenDelimiter = ".", StateDelimiter = "_", Toggled = "Toggled";
@@ -39,7 +39,7 @@ public class TelemetryButtonEffect : KUIButtonEffect
 
     private void LogEvent(string eventType)
     {
-        // Its value changes only after the finger is lifted: this is what it will be then.
+        // The toggle changes its value only after this event. Log the value that it will have then.
         if (Button is KUIToggle toggle) Parameters[Toggled] = (!toggle.Value).ToString();
         KestryTelemetry.LogEvent((_prependUserType ? UserType + TokenDelimiter : "") + _eventName + StateDelimiter + eventType, Parameters, _ignoreWhitelist);
     }

@@ -2,8 +2,8 @@ using Kestry.Networking;
 
 namespace Kestry.UI.Components;
 
-/// <summary>Its object is there only while the internet is.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Activates its object only while the internet is reachable.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class ToggleInternet : Component
 {
     protected override void OnWake()

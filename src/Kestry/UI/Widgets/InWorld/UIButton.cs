@@ -10,8 +10,8 @@ namespace Kestry.UI.Components;
 public delegate void UIButtonResponse();
 
 /// <summary>
-/// A button that stands in the world: a picture on a collider. It changes its picture while it is pressed, sounds, and tells its observers what has
-/// happened to it.
+/// A button that is placed in the scene instead of on a canvas: a sprite with a collider. Changes its sprite while it is pressed, plays sounds, and notifies
+/// its observers of each press, release and cancellation.
 /// </summary>
 public class UIButton : BaseTouchable, IButton
 {
@@ -23,31 +23,31 @@ public class UIButton : BaseTouchable, IButton
     [Authored] public string IconEnableSpriteName = "";
     [Authored] public string IconDisableSpriteName = "";
 
-    /// <summary>Is pushed in with the button.</summary>
+    /// <summary>Moves by <see cref="IconObjectDownOffset"/> while the button is pressed.</summary>
     [Authored] public Transform? IconObject;
     [Authored] public Vector3 IconObjectDownOffset;
-    /// <summary>Where the icon rests: as it lay when the button started.</summary>
+    /// <summary>Local position of the icon while the button is not pressed, as it was in <see cref="OnStart"/>.</summary>
     public Vector3 IconObjectInitialPosition;
 
     [Authored] public AudioClip? ButtonFireSFX;
     [Authored] public AudioClip? ButtonDownSFX;
-    /// <summary>Its sounds do not end those of other buttons.</summary>
+    /// <summary>Whether the button's sounds play in addition to those of other buttons, instead of stopping them.</summary>
     [Authored] public bool IsPlaySFXOneShot = true;
     [Authored] public bool MuteSFX;
 
     [Authored] public bool TelemetryEnabled;
-    /// <summary>For those who listen.</summary>
+    /// <summary>Identifies the button for its observers.</summary>
     [Authored] public int UIButtonID;
 
     [Authored] public bool SwallowsTouches = true;
     [Authored] public bool UseMultiTouches = true;
     [Authored] public bool CancelPreviousTouches;
-    /// <summary>Who pulls it, or slips off, has pressed it, too.</summary>
+    /// <summary>Whether dragging a touch off the button also presses it.</summary>
     [Authored] public bool ClickOnDrag;
     [Authored] private TouchPriority _touchPriority = TouchPriority.Lowest;
     [Authored] private float _cancelThreshold = 0;
 
-    private bool _isPushed;
+    private bool _isIconDown;
 
     public event UIButtonResponse? ButtonDownResponse;
     public event UIButtonResponse? ButtonUpResponse;
@@ -56,10 +56,10 @@ public class UIButton : BaseTouchable, IButton
 
     public ButtonComponent? ButtonCtrl { get; private set; }
     public TouchHandler? TouchHandler => ButtonCtrl?.TouchHandler;
-    /// <summary>What is being told right now; idle otherwise.</summary>
+    /// <summary>The event that observers are being notified of. At all other times, <see cref="ButtonComponentState.ButtonIdle"/>.</summary>
     public ButtonComponentState ButtonComponentState => ButtonCtrl?.CurrentButtonState ?? ButtonComponentState.ButtonIdle;
 
-    /// <summary>Off, it also loses the finger that presses it.</summary>
+    /// <summary>Disabling the button also cancels the touches on it.</summary>
     [Authored]
     public bool IsEnabled
     {
@@ -93,11 +93,11 @@ public class UIButton : BaseTouchable, IButton
         }
     }
 
-    // ---- Life ----
+    // ---- Lifecycle ----
 
     protected override void OnWake()
     {
-        // What belongs to a screen is there for fingers alone. A toy, or the table that it lies on, is as solid as it looks.
+        // The colliders of UI elements only serve to receive touches. Those of props stay solid, so that other objects can lie on them.
         if (Transform is LayoutRect || Object.Layer == Layers.Find("GUI")) BaseTouchComponent.MakeCollidersTriggers(Object);
         ButtonCtrl = new ButtonComponent(this) { CancelThreshold = _cancelThreshold };
         ButtonCtrl.RegisterTouchComponent(_touchPriority);
@@ -111,7 +111,7 @@ public class UIButton : BaseTouchable, IButton
         RefreshVisualStartState();
     }
 
-    /// <summary>Nobody presses what is not seen.</summary>
+    /// <summary>A hidden button cannot be pressed, so its touches are cancelled.</summary>
     protected override void OnDisabled() => TouchHandler?.CancelAllTouches();
 
     protected override void OnDestroyed()
@@ -121,7 +121,7 @@ public class UIButton : BaseTouchable, IButton
         ButtonCtrl = null;
     }
 
-    // ---- How it looks ----
+    // ---- Sprites ----
 
     public virtual void RefreshVisualStartState()
     {
@@ -146,13 +146,13 @@ public class UIButton : BaseTouchable, IButton
         if (IconSprite != null && !string.IsNullOrEmpty(name)) IconSprite.SwitchSprite(name);
     }
 
-    private void PushIcon(bool isDown)
+    private void MoveIcon(bool isDown)
     {
-        _isPushed = isDown;
+        _isIconDown = isDown;
         if (IconObject != null) IconObject.LocalPosition = isDown ? IconObjectInitialPosition + IconObjectDownOffset : IconObjectInitialPosition;
     }
 
-    // ---- What happens to it ----
+    // ---- Events ----
 
     public void SetTouchPriority(TouchPriority priority) => TouchPriority = priority;
 
@@ -162,7 +162,7 @@ public class UIButton : BaseTouchable, IButton
         handler.SwallowsTouches = SwallowsTouches = swallowsTouches;
     }
 
-    /// <summary>Something else wants its finger, such as a list that begins to move.</summary>
+    /// <summary>Cancels the press because something else needs the touch, such as a list that begins to scroll.</summary>
     public void CancelButton()
     {
         if (ButtonCtrl is null) return;
@@ -173,21 +173,21 @@ public class UIButton : BaseTouchable, IButton
     public virtual bool OnButtonDown()
     {
         if (!IsActive || !IsEnabled) return false;
-        Enter(ButtonComponentState.ButtonDown, BaseTouchableState.IsActive);
+        SetState(ButtonComponentState.ButtonDown, BaseTouchableState.IsActive);
         SwitchSprite(ButtonDownSpriteName);
-        if (!_isPushed) Sound(ButtonDownSFX);                // not again with each move of the finger
-        PushIcon(isDown: true);
-        Guard.CallEach(ButtonDownResponse, static listener => listener());
+        if (!_isIconDown) PlaySound(ButtonDownSFX);          // OnButtonDown is called again when the touch moves
+        MoveIcon(isDown: true);
+        Guard.CallEach(ButtonDownResponse, static handler => handler());
         NotifyObservers(null);
         return true;
     }
 
     public virtual void OnButtonUp()
     {
-        Enter(ButtonComponentState.ButtonUp, State);
+        SetState(ButtonComponentState.ButtonUp, State);
         SwitchSprite(ButtonUpSpriteName);
-        Guard.CallEach(ButtonUpResponse, static listener => listener());
-        PushIcon(isDown: false);
+        Guard.CallEach(ButtonUpResponse, static handler => handler());
+        MoveIcon(isDown: false);
         NotifyObservers(null);
         if (!ClickOnDrag) return;
         CancelButton();
@@ -200,35 +200,35 @@ public class UIButton : BaseTouchable, IButton
         if (TelemetryEnabled) KestryTelemetry.LogEvent(KestryTelemetry.GetCurrentContext() is { } context ? $"{context.ContextName}.{Name}_Tapped" : $"{Name}_Tapped");
         if (ButtonCtrl is not null)
         {
-            Enter(ButtonComponentState.ButtonFire, BaseTouchableState.IsDeactive);
-            Guard.CallEach(ButtonFiredResponse, static listener => listener());
+            SetState(ButtonComponentState.ButtonFire, BaseTouchableState.IsDeactive);
+            Guard.CallEach(ButtonFiredResponse, static handler => handler());
             NotifyObservers(null);
         }
-        Sound(ButtonFireSFX);
-        PushIcon(isDown: false);
+        PlaySound(ButtonFireSFX);
+        MoveIcon(isDown: false);
     }
 
     public virtual void OnButtonCancel()
     {
-        Enter(ButtonComponentState.ButtonCancel, BaseTouchableState.IsDeactive);
+        SetState(ButtonComponentState.ButtonCancel, BaseTouchableState.IsDeactive);
         if (IsEnabled) SwitchSprite(ButtonUpSpriteName);
-        Guard.CallEach(ButtonCancelResponse, static listener => listener());
-        PushIcon(isDown: false);
+        Guard.CallEach(ButtonCancelResponse, static handler => handler());
+        MoveIcon(isDown: false);
         NotifyObservers(null);
     }
 
-    private void Enter(ButtonComponentState state, BaseTouchableState touchable)
+    private void SetState(ButtonComponentState state, BaseTouchableState touchable)
     {
         if (ButtonCtrl is not null) ButtonCtrl.CurrentButtonState = state;
         State = touchable;
     }
 
-    private void Sound(AudioClip? clip)
+    private void PlaySound(AudioClip? clip)
     {
         if (!MuteSFX && clip != null) AudioManager.Instance.PlayUISFX(clip, IsPlaySFXOneShot);
     }
 
-    /// <summary>Without something else to say, what has just happened to the button.</summary>
+    /// <summary>Notifies the observers. If the argument is null or a button state, they receive the current state, which is then reset to idle.</summary>
     public override void NotifyObservers(object? args)
     {
         if (args is not null and not TouchInput.ButtonComponentState) base.NotifyObservers(args);
@@ -239,7 +239,7 @@ public class UIButton : BaseTouchable, IButton
         }
     }
 
-    // For observers: whether this button tells them that.
+    // For observers: each returns whether a notification is from this button, and of that kind.
 
     public bool IsFired(ISubject subject, object? args) => ReferenceEquals(subject, this) && args is ButtonComponentState.ButtonFire;
     public bool IsDown(ISubject subject, object? args) => ReferenceEquals(subject, this) && args is ButtonComponentState.ButtonDown;
@@ -247,7 +247,7 @@ public class UIButton : BaseTouchable, IButton
     public bool IsCanceled(ISubject subject, object? args) => ReferenceEquals(subject, this) && args is ButtonComponentState.ButtonCancel;
 }
 
-/// <summary>The same questions for an observer that may have no button.</summary>
+/// <summary>The same checks for a button that may be null, for which they return false.</summary>
 public static class UIButtonExtensions
 {
     public static bool IsFired(this UIButton? button, ISubject subject, object? args) => button?.IsFired(subject, args) == true;
@@ -256,8 +256,8 @@ public static class UIButtonExtensions
     public static bool IsCanceled(this UIButton? button, ISubject subject, object? args) => button?.IsCanceled(subject, args) == true;
 }
 
-/// <summary>Leads to another screen.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Triggers a flow action when it is pressed, for example to open another view.</summary>
+/// <remarks>Not used by this app.</remarks>
 public class ActionUIButton : UIButton
 {
     [Authored] public string ActionKey = "";

@@ -2,11 +2,11 @@ using Kestry.Utilities;
 
 namespace Kestry.UI.Components;
 
-/// <summary>Does something to a part of the button on the same object when that is pressed.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Base class for effects that change an object while a button is pressed. Belongs on the same object as the <see cref="UIButton"/>.</summary>
+/// <remarks>Not used by this app.</remarks>
 public abstract class UIButtonEffect : Component
 {
-    /// <summary>Its own object, unless content gives another one.</summary>
+    /// <summary>The object to change. By default, this is the component's own object.</summary>
     [Authored] public SceneObject? ObjectToEffect;
 
     private UIButton? _button;
@@ -36,11 +36,11 @@ public abstract class UIButtonEffect : Component
     protected abstract void OnButtonUp();
 }
 
-/// <summary>Has it another size while the button is pressed.</summary>
+/// <summary>Changes the scale of the object while the button is pressed.</summary>
 public class UIButtonScaleEffect : UIButtonEffect
 {
     [Authored] private Vector3 _downScale = Vector3.One;
-    /// <summary>The size counts from its usual one.</summary>
+    /// <summary>Whether the scale in the pressed state is the original one times <see cref="_scaleByFactor"/>, instead of <see cref="_downScale"/>.</summary>
     [Authored] private bool _useScaleByFactor = false;
     [Authored] private float _scaleByFactor = 1;
 
@@ -52,7 +52,7 @@ public class UIButtonScaleEffect : UIButtonEffect
         _scale = PressedScale.Of(ObjectToEffect!.Transform, _downScale, _useScaleByFactor ? _scaleByFactor : null);
     }
 
-    /// <summary>Hidden under the finger, it hears of no release.</summary>
+    /// <summary>Restores the scale, because a button that is hidden while it is pressed raises no further events.</summary>
     protected override void OnDisabled() => ResetSize();
 
     public void ResetSize() => _scale.Show(false);
@@ -63,10 +63,10 @@ public class UIButtonScaleEffect : UIButtonEffect
     protected override void OnButtonCancel() => OnButtonUp();
 }
 
-/// <summary>When something is where it belongs: as it was made, at its start, or after the first layout.</summary>
+/// <summary>When the initial position of an object is read: in OnWake, in OnStart, or one frame later, after the first layout.</summary>
 public enum SetupTiming { Creation, Start, LateStart }
 
-/// <summary>Moves it, too.</summary>
+/// <summary>Also moves the object while the button is pressed.</summary>
 public class UIButtonScaleAndOffsetEffect : UIButtonScaleEffect
 {
     [Authored] private Vector3 _offset = default;
@@ -77,16 +77,16 @@ public class UIButtonScaleAndOffsetEffect : UIButtonScaleEffect
     protected override void OnWake()
     {
         base.OnWake();
-        if (_setupTiming == SetupTiming.Creation) NotePosition();
+        if (_setupTiming == SetupTiming.Creation) StoreInitialPosition();
     }
 
     protected override void OnStart()
     {
-        if (_setupTiming == SetupTiming.Start) NotePosition();
-        else if (_setupTiming == SetupTiming.LateStart) DelayCall.ByOneFrame(NotePosition);
+        if (_setupTiming == SetupTiming.Start) StoreInitialPosition();
+        else if (_setupTiming == SetupTiming.LateStart) DelayCall.ByOneFrame(StoreInitialPosition);
     }
 
-    private void NotePosition()
+    private void StoreInitialPosition()
     {
         if (ObjectToEffect != null) _initialPosition = ObjectToEffect.Transform.LocalPosition;
     }

@@ -4,8 +4,8 @@ namespace Kestry.UI.Components;
 
 public enum UIButtonDirection { None, Left, Right }
 
-/// <summary>One surface with two halves: a finger that slides over it presses the button of the half that it is on.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>A touch area with a left and a right half. A touch presses the button of the half that it is on, and can slide from one to the other.</summary>
+/// <remarks>Not used by this app.</remarks>
 public class UIDirectionalButton : BaseTouchable, ITouchable
 {
     [Authored] public TouchPriority TouchPriority = TouchPriority.Critical;
@@ -24,7 +24,7 @@ public class UIDirectionalButton : BaseTouchable, ITouchable
         _touchableComponent.RegisterTouchComponent(TouchPriority);
     }
 
-    /// <summary>Nobody presses what is not seen.</summary>
+    /// <summary>A hidden button cannot be pressed, so its touches are cancelled.</summary>
     protected override void OnDisabled() => _touchableComponent?.TouchHandler.CancelAllTouches();
 
     protected override void OnDestroyed()
@@ -35,11 +35,11 @@ public class UIDirectionalButton : BaseTouchable, ITouchable
 
     public virtual bool OnTouchBegan(TouchEvent touch)
     {
-        Follow(touch);
+        UpdateDirection(touch);
         return true;
     }
 
-    public virtual void OnTouchMoved(TouchEvent touch) => Follow(touch);
+    public virtual void OnTouchMoved(TouchEvent touch) => UpdateDirection(touch);
 
     public virtual void OnTouchEnded(TouchEvent touch)
     {
@@ -49,9 +49,9 @@ public class UIDirectionalButton : BaseTouchable, ITouchable
         NotifyObservers(CurrentDirection);
     }
 
-    private void Follow(TouchEvent touch)
+    private void UpdateDirection(TouchEvent touch)
     {
-        if (_touchableComponent?.TouchHandler.PointUnder(touch) is { } there) UpdateDirection(there);
+        if (_touchableComponent?.TouchHandler.PointUnder(touch) is { } point) UpdateDirection(point);
     }
 
     public void UpdateDirection(Vector3 point)

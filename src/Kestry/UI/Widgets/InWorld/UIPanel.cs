@@ -6,26 +6,26 @@ namespace Kestry.UI.Components;
 
 public delegate void PanelAnimationCompleteDelegate(bool isHidden);
 
-/// <summary>A part of the interface that slides out of sight and back.</summary>
+/// <summary>A panel of the UI that slides off the screen and back.</summary>
 public class UIPanel : Observer
 {
-    /// <summary>The two ways to begin hidden, by name.</summary>
+    /// <summary>Names of the two fields that make a panel start hidden.</summary>
     public const string HiddenAtStart = nameof(IsHiddenAtStart), HideOnStart = nameof(ShouldHideOnStart);
 
-    /// <summary>From where it is seen to where it hides.</summary>
+    /// <summary>Offset from the displayed position to the hidden one.</summary>
     [Authored] public Vector3 HiddenPositionDiff;
     [Authored] public float AnimationDuration = 0.3f;
-    /// <summary>Places are meant as its parent sees them.</summary>
+    /// <summary>Whether all positions are relative to the parent, instead of in world space.</summary>
     [Authored] public bool IsLocal = true;
-    /// <summary>It was put where it is seen, and begins hidden.</summary>
+    /// <summary>Whether the panel starts hidden, and its authored position is the displayed one.</summary>
     [Authored] public bool ShouldHideOnStart;
-    /// <summary>It was put where it hides.</summary>
+    /// <summary>Whether the panel starts hidden, and its authored position is the hidden one.</summary>
     [Authored] public bool IsHiddenAtStart;
     [Authored] public AudioClip? SfxShow;
     [Authored] public AudioClip? SfxHide;
     [Authored] private InterpolationEaseInOutType _easeType = InterpolationEaseInOutType.Quad;
 
-    /// <summary>The one by which it slides now.</summary>
+    /// <summary>The running slide animation, or null.</summary>
     public InterpolationAnimation? CurrentAnimation { get; private set; }
     public bool IsInitialized { get; private set; }
     public bool IsHidden { get; set; }
@@ -38,13 +38,13 @@ public class UIPanel : Observer
             field = value;
         }
     }
-    /// <summary>It has arrived, or another movement has taken over.</summary>
+    /// <summary>Called when the panel has reached its target, and also when a new slide replaces the current one.</summary>
     public PanelAnimationCompleteDelegate? PanelAnimationComplete { get; set; }
 
-    private Vector3 Goal => IsHidden ? DisplayedPosition + HiddenPositionDiff : DisplayedPosition;
+    private Vector3 TargetPosition => IsHidden ? DisplayedPosition + HiddenPositionDiff : DisplayedPosition;
 
-    /// <summary>A part of a screen is placed by its anchors, or it would be lost when the window gets another shape.</summary>
-    private Vector3 Place
+    /// <summary>For a UI element, this is the position relative to its anchors, which stays correct when the aspect ratio of the window changes.</summary>
+    private Vector3 CurrentPosition
     {
         get => !IsLocal ? Transform.Position : Transform is LayoutRect rect ? rect.AnchoredPosition3 : Transform.LocalPosition;
         set
@@ -61,12 +61,12 @@ public class UIPanel : Observer
         InitializeOnce();
     }
 
-    /// <summary>Switched off, it does not slide on: it is there when it comes back.</summary>
+    /// <summary>If the panel was disabled during a slide, completes that slide immediately.</summary>
     protected override void OnEnabled()
     {
         base.OnEnabled();
         if (CurrentAnimation == null) return;
-        Place = Goal;
+        CurrentPosition = TargetPosition;
         StopAnimation();
     }
 
@@ -77,10 +77,10 @@ public class UIPanel : Observer
         Initialize();
     }
 
-    /// <summary>At its start, or when it is first shown or hidden.</summary>
+    /// <summary>Called once: in <see cref="OnStart"/>, or earlier if the panel is shown or hidden before that.</summary>
     protected virtual void Initialize()
     {
-        DisplayedPosition = IsHiddenAtStart ? Place - HiddenPositionDiff : Place;
+        DisplayedPosition = IsHiddenAtStart ? CurrentPosition - HiddenPositionDiff : CurrentPosition;
         if (IsHiddenAtStart) IsHidden = true;
         else if (ShouldHideOnStart) Hide(0, playSFX: false);
     }
@@ -113,25 +113,25 @@ public class UIPanel : Observer
         Slide(duration, canPause, useUnscaledTime);
     }
 
-    /// <summary>Without a movement; only after its start.</summary>
+    /// <summary>Hides the panel without an animation. Must not be called before <see cref="OnStart"/>.</summary>
     public virtual void HideImmediate(bool stopAnimation)
     {
         if (stopAnimation) StopAnimation();
         IsHidden = true;
-        Place = Goal;
+        CurrentPosition = TargetPosition;
     }
 
     private void Slide(float duration, bool canPause, bool useUnscaledTime)
     {
         StopAnimation();
-        if (CurrentAnimation != null) return;                // whoever has heard of that has asked for the next one
+        if (CurrentAnimation != null) return;                // a completion handler has already started the next slide
         if (duration <= 0)
         {
-            Place = Goal;
+            CurrentPosition = TargetPosition;
             return;
         }
         var (from, euler) = IsLocal ? (Transform.LocalPosition, Transform.LocalEuler) : (Transform.Position, Transform.Euler);
-        CurrentAnimation = InterpolationAnimation.InterpolateObject(Object, from + Goal - Place, euler, Transform.LocalScale, duration, _easeType,
+        CurrentAnimation = InterpolationAnimation.InterpolateObject(Object, from + TargetPosition - CurrentPosition, euler, Transform.LocalScale, duration, _easeType,
             InterpolationCompleteDelegate, canPause, useUnscaledTime);
         CurrentAnimation.IsLocal = IsLocal;
         CurrentAnimation.StartAnimation();
@@ -146,8 +146,8 @@ public class UIPanel : Observer
 
     protected virtual void InterpolationCompleteDelegate(SceneObject animatedObj)
     {
-        if (CurrentAnimation != null) Place = Goal;        // it was not stopped on its way; the window may have changed meanwhile
+        if (CurrentAnimation != null) CurrentPosition = TargetPosition; // completed, not stopped: the target may have moved with the window
         CurrentAnimation = null;
-        Guard.CallEach(PanelAnimationComplete, listener => listener(IsHidden));
+        Guard.CallEach(PanelAnimationComplete, handler => handler(IsHidden));
     }
 }

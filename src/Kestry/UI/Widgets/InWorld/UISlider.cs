@@ -3,34 +3,38 @@ using Kestry.TouchInput;
 
 namespace Kestry.UI.Components;
 
-/// <summary>A knob in the world that is drawn along a line between two marks. It tells its observers its value.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>
+/// A slider that is placed in the scene instead of on a canvas. Its knob can be dragged along a line between two marked ends. Notifies its observers of the
+/// value.
+/// </summary>
+/// <remarks>Not used by this app.</remarks>
 public class UISlider : SubjectObserver, ITouchable
 {
-    /// <summary>Each press takes it a little towards that end.</summary>
+    /// <summary>Each press moves the knob a little towards the minimum.</summary>
     [Authored] public UIButton? MinButton;
+    /// <summary>Each press moves the knob a little towards the maximum.</summary>
     [Authored] public UIButton? MaxButton;
     [Authored] public Transform? MinBound;
     [Authored] public Transform? MaxBound;
     [Authored] public float MinValue;
     [Authored] public float MaxValue = 1;
-    /// <summary>The part of the way that such a press goes on in a second.</summary>
+    /// <summary>Each press of these buttons moves the knob by this part of the range, multiplied by the duration of the frame in seconds.</summary>
     [Authored] public float ValueVelocity = 0.4f;
     [Authored] public Transform? Slider;
     [Authored] public TouchPriority TouchPriority = TouchPriority.Interface6;
     [Authored] public bool SwallowsTouches = true;
     [Authored] public bool UseMultiTouches = true;
-    /// <summary>None for the one in whose picture the finger has met it.</summary>
+    /// <summary>Null to use the camera whose ray hit the object.</summary>
     [Authored] public Camera? Camera { get; set { field = value; TouchableComponent?.TouchHandler.AssignedCamera = value; } }
     [Authored] public float InitialRatio = 0.5f;
     [Authored] public bool IsHorizontal = true;
 
     private float _ratio = 0.5f;
 
-    /// <summary>The ends of the knob's way, as the slider sees them.</summary>
+    /// <summary>The ends of the knob's path, in the local space of the slider.</summary>
     public Vector3 MinLocalPosition { get; set; }
     public Vector3 MaxLocalPosition { get; set; }
-    /// <summary>Along its way.</summary>
+    /// <summary>Measured along the axis of the slider.</summary>
     public float DistanceBetweenMinMax => IsHorizontal ? Math.Abs(MinLocalPosition.X - MaxLocalPosition.X) : Math.Abs(MinLocalPosition.Y - MaxLocalPosition.Y);
 
     public TouchableComponent? TouchableComponent { get; private set; }
@@ -83,9 +87,9 @@ public class UISlider : SubjectObserver, ITouchable
 
     protected virtual void UpdateRatio(TouchEvent touch)
     {
-        if (TouchableComponent?.TouchHandler.PointUnder(touch) is not { } there) return;
-        var finger = Transform.ToLocal(there);
-        var (way, whole) = (finger - MinLocalPosition, MaxLocalPosition - MinLocalPosition);             // the larger end may lie on the left, or below
-        SetRatio(IsHorizontal ? way.X / whole.X : way.Y / whole.Y);
+        if (TouchableComponent?.TouchHandler.PointUnder(touch) is not { } point) return;
+        var localPoint = Transform.ToLocal(point);
+        var (offset, range) = (localPoint - MinLocalPosition, MaxLocalPosition - MinLocalPosition);      // the maximum may be on the left, or at the bottom
+        SetRatio(IsHorizontal ? offset.X / range.X : offset.Y / range.Y);
     }
 }

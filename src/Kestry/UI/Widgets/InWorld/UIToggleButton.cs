@@ -5,15 +5,15 @@ using Kestry.TouchInput;
 
 namespace Kestry.UI.Components;
 
-/// <summary>A button in the world that is on or off.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>A toggle button that is placed in the scene instead of on a canvas.</summary>
+/// <remarks>Not used by this app.</remarks>
 public class UIToggleButton : BaseTouchable, IButton
 {
-    /// <summary>By which its group knows it.</summary>
+    /// <summary>Identifies the button in its <see cref="ToggleButtonGroup"/>.</summary>
     [Authored] public int UIButtonID;
-    /// <summary>It goes on.</summary>
+    /// <summary>Played when the button is turned on.</summary>
     [Authored] public AudioClip? ButtonFireSFX;
-    /// <summary>It goes off.</summary>
+    /// <summary>Played when the button is turned off.</summary>
     [Authored] public AudioClip? ButtonIsDownSFX;
     [Authored] public string ButtonOnSpriteName = "";
     [Authored] public string ButtonOffSpriteName = "";
@@ -24,12 +24,12 @@ public class UIToggleButton : BaseTouchable, IButton
     [Authored] public bool SwallowsTouches = true;
     [Authored] public bool UseMultiTouches = true;
     [Authored] public bool ButtonOn = true;
-    /// <summary>While it is off, it looks on as long as it is pressed.</summary>
+    /// <summary>Whether a button that is off looks as if it were on while it is pressed.</summary>
     [Authored] public bool UseButtonPressState = true;
-    /// <summary>And its icon does, too.</summary>
+    /// <summary>Whether the icon of a button that is off changes as well while it is pressed.</summary>
     [Authored] public bool SwitchIconOnButtonPress;
     [Authored] public KestrySprite? Sprite;
-    /// <summary>The clips of an animated sprite beside it.</summary>
+    /// <summary>Animation clips for both states. If the object has a <see cref="KestryAnimatedSprite"/>, they are used instead of the sprite names.</summary>
     [Authored] public int ButtonOnAnimationId;
     [Authored] public int ButtonOffAnimationId = 1;
 
@@ -42,7 +42,7 @@ public class UIToggleButton : BaseTouchable, IButton
         if (!Initialized) SetButtonOn(ButtonOn);
     }
 
-    /// <summary>Nobody presses what is not seen.</summary>
+    /// <summary>A hidden button cannot be pressed, so its touches are cancelled.</summary>
     protected override void OnDisabled() => ButtonCtrl?.TouchHandler.CancelAllTouches();
 
     protected override void OnDestroyed()
@@ -52,7 +52,7 @@ public class UIToggleButton : BaseTouchable, IButton
         ButtonCtrl = null;
     }
 
-    /// <summary>At its start, or when it is first switched.</summary>
+    /// <summary>Called once: in <see cref="OnStart"/>, or earlier if the button is turned on or off before that.</summary>
     public virtual void Initialize()
     {
         if (Initialized) return;
@@ -68,10 +68,10 @@ public class UIToggleButton : BaseTouchable, IButton
     {
         Initialize();
         ButtonOn = on;
-        Show(on, withIcon: true);
+        ShowState(on, withIcon: true);
     }
 
-    private void Show(bool on, bool withIcon)
+    private void ShowState(bool on, bool withIcon)
     {
         if (AnimatedSprite != null) AnimatedSprite.Play(on ? ButtonOnAnimationId : ButtonOffAnimationId);
         else Switch(Sprite, on ? ButtonOnSpriteName : ButtonOffSpriteName);
@@ -94,35 +94,35 @@ public class UIToggleButton : BaseTouchable, IButton
     {
         if (!IsActive) return false;
         ShowPressed(true);
-        Tell(ButtonComponentState.ButtonDown, isLocked: true);
+        Notify(ButtonComponentState.ButtonDown, isLocked: true);
         return true;
     }
 
     public virtual void OnButtonUp()
     {
         ShowPressed(false);
-        Tell(ButtonComponentState.ButtonUp, IsTouchLocked);
+        Notify(ButtonComponentState.ButtonUp, IsTouchLocked);
     }
 
     public virtual void OnButtonCancel()
     {
         ShowPressed(false);
-        Tell(ButtonComponentState.ButtonCancel, isLocked: false);
+        Notify(ButtonComponentState.ButtonCancel, isLocked: false);
     }
 
     public virtual void OnButtonFire()
     {
         if ((ButtonOn ? ButtonIsDownSFX : ButtonFireSFX) is { } sound) AudioManager.Instance.PlayUISFX(sound);
         SetButtonOn(!ButtonOn);
-        Tell(ButtonComponentState.ButtonFire, isLocked: false);
+        Notify(ButtonComponentState.ButtonFire, isLocked: false);
     }
 
     private void ShowPressed(bool isPressed)
     {
-        if (UseButtonPressState && !ButtonOn) Show(isPressed, SwitchIconOnButtonPress);
+        if (UseButtonPressState && !ButtonOn) ShowState(isPressed, SwitchIconOnButtonPress);
     }
 
-    private void Tell(ButtonComponentState state, bool isLocked)
+    private void Notify(ButtonComponentState state, bool isLocked)
     {
         if (ButtonCtrl is null) return;
         ButtonCtrl.CurrentButtonState = state;
@@ -137,7 +137,7 @@ public class UIToggleButton : BaseTouchable, IButton
     }
 }
 
-/// <summary>Of several buttons, the one that was tapped last is on. It tells its observers which.</summary>
+/// <summary>Turns on the button that was tapped last, and turns off all others. Observers receive its <see cref="UIToggleButton.UIButtonID"/>.</summary>
 public class ToggleButtonGroup : Subject, IObserver
 {
     [Authored] public List<UIToggleButton> ToggleButtons = [];

@@ -1,6 +1,6 @@
 namespace Kestry.UI;
 
-/// <summary>Something that listens to fingers and keys and can be switched off.</summary>
+/// <summary>An input system that can be enabled and disabled, such as an event system.</summary>
 public interface IInputSystemController
 {
     string Id { get; }
@@ -8,7 +8,7 @@ public interface IInputSystemController
     void EnableInputSystem();
 }
 
-/// <summary>Lets one input system listen at a time: the last one that was activated. When it goes, the one before it listens again.</summary>
+/// <summary>Keeps one input system enabled at a time: the one that was activated last. When it is removed, the previous one is enabled again.</summary>
 public static class InputSystemHandler
 {
     private static readonly Dictionary<string, IInputSystemController> s_registeredInputSystems = new(StringComparer.Ordinal);
@@ -26,7 +26,7 @@ public static class InputSystemHandler
 
     private static IInputSystemController? Current => CurrentSystemId is { } id ? s_registeredInputSystems.GetValueOrDefault(id) : null;
 
-    // ---- Who takes part ----
+    // ---- Registration ----
 
     public static void RegisterSystem(IInputSystemController controller, bool activeOnRegistered)
     {
@@ -40,7 +40,7 @@ public static class InputSystemHandler
         else controller.DisableInputSystem();
     }
 
-    /// <summary>Listens whenever nobody else does. There is one; a second one is passed over.</summary>
+    /// <summary>Registers the system that is enabled when there is no other. Only the first call has an effect.</summary>
     public static void RegisterDefaultSystem(IInputSystemController controller)
     {
         if (s_defaultInputSystem is not null || !CanRegister(controller)) return;
@@ -53,7 +53,7 @@ public static class InputSystemHandler
     private static bool CanRegister(IInputSystemController controller) =>
         !string.IsNullOrEmpty(controller.Id) && !s_registeredInputSystems.ContainsKey(controller.Id) && !s_registeredInputSystems.ContainsValue(controller);
 
-    /// <summary>One that was refused leaves the other of its name alone.</summary>
+    /// <summary>Does nothing if the controller's registration was refused, even if another controller is registered with the same ID.</summary>
     public static void DeregisterSystem(IInputSystemController controller)
     {
         if (ReferenceEquals(s_registeredInputSystems.GetValueOrDefault(controller.Id), controller)) DeregisterSystem(controller.Id);
@@ -69,7 +69,7 @@ public static class InputSystemHandler
         EnableCurrent();
     }
 
-    // ---- Who listens ----
+    // ---- Activation ----
 
     public static void ActivateSystem(string id)
     {
@@ -93,7 +93,7 @@ public static class InputSystemHandler
         EnableCurrent();
     }
 
-    /// <summary>Those that have gone meanwhile are passed over; in the end the default one listens.</summary>
+    /// <summary>Enables the last activated system that is still registered or, if there is none, the default system.</summary>
     private static void EnableCurrent()
     {
         while (s_idStack.Count > 0 && Current is null) s_idStack.Pop();

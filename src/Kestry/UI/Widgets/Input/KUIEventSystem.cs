@@ -1,17 +1,20 @@
 namespace Kestry.UI;
 
-/// <summary>An event system whose drags begin after a length that fingers need, whatever screen they touch.</summary>
+/// <summary>An event system whose drag threshold is a physical length, so that it suits fingers on displays of any density.</summary>
 public class KUIEventSystem : EventSystem
 {
-    private const int UsualThreshold = 10;
+    private const int DefaultDragThreshold = 10;
 
     [Authored] private Canvas? _canvas = null;
     [Authored] private float _thresholdInches = 0.5f;
 
-    /// <summary>Null selects nothing.</summary>
+    /// <summary>Null clears the selection.</summary>
     public static void SetSelected(SceneObject? selected) => Current?.Select(selected);
 
-    /// <summary>A length as the camera of a screen sees it.</summary>
+    /// <summary>
+    /// Converts a length on the display for a camera with the given orthographic size, which is half the height of its view. The result is therefore half the
+    /// length in world units. Returns 0 if the density of the display is unknown.
+    /// </summary>
     public static float InchesToPixels(float orthographicSize, float inches)
     {
         float dpi = Display.Main.Dpi, height = Display.Main.RenderingSize.Y;
@@ -21,9 +24,9 @@ public class KUIEventSystem : EventSystem
     public void SetPhysicalDragThreshold(Canvas? canvas, float thresholdInches)
     {
         if (canvas == null || canvas.Camera is not { } camera) return;
-        // Without a known density every touch would be a drag, and no button would ever hear of a tap.
+        // 0 if the density of the display is unknown: every touch would become a drag then, and no button could be tapped.
         int pixels = (int)InchesToPixels(camera.OrthographicSize, thresholdInches);
-        DragThreshold = pixels > 0 ? pixels : UsualThreshold;
+        DragThreshold = pixels > 0 ? pixels : DefaultDragThreshold;
     }
 
     protected override void OnStart()

@@ -1,6 +1,6 @@
 namespace Kestry.UI;
 
-/// <summary>Takes part in the input systems for one event system, under the name of its object.</summary>
+/// <summary>Registers an event system with the <see cref="InputSystemHandler"/>, using the name of its own object as the ID.</summary>
 public class KUIEventSystemController : Component, IInputSystemController
 {
     [Authored] public EventSystem? EventSystem;
@@ -9,12 +9,12 @@ public class KUIEventSystemController : Component, IInputSystemController
 
     public new string Id => _id;
 
-    public void EnableInputSystem() => Switch(true);
-    public void DisableInputSystem() => Switch(false);
+    public void EnableInputSystem() => SetEventSystemEnabled(true);
+    public void DisableInputSystem() => SetEventSystemEnabled(false);
 
-    private void Switch(bool on)
+    private void SetEventSystemEnabled(bool isEnabled)
     {
-        if (EventSystem != null) EventSystem.Enabled = on;
+        if (EventSystem != null) EventSystem.Enabled = isEnabled;
     }
 
     protected override void OnFieldsRestored()

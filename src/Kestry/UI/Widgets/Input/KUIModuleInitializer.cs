@@ -9,7 +9,7 @@ public sealed class KUIModuleSettings : ModuleSettings
     public SceneObject? DefaultEventSystem => _defaultEventSystem;
 }
 
-/// <summary>Makes the event system that listens when no screen has one of its own.</summary>
+/// <summary>Creates the default event system, which is enabled while no view has an event system of its own.</summary>
 public sealed class KUIModuleInitializer : ModuleInitializer<KUIModuleSettings>
 {
     private IInputSystemController? _defaultEventSystemController;
@@ -20,10 +20,10 @@ public sealed class KUIModuleInitializer : ModuleInitializer<KUIModuleSettings>
     {
         if (Settings?.DefaultEventSystem is { } template && template != null)
         {
-            var made = Objects.Copy(template);
-            made.Name = template.Name;
-            made.KeepAcrossScenes();
-            _defaultEventSystemController = made.Get<IInputSystemController>();
+            var instance = Objects.Copy(template);
+            instance.Name = template.Name;
+            instance.KeepAcrossScenes();
+            _defaultEventSystemController = instance.Get<IInputSystemController>();
             if (_defaultEventSystemController is not null) InputSystemHandler.RegisterDefaultSystem(_defaultEventSystemController);
         }
         OnSuccess();
