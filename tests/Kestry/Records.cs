@@ -5,7 +5,7 @@ namespace Kestry.Tests;
 
 internal static class Records
 {
-    /// <summary>As the program does in its first lines.</summary>
+    /// <summary>Does the same as the program at launch.</summary>
     [ModuleInitializer]
     internal static void Register()
     {

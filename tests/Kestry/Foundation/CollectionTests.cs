@@ -12,7 +12,7 @@ public sealed class CollectionTests
     }
 
     [Fact]
-    public void A_bag_gives_each_once_a_round_never_the_same_twice_and_hears_of_newcomers()
+    public void Shuffle_bag_returns_each_element_once_per_round_and_never_twice_in_a_row()
     {
         var friends = new List<string> { "Tansy", "Coralie", "Bo" };
         using var bag = new ShuffleBag<string>(friends, seed: 1);
@@ -20,26 +20,26 @@ public sealed class CollectionTests
         for (int round = 0; round < 100; round++)
         {
             int size = friends.Count;
-            if (round == 50) friends.Add("Pip");             // from the next round on
-            var given = Enumerable.Range(0, size).Select(_ => bag.GetNext()!).ToArray();
-            Assert.Equal(size, given.Distinct().Count());
-            Assert.NotEqual(last, given[0]);
-            last = given[^1];
-            if (round == 50) Assert.DoesNotContain("Pip", given);
+            if (round == 50) friends.Add("Pip");             // included from the next round on
+            var elements = Enumerable.Range(0, size).Select(_ => bag.GetNext()!).ToArray();
+            Assert.Equal(size, elements.Distinct().Count());
+            Assert.NotEqual(last, elements[0]);
+            last = elements[^1];
+            if (round == 50) Assert.DoesNotContain("Pip", elements);
         }
         Assert.Null(new ShuffleBag<string>([]).GetNext());
     }
 
     [Fact]
-    public void Questions_put_things_in_order()
+    public void Predicate_comparer_sorts_by_its_predicates_in_order()
     {
-        var order = new PredicateComparer<string>(static name => name.StartsWith('r'), null, static name => name.Length > 4);
-        Assert.Equal(["red berry", "red", "blue berry", "blue"], new[] { "blue", "red", "blue berry", "red berry" }.Order(order));
-        Assert.Equal((-1, 1, 0), (order.Compare(null, "red"), order.Compare("red", null), order.Compare("red", "rot")));
+        var comparer = new PredicateComparer<string>(static name => name.StartsWith('r'), null, static name => name.Length > 4);
+        Assert.Equal(["red berry", "red", "blue berry", "blue"], new[] { "blue", "red", "blue berry", "red berry" }.Order(comparer));
+        Assert.Equal((-1, 1, 0), (comparer.Compare(null, "red"), comparer.Compare("red", null), comparer.Compare("red", "rot")));
     }
 
     [Fact]
-    public void Of_pairs_with_one_key_the_first_counts()
+    public void Editable_dictionary_uses_the_first_of_several_pairs_with_the_same_key()
     {
         var ages = new Ages();
         ages.Stored.AddRange([new() { Key = "Bo", Value = 4 }, new() { Key = "Pip", Value = 5 }, new() { Key = "Bo", Value = 6 }]);
@@ -56,7 +56,7 @@ public sealed class CollectionTests
     }
 
     [Fact]
-    public void Pairs_in_content_are_a_table_for_whoever_reads_or_copies_it()
+    public void Editable_dictionary_can_be_authored_and_copied()
     {
         using var folder = new TestContent();
         folder.Write("test/Family.template.json", """{"name": "Family", "components": [{"type": "Family", "Ages": {"KeyValuePairList": [{"_key": "Bo", "_value": 4}]}}]}""");

@@ -28,49 +28,49 @@ public sealed class Watchman : Observer
 
 public sealed class PatternTests
 {
-    private sealed class Listener(Action<Listener> hear) : IObserver
+    private sealed class CallbackObserver(Action<CallbackObserver> callback) : IObserver
     {
-        public void OnNotify(ISubject subject, object? args) => hear(this);
+        public void OnNotify(ISubject subject, object? args) => callback(this);
     }
 
     [Fact]
-    public void Who_leaves_while_news_is_told_costs_nobody_else_the_news()
+    public void Unregistering_during_a_notification_skips_no_other_observer()
     {
         var subject = new BaseSubject();
-        var heard = new List<string>();
+        var events = new List<string>();
         bool isFirst = true;
-        subject.RegisterObserver(new Listener(me =>
+        subject.RegisterObserver(new CallbackObserver(self =>
         {
-            heard.Add("a");
+            events.Add("a");
             if (!isFirst) return;
             isFirst = false;
-            subject.NotifyObservers(null);                   // news of the news
+            subject.NotifyObservers(null);                   // nested notification
         }));
-        subject.RegisterObserver(new Listener(me =>
+        subject.RegisterObserver(new CallbackObserver(self =>
         {
-            heard.Add("b");
-            subject.UnregisterObserver(me);
+            events.Add("b");
+            subject.UnregisterObserver(self);
         }));
-        subject.RegisterObserver(new Listener(_ => heard.Add("c")));
+        subject.RegisterObserver(new CallbackObserver(_ => events.Add("c")));
         subject.NotifyObservers(null);
-        Assert.Equal(["a", "a", "b", "c", "c"], heard);
+        Assert.Equal(["a", "a", "b", "c", "c"], events);
     }
 
     [Fact]
-    public void Somebody_who_fails_costs_nobody_else_the_news()
+    public void Exception_in_an_observer_does_not_affect_the_others()
     {
         using var play = new Play().ExpectErrors();
         var subject = new BaseSubject();
-        int heard = 0;
-        subject.RegisterObserver(new Listener(static _ => throw new InvalidOperationException("hiccup")));
-        subject.RegisterObserver(new Listener(_ => heard++));
+        int notifications = 0;
+        subject.RegisterObserver(new CallbackObserver(static _ => throw new InvalidOperationException("hiccup")));
+        subject.RegisterObserver(new CallbackObserver(_ => notifications++));
         subject.NotifyObservers(null);
-        Assert.Equal(1, heard);
+        Assert.Equal(1, notifications);
         Assert.Contains("hiccup", Assert.Single(play.LogErrors));
     }
 
     [Fact]
-    public void Who_watches_others_by_the_content_hears_of_them_until_it_is_gone()
+    public void Observer_is_notified_by_authored_subjects_until_it_is_destroyed()
     {
         using var content = new TestContent();
         using var play = new Play();
@@ -87,7 +87,7 @@ public sealed class PatternTests
     public sealed class Bell : SingletonComponent<Bell>;
 
     [Fact]
-    public void A_singleton_takes_the_object_of_its_name_stays_across_scenes_and_is_not_revived_at_the_end()
+    public void Singleton_component_survives_scene_changes_and_is_not_recreated_on_quit()
     {
         using var play = new Play();
         var tower = Objects.New("Bell");
@@ -108,7 +108,7 @@ public sealed class PatternTests
     }
 
     [Fact]
-    public void A_game_s_own_clock_stands_still_with_its_world()
+    public void Singleton_component_of_an_app_does_not_advance_while_the_game_is_paused()
     {
         using var play = new Play();
         _ = GameClock.Instance;
@@ -119,7 +119,7 @@ public sealed class PatternTests
     }
 
     [Fact]
-    public void The_singleton_of_a_scene_that_goes_gives_way_to_the_one_before_it()
+    public void Destroying_the_latest_singleton_component_reactivates_the_previous_one()
     {
         using var play = new Play();
         var town = Objects.New("Town").Transform;
@@ -135,20 +135,20 @@ public sealed class PatternTests
         protected override void OnWake() => Diary.PrewarmInstance();
     }
 
-    [Theory, InlineData("Shelf", true), InlineData("Town", false)]             // a page is called like its scene
-    public void A_singleton_that_is_needed_before_it_wakes_outlives_its_scene_but_not_its_page(string carrier, bool stays)
+    [Theory, InlineData("Shelf", true), InlineData("Town", false)]             // the root object of a view is named like its scene
+    public void Singleton_component_survives_its_scene_unless_it_is_part_of_a_view(string objectName, bool survives)
     {
         using var content = new TestContent();
-        content.Write("a/Scenes/Town.scene.json", $$"""{"objects": [{"name": "Writer", "components": [{"type": "Writer"}]}, {"name": "{{carrier}}", "components": [{"type": "Diary"}]}]}""");
+        content.Write("a/Scenes/Town.scene.json", $$"""{"objects": [{"name": "Writer", "components": [{"type": "Writer"}]}, {"name": "{{objectName}}", "components": [{"type": "Diary"}]}]}""");
         content.Write("a/Scenes/Beach.scene.json", """{"objects": []}""");
         using var play = new Play();
         play.Load("Town");
         play.Load("Beach");
-        Assert.Equal(stays, !Diary.IsInstanceNull);
+        Assert.Equal(survives, !Diary.IsInstanceNull);
     }
 
     [Fact]
-    public void A_pool_gives_again_what_came_back_but_nothing_that_was_destroyed()
+    public void Pool_reuses_released_objects_but_not_destroyed_ones()
     {
         using var play = new Play();
         var pool = Objects.New("Pool").Add<GameObjectPool>();
@@ -167,19 +167,19 @@ public sealed class PatternTests
     }
 
     [Fact]
-    public void A_pool_may_be_filled_before_its_screen_is_seen()
+    public void Pool_can_be_filled_while_its_view_is_inactive()
     {
         using var play = new Play();
-        var screen = Objects.New("Screen");
-        screen.SetActive(false);
-        var pool = Objects.New("Pool", screen.Transform).Add<GameObjectPool>();
+        var view = Objects.New("Screen");
+        view.SetActive(false);
+        var pool = Objects.New("Pool", view.Transform).Add<GameObjectPool>();
         pool.Fill(3);
-        screen.SetActive(true);
+        view.SetActive(true);
         Assert.Equal((true, 3), (pool.Get()!.ActiveInHierarchy, pool.CountAll));
     }
 
     [Fact]
-    public void A_copy_that_went_with_its_scene_is_made_anew()
+    public void Instance_cache_replaces_a_copy_that_was_destroyed_with_its_scene()
     {
         using var play = new Play();
         using var copies = new InstanceCache<SceneObject>();
@@ -192,21 +192,21 @@ public sealed class PatternTests
     }
 
     [Fact]
-    public void Who_fails_to_hear_of_an_error_costs_neither_the_others_the_news_nor_whoever_tells_it_his_work()
+    public void Exception_in_an_error_logger_affects_neither_other_loggers_nor_the_caller()
     {
         using var play = new Play().ExpectErrors();
-        var heard = new List<string>();
+        var events = new List<string>();
         Tracewell.TracewellLogger += static (tags, _, _) =>
         {
             tags.Clear();
             throw new InvalidOperationException("hiccup");
         };
-        Tracewell.TracewellLogger += (tags, message, _) => heard.Add($"{string.Join('+', tags)}: {message}");
+        Tracewell.TracewellLogger += (tags, message, _) => events.Add($"{string.Join('+', tags)}: {message}");
         Tracewell.LogError("saving, cloud;ui", "no room");
-        Assert.Equal(["saving+cloud+ui: no room"], heard);
+        Assert.Equal(["saving+cloud+ui: no room"], events);
     }
 
-    /// <summary>Gives itself back when it is switched off, as the pool does with what comes back.</summary>
+    /// <summary>Releases itself when it is disabled. That also happens when the pool deactivates a released object.</summary>
     public sealed class Spark : Component
     {
         protected override void OnDisabled() => Get<GameObjectPoolTag>()?.Release();
@@ -215,7 +215,7 @@ public sealed class PatternTests
     private sealed record Card(int Pips);
 
     [Fact]
-    public void Two_that_look_the_same_both_come_back()
+    public void Pool_accepts_two_objects_that_are_equal()
     {
         var pool = new Pool<Card>(static () => new(1));
         pool.Release(pool.Get(2));
@@ -223,7 +223,7 @@ public sealed class PatternTests
     }
 
     [Fact]
-    public void What_comes_back_twice_is_not_given_to_two()
+    public void Object_that_is_released_twice_is_only_returned_to_the_pool_once()
     {
         using var play = new Play().ExpectErrors();
         var pool = Objects.New("Pool").Add<GameObjectPool>();
@@ -235,11 +235,11 @@ public sealed class PatternTests
 
         SceneObject tapped = pool.Get()!, other = pool.Get()!;
         pool.Release([tapped, other]);
-        Assert.Throws<SystemException>(() => pool.Release(tapped));                // its time is up, too
+        Assert.Throws<SystemException>(() => pool.Release(tapped));                // released again, for example because its time is up
     }
 
     [Fact]
-    public void What_was_done_last_is_taken_back_first()
+    public void Command_invoker_reverts_the_latest_command_first()
     {
         var lamp = new List<string> { "off" };
         var history = new CommandInvoker();
@@ -252,18 +252,18 @@ public sealed class PatternTests
         Assert.Equal("receiver", Assert.Throws<ArgumentNullException>(bright.Execute).ParamName);
     }
 
-    public sealed class Moment : Patterns.States.State
+    public sealed class CountingState : Patterns.States.State
     {
         public int Updates;
         public override void UpdateState() => Updates++;
     }
 
     [Fact]
-    public void A_moment_that_is_over_gives_way_to_the_one_it_names_but_not_during_the_pause()
+    public void Context_enters_the_next_state_when_one_is_done_but_not_while_paused()
     {
         using var play = new Play();
         var day = Objects.New("Day").Add<Patterns.States.Context>();
-        var (morning, noon) = (day.Object.Add<Moment>(), day.Object.Add<Moment>());
+        var (morning, noon) = (day.Object.Add<CountingState>(), day.Object.Add<CountingState>());
         (morning.StateId, morning.NextStateID, noon.StateId) = ("morning", "noon", "noon");
         day.States = [morning, null, noon];
         day.SetCurrentState("morning");
@@ -281,21 +281,21 @@ public sealed class PatternTests
     }
 
     [Fact]
-    public void Who_hears_that_a_moment_ends_or_begins_may_choose_the_next_one()
+    public void Context_state_can_be_changed_by_handlers_of_state_events()
     {
         using var play = new Play();
         var day = Objects.New("Day").Add<Patterns.States.Context>();
-        var (morning, noon, night) = (day.Object.Add<Moment>(), day.Object.Add<Moment>(), day.Object.Add<Moment>());
+        var (morning, noon, night) = (day.Object.Add<CountingState>(), day.Object.Add<CountingState>(), day.Object.Add<CountingState>());
         (morning.StateId, noon.StateId, night.StateId) = ("morning", "noon", "night");
         day.States = [morning, noon, night];
         day.SetCurrentState("morning");
         morning.OnStateDone = () => day.SetCurrentState("noon");
-        morning.IsDone = true;                               // and names none that would follow
+        morning.IsDone = true;                               // has no next state
         play.Step();
         Assert.Same(noon, day.CurrentState);
         Assert.Equal("morning", day.PreviousStateId);
 
-        morning.OnStateBegin += short_ => short_.IsDone = true;
+        morning.OnStateBegin += state => state.IsDone = true;
         morning.NextStateID = "night";
         day.SetCurrentState("morning");
         play.Step();
@@ -303,7 +303,7 @@ public sealed class PatternTests
     }
 
     [Fact]
-    public void An_event_of_the_content_is_answered_once_and_only_while_somebody_listens()
+    public void Authored_event_calls_its_handler_once_and_only_while_that_is_enabled()
     {
         using var content = new TestContent();
         using var play = new Play().ExpectErrors();
@@ -311,7 +311,7 @@ public sealed class PatternTests
         content.Write("a/Door.template.json", """{"name": "Door", "components": [{"type": "DoorKeeper"}, {"type": "RingHandler", "_response": [{"target": "#:DoorKeeper", "method": "Hear"}]}]}""");
         var door = Objects.Copy(Resources.Load<SceneObject>("Door")!);
         var (ring, handler) = (Resources.Load<RingEvent>("Ring")!, door.Get<RingHandler>()!);
-        ring.Invoked += static _ => throw new InvalidOperationException("somebody else's trouble");
+        ring.Invoked += static _ => throw new InvalidOperationException("hiccup");
         handler.Enabled = false;
         handler.Event = ring;
         ring.Invoke(1);
@@ -325,7 +325,7 @@ public sealed class PatternTests
     }
 
     [Fact]
-    public void A_colour_ramp_is_shown_on_a_copy_and_taken_back()
+    public void Colour_ramp_is_set_on_a_copy_of_the_material_until_it_is_disabled()
     {
         using var content = new TestContent();
         using var play = new Play();

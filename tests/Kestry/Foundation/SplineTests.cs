@@ -4,42 +4,42 @@ using Kestry.Splines.Extensions;
 
 namespace Kestry.Tests;
 
-/// <summary>Checkpoints, shimmers and flights are laid out by these very numbers.</summary>
+/// <summary>Checkpoints, shimmers and flights in the game depend on exactly these numbers.</summary>
 public sealed class SplineTests
 {
-    // Control points lie at x = 0, 1, 2, ..., each a step higher than the one before: 0, 1, 3, 6, ...
+    // Control points at x = 0, 1, 2, ... and y = 0, 1, 3, 6, ...
     private static IEnumerable<SplinePoint> Points(int count) => Enumerable.Range(0, count).Select(i => new SplinePoint(new(i, i * (i + 1) / 2, 0)));
 
     [Theory]
     [InlineData(PolynomialDegree.Cubic, 7, 0.5f, 3, 6), InlineData(PolynomialDegree.Cubic, 7, 1, 6, 21), InlineData(PolynomialDegree.Cubic, 6, 1, 3, 6), InlineData(PolynomialDegree.Cubic, 3, 0.5f, 0, 0)]
     [InlineData(PolynomialDegree.Quadratic, 3, 0.5f, 1, 1.25f), InlineData(PolynomialDegree.Linear, 3, 0.75f, 1.5f, 2), InlineData(PolynomialDegree.Linear, 1, 0.5f, 0, 0)]
     [InlineData(PolynomialDegree.Quartic, 5, 0.5f, 2, 3.5f), InlineData(PolynomialDegree.Constant, 3, 0.7f, 0, 0), InlineData(PolynomialDegree.Zero, 3, 0.7f, 0, 0)]
-    public void Bezier(PolynomialDegree degree, int count, float t, float x, float y)
+    public void Bezier_spline_returns_points_for_each_degree(PolynomialDegree degree, int count, float t, float x, float y)
     {
-        var place = new BezierSpline(Points(count), degree).GetPoint(t).Position;
-        Assert.Equal((x, y), (place.X, place.Y), Near);
+        var position = new BezierSpline(Points(count), degree).GetPoint(t).Position;
+        Assert.Equal((x, y), (position.X, position.Y), Near);
     }
 
     [Theory]
     [InlineData(2, 0, 0, 0), InlineData(2, 0.25f, 0.5005f, 0.5005f), InlineData(2, 0.5f, 1, 1), InlineData(2, 1, 1, 1)]
     [InlineData(4, 0.25f, 1, 1), InlineData(4, 0.375f, 1.5f, 1.875f), InlineData(4, 0.5f, 2.002f, 3.0049f), InlineData(4, 0.76f, 3, 6), InlineData(1, 0.5f, 0, 0)]
-    public void An_open_curve_comes_to_its_end_early_and_rests_there(int count, float t, float x, float y)
+    public void Open_Catmull_Rom_spline_reaches_its_last_point_early_and_stays_there(int count, float t, float x, float y)
     {
-        var place = new CatmullRomSpline(Points(count)).GetPoint(t).Position;
-        Assert.Equal((x, y), (place.X, place.Y), Near);
+        var position = new CatmullRomSpline(Points(count)).GetPoint(t).Position;
+        Assert.Equal((x, y), (position.X, position.Y), Near);
     }
 
     [Theory, InlineData(PolynomialDegree.Cubic), InlineData(null)]
-    public void A_curve_can_be_kept(PolynomialDegree? degree)
+    public void Serialized_splines_return_the_same_points(PolynomialDegree? degree)
     {
         Spline curve = degree is { } power ? new BezierSpline(Points(4), power) : new CatmullRomSpline(Points(4)) { UseControlPointNormal = true };
         var serializer = new JsonSerializer();
-        var kept = serializer.FromBytes<Spline>(serializer.ToBytes(curve))!;
-        Assert.Equal(curve.GetPoint(0.4f), kept.GetPoint(0.4f));
+        var restored = serializer.FromBytes<Spline>(serializer.ToBytes(curve))!;
+        Assert.Equal(curve.GetPoint(0.4f), restored.GetPoint(0.4f));
     }
 
     [Fact]
-    public void Lengths_leave_the_end_out_and_lead_back_to_places()
+    public void Arc_length_excludes_the_end_of_the_curve_and_maps_back_to_parameters()
     {
         var line = new BezierSpline([new(default), new(new(100, 0, 0))], PolynomialDegree.Linear);
         Assert.Equal(98, line.CalculateArcLength(), 0.001f);

@@ -2,10 +2,10 @@ using Kestry.Initialization;
 
 namespace Kestry.Tests;
 
-/// <summary>A module that reports when the test says so, or at once, as its file tells.</summary>
+/// <summary>A module that succeeds or fails immediately if its asset says so. Otherwise it succeeds when the test calls <see cref="Succeed"/>.</summary>
 public sealed class PlayedModule : ModuleInitializer
 {
-    public static readonly List<string> Begun = [];
+    public static readonly List<string> Started = [];
 
     [Authored] private string outcome = "";
 
@@ -15,22 +15,22 @@ public sealed class PlayedModule : ModuleInitializer
 
     protected override void InitializeModule()
     {
-        Begun.Add(Name);
+        Started.Add(Name);
         if (outcome == "succeeds") OnSuccess();
-        if (outcome == "fails") Fail("it has a cold");
+        if (outcome == "fails") Fail("the module fails");
     }
 }
 
 public sealed class PlayedGame : GameInitializer
 {
-    public static int Begun;
+    public static int Started;
 
     [Authored] private bool isIll = false;
 
     protected override void InitializeGame()
     {
-        Begun++;
-        if (isIll) throw new InvalidOperationException("the game has a cold");
+        Started++;
+        if (isIll) throw new InvalidOperationException("the game fails");
     }
 }
 
@@ -43,17 +43,17 @@ public sealed class PlayedAction : ScriptableAction
     public override void Invoke()
     {
         Done.Add(Name);
-        if (isIll) throw new InvalidOperationException("this step has a cold");
+        if (isIll) throw new InvalidOperationException("the action fails");
     }
 }
 
-/// <summary>Stumbles as it goes.</summary>
+/// <summary>Throws an exception after it has been hidden.</summary>
 public sealed class IllScreen : InitializationScreen
 {
     public override void Hide()
     {
         base.Hide();
-        throw new InvalidOperationException("the splash has a cold");
+        throw new InvalidOperationException("the initialization screen fails");
     }
 }
 
@@ -64,9 +64,9 @@ public sealed class StartUpTests : IDisposable
 
     public StartUpTests()
     {
-        PlayedModule.Begun.Clear();
+        PlayedModule.Started.Clear();
         PlayedAction.Done.Clear();
-        PlayedGame.Begun = 0;
+        PlayedGame.Started = 0;
         content.Write("a/Initialization/FrameworkSettings.asset.json", """{"type": "FrameworkSettings", "_settings": ["Splash"]}""");
         content.Write("a/Splash.asset.json", """{"type": "InitializationSettings", "_initializationScreen": "Screen"}""");
         content.Write("a/Screen.template.json", """{"name": "Screen", "components": [{"type": "InitializationScreen"}]}""");
@@ -99,53 +99,53 @@ public sealed class StartUpTests : IDisposable
     [Theory]
     [InlineData("", true), InlineData("Quick Next", true), InlineData("Slow Quick", true), InlineData("Ill Quick Next", true), InlineData("Quick Ill", true), InlineData("Showing Quick", true)]
     [InlineData("Quick Slow", false), InlineData("Quick Showing", false)]
-    public void The_game_begins_when_the_last_module_has_reported(string modules, bool begins)
+    public void Game_starts_when_the_last_module_has_reported_its_result(string modules, bool starts)
     {
         Start(modules);
-        Assert.Equal(begins ? 1 : 0, PlayedGame.Begun);
-        Assert.Equal(modules.Split(' ', StringSplitOptions.RemoveEmptyEntries).Where(name => name != "Showing"), PlayedModule.Begun);
+        Assert.Equal(starts ? 1 : 0, PlayedGame.Started);
+        Assert.Equal(modules.Split(' ', StringSplitOptions.RemoveEmptyEntries).Where(name => name != "Showing"), PlayedModule.Started);
         if (!modules.EndsWith("Slow")) return;
         Resources.Load<PlayedModule>("Slow")!.Succeed();
         play.Step(2);
         Resources.Load<PlayedModule>("Slow")!.Succeed();
         play.Step(2);
-        Assert.Equal(1, PlayedGame.Begun);
+        Assert.Equal(1, PlayedGame.Started);
     }
 
     [Fact]
-    public void Without_a_vital_module_there_is_no_game_until_it_comes()
+    public void Game_does_not_start_until_a_module_that_halts_on_failure_succeeds()
     {
         play.ExpectErrors();
         Start("Showing Quick Vital");
-        Assert.Equal(0, PlayedGame.Begun);
+        Assert.Equal(0, PlayedGame.Started);
         Assert.NotNull(Objects.FindFirst<InitializationScreen>());
         Resources.Load<PlayedModule>("Vital")!.Succeed();
         play.Step(2);
-        Assert.Equal(1, PlayedGame.Begun);
+        Assert.Equal(1, PlayedGame.Started);
     }
 
     [Fact]
-    public void A_module_does_not_begin_before_those_that_it_needs()
+    public void Module_is_not_initialized_before_its_dependencies()
     {
         content.Write("a/Quick.asset.json", """{"type": "PlayedModule", "outcome": "succeeds", "Dependencies": ["Slow"]}""");
         Start("Slow Quick Next");
-        Assert.Equal(["Slow"], PlayedModule.Begun);
+        Assert.Equal(["Slow"], PlayedModule.Started);
         Assert.Contains(play.LogLines, line => line.Contains("Uninitialized dependencies (PlayedModule)."));
     }
 
     [Theory, InlineData(null, true), InlineData("""{"type": "PlayedGame"}""", true), InlineData("""{"type": "PlayedGame", "isIll": true}""", false)]
-    public void The_splash_goes_and_the_first_steps_are_taken_unless_the_game_fails(string? game, bool goesOn)
+    public void Initialization_screen_is_hidden_and_actions_run_unless_the_game_fails(string? game, bool succeeds)
     {
         play.ExpectErrors();
         content.Write("a/Screen.template.json", """{"name": "Screen", "components": [{"type": "IllScreen"}]}""");
         content.Write("a/First.asset.json", """{"type": "PlayedAction", "isIll": true}""");
         Start("Showing Quick", game);
-        Assert.Equal(goesOn, Objects.FindFirst<InitializationScreen>() is null);
-        Assert.Equal(goesOn ? ["First", "Second"] : [], PlayedAction.Done);
+        Assert.Equal(succeeds, Objects.FindFirst<InitializationScreen>() is null);
+        Assert.Equal(succeeds ? ["First", "Second"] : [], PlayedAction.Done);
         Assert.Equal(game is null, play.LogLines.Contains("Missing GameInitializer (\"Resources/Initialization/GameInitializer\")."));
 
-        play.Load("Start");                                  // all over again
+        play.Load("Start");                                  // loading the scene again repeats the start
         play.Step(10);
-        Assert.Equal(goesOn ? ["First", "Second", "First", "Second"] : [], PlayedAction.Done);
+        Assert.Equal(succeeds ? ["First", "Second", "First", "Second"] : [], PlayedAction.Done);
     }
 }

@@ -4,13 +4,13 @@ namespace Kestry.Tests;
 
 public sealed class StateMachineTests
 {
-    /// <summary>Does what the test tells it, and may take its time to go.</summary>
-    private sealed class Mood(string name, bool lingers = false) : State(name)
+    /// <summary>Runs the callbacks of a test. With <paramref name="exitsLater"/>, it does not exit until <see cref="FinishExit"/> is called.</summary>
+    private sealed class TestState(string name, bool exitsLater = false) : State(name)
     {
         public Action? OnUpdate, OnEnter, OnExit;
         public string? Next = name;
 
-        public void Leave() => base.Exit();
+        public void FinishExit() => base.Exit();
 
         public override void Enter()
         {
@@ -21,7 +21,7 @@ public sealed class StateMachineTests
         public override void Exit()
         {
             OnExit?.Invoke();
-            if (!lingers) base.Exit();
+            if (!exitsLater) base.Exit();
         }
 
         public override string? Update()
@@ -31,68 +31,68 @@ public sealed class StateMachineTests
         }
     }
 
-    private readonly List<string> diary = [];
+    private readonly List<string> events = [];
     private readonly StateMachine machine = new() { Name = "Tansy" };
-    private readonly Mood idle = new("Idle"), waves = new("Waves", lingers: true), sits = new("Sits");
+    private readonly TestState idle = new("Idle"), waves = new("Waves", exitsLater: true), sits = new("Sits");
 
     public StateMachineTests()
     {
-        foreach (var mood in (Mood[])[idle, waves, sits]) machine.Add(mood);
-        machine.StateEntered += state => diary.Add("+" + state.Name);
-        machine.StateExited += state => diary.Add("-" + state.Name);
+        foreach (var state in (TestState[])[idle, waves, sits]) machine.Add(state);
+        machine.StateEntered += state => events.Add("+" + state.Name);
+        machine.StateExited += state => events.Add("-" + state.Name);
     }
 
     [Fact]
-    public void Who_takes_time_to_go_is_waited_for_and_the_last_wish_counts()
+    public void Next_state_waits_for_a_slow_exit_and_the_last_request_counts()
     {
         machine.SetState("idle");
         idle.Next = "Waves";
         machine.Update();
         waves.Next = "Idle";
-        for (int i = 0; i < 3; i++) machine.Update();        // says so again and again, and still waves
+        for (int i = 0; i < 3; i++) machine.Update();        // repeats its request while it is exiting
         Assert.Same(waves, machine.State);
         machine.SetState("Sits");
-        waves.Leave();
-        waves.Leave();                                       // is gone already
-        Assert.Equal(["+Idle", "-Idle", "+Waves", "-Waves", "+Sits"], diary);
+        waves.FinishExit();
+        waves.FinishExit();                                       // has already exited
+        Assert.Equal(["+Idle", "-Idle", "+Waves", "-Waves", "+Sits"], events);
 
         machine.SetState("Waves");
         machine.SetState("Idle");
-        machine.SetState("Idle");                            // now
-        waves.Leave();
+        machine.SetState("Idle");                            // repeating the request enters the state immediately
+        waves.FinishExit();
         idle.Next = "Sits";
         machine.Update();
-        Assert.Equal(["-Sits", "+Waves", "+Idle", "-Idle", "+Sits"], diary[5..]);
+        Assert.Equal(["-Sits", "+Waves", "+Idle", "-Idle", "+Sits"], events[5..]);
     }
 
     [Fact]
-    public void What_is_wished_for_from_within_a_state_comes_true()
+    public void State_can_request_a_change_while_it_is_updated_or_entered()
     {
         machine.SetState("Idle");
-        idle.OnUpdate = () => machine.SetState("Sits");      // and then it answers "Idle"
+        idle.OnUpdate = () => machine.SetState("Sits");      // after that, Update still returns "Idle"
         machine.Update();
         Assert.Same(sits, machine.State);
 
         idle.OnEnter = () => machine.SetState("Sits");
         machine.SetState("Waves");
         machine.SetState("Idle");
-        waves.Leave();
+        waves.FinishExit();
         Assert.Same(sits, machine.State);
     }
 
     [Fact]
-    public void What_is_wished_for_on_hearing_of_a_state_comes_when_all_have_heard()
+    public void State_requested_by_an_Entered_handler_waits_for_the_other_handlers()
     {
         idle.Entered += _ => machine.SetState("Waves");
         idle.Entered += _ => machine.SetState("Sits");
-        idle.OnEnter = () => diary.Add("idles");
-        idle.OnExit = () => diary.Add("idles no more");
+        idle.OnEnter = () => events.Add("idles");
+        idle.OnExit = () => events.Add("idles no more");
         machine.SetState("Idle");
-        Assert.Equal(["+Idle", "idles", "idles no more", "-Idle", "+Sits"], diary);
+        Assert.Equal(["+Idle", "idles", "idles no more", "-Idle", "+Sits"], events);
     }
 
     [Fact]
-    public void Who_is_chosen_on_hearing_that_another_has_gone_may_wish_for_a_third()
+    public void State_set_by_an_Exited_handler_can_request_another_change()
     {
         machine.SetState("Sits");
         machine.StateExited += state =>
@@ -101,31 +101,31 @@ public sealed class StateMachineTests
         };
         waves.OnEnter = () => machine.SetState("Idle");
         machine.SetState("Idle");
-        waves.Leave();
+        waves.FinishExit();
         Assert.Same(idle, machine.State);
     }
 
     [Theory, InlineData(false), InlineData(true)]
-    public void Who_fails_on_the_way_out_or_in_sticks_nowhere(bool isOnTheWayIn)
+    public void Exception_on_exit_or_entry_does_not_block_the_state_machine(bool isOnEntry)
     {
         using var play = new Play().ExpectErrors();
         machine.SetAutoUpdateEnabled(true);
         machine.SetState("Idle");
-        Action stumble = () => throw new InvalidOperationException("stumbles");
-        if (isOnTheWayIn) waves.OnEnter = stumble;
-        else idle.OnExit = stumble;
+        Action fail = () => throw new InvalidOperationException("stumbles");
+        if (isOnEntry) waves.OnEnter = fail;
+        else idle.OnExit = fail;
         idle.Next = "Waves";
         play.Step(2);
         Assert.Same(waves, machine.State);
-        Assert.Equal(["+Idle", "-Idle", "+Waves"], diary);
+        Assert.Equal(["+Idle", "-Idle", "+Waves"], events);
         Assert.Contains("stumbles", Assert.Single(play.LogErrors));
         machine.SetState("Sits");
-        waves.Leave();
+        waves.FinishExit();
         Assert.Same(sits, machine.State);
     }
 
     [Fact]
-    public void A_state_that_fails_or_names_none_is_logged_and_the_frame_goes_on()
+    public void Exception_or_missing_state_name_in_an_update_is_logged()
     {
         using var play = new Play().ExpectErrors();
         machine.SetAutoUpdateEnabled(true);
@@ -144,6 +144,6 @@ public sealed class StateMachineTests
     }
 
     [Fact]
-    public void Two_states_cannot_share_a_name() => Assert.Equal("Could not add state $IDLE. A state with the same name already exists in the Tansy StateMachine.",
-        Assert.Throws<ArgumentException>(() => machine.Add(new Mood("IDLE"))).Message);
+    public void Two_states_cannot_have_the_same_name() => Assert.Equal("Could not add state $IDLE. A state with the same name already exists in the Tansy StateMachine.",
+        Assert.Throws<ArgumentException>(() => machine.Add(new TestState("IDLE"))).Message);
 }

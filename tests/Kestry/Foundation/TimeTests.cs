@@ -11,41 +11,41 @@ public sealed class TimeTests : IDisposable
 
     public void Dispose() => play.Dispose();
 
-    // ---- Timers and the pause of the whole game ----
+    // ---- Timers, coroutines and the pause of the game ----
 
     [Theory]
-    [InlineData("runs", true), InlineData("idle", false), InlineData("stopped", false), InlineData("stopped meanwhile", false), InlineData("held by its owner", false), InlineData("held meanwhile", false), InlineData("done", false), InlineData("started meanwhile", true)]
-    public void After_the_pause_only_those_timers_go_on_that_it_stopped(string before, bool goesOn)
+    [InlineData("running", true), InlineData("not started", false), InlineData("stopped", false), InlineData("stopped during the pause", false), InlineData("paused", false), InlineData("paused during the pause", false), InlineData("completed", false), InlineData("started during the pause", true)]
+    public void Resuming_the_game_only_resumes_timers_that_the_pause_has_stopped(string state, bool resumes)
     {
         var owner = Objects.New("Gauge");
         using var timer = new AutoTimer(owner, 1) { IsHandlingPauseManager = true };
         int completed = 0;
         timer.Completed += _ => completed++;
-        if (before is not ("idle" or "started meanwhile")) timer.Start();
-        play.StepFor(before == "done" ? 1.1f : 0.5f);
+        if (state is not ("not started" or "started during the pause")) timer.Start();
+        play.StepFor(state == "completed" ? 1.1f : 0.5f);
         completed = 0;
-        if (before == "stopped") timer.Stop();
-        if (before == "held by its owner") timer.Pause();
+        if (state == "stopped") timer.Stop();
+        if (state == "paused") timer.Pause();
 
         PauseManager.Instance.Pause();
         play.Step();
-        if (before == "started meanwhile") timer.Start();
-        if (before == "stopped meanwhile") timer.Stop();
-        if (before == "held meanwhile") timer.Pause();
+        if (state == "started during the pause") timer.Start();
+        if (state == "stopped during the pause") timer.Stop();
+        if (state == "paused during the pause") timer.Pause();
         play.StepFor(2);
         Assert.Equal(0, completed);
         PauseManager.Instance.Resume();
         play.StepFor(2);
-        Assert.Equal(goesOn ? 1 : 0, completed);
+        Assert.Equal(resumes ? 1 : 0, completed);
     }
 
     [Fact]
-    public void A_timer_that_its_owner_moves_tells_how_far_it_went_too_far()
+    public void Manually_updated_timer_reports_by_how_much_it_overshot()
     {
-        var told = new List<string>();
-        var timer = new Kestry.Utilities.Timer(0.5f) { IsHandlingPauseManager = true, OnUpdate = () => told.Add("on"), OnDone = () => told.Add("done") };
-        timer.OnTimerDone = done => told.Add($"{done.DoneTimeOver:F2} {done.Ratio}");
-        timer.Resume();                                      // an idle one starts
+        var events = new List<string>();
+        var timer = new Kestry.Utilities.Timer(0.5f) { IsHandlingPauseManager = true, OnUpdate = () => events.Add("on"), OnDone = () => events.Add("done") };
+        timer.OnTimerDone = done => events.Add($"{done.DoneTimeOver:F2} {done.Ratio}");
+        timer.Resume();                                      // starts the timer
         foreach (bool isPaused in (bool[])[false, true, false])
         {
             if (isPaused) PauseManager.Instance.Pause();
@@ -54,22 +54,22 @@ public sealed class TimeTests : IDisposable
             timer.Update();
         }
         timer.Update();
-        Assert.Equal(["on", "done", "0.10 1"], told);
+        Assert.Equal(["on", "done", "0.10 1"], events);
     }
 
     [Fact]
-    public void A_timer_ends_with_its_owner()
+    public void Timer_stops_when_its_owner_is_destroyed()
     {
         var owner = Objects.New("Gauge");
         var timer = new AutoTimer(owner, 1);
-        timer.Completed += _ => Assert.Fail("nobody is there any more");
+        timer.Completed += _ => Assert.Fail("the owner has been destroyed");
         timer.Start();
         Objects.Destroy(owner);
         play.StepFor(2);
     }
 
     [Fact]
-    public void A_listener_that_fails_leaves_the_pause_in_order()
+    public void Exception_in_a_Paused_handler_does_not_disturb_the_pause()
     {
         play.ExpectErrors();
         int paused = 0, resumed = 0;
@@ -83,52 +83,52 @@ public sealed class TimeTests : IDisposable
     }
 
     [Theory, InlineData(true), InlineData(false)]
-    public void Who_hears_of_the_pause_may_ask_for_it_too_or_for_its_end(bool goesOn)
+    public void Paused_handler_can_pause_again_or_resume_the_game(bool staysPaused)
     {
-        var heard = new List<string>();
+        var events = new List<string>();
         PauseManager.Paused += () =>
         {
-            if (goesOn) PauseManager.Instance.Pause();       // as a menu that comes with it
+            if (staysPaused) PauseManager.Instance.Pause();       // like a menu that opens during the pause and also pauses the game
             else PauseManager.Instance.Resume();
         };
-        PauseManager.Paused += () => heard.Add("paused");
-        PauseManager.Resumed += () => heard.Add("resumed");
+        PauseManager.Paused += () => events.Add("paused");
+        PauseManager.Resumed += () => events.Add("resumed");
         PauseManager.Instance.Pause();
-        Assert.Equal(goesOn ? ["paused"] : ["paused", "resumed"], heard);
-        Assert.Equal(goesOn, PauseManager.Instance.IsPaused);
+        Assert.Equal(staysPaused ? ["paused"] : ["paused", "resumed"], events);
+        Assert.Equal(staysPaused, PauseManager.Instance.IsPaused);
     }
 
     [Theory, InlineData(0), InlineData(0.01f), InlineData(0, true)]
-    public void Tasks_hold_during_the_pause_if_they_are_told_to_and_can_be_stopped(float rest, bool waitsForAnother = false)
+    public void Stoppable_coroutine_can_wait_during_the_pause_and_can_be_stopped(float interval, bool waitsForAnother = false)
     {
         var owner = Objects.New("Singer").Add<AudioListener>();
-        int pausable = 0, steady = 0;
-        var song = owner.StartStoppableCoroutine(Count(() => pausable++), isPausable: true);
-        owner.StartStoppableCoroutine(Count(() => steady++), isPausable: false);
+        int pausable = 0, unpausable = 0;
+        var coroutine = owner.StartStoppableCoroutine(Count(() => pausable++), isPausable: true);
+        owner.StartStoppableCoroutine(Count(() => unpausable++), isPausable: false);
         play.Step(5);
         PauseManager.Instance.Pause();
-        int held = pausable;
+        int count = pausable;
         play.Step(5);
-        Assert.Equal(held, pausable);
-        Assert.True(steady > held);
+        Assert.Equal(count, pausable);
+        Assert.True(unpausable > count);
         PauseManager.Instance.Resume();
         play.Step(5);
-        Assert.True(pausable > held);
-        song.Stop();
-        held = pausable;
+        Assert.True(pausable > count);
+        coroutine.Stop();
+        count = pausable;
         play.Step(5);
-        Assert.Equal(held, pausable);
+        Assert.Equal(count, pausable);
 
         IEnumerator Count(Action step)
         {
-            if (waitsForAnother) yield return Go();
+            if (waitsForAnother) yield return CountInEachFrame();
             while (true)
             {
                 step();
-                yield return rest > 0 ? Wait.Seconds(rest) : null;
+                yield return interval > 0 ? Wait.Seconds(interval) : null;
             }
 
-            IEnumerator Go()
+            IEnumerator CountInEachFrame()
             {
                 while (true)
                 {
@@ -140,62 +140,62 @@ public sealed class TimeTests : IDisposable
     }
 
     [Theory, InlineData(true), InlineData(false)]
-    public void Who_waits_for_a_task_that_can_be_stopped_does_not_hurry_it_and_goes_on_when_it_ends(bool isStopped)
+    public void Coroutine_that_waits_for_a_stoppable_one_continues_when_that_ends(bool isStopped)
     {
         var owner = Objects.New("Singer").Add<AudioListener>();
-        var said = new List<string>();
-        var song = owner.StartStoppableCoroutine(Sing(), isPausable: true);
+        var events = new List<string>();
+        var coroutine = owner.StartStoppableCoroutine(Sing(), isPausable: true);
         owner.StartTask(Listen());
         play.StepFor(0.9f);
-        Assert.Equal(["la"], said);
-        if (isStopped) song.Stop();
+        Assert.Equal(["la"], events);
+        if (isStopped) coroutine.Stop();
         play.StepFor(0.2f);
-        Assert.Equal(isStopped ? ["la", "tidy", "bravo"] : ["la", "li", "tidy", "bravo"], said);
+        Assert.Equal(isStopped ? ["la", "tidy", "bravo"] : ["la", "li", "tidy", "bravo"], events);
 
         IEnumerator Sing()
         {
             try
             {
-                said.Add("la");
+                events.Add("la");
                 yield return Wait.Seconds(1);
-                said.Add("li");
+                events.Add("li");
             }
             finally
             {
-                said.Add("tidy");
+                events.Add("tidy");
             }
         }
 
         IEnumerator Listen()
         {
-            yield return song;
-            said.Add("bravo");
+            yield return coroutine;
+            events.Add("bravo");
         }
     }
 
     // ---- Delayed calls ----
 
     [Fact]
-    public void Calls_come_in_their_time_and_one_that_fails_keeps_nobody_from_theirs()
+    public void Delayed_calls_run_on_time_even_if_others_throw_exceptions()
     {
         play.ExpectErrors();
-        var said = new List<string>();
+        var events = new List<string>();
         UpdateRunner.UpdateCallback += () => throw new InvalidOperationException("in every frame");
         DelayCall.BySeconds(0.5f, () => throw new InvalidOperationException("once"));
-        DelayCall.BySeconds(1, () => said.Add("later"));
-        DelayCall.BySeconds(0.5f, () => said.Add("soon"));
+        DelayCall.BySeconds(1, () => events.Add("later"));
+        DelayCall.BySeconds(0.5f, () => events.Add("soon"));
         DelayCall.ByOneFrame(() => throw new InvalidOperationException("next"));
-        DelayCall.ByOneFrame(() => said.Add("next"));
-        int never = DelayCall.BySeconds(0.7f, () => said.Add("never"));
-        DelayCall.BySeconds(0.7f, () => said.Add("never"), "tag");
+        DelayCall.ByOneFrame(() => events.Add("next"));
+        int never = DelayCall.BySeconds(0.7f, () => events.Add("never"));
+        DelayCall.BySeconds(0.7f, () => events.Add("never"), "tag");
         Assert.True(DelayCall.CancelWithID(never) && !DelayCall.CancelWithID(never) && DelayCall.CancelWithTag("tag") && !DelayCall.CancelWithTag(""));
 
         play.StepFor(2);
-        Assert.Equal(["next", "soon", "later"], said);
+        Assert.Equal(["next", "soon", "later"], events);
     }
 
     [Fact]
-    public void A_call_may_cancel_itself_and_plan_the_next_one()
+    public void Delayed_call_can_cancel_itself_and_schedule_the_next_one()
     {
         int calls = 0, id = 0;
         id = DelayCall.BySeconds(0.1f, Again);
@@ -210,7 +210,7 @@ public sealed class TimeTests : IDisposable
     }
 
     [Fact]
-    public void Who_always_plans_two_short_calls_does_not_hold_the_frame_up()
+    public void Delayed_call_that_always_schedules_others_does_not_block_the_frame()
     {
         int calls = 0;
         DelayCall.BySeconds(0, Again);
@@ -219,7 +219,7 @@ public sealed class TimeTests : IDisposable
 
         void Again()
         {
-            Assert.True(++calls < 100);                      // or this test would never end
+            Assert.True(++calls < 100);                      // otherwise the test would never end
             DelayCall.BySeconds(0, static () => { });
             DelayCall.BySeconds(0, Again);
         }

@@ -8,9 +8,9 @@ public sealed class ValueTests
 {
     private enum Size { Small = 5, Large = 9, Odd = -1 }
 
-    /// <summary>Documents and save files are read by these rules.</summary>
+    /// <summary>Remote configurations and save files are read by these rules.</summary>
     [Fact]
-    public void A_loosely_typed_value_becomes_what_is_asked_for_or_the_default()
+    public void GetValue_converts_to_the_requested_type_or_returns_the_default()
     {
         var table = new Hashtable
         {
@@ -30,21 +30,21 @@ public sealed class ValueTests
     }
 
     [Theory, InlineData("hello wORLD", ' ', "Hello World"), InlineData("", ' ', null), InlineData("zh-hANT", '-', "Zh-Hant"), InlineData("1st", ' ', "1st")]
-    public void Titles(string text, char delimiter, string? title) => Assert.Equal(title, text.ToTitleCaseInvariant(delimiter));
+    public void Title_case_starts_each_word_with_a_capital_letter(string text, char delimiter, string? title) => Assert.Equal(title, text.ToTitleCaseInvariant(delimiter));
 
     [Theory]
     [InlineData("FF0000", 0.5f, "800000", "FF8080"), InlineData("808080", 0.25f, "606060", "A0A0A0"), InlineData("3366CC", 0, "3366CC", "3366CC"), InlineData("3366CC", 1, "000000", "FFFFFF")]
-    public void A_colour_grows_darker_and_lighter_and_keeps_its_hue(string color, float amount, string darker, string lighter)
+    public void Darkening_and_lightening_a_colour_keeps_its_hue(string color, float amount, string darker, string lighter)
     {
-        Assert.True(Color.TryParse(color, out var given));
-        Assert.Equal((darker, lighter), (Hex(given.Darken(amount)), Hex(given.Lighten(amount))));
-        Assert.Equal(darker, Hex(((Color32)given).Darken(amount)));
+        Assert.True(Color.TryParse(color, out var original));
+        Assert.Equal((darker, lighter), (Hex(original.Darken(amount)), Hex(original.Lighten(amount))));
+        Assert.Equal(darker, Hex(((Color32)original).Darken(amount)));
 
         static string Hex(Color32 c) => $"{c.R:X2}{c.G:X2}{c.B:X2}";
     }
 
     [Fact]
-    public void Times_and_months()
+    public void Unix_times_and_months_are_whole_numbers()
     {
         Assert.Equal(1, new DateTime(1970, 1, 1, 0, 0, 1, 999).ToUnixTime());
         Assert.Equal(new DateTime(1970, 1, 1, 0, 0, 1, 500), DateTimeExtensions.FromUnixTimeInMilliseconds(1500));
@@ -52,7 +52,7 @@ public sealed class ValueTests
     }
 
     [Fact]
-    public void A_text_finds_its_member_before_anybody_has_used_the_others()
+    public void String_is_converted_to_a_game_event_before_its_class_was_used()
     {
         Assert.Equal("OnGameEventExample1", ((GameEvent)"OnGameEventExample1").Value);
         Assert.Equal("Value: ongameeventexample1", Assert.Throws<InvalidCastException>(() => (GameEvent)"ongameeventexample1").Message);

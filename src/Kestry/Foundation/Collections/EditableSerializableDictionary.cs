@@ -11,9 +11,7 @@ public class SerializableKeyValuePair<TKey, TValue>
     public TValue? Value { get => _value; set => _value = value; }
 }
 
-/// <summary>
-/// A dictionary that is authored and stored as a list of pairs. The list is brought up to date only for being stored or copied.
-/// </summary>
+/// <summary>A dictionary that is authored and stored as a list of pairs. The list is only updated before the dictionary is stored or copied.</summary>
 public class EditableSerializableDictionary<TKey, TValue, TKeyValuePair> : IDictionary<TKey, TValue>, IAuthoredForm
     where TKey : notnull where TKeyValuePair : SerializableKeyValuePair<TKey, TValue>, new()
 {
@@ -45,7 +43,7 @@ public class EditableSerializableDictionary<TKey, TValue, TKeyValuePair> : IDict
         foreach (var (key, value) in _dictionary) KeyValuePairList.Add(new TKeyValuePair { Key = key, Value = value });
     }
 
-    /// <summary>Of pairs with the same key the first one counts.</summary>
+    /// <summary>If several pairs have the same key, the first one is used.</summary>
     public virtual void OnAfterDeserialize()
     {
         _dictionary.Clear();

@@ -3,7 +3,7 @@ using System.Diagnostics.CodeAnalysis;
 
 namespace Kestry.Collections;
 
-/// <summary>A list whose items are also found by a key that a function reads off them.</summary>
+/// <summary>A list whose items can also be looked up by a key, which a function derives from the item.</summary>
 public sealed class GenericKeyedCollection<TKey, TItem> : KeyedCollection<TKey, TItem> where TKey : notnull
 {
     private readonly Func<TItem, TKey> _keyFunction;

@@ -1,6 +1,9 @@
 namespace Kestry.Collections;
 
-/// <summary>Orders by questions: what passes the first one comes first, and so on.</summary>
+/// <summary>
+/// Sorts by a list of predicates: items that match the first predicate precede the others. The next predicate decides between items with the same
+/// result.
+/// </summary>
 public sealed class PredicateComparer<T> : IComparer<T>
 {
     private readonly List<Predicate<T>?> _criteria = [];
@@ -18,14 +21,14 @@ public sealed class PredicateComparer<T> : IComparer<T>
         if (ReferenceEquals(x, y)) return 0;
         if (x is null) return -1;
         if (y is null) return 1;
-        foreach (var passes in _criteria)
-            if (passes?.Invoke(x) is { } first && first != passes(y)) return first ? -1 : 1;
+        foreach (var predicate in _criteria)
+    if (predicate?.Invoke(x) is { } isMatch && isMatch != predicate(y)) return isMatch ? -1 : 1;
         return 0;
     }
 }
 
-/// <summary>Engine objects are the same when their ids are.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Compares engine objects by their IDs.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class InstanceIDEqualityComparer<T> : IEqualityComparer<T> where T : EngineObject
 {
     public bool Equals(T? a, T? b) => a!.Id == b!.Id;

@@ -1,7 +1,8 @@
 namespace Kestry.Collections;
 
 /// <summary>
-/// Hands elements out in random order, each once before any comes again. What came last in one round does not open the next one.
+/// Returns its elements in random order, each once per round. The last element of a round is not the first one of the next round, unless it is the only
+/// element.
 /// </summary>
 public sealed class ShuffleBag<T> : IDisposable, IReadOnlyCollection<T>
 {
@@ -19,7 +20,7 @@ public sealed class ShuffleBag<T> : IDisposable, IReadOnlyCollection<T>
         Shuffle(_elements, _random);
     }
 
-    /// <summary>How many are still to come in this round.</summary>
+    /// <summary>Number of elements left in this round.</summary>
     public int Count => _elements.Count;
 
     public T? GetNext()

@@ -1,7 +1,7 @@
 namespace Kestry.Colors;
 
-/// <summary>A row of colours that shaders look up, painted from a gradient.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>A texture with the colours of a gradient, used by shaders as a lookup table.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class ColorRampResource : SettingsAsset
 {
     [Authored] private Gradient? _gradient;
@@ -14,7 +14,7 @@ public sealed class ColorRampResource : SettingsAsset
     public int Height { get => _textureHeight; set => _textureHeight = value; }
     public Texture? Texture => GetTexture();
 
-    /// <summary>Painted anew each time; null without a gradient.</summary>
+    /// <summary>Updates the texture from the gradient on each call. Null without a gradient.</summary>
     public Texture? GetTexture()
     {
         if (_gradient is null) return null;
@@ -29,7 +29,7 @@ public sealed class ColorRampResource : SettingsAsset
         return texture;
     }
 
-    /// <summary>The first colour is that of the gradient's start; its very end is not reached.</summary>
+    /// <summary>Samples the gradient at evenly spaced positions, including its start but not its end.</summary>
     public static Color32[] RasterizeGradient(Gradient? gradient, int width)
     {
         var colors = new Color32[width];
@@ -44,7 +44,7 @@ public sealed class ColorRampResource : SettingsAsset
         return colors;
     }
 
-    /// <summary>The same row again and again.</summary>
+    /// <summary>Repeats a row of colours <paramref name="height"/> times.</summary>
     public static Color32[] ExtrudeColors(Color32[] colors, int height)
     {
         var all = new Color32[colors.Length * height];

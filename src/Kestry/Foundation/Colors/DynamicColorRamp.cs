@@ -1,7 +1,10 @@
 namespace Kestry.Colors;
 
-/// <summary>Gives a colour ramp to the material beside it, on a copy of its own. Disabled, it puts the old material back for good.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>
+/// Sets a colour ramp on a copy of the renderer's material. Disabling the component restores the original material; enabling it again does not bring the
+/// ramp back.
+/// </summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class DynamicColorRamp : Component
 {
     [Authored] private ColorRampResource? _resource = null;

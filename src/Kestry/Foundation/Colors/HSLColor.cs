@@ -1,7 +1,7 @@
 namespace Kestry.Colors;
 
-/// <summary>A colour by hue (degrees), saturation, lightness and alpha (0 to 1).</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>A colour as hue (in degrees), saturation, lightness and alpha (0 to 1).</summary>
+/// <remarks>Not used by this app.</remarks>
 public struct HSLColor(float h, float s, float l, float a)
 {
     private readonly float _h = Math.Clamp(h, 0, 360), _s = Math.Clamp(s, 0, 1), _a = Math.Clamp(a, 0, 1);
@@ -41,10 +41,10 @@ public struct HSLColor(float h, float s, float l, float a)
 
 public static class ColorExtensions
 {
-    /// <summary>1 gives black; hue, saturation and alpha stay.</summary>
+    /// <summary>Reduces the lightness; an amount of 1 returns black. Hue, saturation and alpha are kept.</summary>
     public static Color Darken(this Color color, float amount) => WithLightness(color, static (l, by) => l - l * by, amount);
 
-    /// <summary>1 gives white; hue, saturation and alpha stay.</summary>
+    /// <summary>Increases the lightness; an amount of 1 returns white. Hue, saturation and alpha are kept.</summary>
     public static Color Lighten(this Color color, float amount) => WithLightness(color, static (l, by) => l + (1 - l) * by, amount);
 
     public static Color32 Darken(this Color32 color, float amount) => ((Color)color).Darken(amount);

@@ -6,7 +6,7 @@ public interface ICommand : IDisposable
     void Revert();
 }
 
-/// <summary>One whose effect comes later.</summary>
+/// <summary>A command that finishes later, and then raises an event.</summary>
 public interface IAsyncCommand : ICommand
 {
     event Action<IAsyncCommand>? Executed;
@@ -20,7 +20,7 @@ public interface ICommandInvoker
     ICommand? RevertPrevious();
 }
 
-/// <summary>Executes commands and takes the latest one back.</summary>
+/// <summary>Executes commands and can revert the latest one.</summary>
 public sealed class CommandInvoker : ICommandInvoker
 {
     private readonly Stack<ICommand> _next = new(), _previous = new();
@@ -43,7 +43,7 @@ public sealed class CommandInvoker : ICommandInvoker
         return command;
     }
 
-    /// <summary>Ends all of them without reverting anything.</summary>
+    /// <summary>Disposes all commands without reverting them.</summary>
     public void Clear()
     {
         while (_next.TryPop(out var reverted)) reverted.Dispose();

@@ -1,6 +1,6 @@
 namespace Kestry.Commands;
 
-/// <summary>Sets a value of some object, and puts back what was there before.</summary>
+/// <summary>Sets a value of an object. Reverting the command restores the previous value.</summary>
 public abstract class SetValueCommand<TReceiver, TValue> : ICommand where TReceiver : class
 {
     private TValue? _nextValue, _previousValue;
@@ -32,7 +32,7 @@ public abstract class SetValueCommand<TReceiver, TValue> : ICommand where TRecei
     protected abstract void SetValue(TReceiver? receiver, TValue? value);
 }
 
-/// <summary>The same for a value that only two functions can reach.</summary>
+/// <summary>Sets a value that is only accessible through a getter and a setter function.</summary>
 public sealed class SetPrivateValueCommand<TReceiver, TValue> : SetValueCommand<TReceiver, TValue> where TReceiver : class
 {
     private Func<TValue?>? _getter;

@@ -1,7 +1,7 @@
 namespace Kestry.Debugging;
 
-/// <summary>How many pictures a second there are, now and on the whole, for developers.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Shows developers the current and the average frame rate.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class ShowFPS : Component
 {
     private const float UpdateInterval = 0.5f;
@@ -18,7 +18,7 @@ public sealed class ShowFPS : Component
 
     protected override void Update()
     {
-        if (Clock.Delta <= 0) return;                       // time stands still
+        if (Clock.Delta <= 0) return;                       // the game is paused
         float rate = Clock.TimeScale / Clock.Delta;
         _timeLeft -= Clock.Delta;
         _accumulatedTime += rate;
@@ -41,8 +41,8 @@ public sealed class ShowFPS : Component
     }
 }
 
-/// <summary>Where developers' buttons stand, as shares of the screen, and whether they are shown.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Position and size of the debug buttons, as fractions of the screen, and whether the buttons are shown.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class DisplayDebugButtons : Component
 {
     public const string SaveKey = "ShowDebug";
@@ -58,5 +58,6 @@ public sealed class DisplayDebugButtons : Component
     }
 }
 
-/// <summary>Stands in scenes for whoever shows the frame rate in his own way.</summary>
+/// <summary>Marks an object in a scene for apps that display the frame rate in their own way.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class FPSDisplay : Component;

@@ -10,7 +10,8 @@ public interface ILogger
 public delegate void TracewellLog(List<string> tags, string message, string stackTrace);
 
 /// <summary>
-/// The framework's log, with tags that name the area. Only errors and exceptions are written; the other lines are there for builds that want them.
+/// The framework's log, with tags that name the area. Only errors and exceptions are logged. The other methods do nothing: they are meant for builds with
+/// a more detailed log.
 /// </summary>
 public static class Tracewell
 {
@@ -24,7 +25,7 @@ public static class Tracewell
         NativeLogger = null;
     };
 
-    /// <summary>Who subscribes twice is still called once.</summary>
+    /// <summary>Subscribing the same handler twice has no effect.</summary>
     public static event TracewellLog TracewellLogger
     {
         add => s_tracewellLogger = s_tracewellLogger - value + value;
@@ -44,7 +45,7 @@ public static class Tracewell
     public static void LogError(string tags, string message)
     {
         Engine.Log.Error(message);
-        Tell(tags, message);
+        NotifyLoggers(tags, message);
     }
     public static void LogErrorFormat(string tags, string format, params object?[] parameters) => LogError(tags, Format(format, parameters));
 
@@ -52,26 +53,26 @@ public static class Tracewell
     public static void LogException(string tags, string message)
     {
         Engine.Log.Exception(new Exception(message));
-        Tell(tags, message);
+        NotifyLoggers(tags, message);
     }
     public static void LogException(Exception exception) => LogException(DefaultTag, exception);
     public static void LogException(string tags, Exception exception)
     {
         Engine.Log.Exception(exception);
-        Tell(tags, exception.Message);
+        NotifyLoggers(tags, exception.Message);
     }
     public static void LogExceptionFormat(string tags, string format, params object?[] parameters) => LogException(tags, Format(format, parameters));
 
     public static void LogNative(string tags, string message) => NativeLogger?.Log(tags, message);
 
-    // Hooks for a crash reporter; none is installed.
+    // Hooks for a crash reporter. None is installed.
     public static void SetBacktraceAttributes(IDictionary<string, string> attributes) { }
     public static void SetBacktraceAttributes(string attributeName, string attributeValue) { }
     public static void LogBacktraceBreadcrumb(string message, LogKind logType = LogKind.Info, IDictionary<string, string>? attributes = null) { }
 
-    private static void Tell(string tags, string message)
+    private static void NotifyLoggers(string tags, string message)
     {
-        Guard.CallEach(s_tracewellLogger, listener => listener([.. tags.Split([' ', ',', ';'], StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries)], message, Environment.StackTrace));
+        Guard.CallEach(s_tracewellLogger, logger => logger([.. tags.Split([' ', ',', ';'], StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries)], message, Environment.StackTrace));
     }
 
     private static string Format(string format, object?[] parameters) => string.Format(CultureInfo.CurrentCulture, format, parameters);

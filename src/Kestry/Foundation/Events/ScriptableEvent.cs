@@ -1,6 +1,6 @@
 namespace Kestry.Events;
 
-/// <summary>An event that lives in a settings file: components that do not know each other raise and answer it.</summary>
+/// <summary>An event that is stored as a settings file, so that components can raise and handle it without knowing each other.</summary>
 public abstract class ScriptableEvent : SettingsAsset
 {
     public abstract void Invoke();
@@ -14,7 +14,7 @@ public abstract class ScriptableEvent<T> : ScriptableEvent
     public void Invoke(T? arguments) => Guard.Raise(Invoked, arguments);
 }
 
-/// <summary>Answers an event while it is enabled, in the way that content says.</summary>
+/// <summary>Calls the authored listeners when the event is raised, while the component is enabled.</summary>
 public abstract class ScriptableEventHandler<T> : Component
 {
     [Authored] private ScriptableEvent<T>? _event = null;
@@ -25,27 +25,27 @@ public abstract class ScriptableEventHandler<T> : Component
         get => _event;
         set
         {
-            Listen(false);
+            SetSubscribed(false);
             _event = value;
-            if (IsActiveAndEnabled) Listen(true);
+            if (IsActiveAndEnabled) SetSubscribed(true);
         }
     }
 
-    protected override void OnEnabled() => Listen(true);
-    protected override void OnDisabled() => Listen(false);
+    protected override void OnEnabled() => SetSubscribed(true);
+    protected override void OnDisabled() => SetSubscribed(false);
 
-    private void Listen(bool on)
+    private void SetSubscribed(bool isSubscribed)
     {
         if (_event == null) return;
-        _event.Invoked -= Answer;
-        if (on) _event.Invoked += Answer;
+        _event.Invoked -= OnInvoked;
+        if (isSubscribed) _event.Invoked += OnInvoked;
     }
 
-    private void Answer(T? arguments) => _response?.Invoke(arguments);
+    private void OnInvoked(T? arguments) => _response?.Invoke(arguments);
 }
 
-/// <summary>Raises an event, for controls and clips to call.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Raises an event. Called by UI controls and animation clips.</summary>
+/// <remarks>Not used by this app.</remarks>
 public abstract class ScriptableEventInvoker<T> : Component
 {
     [Authored] private ScriptableEvent<T>? _event = null;

@@ -2,10 +2,10 @@ using System.Reflection;
 
 namespace Kestry.Extensions;
 
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <remarks>Not used by this app.</remarks>
 public static class AppDomainExtensions
 {
-    /// <summary>All types of all loaded modules that pass. A module that cannot list all of its types gives those it can.</summary>
+    /// <summary>Returns the types of all loaded assemblies that match the predicate. Types that cannot be loaded are skipped.</summary>
     public static IReadOnlyList<Type> GetTypes(this AppDomain self, Func<Type, bool> predicate)
     {
         ArgumentNullException.ThrowIfNull(self);

@@ -7,12 +7,12 @@ public static class DateTimeExtensions
     public static DateTime FromUnixTimeInSeconds(double seconds) => s_epoch.AddSeconds(seconds);
     public static DateTime FromUnixTimeInMilliseconds(double milliseconds) => s_epoch.AddMilliseconds(milliseconds);
 
-    /// <summary>Whole seconds; a local time is taken as it stands.</summary>
+    /// <summary>In whole seconds. Local times are not converted to UTC.</summary>
     public static long ToUnixTime(this DateTime dateTime) => (dateTime.Ticks - s_epoch.Ticks) / TimeSpan.TicksPerSecond;
     public static long ToUnixTimeMilliseconds(this DateTime dateTime) => (dateTime.Ticks - s_epoch.Ticks) / TimeSpan.TicksPerMillisecond;
 }
 
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <remarks>Not used by this app.</remarks>
 public static class TimeSpanExtensions
 {
     private const float DaysPerMonth = 30.436875f;

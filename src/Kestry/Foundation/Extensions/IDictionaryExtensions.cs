@@ -5,9 +5,9 @@ namespace Kestry.Extensions;
 public static class IDictionaryExtensions
 {
     /// <summary>
-    /// Reads a value out of a loosely typed table, such as a decoded document or save file. Numbers, truths and texts become one another where
-    /// that makes sense, also in a list or a table; what is missing or does not fit gives the default. An enumeration is given by a member's
-    /// name or by its position.
+    /// Reads a value from an untyped dictionary, such as parsed JSON or a save file. Numbers, booleans and strings are converted into each other where
+    /// possible, also inside lists and dictionaries. Returns the default if the value is missing or cannot be converted. Enum values are given by name or by
+    /// their index.
     /// </summary>
     public static T? GetValue<T>(this IDictionary self, object key, T? defaultValue = default)
     {
@@ -15,7 +15,7 @@ public static class IDictionaryExtensions
         return self.Contains(key) && TryConvert(self[key], out T? value) ? value : defaultValue;
     }
 
-    /// <summary>False when it does not fit.</summary>
+    /// <summary>Returns false if the value cannot be converted.</summary>
     internal static bool TryConvert<T>(object? value, out T? converted)
     {
         try
@@ -61,21 +61,21 @@ public static class IDictionaryExtensions
 
     private static IList ToList(ArrayList list, Type type)
     {
-        var kind = type.GetElementType() ?? type.GetGenericArguments()[0];
-        var all = Array.CreateInstance(kind, list.Count);
-        for (int i = 0; i < all.Length; i++) all.SetValue(Convert(list[i], kind), i);
-        return type.IsArray ? all : (IList)Activator.CreateInstance(typeof(List<>).MakeGenericType(kind), all)!;
+        var elementType = type.GetElementType() ?? type.GetGenericArguments()[0];
+        var result = Array.CreateInstance(elementType, list.Count);
+        for (int i = 0; i < result.Length; i++) result.SetValue(Convert(list[i], elementType), i);
+        return type.IsArray ? result : (IList)Activator.CreateInstance(typeof(List<>).MakeGenericType(elementType), result)!;
     }
 
     private static IDictionary ToTable(Hashtable table, Type type)
     {
-        var kinds = type.GetGenericArguments();
-        var all = (IDictionary)Activator.CreateInstance(typeof(Dictionary<,>).MakeGenericType(kinds))!;
-        foreach (DictionaryEntry entry in table) all[Convert(entry.Key, kinds[0])!] = Convert(entry.Value, kinds[1]);
-        return all;
+        var typeArguments = type.GetGenericArguments();
+        var result = (IDictionary)Activator.CreateInstance(typeof(Dictionary<,>).MakeGenericType(typeArguments))!;
+        foreach (DictionaryEntry entry in table) result[Convert(entry.Key, typeArguments[0])!] = Convert(entry.Value, typeArguments[1]);
+        return result;
     }
 
-    // Positions count the members by their values as unsigned numbers, which is the order that GetValues has.
+    // The index refers to Enum.GetValues, which sorts the members by their values as unsigned numbers.
     private static object ToEnum(object? value, Type type) =>
         value is string name ? Enum.Parse(type, name) : Enum.GetValues(type).GetValue((int)Convert(value, typeof(int))!)!;
 }

@@ -2,7 +2,7 @@ using System.Diagnostics.CodeAnalysis;
 
 namespace Kestry.Extensions;
 
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <remarks>Not used by this app.</remarks>
 public static class IListExtensions
 {
     public static T? GetRandom<T>(this IList<T> self)

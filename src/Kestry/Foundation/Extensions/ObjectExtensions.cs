@@ -17,7 +17,7 @@ public static class GameObjectExtensions
         return self.Get<T>() ?? self.Add<T>();
     }
 
-    /// <summary>On it and all below it. A shader that is not there changes nothing.</summary>
+    /// <summary>Replaces the shader in all materials of the object and its children. Does nothing if one of the shaders is null.</summary>
     public static void ReplaceShader(this SceneObject self, Shader? originalShader, Shader? newShader)
     {
         if (originalShader is null || newShader is null) return;
@@ -39,7 +39,7 @@ public static class TransformExtensions
     public static void SetLossyScale(this Transform self, Vector3 lossyScale) => self.LocalScale = lossyScale * self.LocalScale / self.WorldScale;
 }
 
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <remarks>Not used by this app.</remarks>
 public static class VectorExtensions
 {
     public static Vector3 Mul(this Vector3 self, Vector3 other) => self * other;

@@ -2,7 +2,7 @@ namespace Kestry.Extensions;
 
 public static class RendererExtensions
 {
-    /// <summary>Each of them once.</summary>
+    /// <summary>Adds the materials that the renderer does not have yet.</summary>
     public static void AddSharedMaterials(this Renderer self, IList<Material> materials)
     {
         ArgumentNullException.ThrowIfNull(self);
@@ -25,7 +25,7 @@ public static class RendererExtensions
 
 public static class Texture2DExtensions
 {
-    /// <summary>The whole of it.</summary>
+    /// <summary>Returns a sprite that shows the whole texture.</summary>
     public static Sprite ToSprite(this Texture self)
     {
         ArgumentNullException.ThrowIfNull(self);

@@ -2,7 +2,9 @@ namespace Kestry.Extensions;
 
 public static class StringExtensions
 {
-    /// <summary>Capitals at the start and after each delimiter, small letters elsewhere. Null for an empty text.</summary>
+    /// <summary>
+    /// Converts the first letter and each letter after a delimiter to upper case, and all others to lower case. Returns null for an empty string.
+    /// </summary>
     public static string? ToTitleCaseInvariant(this string self, char delimiter)
     {
         ArgumentNullException.ThrowIfNull(self);

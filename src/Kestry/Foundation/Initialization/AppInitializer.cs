@@ -1,8 +1,8 @@
 namespace Kestry.Initialization;
 
 /// <summary>
-/// Starts the whole program: one module a frame in their order, then the game, then what follows it. No module waits for the one before;
-/// what needs another one names it among its dependencies.
+/// Starts the app: initializes one module per frame in the authored order, then the game, and finally runs the post-initialization actions. Modules do
+/// not wait for the previous one to finish; a module that needs another one lists it in its dependencies.
 /// </summary>
 public sealed class AppInitializer : Component
 {
@@ -20,7 +20,7 @@ public sealed class AppInitializer : Component
 
     protected override void OnWake() => _queuedInitializers = new(_moduleInitializers);
 
-    /// <summary>The game outlives this scene, which may be loaded again.</summary>
+    /// <summary>Unsubscribes, because the game initializer outlives this scene, and the scene may be loaded again.</summary>
     protected override void OnDestroyed() => _game?.Succeeded -= OnGameInitializerSuccess;
 
     protected override void Update()
@@ -37,7 +37,7 @@ public sealed class AppInitializer : Component
 
     private void Process(Queue<ModuleInitializer?> queue)
     {
-        if (!queue.TryDequeue(out var next)) return;         // the last one has not reported yet
+        if (!queue.TryDequeue(out var next)) return;         // the last module has not reported success yet
         _currentInitializer = next;
         if (next == null) return;
         next.Succeeded -= OnSucceeded;
@@ -47,7 +47,7 @@ public sealed class AppInitializer : Component
         next.Initialize();
     }
 
-    // Any success lifts the mark, also that of an earlier module: the game waits for no particular one.
+    // The current initializer is cleared when any module succeeds, even an earlier one: the game may start before the last module has reported.
     private void OnSucceeded(ScriptableInitializer initializer)
     {
         ArgumentNullException.ThrowIfNull(initializer);
@@ -83,7 +83,7 @@ public sealed class AppInitializer : Component
         Guard.CallEach(_postInitializationActions ?? [], static action => action.Invoke());
     }
 
-    // ---- The screen shown meanwhile ----
+    // ---- Initialization screen ----
 
     public static void Show(InitializationScreen template)
     {

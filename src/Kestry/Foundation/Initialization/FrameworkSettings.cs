@@ -3,7 +3,7 @@ using Kestry.Patterns.Singleton;
 
 namespace Kestry.Initialization;
 
-/// <summary>What a module can be tuned by.</summary>
+/// <summary>Base class for the settings of a module.</summary>
 public abstract class ModuleSettings : SettingsAsset
 {
     [Authored] private bool _isEnabled = true;
@@ -15,8 +15,8 @@ public abstract class ModuleSettings : SettingsAsset
     }
 }
 
-/// <summary>Settings with values that differ from store to store.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Settings with different values for each app store.</summary>
+/// <remarks>Not used by this app.</remarks>
 public abstract class PlatformSpecificModuleSettings : ModuleSettings;
 
 /// <summary>Lists the settings of all modules.</summary>
@@ -31,6 +31,6 @@ public sealed class FrameworkSettings : ScriptableSingleton<FrameworkSettings>
         set => _settings = value;
     }
 
-    /// <summary>The first one of that type.</summary>
+    /// <summary>Returns the first settings of the given type.</summary>
     public T? Get<T>() where T : ModuleSettings => _settings?.OfType<T>().FirstOrDefault(settings => settings != null);
 }

@@ -1,6 +1,6 @@
 namespace Kestry.Initialization;
 
-/// <summary>Sets up the services of the game once the framework's modules have started.</summary>
+/// <summary>Sets up the game's services after the framework's modules have been initialized.</summary>
 public abstract class GameInitializer : ScriptableInitializer
 {
     public override void Initialize()
@@ -25,7 +25,7 @@ public interface IInvocable
     void Invoke();
 }
 
-/// <summary>Something that content can have done, such as the first steps after start-up.</summary>
+/// <summary>An action that content can run, for example after the app has started.</summary>
 public abstract class ScriptableAction : SettingsAsset, IInvocable
 {
     public abstract void Invoke();

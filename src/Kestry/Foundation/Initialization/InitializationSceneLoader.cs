@@ -1,6 +1,6 @@
 namespace Kestry.Initialization;
 
-/// <summary>A run that begins in some other scene gets the first one loaded beside it, so that the modules start there, too.</summary>
+/// <summary>If the app starts in another scene, also loads the first scene, so that the modules are initialized there, too.</summary>
 public static class InitializationSceneLoader
 {
     public const int InitializationSceneBuildIndex = 0;
@@ -16,7 +16,7 @@ public static class InitializationSceneLoader
         set => Preferences.Set(PlayerPrefsKeys.IsEnabled, value ? 1 : 0);
     }
 
-    /// <summary>Before the first scene's objects wake.</summary>
+    /// <summary>Called before <c>OnWake</c> of the objects in the first scene.</summary>
     public static void InitializeOnLoad()
     {
         if (IsEnabled) LoadScene(InitializationSceneBuildIndex, LoadMode.Additive);

@@ -1,6 +1,6 @@
 namespace Kestry.Initialization;
 
-/// <summary>What the child sees while the program starts.</summary>
+/// <summary>The screen that the player sees while the app starts.</summary>
 public class InitializationScreen : Component
 {
     [Authored] private SceneObject? _root = null;
@@ -33,7 +33,10 @@ public sealed class InitializationSettings : ModuleSettings
     public InitializationScreen? InitializationScreen => _initializationScreen;
 }
 
-/// <summary>Shows the screen and never reports: it must not be the last module of the list.</summary>
+/// <summary>
+/// Shows the initialization screen. Never reports success, so this must not be the last module in the list: <see cref="AppInitializer"/> would wait
+/// forever.
+/// </summary>
 public sealed class InitializationInitializer : ModuleInitializer<InitializationSettings>
 {
     public override bool IsModuleInitialized => true;

@@ -1,13 +1,13 @@
 namespace Kestry.Initialization;
 
 /// <summary>
-/// Starts one module of the framework, once those it depends on have reported success. A failure is logged and leaves the others alone.
+/// Initializes a module of the framework. Fails if one of its dependencies has not been initialized. A failure is logged and does not affect other modules.
 /// </summary>
 public abstract class ModuleInitializer : ScriptableInitializer
 {
     [Authored] protected List<ModuleInitializer?> Dependencies = [];
 
-    /// <summary>Also asks whether the module is still in place.</summary>
+    /// <summary>Also checks whether the module itself is still initialized.</summary>
     public override bool IsInitialized => base.IsInitialized && IsModuleInitialized;
 
     public virtual bool IsEnabled => true;
@@ -27,10 +27,12 @@ public abstract class ModuleInitializer : ScriptableInitializer
         }
     }
 
-    /// <summary>Calls <see cref="ScriptableInitializer.OnSuccess"/> when the module runs; a later failure goes to <see cref="ScriptableInitializer.OnFailure"/>.</summary>
+    /// <summary>
+    /// Has to call <see cref="ScriptableInitializer.OnSuccess"/> when the module is ready, or <see cref="ScriptableInitializer.OnFailure"/> if it fails later.
+    /// </summary>
     protected abstract void InitializeModule();
 
-    /// <summary>Ends the attempt.</summary>
+    /// <summary>Cancels the initialization by throwing an exception with the given reason.</summary>
     protected void Fail(string? reason) =>
         throw new ApplicationException(string.IsNullOrEmpty(reason) ? GetType().Name : $"{GetType().Name}: {reason}");
 
@@ -44,7 +46,7 @@ public abstract class ModuleInitializer : ScriptableInitializer
 
     private void AttemptInitialization()
     {
-        // First, so that an initialized module whose dependency is gone fails again.
+        // Checked first: an initialized module has to fail again if one of its dependencies is no longer initialized.
         if (GetUninitialized(Dependencies) is { Count: > 0 } missing) Fail($"Uninitialized dependencies ({string.Join(", ", GetTypeNames(missing))}).");
         if (IsInitialized)
         {
@@ -56,7 +58,7 @@ public abstract class ModuleInitializer : ScriptableInitializer
     }
 }
 
-/// <summary>One whose settings are listed in the framework settings; without an entry there they are the defaults.</summary>
+/// <summary>A module initializer whose settings are listed in <see cref="FrameworkSettings"/>. If they are not, default settings are used.</summary>
 public abstract class ModuleInitializer<T> : ModuleInitializer where T : ModuleSettings, new()
 {
     public T? Settings { get; private set; }
@@ -74,7 +76,7 @@ public abstract class ModuleInitializer<T> : ModuleInitializer where T : ModuleS
     protected override void OnEnabled()
     {
         base.OnEnabled();
-        if (FrameworkSettings.Instance is not { } all) throw new NullReferenceException("there are no framework settings");
-        Settings = all.Get<T>() ?? Resources.Create<T>();
+        if (FrameworkSettings.Instance is not { } framework) throw new NullReferenceException("FrameworkSettings not found (\"Resources/Initialization/FrameworkSettings\").");
+        Settings = framework.Get<T>() ?? Resources.Create<T>();
     }
 }

@@ -1,6 +1,6 @@
 namespace Kestry.Initialization;
 
-/// <summary>A value for each store that the program is built for. This one is built for Google Play, whose value counts.</summary>
+/// <summary>A value for each app store. This app is built for Google Play, so that value is used.</summary>
 public abstract class PlatformSpecific<T>
 {
     [Authored] private T? _amazon;

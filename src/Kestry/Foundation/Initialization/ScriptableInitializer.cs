@@ -1,6 +1,6 @@
 namespace Kestry.Initialization;
 
-/// <summary>Starts something and says, now or later, how it went. Each run of the program begins with all of them not initialized.</summary>
+/// <summary>Initializes something and reports success or failure, immediately or later. The result is reset at each launch.</summary>
 public abstract class ScriptableInitializer : SettingsAsset
 {
     [Authored] private bool _haltOnFailure = false;
@@ -12,11 +12,11 @@ public abstract class ScriptableInitializer : SettingsAsset
     public bool HaltOnFailure => _haltOnFailure;
     public virtual bool IsInitialized => _isInitialized;
 
-    protected override void OnWake() => Forget();
-    protected override void OnDisabled() => Forget();
-    protected override void OnEnabled() => Forget();
+    protected override void OnWake() => ResetState();
+    protected override void OnDisabled() => ResetState();
+    protected override void OnEnabled() => ResetState();
 
-    /// <summary>Ends in <see cref="OnSuccess"/> or <see cref="OnFailure"/>, at once or in a later frame.</summary>
+    /// <summary>Results in a call of <see cref="OnSuccess"/> or <see cref="OnFailure"/>, immediately or in a later frame.</summary>
     public abstract void Initialize();
 
     protected virtual void OnFailure()
@@ -31,7 +31,7 @@ public abstract class ScriptableInitializer : SettingsAsset
         Guard.Raise(Succeeded, this);
     }
 
-    private void Forget()
+    private void ResetState()
     {
         _isInitialized = false;
         Succeeded = Failed = null;

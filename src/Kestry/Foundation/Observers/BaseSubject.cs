@@ -1,9 +1,9 @@
 namespace Kestry.Patterns.Observer;
 
-/// <summary>The list of those who want to be told, for a subject that is no component, or behind one that is.</summary>
+/// <summary>The observers of a subject. Can be used on its own, or by a component such as <see cref="Patterns.Observer.Subject"/>.</summary>
 public class BaseSubject : ISubject
 {
-    private readonly List<int> _walks = [];                  // how far each notification under way has come: one may lead to another
+    private readonly List<int> _nextIndices = [];                  // next observer of each notification that is running: an observer may start another one
 
     public ISubject Subject { get; }
     public List<IObserver> ObserverList { get; } = [];
@@ -18,23 +18,23 @@ public class BaseSubject : ISubject
 
     public virtual void UnregisterObserver(IObserver observer)
     {
-        int place = ObserverList.IndexOf(observer);
-        if (place < 0) return;
-        ObserverList.RemoveAt(place);
-        for (int i = 0; i < _walks.Count; i++)
-            if (place < _walks[i]) _walks[i]--;             // or the one behind it would be passed over
+        int index = ObserverList.IndexOf(observer);
+        if (index < 0) return;
+        ObserverList.RemoveAt(index);
+        for (int i = 0; i < _nextIndices.Count; i++)
+            if (index < _nextIndices[i]) _nextIndices[i]--;             // otherwise the next observer would be skipped
     }
 
-    /// <summary>In the order of registration; who registers meanwhile is told, too.</summary>
+    /// <summary>Notifies the observers in the order of registration, including those that register during the notification.</summary>
     public virtual void NotifyObservers(object? args)
     {
-        int walk = _walks.Count;
-        _walks.Add(0);
-        while (_walks[walk] < ObserverList.Count)
+        int depth = _nextIndices.Count;
+        _nextIndices.Add(0);
+        while (_nextIndices[depth] < ObserverList.Count)
         {
-            var observer = ObserverList[_walks[walk]++];
-            if (!EngineObject.IsMissing(observer)) Guard.Run(static told => told.observer.OnNotify(told.Subject, told.args), (observer, Subject, args), observer);
+            var observer = ObserverList[_nextIndices[depth]++];
+            if (!EngineObject.IsMissing(observer)) Guard.Run(static call => call.observer.OnNotify(call.Subject, call.args), (observer, Subject, args), observer);
         }
-        _walks.RemoveAt(walk);
+        _nextIndices.RemoveAt(depth);
     }
 }

@@ -12,5 +12,5 @@ public interface IObserver
     void OnNotify(ISubject subject, object? args);
 }
 
-/// <summary>What an observer may be told: a key and what belongs to it.</summary>
+/// <summary>A possible argument of a notification: a key, and the values that belong to it.</summary>
 public readonly record struct Notification(string Key, object[] Args);

@@ -7,7 +7,7 @@ public class Subject : Component, ISubject
 
     private BaseSubject Base => _baseSubject ??= new BaseSubject(this);
 
-    /// <summary>Somebody has asked to be told: without them nothing needs to be put into words.</summary>
+    /// <summary>True once an observer has registered. Until then, notifications do not have to be created.</summary>
     protected bool HasBeenObserved => _baseSubject is not null;
 
     public void RegisterObserver(IObserver observer) => Base.RegisterObserver(observer);
@@ -35,7 +35,7 @@ public class Observer : Component, IObserver
     }
 }
 
-/// <summary>Both at once.</summary>
+/// <summary>A component that can be observed, and that also observes the subjects listed on it.</summary>
 public class SubjectObserver : Subject, IObserver
 {
     [Authored] protected List<Subject?>? SubjectsList = [];

@@ -2,7 +2,7 @@ using Kestry.Patterns.Observer;
 
 namespace Kestry.Patterns.States;
 
-/// <summary>Runs one of the state components listed on it at a time. A state that is done names the next one.</summary>
+/// <summary>A state machine whose states are components listed on it. When a state is done, it names the next one.</summary>
 public class Context : SubjectObserver
 {
     [Authored] public List<State?>? States = [];
@@ -11,13 +11,13 @@ public class Context : SubjectObserver
     public static int NextContextID;
     public int ContextID;
 
-    private readonly CoalescedChange<string?> _wish;
+    private readonly CoalescedChange<string?> _stateChange;
 
-    public Context() => _wish = new(Change);
+    public Context() => _stateChange = new(ChangeState);
 
     static Context() => Statics.Resetting += static () => NextContextID = 0;
 
-    /// <summary>One flag for all of them, set by the pause of the whole game.</summary>
+    /// <summary>Pauses all contexts. Set by <see cref="Pausing.PauseManager"/>.</summary>
     public static bool IsPaused { get; set; }
 
     public State? CurrentState { get; protected set; }
@@ -41,9 +41,9 @@ public class Context : SubjectObserver
         if (!IsPaused && CurrentState != null) CurrentState.LateUpdateState();
     }
 
-    public virtual void SetCurrentState(string? stateId) => _wish.Request(stateId);
+    public virtual void SetCurrentState(string? stateId) => _stateChange.Request(stateId);
 
-    private void Change(string? stateId)
+    private void ChangeState(string? stateId)
     {
         if (CurrentState != null)
         {

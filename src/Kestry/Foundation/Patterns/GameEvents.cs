@@ -12,8 +12,8 @@ public class GameEvent : TypeSafeEnum
     public static implicit operator GameEvent(string value) => CastedImplicitOperator<GameEvent>(value);
 }
 
-/// <summary>Events by name. A handler object answers each one with its method of the same name.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Events that are identified by name. A handler object handles each event in its method of the same name.</summary>
+/// <remarks>Not used by this app.</remarks>
 public static class GameEvents
 {
     private static readonly Dictionary<GameEvent, OnEvent?> s_delegates = [];
@@ -24,23 +24,23 @@ public static class GameEvents
     {
         if (handler is null) return;
         s_delegates.TryAdd(gameEvent, null);
-        if (Find(gameEvent, handler) is { } answer) s_delegates[gameEvent] += answer;
+        if (Find(gameEvent, handler) is { } method) s_delegates[gameEvent] += method;
     }
 
     public static void Unregister(GameEvent gameEvent, object? handler)
     {
-        if (handler is not null && s_delegates.ContainsKey(gameEvent) && Find(gameEvent, handler) is { } answer) s_delegates[gameEvent] -= answer;
+        if (handler is not null && s_delegates.ContainsKey(gameEvent) && Find(gameEvent, handler) is { } method) s_delegates[gameEvent] -= method;
     }
 
     public static void Fire(GameEvent gameEvent, object? sender, params object?[] args)
     {
-        if (s_delegates.TryGetValue(gameEvent, out var answers)) Guard.CallEach(answers, answer => answer(sender, args));
+        if (s_delegates.TryGetValue(gameEvent, out var handlers)) Guard.CallEach(handlers, handler => handler(sender, args));
     }
 
     private static OnEvent? Find(GameEvent gameEvent, object handler)
     {
-        var method = handler.GetType().GetMethod(gameEvent.Value, BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic);
-        if (method is not null) return method.CreateDelegate<OnEvent>(handler);
+        var methodInfo = handler.GetType().GetMethod(gameEvent.Value, BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic);
+        if (methodInfo is not null) return methodInfo.CreateDelegate<OnEvent>(handler);
         Log.Warning($"Object {handler} doesn't handle the game event {gameEvent.Value}");
         return null;
     }

@@ -1,13 +1,13 @@
 namespace Kestry.Pausing;
 
-/// <summary>While the game is paused, clips that play by themselves stand still.</summary>
+/// <summary>Stops all playing <see cref="ClipPlayer"/>s while the game is paused.</summary>
 public static class AnimationPauseHandler
 {
     private static readonly List<ClipPlayer> s_animations = [];
 
     static AnimationPauseHandler() => Statics.Resetting += s_animations.Clear;
 
-    /// <summary>Before the first scene loads.</summary>
+    /// <summary>Called before the first scene is loaded.</summary>
     public static void Initialize()
     {
         PauseManager.Paused += Pause;

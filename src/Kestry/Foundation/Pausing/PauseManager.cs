@@ -8,7 +8,7 @@ public interface IPausable
     void OnResume();
 }
 
-/// <summary>Drives something that can be paused.</summary>
+/// <summary>Pauses and resumes an <see cref="IPausable"/>, and remembers whether it is paused.</summary>
 public class PausableComponent
 {
     protected IPausable? PausableObj { get; set; }
@@ -29,13 +29,13 @@ public class PausableComponent
     }
 }
 
-/// <summary>The pause of the whole game. It is a word to those who listen, no stop of the clock.</summary>
+/// <summary>Pauses the whole game by notifying its subscribers. The game's clock keeps running.</summary>
 public sealed class PauseManager : Singleton<PauseManager>
 {
     private readonly List<PausableComponent?> _listeners = [];
-    private readonly CoalescedChange<bool> _wish;
+    private readonly CoalescedChange<bool> _pauseChange;
 
-    public PauseManager() => _wish = new(Change);
+    public PauseManager() => _pauseChange = new(Change);
 
     static PauseManager() => Statics.Resetting += static () =>
     {
@@ -49,8 +49,8 @@ public sealed class PauseManager : Singleton<PauseManager>
     /// <summary>Still false while <see cref="Paused"/> is raised.</summary>
     public bool IsPaused { get; private set; }
 
-    public void Pause() => _wish.Request(true);
-    public void Resume() => _wish.Request(false);
+    public void Pause() => _pauseChange.Request(true);
+    public void Resume() => _pauseChange.Request(false);
 
     private void Change(bool isPaused)
     {
@@ -84,7 +84,7 @@ public sealed class PauseManager : Singleton<PauseManager>
     }
 }
 
-/// <summary>A component that follows the pause while it is enabled.</summary>
+/// <summary>A component that pauses with the game while it is enabled.</summary>
 public abstract class PausableBehaviour : Component
 {
     private bool _isPaused;
@@ -93,7 +93,7 @@ public abstract class PausableBehaviour : Component
     {
         PauseManager.Paused += Pause;
         PauseManager.Resumed += Resume;
-        if (_isPaused && !PauseManager.Instance.IsPaused) Resume();            // the pause has ended while it was away
+        if (_isPaused && !PauseManager.Instance.IsPaused) Resume();            // the pause ended while the component was disabled
     }
 
     protected override void OnDisabled()

@@ -2,36 +2,38 @@ using Kestry.Pausing;
 
 namespace Kestry.Types.Coroutines;
 
-/// <summary>A task that stands still while the game is paused, if it is told to, and that can be stopped from outside. Another one may wait for it.</summary>
+/// <summary>
+/// A coroutine that can be stopped, and that can be set to wait while the game is paused. Another coroutine can yield this object to wait for its end.
+/// </summary>
 public sealed class StoppableCoroutine : IEnumerator
 {
     private readonly TaskHandle _task;
 
     public StoppableCoroutine(Component component, IEnumerator enumerator, bool isPausable) =>
-        _task = component.StartTask(isPausable ? HoldDuringPause(enumerator) : enumerator);
+        _task = component.StartTask(isPausable ? RunUnlessPaused(enumerator) : enumerator);
 
     public void Stop() => _task.Stop();
 
-    // It goes on by itself: these are for who waits for it.
+    // The coroutine runs without these members. They are for another coroutine that waits for it.
     public object Current => _task;
     public bool MoveNext() => !_task.IsDone;
     public void Reset() { }
 
-    private static IEnumerator HoldDuringPause(IEnumerator steps)
+    private static IEnumerator RunUnlessPaused(IEnumerator coroutine)
     {
-        using var left = steps as IDisposable;
-        object? wait = null;
+        using var disposable = coroutine as IDisposable;
+        object? current = null;
         while (true)
         {
-            if (PauseManager.Instance.IsPaused) yield return new WaitIfPaused(wait == Wait.EndOfFrame);
-            if (!steps.MoveNext()) yield break;
-            wait = steps.Current;
-            yield return wait is IEnumerator inner ? HoldDuringPause(inner) : wait;
+            if (PauseManager.Instance.IsPaused) yield return new WaitIfPaused(current == Wait.EndOfFrame);
+            if (!coroutine.MoveNext()) yield break;
+            current = coroutine.Current;
+            yield return current is IEnumerator inner ? RunUnlessPaused(inner) : current;
         }
     }
 }
 
-/// <summary>Holds a task up while the game is paused.</summary>
+/// <summary>Waits until the game is no longer paused.</summary>
 public sealed class WaitIfPaused(bool waitForEndOfFrame) : IEnumerator
 {
     public object? Current => waitForEndOfFrame ? Wait.EndOfFrame : null;

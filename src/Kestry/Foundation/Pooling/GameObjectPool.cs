@@ -3,7 +3,10 @@ using Kestry.Patterns.Pooling.Generic;
 
 namespace Kestry.Patterns.Pooling;
 
-/// <summary>A pool of copies of a template. The idle ones lie deactivated in a container below it. It can also grow over time, one by one.</summary>
+/// <summary>
+/// A pool of copies of a template. Unused copies are inactive and stored in a container object below the pool. The pool can also be filled over time, one
+/// copy after the other.
+/// </summary>
 public class GameObjectPool : Component
 {
     [Authored] private SceneObject? _prefab;
@@ -32,8 +35,8 @@ public class GameObjectPool : Component
     public event Action<SceneObject?> ActionOnGet { add => _pool.ActionOnGet += value; remove => _pool.ActionOnGet -= value; }
     public event Action<SceneObject?> ActionOnRelease { add => _pool.ActionOnRelease += value; remove => _pool.ActionOnRelease -= value; }
 
-    /// <summary>It may be named and filled before its screen is seen.</summary>
-    public GameObjectPool() => _pool = new(Make, OnCreated, OnGot, OnReleased);
+    /// <summary>Creates the pool here and not in <see cref="OnWake"/>, because it may be named and filled before its object is active.</summary>
+    public GameObjectPool() => _pool = new(CreateInstance, OnCreated, OnGet, OnReleased);
 
     protected override void OnWake() => _container = Objects.New(_containerName, Transform, Transform is LayoutRect).KeepOutOfCopies();
 
@@ -44,7 +47,7 @@ public class GameObjectPool : Component
     public void Release(SceneObject? obj) => _pool.Release(obj);
     public void Release(IEnumerable<SceneObject?> collection) => _pool.Release(collection);
 
-    /// <summary>One more each interval until that many were made.</summary>
+    /// <summary>Creates one instance per interval until the pool has created <paramref name="count"/> in total. The interval is in unscaled seconds.</summary>
     public void TemporalFill(int count, float interval)
     {
         _temporalFillInterval = interval;
@@ -67,7 +70,7 @@ public class GameObjectPool : Component
         if (CountAll >= _temporalFillTargetCount) _temporalFillInterval = 0;
     }
 
-    private SceneObject Make()
+    private SceneObject CreateInstance()
     {
         if (_prefab == null) return Objects.New(nameof(SceneObject), layoutRectangle: Transform is LayoutRect);
         var copy = Objects.Copy(_prefab, Vector3.Zero, Quaternion.Identity);
@@ -75,32 +78,32 @@ public class GameObjectPool : Component
         return copy;
     }
 
-    private void OnCreated(SceneObject? made)
+    private void OnCreated(SceneObject? instance)
     {
-        if (made == null) return;
-        made.GetOrAddComponent<GameObjectPoolTag>().Pool = this;
-        OnReleased(made);
+        if (instance == null) return;
+        instance.GetOrAddComponent<GameObjectPoolTag>().Pool = this;
+        OnReleased(instance);
     }
 
-    private void OnGot(SceneObject? got)
+    private void OnGet(SceneObject? instance)
     {
-        if (got == null) return;
-        got.SetActive(true);
-        if (_container != null) got.Transform.SetParent(null, keepWorld: false);
+        if (instance == null) return;
+        instance.SetActive(true);
+        if (_container != null) instance.Transform.SetParent(null, keepWorld: false);
     }
 
-    private void OnReleased(SceneObject? released)
+    private void OnReleased(SceneObject? instance)
     {
-        if (released == null) return;
-        released.SetActive(false);
-        if (_container != null) released.Transform.SetParent(_container.Transform, keepWorld: false);
+        if (instance == null) return;
+        instance.SetActive(false);
+        if (_container != null) instance.Transform.SetParent(_container.Transform, keepWorld: false);
     }
 }
 
-/// <summary>Tells a pooled object where it belongs.</summary>
+/// <summary>Stores which pool an object belongs to, so that the object can be returned to it.</summary>
 public sealed class GameObjectPoolTag : Component
 {
-    [Authored] public GameObjectPool? Pool { get; set; }     // a copy of what is out belongs there, too
+    [Authored] public GameObjectPool? Pool { get; set; }     // authored, so that a copy of a rented object belongs to the same pool
 
     public void Release()
     {

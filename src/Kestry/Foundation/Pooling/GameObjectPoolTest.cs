@@ -2,8 +2,8 @@ using Kestry.Extensions;
 
 namespace Kestry.Patterns.Pooling.Tests;
 
-/// <summary>For authors: shows a pool at work. Buttons call its methods.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Demonstrates a pool to authors. Its methods are called by buttons.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class GameObjectPoolTest : Component
 {
     [Authored] private SceneObject? _prefab = null;
@@ -16,16 +16,16 @@ public sealed class GameObjectPoolTest : Component
     protected override void OnWake()
     {
         _gameObjectPool = Object.GetOrAddComponent<GameObjectPool>();
-        _gameObjectPool.ActionOnGet += static got =>
+        _gameObjectPool.ActionOnGet += static instance =>
         {
-            got!.Transform.LocalPosition = new(Dice.Range(0f, 1000f), Dice.Range(0f, 1000f), Dice.Range(0f, 1000f));
-            got.Transform.LocalScale = new(Dice.Range(0.5f, 2f));
+            instance!.Transform.LocalPosition = new(Dice.Range(0f, 1000f), Dice.Range(0f, 1000f), Dice.Range(0f, 1000f));
+            instance.Transform.LocalScale = new(Dice.Range(0.5f, 2f));
         };
-        _gameObjectPool.ActionOnRelease += static released =>
+        _gameObjectPool.ActionOnRelease += static instance =>
         {
-            released!.Transform.LocalPosition = Vector3.Zero;
-            released.Transform.LocalRotation = Quaternion.Identity;
-            released.Transform.LocalScale = Vector3.One;
+            instance!.Transform.LocalPosition = Vector3.Zero;
+            instance.Transform.LocalRotation = Quaternion.Identity;
+            instance.Transform.LocalScale = Vector3.One;
         };
         _gameObjectPool.ContainerName = _poolName;
         _gameObjectPool.Prefab = _prefab;

@@ -1,6 +1,6 @@
 namespace Kestry.Patterns.Pooling.Generic;
 
-/// <summary>Keeps what is not needed now, to be handed out again.</summary>
+/// <summary>Stores unused instances for reuse.</summary>
 public class Pool<T> where T : class
 {
     private readonly Stack<T?> _instances = new();
@@ -18,17 +18,17 @@ public class Pool<T> where T : class
         ActionOnRelease = actionOnRelease;
     }
 
-    /// <summary>As many as it ever made.</summary>
+    /// <summary>Number of instances that were ever created, including destroyed ones.</summary>
     public int CountAll { get; private set; }
     public int CountActive => CountAll - CountInactive;
     public int CountInactive => _instances.Count;
 
     public void Create()
     {
-        var made = _factoryFunction();
-        _instances.Push(made);
+        var instance = _factoryFunction();
+        _instances.Push(instance);
         CountAll++;
-        Guard.Raise(ActionOnCreate, made);
+        Guard.Raise(ActionOnCreate, instance);
     }
 
     public T? Get()
@@ -42,10 +42,10 @@ public class Pool<T> where T : class
 
     public T[] Get(int count)
     {
-        var got = new List<T>();
+        var instances = new List<T>();
         for (int i = 0; i < count; i++)
-            if (Get() is { } instance) got.Add(instance);
-        return [.. got];
+            if (Get() is { } instance) instances.Add(instance);
+        return [.. instances];
     }
 
     public void Release(T? instance)
@@ -63,14 +63,14 @@ public class Pool<T> where T : class
 
     public void Fill(int count)
     {
-        var got = new List<T?>();
-        for (int i = 0; i < count; i++) got.Add(Get());
-        Release(got);
+        var instances = new List<T?>();
+        for (int i = 0; i < count; i++) instances.Add(Get());
+        Release(instances);
     }
 
     public void Clear() => _instances.Clear();
 
-    // Somebody may have destroyed what lay here, with the object that it was parked under.
+    // Unused instances may have been destroyed together with their parent object.
     private void DropDestroyed()
     {
         while (_instances.TryPeek(out var top) && top is EngineObject && EngineObject.IsMissing(top)) _instances.Pop();

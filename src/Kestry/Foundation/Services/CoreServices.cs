@@ -2,7 +2,7 @@ using Kestry.Patterns.Services;
 
 namespace Kestry.Core;
 
-/// <summary>Where modules put their services and find those of others, each under its interface.</summary>
+/// <summary>The services of all modules, each registered under its interface.</summary>
 public static class CoreServices
 {
     private static readonly ServiceLocator s_services = new();

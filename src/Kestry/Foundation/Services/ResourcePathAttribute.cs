@@ -1,6 +1,6 @@
 namespace Kestry.Attributes;
 
-/// <summary>Where the one file of a settings type lies.</summary>
+/// <summary>The resource path of the only file of a settings type.</summary>
 [AttributeUsage(AttributeTargets.Class)]
 public sealed class ResourcePathAttribute : Attribute
 {

@@ -5,14 +5,14 @@ namespace Kestry.Patterns.Singleton;
 
 public abstract class ScriptableSingleton : SettingsAsset;
 
-/// <summary>Settings of which there is one file, loaded on first use from the path that the type names with <see cref="ResourcePathAttribute"/>.</summary>
+/// <summary>Settings with a single file. It is loaded on first access from the path in the type's <see cref="ResourcePathAttribute"/>.</summary>
 public abstract class ScriptableSingleton<T> : ScriptableSingleton where T : ScriptableSingleton<T>
 {
     private static T? s_instance;
 
     static ScriptableSingleton() => Statics.Resetting += static () => s_instance = null;
 
-    /// <summary>Null when there is no such file; the next access looks again.</summary>
+    /// <summary>Null if the file does not exist. The next access tries to load it again.</summary>
     public static T? Instance => IsInstanceNull ? s_instance = GetInstance() : s_instance;
 
     public static bool IsInstanceNull => s_instance == null;

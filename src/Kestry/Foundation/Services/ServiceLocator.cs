@@ -1,6 +1,6 @@
 namespace Kestry.Patterns.Services;
 
-/// <summary>One service object for each type under which it was registered. Keys are matched exactly.</summary>
+/// <summary>Stores one service for each type. A service is only found under the exact type with which it was registered.</summary>
 public sealed class ServiceLocator
 {
     private readonly Dictionary<Type, object> _services = [];
@@ -8,7 +8,7 @@ public sealed class ServiceLocator
     public object? Get(Type type) => _services.GetValueOrDefault(type);
     public T? Get<T>() where T : class => (T?)Get(typeof(T));
 
-    /// <summary>Null removes the entry. A service that is no such type is passed over, and an earlier one stays.</summary>
+    /// <summary>Null removes the service. A service that is not of the given type is ignored, and the previous one stays registered.</summary>
     public void Set(Type type, object? service)
     {
         if (service is null) _services.Remove(type);

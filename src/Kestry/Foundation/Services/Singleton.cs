@@ -1,6 +1,6 @@
 namespace Kestry.Patterns.Singleton;
 
-/// <summary>A plain object, made on first use.</summary>
+/// <summary>A singleton that is not a component. It is created on first access.</summary>
 public abstract class Singleton<T> where T : Singleton<T>, new()
 {
     private static T? s_instance;
@@ -25,9 +25,9 @@ public abstract class Singleton<T> where T : Singleton<T>, new()
         s_instance.Initialize();
     }
 
-    /// <summary>The next access makes a new one.</summary>
+    /// <summary>Releases the instance. The next access creates a new one.</summary>
     public virtual void Clear() => s_instance = null;
 
-    /// <summary>Once, right after it was made; <see cref="Instance"/> gives it already.</summary>
+    /// <summary>Called once, right after the instance was created. <see cref="Instance"/> already returns it.</summary>
     public virtual void Initialize() { }
 }

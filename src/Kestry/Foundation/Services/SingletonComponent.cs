@@ -17,14 +17,14 @@ public abstract class SingletonComponent : SubjectObserver
 }
 
 /// <summary>
-/// A component that everybody reaches through <see cref="Instance"/>: made on first use and kept across scenes. One that wakes later takes the
-/// place of an earlier one.
+/// A component that is accessible through <see cref="Instance"/>. It is created on first access and kept when scenes change. If another instance is loaded
+/// later, that one replaces it.
 /// </summary>
 public abstract class SingletonComponent<T> : SingletonComponent where T : SingletonComponent<T>, new()
 {
     private static T? s_instance;
 
-    // Last steps of other objects must not bring it back to life while the program closes.
+    // True while the app quits: the lifecycle callbacks of other objects must not create the instance again.
     private static bool s_isClosing;
 
     static SingletonComponent()
@@ -40,7 +40,7 @@ public abstract class SingletonComponent<T> : SingletonComponent where T : Singl
 
     private static void OnQuitting() => s_isClosing = true;
 
-    /// <summary>Null only while the program closes and it is gone already.</summary>
+    /// <summary>Null only while the app quits, if there is no instance or it was already destroyed.</summary>
     public static T Instance
     {
         get
@@ -66,7 +66,7 @@ public abstract class SingletonComponent<T> : SingletonComponent where T : Singl
         if (!IsInstanceNull || s_isClosing) return;
         var found = Objects.FindFirst<T>();
         s_instance = found ?? (Objects.Find(typeof(T).Name) ?? Objects.New(typeof(T).Name)).Add<T>();
-        // A page, which is called like its scene, goes with all that is a part of it.
+        // The root object of a view is named like its scene. It must be unloaded with that scene, because other objects there belong to it.
         if (found is null || found.Transform.Parent is null && found.Name != found.Object.Scene?.Name) s_instance.Object.KeepAcrossScenes();
     }
 }

@@ -2,7 +2,7 @@ namespace Kestry.Splines;
 
 public enum PolynomialDegree { Zero = -1, Constant, Linear, Quadratic, Cubic, Quartic, Quintic, Sextic, Septic, Octic, Nonic, Decic }
 
-/// <summary>Curves of one degree in a row, each beginning at the last control point of the one before.</summary>
+/// <summary>A chain of Bézier curves of the same degree. Each curve begins at the last control point of the previous one.</summary>
 [Known, Serializable]
 public sealed class BezierSpline : Spline
 {

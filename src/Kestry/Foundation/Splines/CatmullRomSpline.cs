@@ -13,7 +13,7 @@ public sealed class CatmullRomSpline : Spline
     public bool UseControlPointNormal { get => _useControlPointNormal; set => _useControlPointNormal = value; }
 
     /// <summary>
-    /// An open curve reaches its last point early and rests there: authored paths and speeds are laid out for that.
+    /// An open curve reaches its last point before <paramref name="t"/> is 1, and stays there. Authored paths and speeds depend on that.
     /// </summary>
     public override SplinePoint GetPoint(float t)
     {

@@ -2,7 +2,9 @@ namespace Kestry.Splines.Extensions;
 
 public static class ISplineExtensions
 {
-    /// <summary>Points at even steps; the very end is not among them. Null for a curve without control points.</summary>
+    /// <summary>
+    /// Returns points at evenly spaced values of t, without the end of the curve. Null if the curve has no control points.
+    /// </summary>
     public static T[]? Rasterize<T>(this ISpline<T> self, int steps)
     {
         ArgumentNullException.ThrowIfNull(self);
@@ -13,7 +15,7 @@ public static class ISplineExtensions
     }
 
     /// <summary>
-    /// Measured over the first 98 of a hundred steps. Speeds along curves are divided by this number, so it stays as it is.
+    /// Returns the length of the first 98 of 100 segments. Don't correct this: speeds along curves are divided by this length, so they would change.
     /// </summary>
     public static float CalculateArcLength<T>(this ISpline<T> self)
     {
@@ -24,7 +26,7 @@ public static class ISplineExtensions
         return length;
     }
 
-    /// <summary>The length up to each of so many even steps, beginning with 0.</summary>
+    /// <summary>Returns the lengths from the start of the curve to evenly spaced values of t. The first length is 0, the last one that of the curve.</summary>
     public static float[] CalculateArcLengths<T>(this ISpline<T> self, int count)
     {
         ArgumentNullException.ThrowIfNull(self);
@@ -37,7 +39,7 @@ public static class ISplineExtensions
 
     public static T GetMappedPoint<T>(this ISpline<T> self, float[] arcLengths, float t) => self.GetPoint(Map(arcLengths, t));
 
-    /// <summary>Where on the curve a share of its whole length is reached.</summary>
+    /// <summary>Converts a fraction of the curve's length to the parameter that <see cref="ISpline{TPoint}.GetPoint"/> expects.</summary>
     public static float Map(float[] arcLengths, float t)
     {
         if (arcLengths is null) throw new ArgumentOutOfRangeException(nameof(arcLengths));

@@ -19,13 +19,13 @@ public interface ISpline<TPoint>
     IReadOnlyList<TPoint>? ControlPoints { get; }
     SplinePointDistanceFunction<TPoint>? DistanceFunction { get; }
     TPoint GetControlPoint(int index);
-    /// <summary>From the start at 0 to the end at 1; not by length.</summary>
+    /// <summary>Returns the point at <paramref name="t"/>, from 0 (start) to 1 (end). Equal steps of t are not equally long.</summary>
     TPoint GetPoint(float t);
     void SetControlPoint(int index, TPoint point);
     void SetControlPoints(IEnumerable<TPoint> points);
 }
 
-/// <summary>A smooth line through or along control points.</summary>
+/// <summary>A smooth curve that is defined by control points. It does not have to pass through them.</summary>
 public abstract class Spline : ISpline<SplinePoint>
 {
     private static readonly SplinePointDistanceFunction<SplinePoint> s_distanceFunction = GetDistance;
@@ -65,7 +65,7 @@ public abstract class Spline : ISpline<SplinePoint>
     private void Fill(IEnumerable<SplinePoint> points, string name)
     {
         ArgumentNullException.ThrowIfNull(points, name);
-        SplinePoint[] all = [.. points];                     // they may come from this very list
+        SplinePoint[] all = [.. points];                     // copied first, because they may come from this list
         _controlPoints.Clear();
         _controlPoints.AddRange(all);
     }

@@ -1,6 +1,6 @@
 namespace Kestry.Splines;
 
-/// <summary>A curve kept in a settings file.</summary>
+/// <summary>A curve that is stored in a settings file.</summary>
 public abstract class SplineAsset : SettingsAsset, ISpline<SplinePoint>
 {
     public abstract int ControlPointCount { get; }
@@ -12,7 +12,7 @@ public abstract class SplineAsset : SettingsAsset, ISpline<SplinePoint>
     public abstract void SetControlPoints(IEnumerable<SplinePoint> points);
 }
 
-/// <summary>Without a curve it has no points and does nothing.</summary>
+/// <summary>If <see cref="Spline"/> is null, the asset has no points and ignores new ones.</summary>
 public abstract class SplineAsset<TSpline> : SplineAsset where TSpline : Spline, new()
 {
     [Authored] private TSpline? _spline = new();

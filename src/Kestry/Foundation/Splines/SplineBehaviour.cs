@@ -1,6 +1,6 @@
 namespace Kestry.Splines;
 
-/// <summary>A curve in a scene. A relative one keeps its points in its own space and answers in the world's.</summary>
+/// <summary>A curve in a scene. If it is relative, its points are stored in local space, but returned in world space.</summary>
 public sealed class SplineBehaviour : Component, ISpline<SplinePoint>
 {
     [Authored] private bool _isRelative = false;
@@ -27,7 +27,7 @@ public sealed class SplineBehaviour : Component, ISpline<SplinePoint>
         _spline!.SetControlPoint(index, point);
     }
 
-    /// <summary>Taken as they are, also by a relative curve.</summary>
+    /// <summary>Stores the points without converting them, even if the curve is relative.</summary>
     public void SetControlPoints(IEnumerable<SplinePoint> points)
     {
         ArgumentNullException.ThrowIfNull(points);

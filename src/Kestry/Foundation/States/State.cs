@@ -7,11 +7,11 @@ public interface IState
     string Name { get; }
     void Enter();
     void Exit();
-    /// <summary>The name of the state to be in after it; the own one to stay.</summary>
+    /// <summary>Returns the name of the next state, or this state's own name to stay in it.</summary>
     string? Update();
 }
 
-/// <summary>A state by its name. One whose exit takes time raises <see cref="Exited"/> when it is over.</summary>
+/// <summary>A state with a name. A subclass whose exit takes time has to raise <see cref="Exited"/> at its end.</summary>
 public class State : IState
 {
     public event Action<IState>? Entered;

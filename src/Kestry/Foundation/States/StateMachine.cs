@@ -1,8 +1,8 @@
 namespace Kestry.States;
 
 /// <summary>
-/// Is in one state at a time and changes by name. The next state is entered when the current one reports that it has exited, at once or
-/// later. Names are looked up in any case, but compared as they are written.
+/// Has one current state, which is changed by name. The next state is entered when the current one raises <see cref="IState.Exited"/>, which may be
+/// immediately or later. Looking up a state ignores the case of its name, but names are compared case-sensitively everywhere else.
 /// </summary>
 public sealed class StateMachine
 {
@@ -28,7 +28,7 @@ public sealed class StateMachine
     public IState? State => _state;
     public IEnumerable<IState> States => _statesByName.Values;
 
-    /// <summary>The phase of the frame in which it updates itself. A change counts from the next time that is switched on.</summary>
+    /// <summary>The frame phase of automatic updates. A change takes effect when automatic updates are enabled the next time.</summary>
     public Type UpdateType { get; set; } = typeof(Phase.Update);
 
     public void Add(IState state)
@@ -48,14 +48,14 @@ public sealed class StateMachine
     }
 
     /// <summary>
-    /// Who asks again for the state that is already on its way gets it at once, however long the present one would take to go. What is asked for
-    /// while a state is being entered comes when that is over and all have heard of it.
+    /// Exits the current state, then enters the given one. Calling this again for the pending state enters it immediately, even if the current state has not
+    /// finished its exit. If called while a state is being entered, the change is delayed until that is complete and all handlers have been called.
     /// </summary>
     public void SetState(string name)
     {
         if (name is null)
         {
-            _state?.Exit();                                 // it is over, and nothing follows
+            _state?.Exit();                                 // without a next state, the machine has no state after this
             throw new ArgumentNullException(nameof(name));
         }
         if (_state is null || _nextState == name && !_isEntering)
@@ -75,7 +75,7 @@ public sealed class StateMachine
         {
             var next = current.Update();
             if (_state is null) throw new NullReferenceException("State is null returning from Update().");
-            // What a state answers that is no longer the current one, or is on its way out, has been overtaken.
+            // Ignore the result if the state has been changed in the meantime, or is already exiting.
             if (ReferenceEquals(_state, current) && next != current.Name && _nextState is null) SetState(next!);
         }
         catch (Exception e)
@@ -116,7 +116,7 @@ public sealed class StateMachine
         }
         catch
         {
-            if (_nextState is not null) OnStateExited(state);           // who fails on the way out has gone all the same
+            if (_nextState is not null) OnStateExited(state);           // a state that fails while exiting counts as exited
             throw;
         }
     }
@@ -133,9 +133,9 @@ public sealed class StateMachine
         if (!ReferenceEquals(state, _state)) return;
         _state = null;
         Guard.Raise(StateExited, state);
-        // Who has heard of it may have chosen another one, which has a wish of its own.
+        // A handler may already have set another state. A pending change then belongs to that state.
         if (_state is not null || _nextState is not { } next) return;
-        _nextState = null;                                  // a state may ask for the next one from within
+        _nextState = null;                                  // cleared first, because the next state may request a change while it is being entered
         ChangeState(next);
     }
 }

@@ -1,6 +1,6 @@
 namespace Kestry.States;
 
-/// <summary>Updates the machines that do not want to be called, at the very start of their phase of the frame.</summary>
+/// <summary>Runs the automatic updates of state machines, at the start of their frame phase.</summary>
 internal static class StatePlayerLoop
 {
     private static readonly List<StateUpdateLoop> s_stateUpdateLoops = [];
@@ -35,20 +35,20 @@ internal static class StatePlayerLoop
 
     private static StateUpdateLoop? Find(Type updateType)
     {
-        if (s_stateUpdateLoops.Find(loop => loop.UpdateType == updateType) is { } known) return known;
+        if (s_stateUpdateLoops.Find(loop => loop.UpdateType == updateType) is { } existing) return existing;
         if (!FrameLoop.GetCurrent().Phases.Any(phase => phase.Key == updateType)) return null;
-        var made = new StateUpdateLoop(updateType);
-        s_stateUpdateLoops.Add(made);
-        return made;
+        var created = new StateUpdateLoop(updateType);
+        s_stateUpdateLoops.Add(created);
+        return created;
     }
 }
 
-/// <summary>The machines of one phase, in the order in which they joined.</summary>
+/// <summary>Updates the state machines of one frame phase, in the order in which they were added.</summary>
 internal sealed class StateUpdateLoop
 {
     private readonly List<StateMachine> _stateMachines = [];
-    private readonly Action _pass;
-    private int _current = -1;                               // whose turn it is
+    private readonly Action _updateAll;
+    private int _current = -1;                               // index of the machine that is being updated
 
     public Type UpdateType { get; }
     public bool HasStateMachines => _stateMachines.Count > 0;
@@ -56,9 +56,9 @@ internal sealed class StateUpdateLoop
     public StateUpdateLoop(Type updateType)
     {
         UpdateType = updateType;
-        _pass = Pass;
+        _updateAll = UpdateAll;
         var loop = FrameLoop.GetCurrent();
-        FrameLoop.Set(loop.With(loop[updateType].With([new LoopEntry(typeof(StateUpdateLoop), _pass), .. loop[updateType].Entries])));
+        FrameLoop.Set(loop.With(loop[updateType].With([new LoopEntry(typeof(StateUpdateLoop), _updateAll), .. loop[updateType].Entries])));
     }
 
     public bool Has(StateMachine machine) => _stateMachines.Contains(machine);
@@ -68,22 +68,22 @@ internal sealed class StateUpdateLoop
         if (!Has(machine)) _stateMachines.Add(machine);
     }
 
-    /// <summary>Nobody behind it misses his turn.</summary>
+    /// <summary>Can be called during an update without skipping the next machine.</summary>
     public void Remove(StateMachine machine)
     {
-        int place = _stateMachines.IndexOf(machine);
-        if (place < 0) return;
-        _stateMachines.RemoveAt(place);
-        if (place <= _current) _current--;
+        int index = _stateMachines.IndexOf(machine);
+        if (index < 0) return;
+        _stateMachines.RemoveAt(index);
+        if (index <= _current) _current--;
     }
 
     public void RemoveSubsystem()
     {
         var loop = FrameLoop.GetCurrent();
-        FrameLoop.Set(loop.With(loop[UpdateType].With([.. loop[UpdateType].Entries.Where(entry => entry.Call != _pass)])));
+        FrameLoop.Set(loop.With(loop[UpdateType].With([.. loop[UpdateType].Entries.Where(entry => entry.Call != _updateAll)])));
     }
 
-    private void Pass()
+    private void UpdateAll()
     {
         for (_current = 0; _current < _stateMachines.Count; _current++)
             if (_stateMachines[_current].UpdateType == UpdateType) _stateMachines[_current].Update();

@@ -1,6 +1,6 @@
 namespace Kestry.Timing;
 
-/// <summary>Counts down by itself, each frame before everything else is updated, and ends when its owner is gone.</summary>
+/// <summary>Counts down automatically, before all other updates of a frame. Disposes itself when its owner has been destroyed.</summary>
 public class AutoTimer : BaseTimer
 {
     private readonly object? _owner;
@@ -11,7 +11,7 @@ public class AutoTimer : BaseTimer
         TimingPlayerLoop.Updated += UpdateTime;
     }
 
-    /// <summary>Something else than its owner or the pause of the game has it stand still.</summary>
+    /// <summary>True while the countdown has to stop for another reason than <see cref="BaseTimer.IsPaused"/>.</summary>
     protected virtual bool IsHeld => false;
 
     public override void UpdateTime()
@@ -21,7 +21,7 @@ public class AutoTimer : BaseTimer
             Dispose(true);
             return;
         }
-        using var turn = new Clock.Scope(_owner);
+        using var scope = new Clock.Scope(_owner);
         if (!IsHeld) base.UpdateTime();
     }
 

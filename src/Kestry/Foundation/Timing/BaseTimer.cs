@@ -13,21 +13,21 @@ public interface ITimer
     void Stop();
 }
 
-/// <summary>Counts seconds down. It may follow the pause of the whole game.</summary>
+/// <summary>A countdown in seconds. It can be set to pause with the whole game.</summary>
 public abstract class BaseTimer(float startTime) : ITimer, IDisposable
 {
     public event Action<ITimer>? Completed;
-    /// <summary>On each step but the one that completes it.</summary>
+    /// <summary>Raised on each update, except on the one that completes the timer.</summary>
     public event Action<ITimer>? Updated;
 
     protected bool Disposed { get; private set; }
     public bool IsCompleted { get; protected set; }
-    /// <summary>By its owner, or with the whole game when it follows that.</summary>
+    /// <summary>True after <see cref="Pause"/>, and while the whole game is paused if <see cref="IsHandlingPauseManager"/> is set.</summary>
     public bool IsPaused { get => field || IsHandlingPauseManager && PauseManager.Instance.IsPaused; protected set; }
     public bool IsStarted { get; protected set; }
-    /// <summary>A running timer takes a new one up at its next start.</summary>
+    /// <summary>In seconds. If changed while the timer is running, the new value is used from the next start.</summary>
     public float Duration { get; set; } = startTime;
-    /// <summary>Below zero by as much as the last step went too far.</summary>
+    /// <summary>In seconds. Negative after completion if the last update was longer than the remaining time.</summary>
     public float TimeRemaining { get; protected set; } = startTime;
 
     public float CompletionRatio => Duration == 0 || IsCompleted ? 1 : Math.Clamp(1 - TimeRemaining / Duration, 0, 1);
@@ -51,7 +51,7 @@ public abstract class BaseTimer(float startTime) : ITimer, IDisposable
 
     public void Pause() => IsPaused = true;
 
-    /// <summary>An idle timer starts.</summary>
+    /// <summary>Also starts the timer if it is not running.</summary>
     public void Resume()
     {
         IsPaused = false;

@@ -2,7 +2,7 @@ using Kestry.Extensions;
 
 namespace Kestry.Timing;
 
-/// <summary>How long something takes on the calendar's clock, in whole seconds or in whole milliseconds.</summary>
+/// <summary>Measures a duration with the system clock, in whole seconds or whole milliseconds.</summary>
 public sealed class DurationTracker
 {
     private double _startTime, _endTime;
@@ -10,7 +10,7 @@ public sealed class DurationTracker
     public void Begin() => _startTime = Clock.UtcNow.ToUnixTime();
     public void BeginInMilliseconds() => _startTime = Clock.UtcNow.ToUnixTimeMilliseconds();
 
-    /// <summary>It goes on.</summary>
+    /// <summary>Returns the seconds since <see cref="Begin"/>, and continues to measure.</summary>
     public double CurrentTimeElapsed()
     {
         _endTime = Clock.UtcNow.ToUnixTime();

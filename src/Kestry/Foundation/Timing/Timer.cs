@@ -1,7 +1,7 @@
 namespace Kestry.Timing;
 
-/// <summary>Counts down while its owner calls <see cref="ManagedUpdate()"/> once a frame.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>A countdown whose owner has to call <see cref="ManagedUpdate()"/> once per frame.</summary>
+/// <remarks>Not used by this app.</remarks>
 public class Timer(float startTime, bool useUnscaledTime = false) : BaseTimer(startTime)
 {
     public virtual float DeltaTime => useUnscaledTime ? Clock.UnscaledDelta : Clock.Delta;

@@ -1,18 +1,18 @@
 namespace Kestry.Timing;
 
-/// <summary>Moves the timers that nobody calls.</summary>
+/// <summary>Updates all timers of type <see cref="AutoTimer"/>.</summary>
 public static class TimingPlayerLoop
 {
     private static Action? s_updated;
-    private static bool isInstalled;
+    private static bool s_isInstalled;
 
     static TimingPlayerLoop() => Statics.Resetting += static () =>
     {
         s_updated = null;
-        isInstalled = false;
+        s_isInstalled = false;
     };
 
-    /// <summary>A handler is held once; subscribing it again moves it to the end.</summary>
+    /// <summary>Subscribing a handler again does not add it twice, but moves it to the end.</summary>
     public static event Action Updated
     {
         add
@@ -25,8 +25,8 @@ public static class TimingPlayerLoop
 
     private static void Install()
     {
-        if (isInstalled) return;
-        isInstalled = true;
+        if (s_isInstalled) return;
+        s_isInstalled = true;
         var loop = FrameLoop.GetCurrent();
         var update = loop[typeof(Phase.Update)];
         FrameLoop.Set(loop.With(update.With([new LoopEntry(typeof(TimingPlayerLoop), Run), .. update.Entries])));

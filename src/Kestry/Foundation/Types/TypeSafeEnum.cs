@@ -4,14 +4,14 @@ using System.Runtime.CompilerServices;
 namespace Kestry.Types;
 
 /// <summary>
-/// The base of enumerations with texts for values: a member is a public static field that holds an instance, and its value is the field's name.
+/// Base class for enumerations with string values. A member is a public static field with an instance of the class, and its value is the field's name.
 /// </summary>
 public class TypeSafeEnum
 {
     private static readonly Dictionary<Type, List<TypeSafeEnum>> s_typeDictionary = [];
     private string _value = "";
 
-    /// <param name="value">Of a member that no field holds.</param>
+    /// <param name="value">Only needed for an instance that is not stored in a field.</param>
     protected TypeSafeEnum(string value = "")
     {
         _value = value;
@@ -33,21 +33,21 @@ public class TypeSafeEnum
 
     public static bool TryGetCastedValue<T>(string value, out T? typeSafeEnum) where T : TypeSafeEnum
     {
-        // The members exist only once the class was used.
+        // The members do not exist before the static constructor has run.
         RuntimeHelpers.RunClassConstructor(typeof(T).TypeHandle);
         typeSafeEnum = s_typeDictionary.GetValueOrDefault(typeof(T))?.Find(member => member.Value == value) as T;
         return typeSafeEnum is not null;
     }
 }
 
-/// <summary>Tells an authoring tool which members to offer for a stored field.</summary>
+/// <summary>Names the class whose members an authoring tool offers as values of the field.</summary>
 [AttributeUsage(AttributeTargets.Field)]
 public sealed class TypeSafeEnumAttribute(Type type) : Attribute
 {
     public Type Type { get; } = type;
 }
 
-/// <summary>From one number to another, in either direction.</summary>
+/// <summary>A range between two numbers. <see cref="Min"/> may be greater than <see cref="Max"/>.</summary>
 public struct MinMaxFloat(float min, float max)
 {
     [Authored] public float Min = min;

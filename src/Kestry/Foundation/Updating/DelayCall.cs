@@ -4,13 +4,13 @@ namespace Kestry.Utilities;
 
 public delegate void DelayedDelegate();
 
-/// <summary>Calls that come later: in a coming frame, or after some seconds of the game's time.</summary>
+/// <summary>Schedules callbacks for a later frame, or after a number of seconds in game time.</summary>
 public static class DelayCall
 {
     private const int DefaultQueueSize = 5;
 
     private static readonly List<TimeDelayedCall> s_timeDelayedCalls = new(DefaultQueueSize);
-    private static readonly UpdateDelegate timedCallsUpdate = TimedCallsUpdate, invokeDelayedCalls = InvokeDelayedCalls;
+    private static readonly UpdateDelegate s_timedCallsUpdate = TimedCallsUpdate, s_invokeDelayedCalls = InvokeDelayedCalls;
     private static bool s_timedCallsUpdateSubscribed, s_delayedSubscribed;
     private static List<DelayedDelegate> s_queuedDelayedInvoke = [], s_delayedInvoke = [];
     private static ushort s_nextID;
@@ -33,16 +33,17 @@ public static class DelayCall
         s_nextID = 0;
     };
 
-    // ---- By frames ----
+    // ---- Delays in frames ----
 
     /// <summary>
-    /// On the second update after this one began: in the next frame when asked before the runner's update, one later when asked after it.
+    /// Calls back on the second update of <see cref="UpdateRunner"/> from now: in the next frame if that component has not been updated in this frame yet,
+    /// otherwise one frame later.
     /// </summary>
     public static void ByOneFrame(DelayedDelegate callback)
     {
         s_queuedDelayedInvoke.Add(callback);
         if (s_delayedSubscribed) return;
-        UpdateRunner.UpdateCallback += invokeDelayedCalls;
+        UpdateRunner.UpdateCallback += s_invokeDelayedCalls;
         s_delayedSubscribed = true;
     }
 
@@ -52,7 +53,7 @@ public static class DelayCall
         s_delayedInvoke.Clear();
         (s_delayedInvoke, s_queuedDelayedInvoke) = (s_queuedDelayedInvoke, s_delayedInvoke);
         if (s_delayedInvoke.Count > 0) return;
-        UpdateRunner.UpdateCallback -= invokeDelayedCalls;
+        UpdateRunner.UpdateCallback -= s_invokeDelayedCalls;
         s_delayedSubscribed = false;
     }
 
@@ -74,9 +75,9 @@ public static class DelayCall
         }
     }
 
-    // ---- By seconds ----
+    // ---- Delays in seconds ----
 
-    /// <summary>Gives the number by which the call can be cancelled.</summary>
+    /// <summary>Returns an ID for <see cref="CancelWithID"/>.</summary>
     public static int BySeconds(float length, DelayedDelegate callback, string tag = "")
     {
         var call = new TimeDelayedCall { SecondsRemaining = length, Callback = callback, Tag = tag, ID = GetNextID() };
@@ -85,7 +86,7 @@ public static class DelayCall
         else s_timeDelayedCalls[free] = call;
         if (!s_timedCallsUpdateSubscribed)
         {
-            UpdateRunner.UpdateCallback += timedCallsUpdate;
+            UpdateRunner.UpdateCallback += s_timedCallsUpdate;
             s_timedCallsUpdateSubscribed = true;
         }
         return call.ID;
@@ -120,14 +121,14 @@ public static class DelayCall
     private static void TimedCallsUpdate()
     {
         bool anyPending = false;
-        int count = s_timeDelayedCalls.Count;                // who is always planning short ones would never let the frame end
+        int count = s_timeDelayedCalls.Count;                // ignores new calls: a callback that always schedules another one would never let the frame end
         for (int i = 0; i < count; i++)
         {
             var call = s_timeDelayedCalls[i];
             if (call.IsComplete) continue;
             anyPending = true;
             call.SecondsRemaining -= Clock.Delta;
-            // The slot is free before the call runs: it may cancel itself and plan the next one.
+            // Free the slot before the call: the callback may cancel itself and schedule the next one.
             call.IsComplete = call.SecondsRemaining <= 0;
             s_timeDelayedCalls[i] = call.IsComplete ? call with { Callback = null } : call;
             if (!call.IsComplete) continue;
@@ -142,7 +143,7 @@ public static class DelayCall
             }
         }
         if (anyPending) return;
-        UpdateRunner.UpdateCallback -= timedCallsUpdate;
+        UpdateRunner.UpdateCallback -= s_timedCallsUpdate;
         s_timedCallsUpdateSubscribed = false;
     }
 

@@ -2,7 +2,7 @@ using System.Reflection;
 
 namespace Kestry.Utilities;
 
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <remarks>Not used by this app.</remarks>
 public static class MethodInvoker
 {
     private static readonly Dictionary<string, MethodInfo[]> s_methodInfos = [];

@@ -1,6 +1,6 @@
 namespace Kestry.Utilities;
 
-/// <summary>Adds and removes calls in a phase of the frame, such as <see cref="Phase.Update"/>.</summary>
+/// <summary>Adds and removes callbacks in a phase of the frame, such as <see cref="Phase.Update"/>.</summary>
 public static class PlayerLoopHooks
 {
     public static void AddSubsystem<T>(Type type, Action updateDelegate)
@@ -16,7 +16,7 @@ public static class PlayerLoopHooks
         Change<T>(entries => [.. entries[..index], new LoopEntry(type, updateDelegate), .. entries[index..]]);
     }
 
-    /// <param name="updateDelegate">Where several have joined by that type: which of them leaves.</param>
+    /// <param name="updateDelegate">The callback to remove, if several were added with the same type. Null removes the first one.</param>
     public static void RemoveSubsystem<T>(Type type, Action? updateDelegate = null)
     {
         ArgumentNullException.ThrowIfNull(type);

@@ -4,7 +4,7 @@ namespace Kestry.Utilities;
 
 public delegate void UpdateDelegate();
 
-/// <summary>Calls each frame for code that is no component. Any thread may subscribe; the calls come on the main one.</summary>
+/// <summary>Raises events each frame for code that is not a component. Any thread can subscribe; handlers are called on the main thread.</summary>
 public sealed class UpdateRunner : Component
 {
     public const string GameObjectName = "Update Runner";
@@ -39,7 +39,7 @@ public sealed class UpdateRunner : Component
         }
     }
 
-    /// <summary>Before the first scene loads.</summary>
+    /// <summary>Called before the first scene is loaded.</summary>
     public static void CreateInstance()
     {
         if (s_instance != null) return;

@@ -1,7 +1,7 @@
 namespace Kestry.Utilities;
 
-/// <summary>Marks what only helps authors: in the running program its object goes as soon as it wakes.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Marks an object that is only used for authoring. In the running app, the object is destroyed as soon as it is loaded.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class EditorOnly : Component
 {
     protected override void OnWake() => Objects.DestroyNow(Object);

@@ -1,33 +1,33 @@
 namespace Kestry.Utilities;
 
-/// <summary>Takes pictures with a camera, and keeps pictures as files.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Renders cameras into textures, and loads and saves textures as files.</summary>
+/// <remarks>Not used by this app.</remarks>
 public static class ImageManager
 {
     private static readonly Color s_clearColor = new(0, 0, 0, 0);
 
-    /// <param name="destination">Takes the picture; without one a new texture does.</param>
-    /// <param name="renderTexturePath">A render texture below "Textures/" that the camera keeps drawing into. Otherwise one is borrowed.</param>
+    /// <param name="destination">The texture to write to. Null creates a new one.</param>
+    /// <param name="renderTexturePath">A render texture below "Textures/", which stays assigned to the camera. By default, one is rented temporarily.</param>
     public static Texture? RenderToTexture(Camera? cameraToRender, int textureWidth, int textureHeight, TextureFormat format = TextureFormat.Rgb24,
         TextureFormat renderTextureFormat = TextureFormat.Default, Texture? destination = null, bool apply = true, bool respectAspect = false,
         string? renderTexturePath = null, int depthBuffer = 0, bool clearColourBuffer = false, bool garbageCollect = true)
     {
         if (cameraToRender == null) return destination;
-        bool isBorrowed = string.IsNullOrEmpty(renderTexturePath);
-        var target = isBorrowed ? RenderTexture.Rent(textureWidth, textureHeight, depthBuffer, renderTextureFormat) : Resources.Load<RenderTexture>("Textures/" + renderTexturePath);
+        bool isRented = string.IsNullOrEmpty(renderTexturePath);
+        var target = isRented ? RenderTexture.Rent(textureWidth, textureHeight, depthBuffer, renderTextureFormat) : Resources.Load<RenderTexture>("Textures/" + renderTexturePath);
         if (clearColourBuffer) Painter.Current.Clear(target, true, true, s_clearColor);
-        float? shape = respectAspect ? textureWidth / (float)textureHeight : null;
-        if (isBorrowed) cameraToRender.Render(target, shape);
+        float? aspect = respectAspect ? textureWidth / (float)textureHeight : null;
+        if (isRented) cameraToRender.Render(target, aspect);
         else
         {
             cameraToRender.Target = target;
-            if (shape is { } asked) cameraToRender.Aspect = asked;
+            if (aspect is { } aspectRatio) cameraToRender.Aspect = aspectRatio;
             cameraToRender.Render();
         }
         destination ??= new Texture(textureWidth, textureHeight, format);
         Painter.Current.Read(target, destination);
         if (apply) destination.Apply();
-        if (isBorrowed) RenderTexture.Return(target);
+        if (isRented) RenderTexture.Return(target);
         Resources.UnloadUnused();
         if (garbageCollect) GC.Collect();
         return destination;

@@ -1,8 +1,8 @@
 namespace Kestry.Attributes;
 
-// What an authoring tool needs to know of a field; the running program only carries it.
+// Attributes for authoring tools. They have no effect in the running app.
 
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <remarks>Not used by this app.</remarks>
 [AttributeUsage(AttributeTargets.Field)]
 public sealed class BitmaskAttribute(Type type) : Attribute
 {

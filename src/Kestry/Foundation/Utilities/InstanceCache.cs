@@ -7,7 +7,7 @@ public interface IInstanceCache<T>
     T GetInstance(T asset);
 }
 
-/// <summary>One copy of each asset, made when it is first asked for. All of them go with the cache.</summary>
+/// <summary>Stores one copy of each asset, which is created on first access. Disposing the cache destroys all copies.</summary>
 public sealed class InstanceCache<T> : IInstanceCache<T>, IDisposable where T : EngineObject
 {
     private readonly Dictionary<T, T> _assetsByInstance = [];

@@ -1,11 +1,11 @@
 namespace Kestry.Utilities;
 
-/// <summary>Lays a texture on so that it is not stretched on a thing that is longer than high, or the other way round.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Sets the texture tiling of an object that is not square so that its texture is not stretched.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class RendererRatioToUV : Component
 {
     [Authored] public string TexturePropertyName = "_MainTex";
-    /// <summary>For things whose mesh is a square.</summary>
+    /// <summary>Uses the object's scale as its size. Meant for objects whose mesh is a square.</summary>
     [Authored] public bool UseScaleInsteadOfBounds;
 
     protected override void OnWake()

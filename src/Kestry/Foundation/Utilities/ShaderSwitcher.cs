@@ -2,8 +2,8 @@ using Kestry.Extensions;
 
 namespace Kestry.Utilities;
 
-/// <summary>Draws a thing and all below it with another shader and colour, and sees to it that it stays so.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Replaces the shader and colour of an object and its children. Does so again whenever the object's material has changed.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class ShaderSwitcher : Component
 {
     [Authored] public string OriginalShaderName = "";

@@ -2,25 +2,25 @@ using Kestry.Pausing;
 
 namespace Kestry.Utilities;
 
-/// <summary>Counts down while its owner calls <see cref="Update"/> once a frame.</summary>
+/// <summary>A countdown whose owner has to call <see cref="Update"/> once per frame.</summary>
 public class Timer(float time = 0, bool useUnscaledTime = false)
 {
     public delegate void OnTimerDoneDelegate(Timer timer);
 
     public Action? OnDone;
     public OnTimerDoneDelegate? OnTimerDone;
-    /// <summary>On each update but the one that ends it.</summary>
+    /// <summary>Raised on each update, except on the one that completes the timer.</summary>
     public Action? OnUpdate;
 
     public bool UseUnscaledTime { get; set; } = useUnscaledTime;
     public float StartTime { get; set; } = time;
     public float TimeLeft { get; protected set; } = time;
-    /// <summary>How far the last update went past the end.</summary>
+    /// <summary>Seconds by which the last update exceeded the remaining time.</summary>
     public float DoneTimeOver { get; protected set; }
     public bool IsStarted { get; protected set; }
     public bool IsPaused { get; protected set; }
     public bool IsDone { get; protected set; }
-    /// <summary>It also stands still while the whole game is paused.</summary>
+    /// <summary>If true, the timer also pauses while the whole game is paused.</summary>
     public bool IsHandlingPauseManager { get; set; }
 
     public float TimeSpent => StartTime - TimeLeft;
@@ -77,6 +77,6 @@ public class Timer(float time = 0, bool useUnscaledTime = false)
         IsStarted = false;
         IsDone = true;
         Guard.Raise(OnDone);
-        Guard.CallEach(OnTimerDone, listener => listener(this));
+        Guard.CallEach(OnTimerDone, handler => handler(this));
     }
 }
