@@ -8,10 +8,10 @@ public interface ICharacterActivator
     void ActivateCharacter(string id, Dictionary<string, object?>? parameters);
 }
 
-/// <summary>Makes somebody the active character, loaded first if need be. Who was asked for last counts, whoever comes first.</summary>
+/// <summary>Activates a character, and loads it first if necessary. The last request counts, no matter which character is loaded first.</summary>
 public class CharacterActivator : ICharacterActivator
 {
-    private string? _awaited;
+    private string? _pendingID;
 
     public void ActivateCharacter(string id)
     {
@@ -22,12 +22,12 @@ public class CharacterActivator : ICharacterActivator
             return;
         }
         StopWaiting(characters);
-        if (characters.GetCharacter(id) is { } there)
+        if (characters.GetCharacter(id) is { } character)
         {
-            Activate(characters, there);
+            Activate(characters, character);
             return;
         }
-        _awaited = id;
+        _pendingID = id;
         characters.CharacterLoaded += OnCharacterLoaded;
         characters.CharacterLoadFailed += OnCharacterLoadFailed;
         characters.Load(id);
@@ -36,29 +36,29 @@ public class CharacterActivator : ICharacterActivator
     public void ActivateCharacter(string id, Dictionary<string, object?>? parameters) => ActivateCharacter(id);
 
     protected virtual void OnActivated(ICharacter character) { }
-    /// <summary>The character cannot come.</summary>
+    /// <summary>Called if the character cannot be loaded.</summary>
     protected virtual void OnFailed(string id) { }
 
     private void OnCharacterLoaded(ICharactersService characters, ICharacter character)
     {
         ArgumentNullException.ThrowIfNull(characters);
         ArgumentNullException.ThrowIfNull(character);
-        // Another one may have been on the way, too. An unknown name is that of the awaited one, whose template writes it differently.
-        if (!string.Equals(character.ID, _awaited, StringComparison.OrdinalIgnoreCase) && characters.GetDescriptor(character.ID) is not null) return;
+        // Ignore other characters that are being loaded. An ID without a descriptor belongs to the requested character, whose template has a different ID.
+        if (!string.Equals(character.ID, _pendingID, StringComparison.OrdinalIgnoreCase) && characters.GetDescriptor(character.ID) is not null) return;
         StopWaiting(characters);
         Activate(characters, character);
     }
 
     private void OnCharacterLoadFailed(ICharactersService characters, string id)
     {
-        if (!string.Equals(id, _awaited, StringComparison.OrdinalIgnoreCase)) return;
+        if (!string.Equals(id, _pendingID, StringComparison.OrdinalIgnoreCase)) return;
         StopWaiting(characters);
         OnFailed(id);
     }
 
     private void StopWaiting(ICharactersService characters)
     {
-        _awaited = null;
+        _pendingID = null;
         characters.CharacterLoaded -= OnCharacterLoaded;
         characters.CharacterLoadFailed -= OnCharacterLoadFailed;
     }

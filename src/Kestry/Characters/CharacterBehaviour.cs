@@ -1,9 +1,9 @@
 namespace Kestry.Characters;
 
-/// <summary>Makes an object a character, and knows the parts of it that others ask for.</summary>
+/// <summary>Makes an object a character, and lists the components that other code can access.</summary>
 public sealed class CharacterBehaviour : Component, ICharacter
 {
-    /// <summary>Only what is listed here is found.</summary>
+    /// <summary>The components that <see cref="GetCachedComponent{T}"/> can find.</summary>
     [Authored] private List<Component> _components = [];
     [Authored] private string _id = "";
 

@@ -9,14 +9,14 @@ public interface ICharacterSwitcher
     void DeactivateTouching();
 }
 
-/// <summary>A short tap on its character makes that the active one; a finger that stays may mean something else.</summary>
+/// <summary>Activates its character after a short tap on it. A longer touch may have another purpose.</summary>
 public sealed class CharacterSwitcher : Component, ICharacterSwitcher, ITouchable
 {
-    private const float LongestTap = 0.25f;
+    private const float MaxTapSeconds = 0.25f;
 
-    /// <summary>Otherwise the character on the same object.</summary>
+    /// <summary>If not authored, the character on the same object is used.</summary>
     [Authored] private CharacterBehaviour? _characterBehaviour = null;
-    /// <summary>Content may name one, but all friends have the same turn.</summary>
+    /// <summary>Exists for content that sets a priority. The value is ignored, because all characters have the same priority.</summary>
     [Authored] internal TouchPriority _priority = TouchPriority.High;
     private TouchableComponent? _touchable;
     private double _touchStartTime;
@@ -46,20 +46,20 @@ public sealed class CharacterSwitcher : Component, ICharacterSwitcher, ITouchabl
 
     public void OnTouchEnded(TouchEvent touch)
     {
-        if (Clock.UnscaledTime - _touchStartTime < LongestTap) SwitchTo(_characterBehaviour, this);
+        if (Clock.UnscaledTime - _touchStartTime < MaxTapSeconds) SwitchTo(_characterBehaviour, this);
     }
 
-    internal static void SwitchTo(CharacterBehaviour? character, Component carrier)
+    internal static void SwitchTo(CharacterBehaviour? character, Component component)
     {
-        if (CoreServices.Get<ICharactersService>() is { } characters) characters.ActiveCharacter = character != null ? character : carrier.Get<ICharacter>();
+        if (CoreServices.Get<ICharactersService>() is { } characters) characters.ActiveCharacter = character != null ? character : component.Get<ICharacter>();
     }
 }
 
-/// <summary>The first touch on its character makes that the active one.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Activates its character as soon as it is touched.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class InstantCharacterSwitcher : Component, ICharacterSwitcher, ITouchable
 {
-    /// <summary>Otherwise the character on the same object.</summary>
+    /// <summary>If not authored, the character on the same object is used.</summary>
     [Authored] private CharacterBehaviour? _characterBehaviour = null;
     private TouchableComponent? _touchable;
 

@@ -1,13 +1,13 @@
 namespace Kestry.Characters;
 
-/// <summary>Names are the same in capitals and in small letters.</summary>
+/// <summary>The IDs of characters are case-insensitive.</summary>
 public sealed class CharactersService : ICharactersService, IDisposable
 {
     private readonly Dictionary<string, ICharacter> _characters = new(StringComparer.OrdinalIgnoreCase);
     private readonly Dictionary<string, ICharacterDescriptor> _descriptors = new(StringComparer.OrdinalIgnoreCase);
     private readonly Dictionary<string, Handle<SceneObject>> _pending = new(StringComparer.OrdinalIgnoreCase);
     private readonly List<Handle<SceneObject>> _handles = [];
-    private readonly CoalescedChange<ICharacter> _wish;
+    private readonly CoalescedChange<ICharacter> _activation;
     private ICharacter? _activeCharacter;
 
     public event Action<ICharactersService, ICharacter>? CharacterActivated;
@@ -15,7 +15,7 @@ public sealed class CharactersService : ICharactersService, IDisposable
     public event Action<ICharactersService, ICharacter>? CharacterLoaded;
     public event Action<ICharactersService, string>? CharacterLoadFailed;
 
-    public CharactersService() => _wish = new(Activate);
+    public CharactersService() => _activation = new(Activate);
 
     public CharactersService(IEnumerable<ICharacterDescriptor?> descriptors) : this()
     {
@@ -24,12 +24,12 @@ public sealed class CharactersService : ICharactersService, IDisposable
             if (descriptor is not null) _descriptors.Add(descriptor.ID, descriptor);
     }
 
-    // ---- Who is there ----
+    // ---- Characters ----
 
     public ICharacter? ActiveCharacter
     {
         get => _activeCharacter;
-        set => _wish.Request(value ?? throw new ArgumentNullException("character"));
+        set => _activation.Request(value ?? throw new ArgumentNullException("character"));
     }
 
     private void Activate(ICharacter character)
@@ -41,8 +41,8 @@ public sealed class CharactersService : ICharactersService, IDisposable
 
     public IReadOnlyCollection<ICharacter> AllCharacters => _characters.Values;
 
-    /// <remarks>Who has gone with her place can be loaded anew.</remarks>
-    public ICharacter? GetCharacter(string id) => _characters.GetValueOrDefault(id) is { SceneObject: not null } there ? there : null;
+    /// <remarks>Ignores characters that were destroyed with their stage, so that they can be loaded again.</remarks>
+    public ICharacter? GetCharacter(string id) => _characters.GetValueOrDefault(id) is { SceneObject: not null } character ? character : null;
 
     public ICharacterDescriptor? GetDescriptor(string id)
     {
@@ -52,7 +52,7 @@ public sealed class CharactersService : ICharactersService, IDisposable
 
     public ICharacterDescriptor? GetDescriptor(string id, Dictionary<string, object?>? parameters) => GetDescriptor(id);
 
-    // ---- They come ----
+    // ---- Loading ----
 
     public void Load(string id)
     {
@@ -60,7 +60,7 @@ public sealed class CharactersService : ICharactersService, IDisposable
         if (_pending.ContainsKey(id)) return;
         if (GetDescriptor(id)?.TemplateReference is not { } template)
         {
-            Log.WarnOnce($"nobody with a template is called \"{id}\"{Spelling.Hint(id, _descriptors.Keys)}; nobody comes");
+            Log.WarnOnce($"no character with a template has the ID \"{id}\"{Spelling.Hint(id, _descriptors.Keys)}; nothing is loaded");
             Guard.Raise(CharacterLoadFailed, this, id);
             return;
         }
@@ -78,37 +78,37 @@ public sealed class CharactersService : ICharactersService, IDisposable
         if (handle.Result?.Get<ICharacter>() is not { } character)
         {
             if (handle.Error is { } error) Log.Exception(error);
-            else Log.Error($"the template of \"{id}\" is no character; nobody comes");
+            else Log.Error($"the template of \"{id}\" has no CharacterBehaviour on its root; nothing is loaded");
             Release(handle);
             Guard.Raise(CharacterLoadFailed, this, id);
             return;
         }
-        if (!string.Equals(character.ID, id, StringComparison.OrdinalIgnoreCase)) Log.WarnOnce($"the template of \"{id}\" has another _id, \"{character.ID}\": she is not found again, and each time one more comes");
-        if (character.GetCachedComponent<Component>() is null) Log.WarnOnce($"the template of \"{id}\" lists none of her components in \"_components\", such as \"#:CharacterNavigator\": nobody finds them");
+        if (!string.Equals(character.ID, id, StringComparison.OrdinalIgnoreCase)) Log.WarnOnce($"the template of \"{id}\" has another \"_id\", \"{character.ID}\": the character cannot be found and is loaded again each time");
+        if (character.GetCachedComponent<Component>() is null) Log.WarnOnce($"the template of \"{id}\" lists no \"_components\", such as \"#:CharacterNavigator\", so other code cannot access them");
         if (character.ID.Length > 0) _characters[character.ID] = character;
         Guard.Raise(CharacterLoaded, this, character);
     }
 
-    // ---- They go ----
+    // ---- Unloading ----
 
     public void Unload(ICharacter character)
     {
         ArgumentNullException.ThrowIfNull(character);
         if (ReferenceEquals(character, _activeCharacter)) _activeCharacter = null;
         _characters.Remove(character.ID);
-        if (character.SceneObject is not { } there) return;
+        if (character.SceneObject is not { } sceneObject) return;
         for (int i = _handles.Count - 1; i >= 0; i--)
-            if (ReferenceEquals(_handles[i].Result, there)) Release(_handles[i]);
+            if (ReferenceEquals(_handles[i].Result, sceneObject)) Release(_handles[i]);
     }
 
     public void UnloadAll()
     {
         _activeCharacter = null;
         _characters.Clear();
-        string[] notWanted = [.. _pending.Keys];
+        string[] cancelled = [.. _pending.Keys];
         _pending.Clear();
         while (_handles.Count > 0) Release(_handles[^1]);
-        foreach (string id in notWanted) Guard.Raise(CharacterLoadFailed, this, id);
+        foreach (string id in cancelled) Guard.Raise(CharacterLoadFailed, this, id);
     }
 
     private void Release(Handle<SceneObject> handle)

@@ -1,11 +1,11 @@
 namespace Kestry.Characters;
 
-/// <summary>One that the child can play.</summary>
+/// <summary>A character that can be controlled by the player.</summary>
 public interface ICharacter
 {
-    /// <summary>None once it has been destroyed.</summary>
+    /// <summary>Null if the character has been destroyed.</summary>
     SceneObject? SceneObject { get; }
     string ID { get; }
-    /// <summary>Of the components that its template lists, the first of that type.</summary>
+    /// <summary>Returns the first component of the given type that is listed in the character's template.</summary>
     T? GetCachedComponent<T>() where T : class;
 }

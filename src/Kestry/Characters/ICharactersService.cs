@@ -1,35 +1,38 @@
 namespace Kestry.Characters;
 
-/// <summary>What is known of a character before it is loaded.</summary>
+/// <summary>Describes a character before it is loaded.</summary>
 public interface ICharacterDescriptor
 {
     string ID { get; }
     AssetReference? TemplateReference { get; }
 }
 
-/// <summary>All characters that can be played, and the one that the child plays now.</summary>
+/// <summary>Loads and unloads the playable characters, and knows which one the player controls.</summary>
 public interface ICharactersService
 {
     event Action<ICharactersService, ICharacter>? CharacterActivated;
     event Action<ICharactersService, ICharacter>? CharacterDeactivated;
     event Action<ICharactersService, ICharacter>? CharacterLoaded;
-    /// <summary>Nobody will come for this id: it is unknown, broken, or not wanted any more.</summary>
+    /// <summary>Raised if a requested character will not be loaded: its ID is unknown, its template is broken, or all characters have been unloaded.</summary>
     event Action<ICharactersService, string>? CharacterLoadFailed;
 
-    /// <summary>Setting it tells of the former one's deactivation and of the new one's activation, also for the same one.</summary>
+    /// <summary>
+    /// Setting this raises <see cref="CharacterDeactivated"/> for the previous character and <see cref="CharacterActivated"/> for the new one, even if both are
+    /// the same.
+    /// </summary>
     ICharacter? ActiveCharacter { get; set; }
-    /// <summary>The loaded ones, now and later.</summary>
+    /// <summary>All loaded characters. The collection changes when characters are loaded or unloaded later.</summary>
     IReadOnlyCollection<ICharacter> AllCharacters { get; }
 
-    /// <summary>Once it is loaded.</summary>
+    /// <summary>Returns null if the character has not been loaded.</summary>
     ICharacter? GetCharacter(string id);
     ICharacterDescriptor? GetDescriptor(string id);
     ICharacterDescriptor? GetDescriptor(string id, Dictionary<string, object?>? parameters);
 
-    /// <summary>Those who ask while it is on its way get the same one.</summary>
+    /// <summary>Does nothing if the character is already being loaded.</summary>
     void Load(string id);
     void Load(string id, Dictionary<string, object?>? parameters);
     void Unload(ICharacter character);
-    /// <summary>Also those that are still on their way.</summary>
+    /// <summary>Also cancels the characters that are still being loaded.</summary>
     void UnloadAll();
 }

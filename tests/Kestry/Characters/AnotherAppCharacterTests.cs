@@ -3,7 +3,7 @@ using Kestry.Core;
 
 namespace Kestry.Tests.Characters;
 
-/// <summary>Friends who are written with no more than they need.</summary>
+/// <summary>Characters whose templates contain no more than necessary.</summary>
 public sealed class AnotherAppCharacterTests : IDisposable
 {
     private readonly TestContent _content = new();
@@ -15,26 +15,26 @@ public sealed class AnotherAppCharacterTests : IDisposable
         _content.Dispose();
     }
 
-    private CharactersService Invite(string id, string idInTemplate, string parts = "\"#:CharacterNavigator\"")
+    private CharactersService CreateService(string id, string idInTemplate, string components = "\"#:CharacterNavigator\"")
     {
         _content.Write("farm/Friend.template.json", $$"""
-            {"name": "Friend", "components": [{"type": "CharacterBehaviour", "_id": "{{idInTemplate}}", "_components": [{{parts}}]}, {"type": "CharacterNavigator"}, {"type": "Navigator"}]}
+            {"name": "Friend", "components": [{"type": "CharacterBehaviour", "_id": "{{idInTemplate}}", "_components": [{{components}}]}, {"type": "CharacterNavigator"}, {"type": "Navigator"}]}
             """);
         _content.Write("farm/Card.asset.json", $$"""{"type": "CharacterDescriptorAsset", "_data": {"_id": "{{id}}", "_template": "Friend"} }""");
-        var friends = new CharactersService([Resources.Load<CharacterDescriptorAsset>("Card")]);
-        CoreServices.Set<ICharactersService>(friends);
-        return friends;
+        var characters = new CharactersService([Resources.Load<CharacterDescriptorAsset>("Card")]);
+        CoreServices.Set<ICharactersService>(characters);
+        return characters;
     }
 
     [Fact]
-    public void Who_has_no_more_than_she_needs_walks_where_she_is_sent()
+    public void Character_with_a_minimal_template_walks_to_its_target()
     {
         Objects.New("Yard").Add<NavigationMesh>().Outline = [new(-5, -5), new(5, -5), new(5, 5), new(-5, 5)];
-        var friends = Invite("Duck", "Duck");
+        var characters = CreateService("Duck", "Duck");
         new CharacterActivator().ActivateCharacter("Duck");
-        _play.StepUntil(() => friends.ActiveCharacter is not null);
+        _play.StepUntil(() => characters.ActiveCharacter is not null);
         var target = Objects.New("Target").Add<CharacterNavigatorTarget>();
-        var duck = friends.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!;
+        var duck = characters.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!;
         duck.SetTarget(target);
         target.SetPosition(new(3, 0, 0));
         _play.StepUntil(() => Vector3.Distance(duck.SceneObject!.Transform.Position, target.Position) < 0.1f);
@@ -42,24 +42,24 @@ public sealed class AnotherAppCharacterTests : IDisposable
     }
 
     [Fact]
-    public void Who_lists_none_of_her_components_is_told()
+    public void Character_template_without_listed_components_is_logged()
     {
-        Invite("Duck", "Duck", parts: "").Load("Duck");
+        CreateService("Duck", "Duck", components: "").Load("Duck");
         _play.StepFor(0.1f);
-        Assert.Contains("lists none of her components", Assert.Single(_play.LogLines));
+        Assert.Contains("lists no \"_components\"", Assert.Single(_play.LogLines));
     }
 
     [Theory]
-    [InlineData("Dukc", "Duck", "nobody with a template is called \"Dukc\" (is \"Duck\" meant?); nobody comes")]
-    [InlineData("Duck", "", "the template of \"Duck\" has another _id, \"\": she is not found again, and each time one more comes")]
-    public void A_misspelt_name_is_told(string asked, string idInTemplate, string told)
+    [InlineData("Dukc", "Duck", "no character with a template has the ID \"Dukc\" (is \"Duck\" meant?); nothing is loaded")]
+    [InlineData("Duck", "", "the template of \"Duck\" has another \"_id\", \"\": the character cannot be found and is loaded again each time")]
+    public void Unknown_or_inconsistent_character_ID_is_logged_once(string id, string idInTemplate, string message)
     {
-        var friends = Invite("Duck", idInTemplate);
+        var characters = CreateService("Duck", idInTemplate);
         for (int i = 0; i < 2; i++)
         {
-            friends.Load(asked);
+            characters.Load(id);
             _play.StepFor(0.1f);
         }
-        Assert.Equal([told], _play.LogLines);
+        Assert.Equal([message], _play.LogLines);
     }
 }

@@ -2,11 +2,11 @@ using Kestry.Animations;
 
 namespace Kestry.Characters;
 
-/// <summary>Brakes when a new goal lies behind somebody who runs.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Plays a braking animation when a running character gets a new destination behind it.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class BrakeAnimation : Component
 {
-    private const float SameSquared = 1e-10f;
+    private const float MinDistanceSquared = 1e-10f;
 
     [Authored] private Navigator? _agent = null;
     [Authored] private Animator? _animator = null;
@@ -17,7 +17,7 @@ public sealed class BrakeAnimation : Component
 
     protected override void Update()
     {
-        if (_agent == null || Vector3.DistanceSquared(_agent.Destination, _previousDestination) < SameSquared) return;
+        if (_agent == null || Vector3.DistanceSquared(_agent.Destination, _previousDestination) < MinDistanceSquared) return;
         _previousDestination = _agent.Destination;
         if (!MovementChecks.IsBehind(Transform, _previousDestination, _rearArcAngle) || MovementChecks.IsInOrEntering(_animator!, _brakeStateName)) return;
         if (_animator!.GetFloat(_speedParameter) >= _speedRatioThreshold) _animator.SetTrigger(_brakeParameter);

@@ -2,7 +2,7 @@ using Kestry.Animations;
 
 namespace Kestry.Characters;
 
-/// <summary>Moves a character's body, what hangs on it and what it holds.</summary>
+/// <summary>Animates a character's body, its body parts and the items that it holds.</summary>
 public interface ICharacterAnimator
 {
     Animator? MainAnimator { get; }
@@ -11,7 +11,7 @@ public interface ICharacterAnimator
     void SetTrigger(AnimatorParameter parameter);
 }
 
-/// <summary>Feeds the animators with one kind of movement.</summary>
+/// <summary>Base class for components that set the animator parameters for one kind of movement.</summary>
 public abstract class CharacterAnimation : Component
 {
     [Authored] private Animator? _mainBodyAnimator = null;
@@ -29,7 +29,7 @@ public sealed class CharacterAnimator : Component, ICharacterAnimator
     [Authored] private List<CharacterAnimation> _drivers = [];
     private readonly List<Animator> _bodyPartsAnimators = [];
 
-    /// <summary>The first one below it, unless content names another.</summary>
+    /// <summary>If not authored, the first animator below this object is used.</summary>
     public Animator? MainAnimator => _mainAnimator == null ? null : _mainAnimator;
 
     protected override void OnFieldsRestored() => _mainAnimator ??= Object.InChildren<Animator>(inactive: true);
@@ -62,7 +62,7 @@ public sealed class CharacterAnimator : Component, ICharacterAnimator
             if (animator != null) animator.Enabled = true;
     }
 
-    /// <summary>On the body and on what it holds.</summary>
+    /// <summary>Sets the trigger for the body and for held items.</summary>
     public void SetTrigger(AnimatorParameter parameter)
     {
         ArgumentNullException.ThrowIfNull(parameter);

@@ -1,7 +1,7 @@
 namespace Kestry.Characters;
 
-/// <summary>Puts things away while somebody waits.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Hides items of a character while it is waiting.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class CharacterItemHider : Component
 {
     [Authored] private Animator? _animator = null;

@@ -1,9 +1,9 @@
 namespace Kestry.Characters;
 
-/// <summary>What the movements of characters ask of their place and of their animators.</summary>
+/// <summary>Conditions that are shared by several character animations.</summary>
 public static class MovementChecks
 {
-    /// <param name="arc">Degrees behind the object that count; 180 is all that isn't in front.</param>
+    /// <param name="arc">Angle of the area behind the object, in degrees. 180 covers everything that is not in front of it.</param>
     public static bool IsBehind(Transform transform, Vector3 point, float arc) =>
         Vector3.Dot((point - transform.Position).Normalized(), transform.Forward) < Math.Clamp(arc / 180, 0, 1) - 1;
 

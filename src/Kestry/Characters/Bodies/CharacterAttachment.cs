@@ -3,12 +3,12 @@ using Kestry.Proxies;
 
 namespace Kestry.Characters;
 
-/// <summary>Something for a body whose own content comes when it is hung up, and goes when it is taken off.</summary>
+/// <summary>An attachment for a body. Its asset is loaded when it is attached, and unloaded when it is detached.</summary>
 public class CharacterAttachment : Attachment
 {
     [Authored] private ObjectProxy? _proxy = null;
 
-    /// <summary>Its content is shown.</summary>
+    /// <summary>Raised when the asset is shown.</summary>
     public event Action<CharacterAttachment>? Activated;
 
     public T? GetProxyComponent<T>() where T : class => _proxy == null ? null : _proxy.Object.InChildren<T>(inactive: true);

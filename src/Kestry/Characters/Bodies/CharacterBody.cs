@@ -2,7 +2,7 @@ using Kestry.Attachments;
 
 namespace Kestry.Characters;
 
-/// <summary>The skins of a body that can be given other looks, and where things can be mounted.</summary>
+/// <summary>The renderers of a body that determine its appearance, and the bones to which objects can be attached.</summary>
 public sealed class CharacterRig : Component
 {
     [Authored] private SkinnedRenderer? _body = null, _flankGlyph = null, _eyes = null;
@@ -14,10 +14,10 @@ public sealed class CharacterRig : Component
     public List<Transform> MountBones => _mountBones;
 }
 
-/// <summary>What a body can look like.</summary>
+/// <summary>Base class for settings that describe the appearance of a body.</summary>
 public abstract class CharacterBodySettings : SettingsAsset;
 
-/// <summary>A body that takes on looks.</summary>
+/// <summary>A body whose appearance can be changed.</summary>
 public class CharacterBody : Component
 {
     [Authored] private AnchorCollection? _anchorCollection = null;

@@ -2,7 +2,7 @@ using Kestry.Attachments;
 
 namespace Kestry.Characters;
 
-/// <summary>What hangs on a body at one place, such as a mane, and its colours.</summary>
+/// <summary>The attachment for one part of a body, such as a mane, and its colours.</summary>
 [Known]
 public class CharacterBodyPartSettings
 {
@@ -16,7 +16,7 @@ public class CharacterBodyPartSettings
 /// <summary>A part of a body that can be exchanged.</summary>
 public abstract class CharacterBodyPart : Component
 {
-    /// <summary>The part is there, and can be moved together with the body.</summary>
+    /// <summary>Raised when the part has been loaded and has an animator, so that it can be animated together with the body.</summary>
     public event Action<CharacterBodyPart>? AnimatorAdded;
 
     public Animator? Animator { get; protected set; }
@@ -27,35 +27,35 @@ public abstract class CharacterBodyPart : Component
     protected void OnAnimatorAdded() => Guard.Raise(AnimatorAdded, this);
 }
 
-/// <typeparam name="T">What the part's own template carries.</typeparam>
-/// <typeparam name="TSettings">What says which part it is.</typeparam>
+/// <typeparam name="T">The component that the template of the part contains.</typeparam>
+/// <typeparam name="TSettings">The settings that determine the part.</typeparam>
 public abstract class CharacterBodyPart<T, TSettings> : CharacterBodyPart where T : class where TSettings : CharacterBodyPartSettings
 {
     [Authored] private AnchorCollection? _anchors = null;
     [Authored] private string _anchorID = "";
     [Authored] private CharacterAttachment? _attachment = null;
 
-    /// <summary>The template that is copied.</summary>
+    /// <summary>The template for the attachment. It is copied each time the part is added.</summary>
     protected CharacterAttachment? Attachment { get => _attachment; set => _attachment = value; }
 
-    /// <summary>Known once the part's content is shown; it stays when the part is taken off.</summary>
+    /// <summary>Null until the asset of the part is shown. Does not change when the part is removed.</summary>
     public T? Part { get; private set; }
 
     public override void AddPart()
     {
         if (_attachment == null || FindAnchor() is not { } anchor) return;
-        var hung = Objects.Copy(_attachment);
-        hung.Activated += OnPartActivated;
-        anchor.AddAttachment(hung);
+        var attachment = Objects.Copy(_attachment);
+        attachment.Activated += OnPartActivated;
+        anchor.AddAttachment(attachment);
     }
 
     public override void RemovePart()
     {
         if (FindAnchor() is not { } anchor) return;
-        foreach (var hung in anchor.Attachments.ToArray())
+        foreach (var attachment in anchor.Attachments.ToArray())
         {
-            anchor.RemoveAttachment(hung);
-            if (hung.Pivot is { } pivot && pivot != null) Objects.Destroy(pivot.Object);
+            anchor.RemoveAttachment(attachment);
+            if (attachment.Pivot is { } pivot && pivot != null) Objects.Destroy(pivot.Object);
         }
     }
 

@@ -4,14 +4,14 @@ using Kestry.Core;
 namespace Kestry.Characters;
 
 /// <summary>
-/// Walks its character to where it is sent, or after the finger that drags its target, and slows down before the goal. While it is disabled the
-/// character stands in the way of the others.
+/// Moves its character to a destination, or after a target that the player drags. The character slows down before it arrives. While this component is
+/// disabled, the character is an obstacle for others.
 /// </summary>
 public sealed class CharacterNavigator : Component, ICharacterNavigator
 {
-    private const float NearlyThere = 0.5f;
-    private const float TooClose = 0.8f, Aside = 1.6f;      // metres from where another one is sent
-    private const float Tact = 0.3f;                        // seconds for which it stands in somebody
+    private const float ArrivalDistance = 0.5f;
+    private const float MinDistanceToDestination = 0.8f, StepAsideDistance = 1.6f;      // metres from the destination of another character
+    private const float MaxOverlapSeconds = 0.3f;                        // how long the character may overlap another one
 
     [Authored] private Navigator? _agent = null;
     [Authored] private NavigationObstacle? _obstacle = null;
@@ -20,7 +20,7 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
     [Authored] private DragSettings? _dragSettings = null;
 
     private readonly CommandInvoker _agentSettingsInvoker = new();
-    private float _cramped;
+    private float _overlapSeconds;
 
     public event Action<ICharacterNavigator, Vector3>? DestinationUpdated;
     public event Action<ICharacterNavigator>? Stopped;
@@ -44,7 +44,7 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
         }
     }
 
-    // ---- Life ----
+    // ---- Lifecycle ----
 
     protected override void OnFieldsRestored()
     {
@@ -67,7 +67,7 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
         Target = null;
     }
 
-    /// <summary>First the one that goes: an obstacle where somebody wants to walk would push them off.</summary>
+    /// <summary>Disables one component before it enables the other: an obstacle at the position of the agent would push the agent away.</summary>
     private void SwapAgent(bool isWalking)
     {
         if (!isWalking && _agent != null) _agent.Enabled = false;
@@ -75,14 +75,14 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
         if (isWalking && _agent != null) _agent.Enabled = true;
     }
 
-    // ---- Where it goes ----
+    // ---- Destination ----
 
     public bool SetDestination(Vector3 position, bool overrideControlLock)
     {
         if (!IsControllable && !overrideControlLock) return false;
         if (float.IsFinite(position.LengthSquared()) && Agent is { IsActiveAndEnabled: true } agent && Path is { } path)
         {
-            ClearGoal(position);
+            ClearDestination(position);
             agent.ComputePath(position, path);
             agent.SetPath(path);
         }
@@ -90,12 +90,12 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
         return true;
     }
 
-    /// <summary>A friend who was left where another one is sent steps aside: she may stand on a print, or before a gift.</summary>
-    private void ClearGoal(Vector3 goal)
+    /// <summary>Makes idle characters near the destination step aside. Otherwise they could stand on a hoofprint or in front of a gift.</summary>
+    private void ClearDestination(Vector3 destination)
     {
         foreach (var other in CoreServices.Get<ICharactersService>()?.AllCharacters ?? [])
-            if (other.GetCachedComponent<ICharacterNavigator>() is { IsOnAnchor: false, Agent: { HasPath: false } legs } && legs != _agent && (legs.Transform.Position - goal).WithY(0) is var apart && apart.Length() < TooClose)
-                legs.Destination = goal + (apart == Vector3.Zero ? legs.Transform.Forward : apart.Normalized()) * Aside;
+            if (other.GetCachedComponent<ICharacterNavigator>() is { IsOnAnchor: false, Agent: { HasPath: false } agent } && agent != _agent && (agent.Transform.Position - destination).WithY(0) is var offset && offset.Length() < MinDistanceToDestination)
+                agent.Destination = destination + (offset == Vector3.Zero ? agent.Transform.Forward : offset.Normalized()) * StepAsideDistance;
     }
 
     public void Stop()
@@ -116,7 +116,7 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
     public void SetTarget(ICharacterNavigatorTarget? target)
     {
         if (ReferenceEquals(target, Target)) return;
-        if (Target is { } before) before.Updated -= OnTargetUpdated;
+        if (Target is { } previous) previous.Updated -= OnTargetUpdated;
         Target = target;
         if (target is null) return;
         OnTargetUpdated(target);
@@ -126,15 +126,18 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
     private void OnTargetUpdated(ICharacterNavigatorTarget target)
     {
         ArgumentNullException.ThrowIfNull(target);
-        if (IsPlayed) SetDestination(target.Position, false);
+        if (IsActiveCharacter) SetDestination(target.Position, false);
     }
 
-    /// <summary>All friends keep the one target of their place, but a finger means only one of them: the others stay on their benches.</summary>
-    private bool IsPlayed => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not { } active || ReferenceEquals(active.GetCachedComponent<ICharacterNavigator>(), this);
+    /// <summary>
+    /// True for the active character, or if there is none. All characters have the same target, but the player only moves one of them. The others stay where
+    /// they are, for example on a bench.
+    /// </summary>
+    private bool IsActiveCharacter => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not { } active || ReferenceEquals(active.GetCachedComponent<ICharacterNavigator>(), this);
 
     public void InvokeDeanchor() => Guard.Raise(Deanchor, this);
 
-    // ---- How it walks ----
+    // ---- Movement ----
 
     public void PushAgentSettings(INavMeshAgentSettings settings)
     {
@@ -151,35 +154,35 @@ public sealed class CharacterNavigator : Component, ICharacterNavigator
         _decelerationDistance = _settings.DecelerationDistance;
     }
 
-    /// <summary>Limits the pace and leaves the way to the path: straight to the goal there may be a fence.</summary>
+    /// <summary>Limits the speed but not the direction, which has to follow the path: there may be a fence on the direct line to the destination.</summary>
     protected override void Update()
     {
         if (Agent is not { Enabled: true } agent) return;
         if (!agent.HasPath)
         {
-            MakeRoom(agent);
+            ResolveOverlap(agent);
             return;
         }
         float remaining = agent.RemainingDistance;
-        if (remaining < NearlyThere && Target is { IsMoving: false } reached) reached.SetVisible(false);
+        if (remaining < ArrivalDistance && Target is { IsMoving: false } target) target.SetVisible(false);
 
         var drag = Target is { IsMoving: true } ? _dragSettings : null;
         float distance = drag?.Range ?? _decelerationDistance;
         if (remaining > distance || remaining <= agent.StoppingDistance || distance <= 0) return;
-        float pace = agent.Speed * (drag?.Curve.At(remaining / distance) ?? Math.Clamp(remaining / distance, 0, 1));
+        float maxSpeed = agent.Speed * (drag?.Curve.At(remaining / distance) ?? Math.Clamp(remaining / distance, 0, 1));
         var velocity = agent.Velocity;
-        if (pace * pace < velocity.LengthSquared()) agent.Velocity = velocity.Normalized() * pace;
+        if (maxSpeed * maxSpeed < velocity.LengthSquared()) agent.Velocity = velocity.Normalized() * maxSpeed;
     }
 
-    /// <summary>Whoever was stopped beside somebody, or has turned there, takes another step if the head is in them.</summary>
-    private void MakeRoom(Navigator agent)
+    /// <summary>Moves the character a few steps away if it has stopped or turned so that its head is inside another character.</summary>
+    private void ResolveOverlap(Navigator agent)
     {
-        _cramped = IsControllable && !IsOnAnchor && Target is not { IsMoving: true } && agent.OverlapsCharacter ? _cramped + Clock.Delta : 0;
-        if (_cramped < Tact) return;
-        _cramped = 0;
-        if (!agent.FindSpaceNearby(out var place)) return;
+        _overlapSeconds = IsControllable && !IsOnAnchor && Target is not { IsMoving: true } && agent.OverlapsCharacter ? _overlapSeconds + Clock.Delta : 0;
+        if (_overlapSeconds < MaxOverlapSeconds) return;
+        _overlapSeconds = 0;
+        if (!agent.FindSpaceNearby(out var position)) return;
         bool wasSent = agent.WasSent;
-        SetDestination(place, false);
-        agent.WasSent = wasSent;                          // nobody has sent her there
+        SetDestination(position, false);
+        agent.WasSent = wasSent;                          // restored, because no other code has set this destination
     }
 }

@@ -1,6 +1,6 @@
 namespace Kestry.Characters;
 
-/// <summary>How eagerly a character follows a finger that it has nearly caught up with.</summary>
+/// <summary>How fast a character follows a dragged target when it has almost reached it.</summary>
 [Known]
 public sealed class DragSettings
 {
@@ -15,12 +15,12 @@ public sealed class DragSettings
         (_curve, _range) = (settings._curve, settings._range);
     }
 
-    /// <summary>The part of its speed, by the part of the range that is left.</summary>
+    /// <summary>Maps the remaining distance, as a fraction of <see cref="Range"/>, to a fraction of the character's speed.</summary>
     public Curve Curve => _curve;
     public float Range => _range;
 }
 
-/// <summary>How a character walks.</summary>
+/// <summary>Settings for the movement of a character.</summary>
 public sealed class CharacterNavigatorSettings : SettingsAsset
 {
     [Authored] private NavMeshAgentSettings? _agentSettings = null;
@@ -31,12 +31,12 @@ public sealed class CharacterNavigatorSettings : SettingsAsset
         set => _agentSettings = value as NavMeshAgentSettings;
     }
 
-    /// <summary>Metres before the goal where it begins to slow down.</summary>
+    /// <summary>Distance to the destination in metres at which the character begins to slow down.</summary>
     [Authored] public float DecelerationDistance { get; set; }
     [Authored] public DragSettings? DragSettings { get; set; }
 }
 
-/// <summary>How characters walk at a place.</summary>
+/// <summary>Provides the movement settings for characters in a stage.</summary>
 public sealed class CharacterNavigatorSettingsProvider : Component
 {
     [Authored] private CharacterNavigatorSettings? _settings = null;

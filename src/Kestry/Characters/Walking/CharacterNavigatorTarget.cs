@@ -4,16 +4,16 @@ using Kestry.UI;
 namespace Kestry.Characters;
 
 /// <summary>
-/// The mark on the ground where the character is sent: a short effect for a tap, and one that stays under a finger that is held.
+/// The marker on the ground at the character's destination. It shows a short effect after a tap, and another one for as long as a touch is held.
 /// </summary>
 public sealed class CharacterNavigatorTarget : Component, ICharacterNavigatorTarget, IShowable, IHideable
 {
-    private const float SameSquared = 1e-10f;
+    private const float MinDistanceSquared = 1e-10f;
 
     [Authored] private ParticleSystem? _tapParticleSystem = null, _holdParticleSystem = null;
-    /// <summary>In the effect's own time: from here on it disappears.</summary>
+    /// <summary>Seconds after the start of the hold effect at which it begins to disappear.</summary>
     [Authored] private float _holdVFXHideStartTime = 4;
-    /// <summary>What comes earlier in the effect is left out.</summary>
+    /// <summary>Seconds that are skipped at the start of the tap effect.</summary>
     [Authored] private float _tapVFXStartTime = 0.5f;
     [Authored] private float _smoothDampTime = 0.01f;
 
@@ -45,13 +45,13 @@ public sealed class CharacterNavigatorTarget : Component, ICharacterNavigatorTar
 
     public void SetPosition(Vector3 position)
     {
-        if (_isHidden || Vector3.DistanceSquared(position, _position) < SameSquared) return;
+        if (_isHidden || Vector3.DistanceSquared(position, _position) < MinDistanceSquared) return;
         _position = position;
         if (!IsMoving) Transform.Position = position;
         Guard.Raise(Updated, this);
     }
 
-    // ---- Nobody may send the character anywhere ----
+    // ---- Hiding (a hidden marker accepts no destination) ----
 
     public void Hide()
     {
@@ -66,8 +66,8 @@ public sealed class CharacterNavigatorTarget : Component, ICharacterNavigatorTar
         if (!_isHidden) return;
         _isHidden = false;
         Object.SetActive(true);
-        End(_tapParticleSystem);
-        End(_holdParticleSystem);
+        StopEffect(_tapParticleSystem);
+        StopEffect(_holdParticleSystem);
         _holdVFXShowTimer?.Reset();
         Guard.Raise(Shown, this);
     }
@@ -87,7 +87,7 @@ public sealed class CharacterNavigatorTarget : Component, ICharacterNavigatorTar
 
     private void ShowTapEffect()
     {
-        End(_holdParticleSystem);
+        StopEffect(_holdParticleSystem);
         _holdVFXShowTimer?.Reset();
         if (_tapParticleSystem == null) return;
         _tapParticleSystem.Clear();
@@ -96,7 +96,7 @@ public sealed class CharacterNavigatorTarget : Component, ICharacterNavigatorTar
 
     private void ShowHoldEffect()
     {
-        End(_tapParticleSystem);
+        StopEffect(_tapParticleSystem);
         if (_holdParticleSystem == null || _holdParticleSystem.IsPaused || _holdVFXShowTimer is not { IsStarted: false, IsCompleted: false } timer) return;
         timer.Start();
         _holdParticleSystem.Play();
@@ -110,7 +110,7 @@ public sealed class CharacterNavigatorTarget : Component, ICharacterNavigatorTar
         timer.Reset();
     }
 
-    /// <summary>It stays as it is while the finger is down.</summary>
+    /// <summary>Pauses the effect until the touch ends.</summary>
     private void OnHoldEffectShown(ITimer timer)
     {
         ArgumentNullException.ThrowIfNull(timer);
@@ -123,7 +123,7 @@ public sealed class CharacterNavigatorTarget : Component, ICharacterNavigatorTar
         effect.Play();
     }
 
-    private static void End(ParticleSystem? effect)
+    private static void StopEffect(ParticleSystem? effect)
     {
         if (effect == null || !effect.IsAlive) return;
         effect.Clear();

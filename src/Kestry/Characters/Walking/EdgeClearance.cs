@@ -1,25 +1,28 @@
 namespace Kestry.Characters;
 
-/// <summary>Keeps walkers from where the ground ends. The mesh leaves room for shoulders only, and whoever walks up to a wall has a head.</summary>
+/// <summary>
+/// Keeps destinations away from the edge of the navigation mesh. The mesh only leaves space for the width of a character, but a character that walks up to a
+/// wall also needs space for its head.
+/// </summary>
 public static class EdgeClearance
 {
-    private const float Metres = 0.5f, MeshReach = 0.25f;
+    private const float MinClearance = 0.5f, MaxSearchDistance = 0.25f;
 
-    /// <param name="wish">Where somebody wants to; it says what is inwards where the goal lies on the very edge.</param>
-    public static Vector3 Apply(Vector3 wish, Vector3 goal)
+    /// <param name="original">The position before it was moved to the mesh. Shows which direction leads inwards if the destination is on the very edge.</param>
+    public static Vector3 Apply(Vector3 original, Vector3 destination)
     {
-        float room = RoomAt(goal, out var edge);
-        if (room >= Metres) return goal;
-        var inwards = (room > 0.01f ? goal - edge : goal - wish).WithY(0).Normalized();
-        // In a narrow lane the other side would come too near.
-        return Navigation.Nearest(goal + inwards * (Metres - room), MeshReach, Navigation.AllAreas, out var inside) && RoomAt(inside.Point, out _) > room ? inside.Point : goal;
+        float clearance = GetClearance(destination, out var edge);
+        if (clearance >= MinClearance) return destination;
+        var inwards = (clearance > 0.01f ? destination - edge : destination - original).WithY(0).Normalized();
+        // In a narrow lane, the new position could be even closer to the other side.
+        return Navigation.Nearest(destination + inwards * (MinClearance - clearance), MaxSearchDistance, Navigation.AllAreas, out var inside) && GetClearance(inside.Point, out _) > clearance ? inside.Point : destination;
     }
 
-    private static float RoomAt(Vector3 ground, out Vector3 edge)
+    private static float GetClearance(Vector3 position, out Vector3 edge)
     {
-        if (!Navigation.ClosestEdge(ground, Navigation.AllAreas, out var nearest))
+        if (!Navigation.ClosestEdge(position, Navigation.AllAreas, out var nearest))
         {
-            edge = ground;
+            edge = position;
             return float.PositiveInfinity;
         }
         edge = nearest.Point;

@@ -1,49 +1,49 @@
 namespace Kestry.Characters;
 
-/// <summary>Walks a character.</summary>
+/// <summary>Moves a character.</summary>
 public interface ICharacterNavigator
 {
     event Action<ICharacterNavigator, Vector3>? DestinationUpdated;
     event Action<ICharacterNavigator>? Stopped;
-    /// <summary>Whoever holds the character listens, and lets it go.</summary>
+    /// <summary>Raised when the object that holds the character, such as a bench, has to release it.</summary>
     event Action<ICharacterNavigator>? Deanchor;
 
     Navigator? Agent { get; }
     SceneObject? SceneObject { get; }
-    /// <summary>Off, it goes only where somebody insists.</summary>
+    /// <summary>If false, the character only moves if the control lock is overridden.</summary>
     bool IsControllable { get; set; }
-    /// <summary>Something holds it, such as a bench on which it sits.</summary>
+    /// <summary>True while an object holds the character, such as the bench on which it sits.</summary>
     bool IsOnAnchor { get; }
     NavigationPath? Path { get; }
     CharacterNavigatorSettings? Settings { get; set; }
     ICharacterNavigatorTarget? Target { get; }
 
-    /// <summary>Until they are popped.</summary>
+    /// <summary>Changes the agent's settings until <see cref="TryPopAgentSettings"/> is called.</summary>
     void PushAgentSettings(INavMeshAgentSettings settings);
-    /// <summary>False when it is not controllable, and nobody insists.</summary>
+    /// <summary>Returns false if the character is not controllable and the control lock is not overridden.</summary>
     bool SetDestination(Vector3 position, bool overrideControlLock);
     void SetEnabled(bool isEnabled);
     void SetPosition(Vector3 position);
     void SetTarget(ICharacterNavigatorTarget? target);
     void Stop();
     bool TryPopAgentSettings();
-    /// <summary>Asks whoever holds it to let it go.</summary>
+    /// <summary>Asks the object that holds the character to release it.</summary>
     void InvokeDeanchor();
 }
 
-/// <summary>Where the child has sent a character, and the mark that shows it.</summary>
+/// <summary>The destination to which the player has sent a character, and the marker that shows it.</summary>
 public interface ICharacterNavigatorTarget
 {
     event Action<ICharacterNavigatorTarget>? Updated;
 
     bool IsEnabled { get; set; }
-    /// <summary>It is dragged by a finger.</summary>
+    /// <summary>True while the player drags the target.</summary>
     bool IsMoving { get; set; }
     Vector3 Position { get; }
 
     void Hide();
     void Show();
     void SetPosition(Vector3 position);
-    /// <summary>Shows or ends the effect that fits; the mark itself stays.</summary>
+    /// <summary>Starts or stops the effect for a tap or a drag. Unlike <see cref="Hide"/>, this does not disable the target.</summary>
     void SetVisible(bool isVisible);
 }

@@ -2,7 +2,7 @@ using Kestry.Commands;
 
 namespace Kestry.Characters;
 
-/// <summary>How a walker is set up, and where it is on its way.</summary>
+/// <summary>The settings of a <see cref="Navigator"/>, and optionally the state of its movement.</summary>
 public interface INavMeshAgentSettings
 {
     float Acceleration { get; }
@@ -27,7 +27,7 @@ public interface INavMeshAgentSettings
     bool UpdateUpAxis { get; }
     Vector3 Velocity { get; }
 
-    /// <param name="includeState">Also where it is on its way.</param>
+    /// <param name="includeState">Also includes the current movement: destination, next position, velocity, and whether the agent is stopped.</param>
     void Read(Navigator agent, bool includeState);
     void Write(Navigator agent, bool includeState);
 }
@@ -57,7 +57,7 @@ public sealed class NavMeshAgentSettings : INavMeshAgentSettings
     [Authored] public bool UpdateUpAxis { get; set; }
     public Vector3 Velocity { get; set; }
 
-    /// <summary>As a new walker has them: content says only what shall be different.</summary>
+    /// <summary>Starts with the values of a new <see cref="Navigator"/>, so that content only has to contain the differences.</summary>
     public NavMeshAgentSettings() => Read(new Navigator(), false);
 
     public NavMeshAgentSettings(INavMeshAgentSettings settings)
@@ -101,11 +101,11 @@ public sealed class NavMeshAgentSettings : INavMeshAgentSettings
     }
 }
 
-/// <summary>Sets a walker up, and puts back how it was.</summary>
+/// <summary>Changes the settings of a navigator. Reverting the command restores the previous settings.</summary>
 public sealed class SetNavMeshAgentSettingsCommand(Navigator receiver, INavMeshAgentSettings value) : SetValueCommand<Navigator, INavMeshAgentSettings>(receiver, value)
 {
-    protected override INavMeshAgentSettings GetValue(Navigator? receiver) => new NavMeshAgentSettings(Living(receiver));
-    protected override void SetValue(Navigator? receiver, INavMeshAgentSettings? value) => value?.Write(Living(receiver), false);
+    protected override INavMeshAgentSettings GetValue(Navigator? receiver) => new NavMeshAgentSettings(ThrowIfMissing(receiver));
+    protected override void SetValue(Navigator? receiver, INavMeshAgentSettings? value) => value?.Write(ThrowIfMissing(receiver), false);
 
-    private static Navigator Living(Navigator? receiver) => EngineObject.IsMissing(receiver) ? throw new ArgumentNullException(nameof(receiver)) : receiver;
+    private static Navigator ThrowIfMissing(Navigator? receiver) => EngineObject.IsMissing(receiver) ? throw new ArgumentNullException(nameof(receiver)) : receiver;
 }
