@@ -357,10 +357,10 @@ public sealed class AnotherAppTests : IDisposable
     [InlineData("Scenes/Home.scene.json", "{\"type\": \"SceneLighting\",", "{\"type\": \"FlowButtonEffect\", \"_action\": \"CLOSE\"}, {\"type\": \"SceneLighting\",", "Light: the FlowButtonEffect does nothing, because there is no button on the same object")]
     [InlineData("Scenes/Home.scene.json", ", \"_action\": \"NEXT_ACTION\"", "", "Play: the FlowButtonEffect has no \"_action\", so the button opens nothing")]
     [InlineData("Scenes/Home.scene.json", "{\"type\": \"SceneLighting\",", "{\"type\": \"GameObjectTags\", \"_tags\": [\"Nowhere\"]}, {\"type\": \"SceneLighting\",",
-        "pairs/Scenes/Home.scene.json: Home/Light: GameObjectTags: _tags: no class and no room's \"Tags.json\" declares a tag \"Nowhere\"")]
-    [InlineData("Scenes/Home.scene.json", "{\"type\": \"SceneLighting\",", "{\"type\": \"PointerTrigger\"}, {\"type\": \"SceneLighting\",", "Light: a PointerTrigger without an \"_eventMask\" tells nobody of anything")]
+        "pairs/Scenes/Home.scene.json: Home/Light: GameObjectTags: _tags: no class or \"Tags.json\" declares the tag \"Nowhere\"")]
+    [InlineData("Scenes/Home.scene.json", "{\"type\": \"SceneLighting\",", "{\"type\": \"PointerTrigger\"}, {\"type\": \"SceneLighting\",", "Light: PointerTrigger without \"_eventMask\" raises no events")]
     [InlineData("Scenes/Home.scene.json", "{\"type\": \"SceneLighting\",", "{\"type\": \"IntersectionTrigger\", \"_eventMask\": [\"Entered\"]}, {\"type\": \"SceneLighting\",",
-        "Light: an IntersectionTrigger tells nobody of anything until content names events in its \"_eventMask\" and layers in its \"_layerMask\"")]
+        "Light: IntersectionTrigger raises no events until both \"_eventMask\" and \"_layerMask\" are set")]
     [InlineData("Configs/Pairs.json", "SecondsToLook", "SecondToLook", "document \"Pairs\": nobody reads \"SecondToLook\" (is \"SecondsToLook\" meant?)")]
     [InlineData("Configs/Localization_GooglePlay.json", null, """{"SuportedLocales": ["en", "de"]}""", "document \"Localization\": nobody reads \"SuportedLocales\" (is \"SupportedLocales\" meant?)\n"
         + "pairs/Configs/Localization/de/strings.json: nobody reads it. Texts lie in \"Configs/Localization/LANGUAGE\", and the document \"Localization\" knows en")]

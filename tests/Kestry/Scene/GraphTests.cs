@@ -5,36 +5,36 @@ namespace Kestry.Tests.Stages;
 
 public class GraphTests
 {
-    private sealed class Way : ComponentGraph<Transform>;
+    private sealed class TransformGraph : ComponentGraph<Transform>;
 
-    private const float Never = float.PositiveInfinity;
+    private const float NoPath = float.PositiveInfinity;
 
     [Theory]
     [InlineData(TopologyType.Linear, CostFunctionType.Distance, new float[] { 0, 1, 3, 1, 0, 2, 3, 2, 0 })]
-    [InlineData(TopologyType.LinearDirectional, CostFunctionType.Distance, new float[] { 0, 1, 3, Never, 0, 2, Never, Never, 0 })]
+    [InlineData(TopologyType.LinearDirectional, CostFunctionType.Distance, new float[] { 0, 1, 3, NoPath, 0, 2, NoPath, NoPath, 0 })]
     [InlineData(TopologyType.Cyclic, CostFunctionType.Equidistance, new float[] { 0, 1, 1, 1, 0, 1, 1, 1, 0 })]
     [InlineData(TopologyType.CyclicDirectional, CostFunctionType.Equidistance, new float[] { 0, 1, 2, 2, 0, 1, 1, 2, 0 })]
     [InlineData(TopologyType.Complete, CostFunctionType.Equidistance, new float[] { 0, 1, 1, 1, 0, 1, 1, 1, 0 })]
-    public void The_cheapest_way_counts(TopologyType topology, CostFunctionType costs, float[] expected)
+    public void Graph_returns_the_cost_of_the_shortest_path(TopologyType topology, CostFunctionType costs, float[] expected)
     {
         using var play = new Play();
-        var carrier = Objects.New("Graph");
-        carrier.SetActive(false);
-        var graph = carrier.Add<Way>();
+        var graphObject = Objects.New("Graph");
+        graphObject.SetActive(false);
+        var graph = graphObject.Add<TransformGraph>();
         (graph.Topology, graph.CostFunction) = (topology, costs);
         foreach (float x in (float[])[0, 1, 3])
         {
             graph.Items.Add(Objects.New("Place").Transform);
             graph.Items[^1].Position = new(x, 0, 0);
         }
-        carrier.SetActive(true);
+        graphObject.SetActive(true);
         Assert.Equal(expected, Enumerable.Range(0, 9).Select(i => graph.GetShortestPathCost(i / 3, i % 3)));
         Assert.Same(graph.Items[1], graph.GetNearest(new(1.9f, 0, 0)));
     }
 
-    /// <summary>Rooms behind rooms: what lies beside the next wall may be a long way off.</summary>
+    /// <summary>In a row of rooms, an object behind the next wall may be far away for the player.</summary>
     [Fact]
-    public void A_probe_loads_along_the_way()
+    public void Graph_probe_loads_proxies_by_the_length_of_the_path()
     {
         using var bay = new StageFixture(("""{"type": "ProxyCullingGroup", "_proxies": ["#Bench", "#Tower", "#Lighthouse"]}""", """
             {"type": "ProxyGraph", "_topology": "Linear", "_costFunction": "Equidistance", "_items": ["#Bench", "#Lighthouse", "#Tower"]}

@@ -15,35 +15,35 @@ public class HotspotTests
     private const string Spheres = """ "_enterVolume": {"type": "SphereBoundingVolume", "_radius": 3}, "_startVolume": {"type": "SphereBoundingVolume", "_radius": 1} """;
     private const string Boxes = """ "_enterVolume": {"type": "BoxBoundingVolume", "_bounds": [0, 0, 0, 6, 2, 2]}, "_startVolume": {"type": "BoxBoundingVolume", "_bounds": [0, 0, 0, 2, 2, 2]} """;
 
-    /// <summary>Each step is where the child stands, and what happens there.</summary>
+    /// <summary>Each step contains the position of the player and the expected events.</summary>
     [Theory]
     [InlineData(Spheres, "3.1 | 3 entered | 1.1 | 1 started | 1.9 | 2.1 ended entered | 3.9 | 4.1 exited")]
     [InlineData(Spheres, "0 entered started | 30 ended entered exited")]
     [InlineData(Boxes, "3.1 | 3 entered | 1 started | 1.4 | 1.6 ended entered | 3.4 | 3.6 exited")]
-    public void A_child_comes_near_and_close_and_goes_again(string volumes, string way)
+    public void Hotspot_raises_events_when_the_player_enters_and_leaves_its_areas(string volumes, string steps)
     {
         using var folder = new TestContent();
         folder.Write("test/Scenes/Road.scene.json", Scene.Replace("ENTER, START", volumes));
         using var play = new Play();
         play.Load("Road");
         var road = Objects.Find("Road")!.Get<Hotspot>()!;
-        var heard = new List<string>();
-        road.Entered += () => heard.Add("entered");
-        road.Started += () => heard.Add("started");
-        road.Ended += () => heard.Add("ended");
-        road.Exited += () => heard.Add("exited");
+        var events = new List<string>();
+        road.Entered += () => events.Add("entered");
+        road.Started += () => events.Add("started");
+        road.Ended += () => events.Add("ended");
+        road.Exited += () => events.Add("exited");
 
-        foreach (var step in way.Split(" | "))
+        foreach (var step in steps.Split(" | "))
         {
             Objects.Find("Child")!.Transform.Position = new(float.Parse(step.Split(' ')[0]), 0, 0);
             play.Step(4);
-            Assert.Equal(step, string.Join(' ', heard.Prepend(step.Split(' ')[0])));
-            heard.Clear();
+            Assert.Equal(step, string.Join(' ', events.Prepend(step.Split(' ')[0])));
+            events.Clear();
         }
     }
 
     [Fact]
-    public void One_of_two_players_is_enough_to_keep_it_going()
+    public void Hotspot_ends_when_the_last_player_has_left()
     {
         using var folder = new TestContent();
         folder.Write("test/Scenes/Road.scene.json", Scene.Replace("ENTER, START", Spheres));
@@ -62,7 +62,7 @@ public class HotspotTests
     }
 
     [Fact]
-    public void Somebody_who_fails_as_a_child_goes_spoils_no_later_visit()
+    public void Exception_in_an_Ended_handler_does_not_affect_the_next_visit()
     {
         using var folder = new TestContent();
         folder.Write("test/Scenes/Road.scene.json", Scene.Replace("ENTER, START", Spheres));
@@ -84,7 +84,7 @@ public class HotspotTests
     [Theory]
     [InlineData("""{"type": "SphereBoundingVolume", "_radius": 1}""", """{"type": "SphereBoundingVolume", "_radius": 2}""", 2, 2)]
     [InlineData("""{"type": "BoxBoundingVolume", "_bounds": [0, 0, 0, 4, 6, 8]}""", """{"type": "SphereBoundingVolume", "_radius": 3}""", 5.385f, 2)]
-    public void Who_is_close_is_near_too(string enter, string start, float enterRange, float startRange)
+    public void RefreshBounds_fits_the_inner_area_into_the_outer_one(string enter, string start, float enterRange, float startRange)
     {
         using var folder = new TestContent();
         folder.Write("test/Scenes/Road.scene.json", Scene.Replace("ENTER, START", $"\"_enterVolume\": {enter}, \"_startVolume\": {start}"));

@@ -8,7 +8,7 @@ namespace Kestry.Tests.Stages;
 public class ProxyResetTests
 {
     [Fact]
-    public void A_request_makes_things_stand_again_as_they_were_made_once_and_touches_no_other_file()
+    public void Reset_request_deletes_saved_objects_once_and_no_other_files()
     {
         using var play = new Play();
         var id = SerializableGuid.NewGuid();
@@ -30,15 +30,15 @@ public class ProxyResetTests
     }
 
     [Fact]
-    public void A_request_that_comes_while_the_child_is_there_is_carried_out_at_the_next_start()
+    public void Reset_request_waits_for_the_next_launch_while_a_stage_is_loaded()
     {
         using var bay = new StageFixture();
         bay.Enter(BayTags.Dunes);
         bay.Instance("Bucket").Transform.Position = new(97, 0, 0);
-        for (int start = 0; start < 2; start++)
+        for (int launch = 0; launch < 2; launch++)
         {
             Reset($$"""{"Requests": [{"ID": "spring", "ProxyGuids": ["{{bay.BucketId}}"]}]}""");
-            if (start == 0) bay.Play.Restart();
+            if (launch == 0) bay.Play.Restart();
         }
         bay.Enter(BayTags.Dunes);
         Assert.Equal(new(98, 0, 0), bay.Instance("Bucket").Transform.Position);

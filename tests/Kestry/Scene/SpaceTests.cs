@@ -10,24 +10,24 @@ namespace Kestry.Tests.Stages;
 public sealed class SpaceTests : IDisposable
 {
     private readonly Play _play = new();
-    private readonly List<string> _heard = [];
+    private readonly List<string> _events = [];
 
     public void Dispose() => _play.Dispose();
 
-    private string Heard()
+    private string TakeEvents()
     {
-        var heard = string.Join(" ", _heard);
-        _heard.Clear();
-        return heard;
+        var events = string.Join(" ", _events);
+        _events.Clear();
+        return events;
     }
 
-    private static SceneObject Box(string name, Vector3 place, Vector3 size, bool isTrigger = false)
+    private static SceneObject Box(string name, Vector3 position, Vector3 size, bool isTrigger = false)
     {
-        var made = Objects.New(name);
-        made.Transform.Position = place;
-        var box = made.Add<BoxCollider>();
+        var o = Objects.New(name);
+        o.Transform.Position = position;
+        var box = o.Add<BoxCollider>();
         (box.Size, box.IsTrigger) = (size, isTrigger);
-        return made;
+        return o;
     }
 
     private const string Gate = """
@@ -37,14 +37,14 @@ public sealed class SpaceTests : IDisposable
         """;
 
     [Fact]
-    public void A_ball_that_rolls_through_both_halves_of_a_gate_has_left_when_it_has_left_both()
+    public void Intersection_trigger_raises_Exited_when_an_object_has_left_all_colliders()
     {
         using var folder = new TestContent();
         folder.Write("test/Scenes/Gate.scene.json", Gate);
         _play.Load("Gate");
         var gate = Objects.Find("Gate")!.Get<IntersectionTrigger>()!;
-        gate.Entered += (_, what) => _heard.Add($"+{what.Name}");
-        gate.Exited += (_, what) => _heard.Add($"-{what.Name}");
+        gate.Entered += (_, o) => _events.Add($"+{o.Name}");
+        gate.Exited += (_, o) => _events.Add($"-{o.Name}");
         var ball = Box("Ball", new(-5, 0, 0), new(0.5f));
         var ghost = Box("Ghost", new(-5, 0, 0), new(0.5f));
         ghost.Layer = 5;
@@ -53,23 +53,23 @@ public sealed class SpaceTests : IDisposable
             ball.Transform.Position = ghost.Transform.Position = new(x, 0, 0);
             _play.Step();
         }
-        Assert.Equal("+Ball +Ball -Ball", Heard());
+        Assert.Equal("+Ball +Ball -Ball", TakeEvents());
         Assert.True(gate.Contains(new(1.9f, 0, 0)));
         Assert.False(gate.Contains(new(2.1f, 0, 0)));
     }
 
     [Fact]
-    public void Who_walks_in_and_out_of_a_gate_leaves_no_garbage()
+    public void Objects_in_an_intersection_trigger_allocate_nothing()
     {
         using var folder = new TestContent();
         folder.Write("test/Scenes/Gate.scene.json", Gate);
         _play.Load("Gate");
-        int met = 0;
-        Objects.Find("Gate")!.Get<IntersectionTrigger>()!.Entered += (_, _) => met++;
+        int entered = 0;
+        Objects.Find("Gate")!.Get<IntersectionTrigger>()!.Entered += (_, _) => entered++;
         var ball = Box("Ball", new(-5, 0, 0), new(0.5f)).Transform;
         Walk();
         Assert.Equal(0, Play.AllocatedBytes(Walk));
-        Assert.True(met > 5);
+        Assert.True(entered > 5);
 
         void Walk()
         {
@@ -82,37 +82,37 @@ public sealed class SpaceTests : IDisposable
     }
 
     [Fact]
-    public void Whoever_is_hidden_behind_two_things_hears_it_and_so_do_they()
+    public void Hidden_objects_and_their_occluders_are_notified()
     {
         using var service = new OcclusionsService("Default");
-        new OcclusionsService("Default").Dispose();          // somebody else's, who has left
+        new OcclusionsService("Default").Dispose();          // disposing one service must not stop another
         CoreServices.Set<IOcclusionsService>(service);
         var child = Objects.New("Child");
         child.Add<CapsuleCollider>();
         var hidden = child.Add<OccludableCapsule>();
-        hidden.OcclusionStarted += _ => _heard.Add("hidden");
-        hidden.OcclusionEnded += _ => _heard.Add("seen");
+        hidden.OcclusionStarted += _ => _events.Add("hidden");
+        hidden.OcclusionEnded += _ => _events.Add("seen");
         var wall = Box("Wall", new(0, 0, -50), new(4, 4, 0.5f));
         var occluder = wall.Add<OccluderBehaviour>();
-        occluder.OcclusionStarted += _ => _heard.Add("wall fades");
-        occluder.OcclusionEnded += _ => _heard.Add("wall is back");
+        occluder.OcclusionStarted += _ => _events.Add("wall fades");
+        occluder.OcclusionEnded += _ => _events.Add("wall is back");
         var eye = Objects.New("Eye");
         eye.Transform.Position = new(0, 0, -10);
         service.Observer = eye.Transform;
         _play.Step(2);
-        Assert.Equal("", Heard());                           // its own collider is in the way, and nothing else
+        Assert.Equal("", TakeEvents());                           // the only hit is the object's own collider
 
         wall.Transform.Position = new(0, 0, -5);
         _play.Step(2);
-        Assert.Equal("hidden wall fades", Heard());
+        Assert.Equal("hidden wall fades", TakeEvents());
         wall.Transform.Position = new(9, 0, -5);
         _play.Step(2);
-        Assert.Equal("seen wall is back", Heard());
+        Assert.Equal("seen wall is back", TakeEvents());
         Assert.Equal(0, Play.AllocatedBytes(() => _play.Step(5)));
     }
 
     [Fact]
-    public void Who_fails_on_hearing_that_nothing_hides_him_leaves_the_others_no_ghosts()
+    public void Exception_in_an_OcclusionEnded_handler_does_not_affect_other_objects()
     {
         _play.ExpectErrors();
         using var service = new OcclusionsService("Default");
@@ -137,7 +137,7 @@ public sealed class SpaceTests : IDisposable
     }
 
     [Fact]
-    public void What_is_hung_up_keeps_its_place_and_is_found_in_any_case()
+    public void Attachment_keeps_its_local_position_and_can_move_to_another_anchor()
     {
         var body = Objects.New("Body").Add<AnchorCollection>();
         var hand = Objects.New("LeftHand", body.Transform).Add<Anchor>();
@@ -145,8 +145,8 @@ public sealed class SpaceTests : IDisposable
         body.AddAnchor(hand);
         body.Enabled = false;
         body.Enabled = true;
-        body.AttachmentAdded += (anchor, attachment) => _heard.Add($"{anchor.ID}+{attachment.ID}");
-        body.AttachmentRemoved += (anchor, attachment) => _heard.Add($"{anchor.ID}-{attachment.ID}");
+        body.AttachmentAdded += (anchor, attachment) => _events.Add($"{anchor.ID}+{attachment.ID}");
+        body.AttachmentRemoved += (anchor, attachment) => _events.Add($"{anchor.ID}-{attachment.ID}");
 
         var balloon = Objects.New("Balloon").Add<Attachment>();
         balloon.Transform.Position = new(0, 1, 0);
@@ -155,27 +155,27 @@ public sealed class SpaceTests : IDisposable
         found.AddAttachment(balloon);
         Assert.Equal(new(1, 3, 3), balloon.Transform.Position);
         found.RemoveAttachment(balloon);
-        Assert.Equal("LeftHand+Balloon LeftHand-Balloon", Heard());
+        Assert.Equal("LeftHand+Balloon LeftHand-Balloon", TakeEvents());
         Assert.Same(hand.Transform, balloon.Transform.Parent);
 
         found.AddAttachment(balloon);
-        balloon.Detached += _ => _heard.Add("let go");       // its content would begin anew
+        balloon.Detached += _ => _events.Add("detached");       // must not be raised, because it would unload the asset
         Objects.New("Friend").Add<Anchor>().AddAttachment(balloon);
-        Assert.Null(hand.GetAttachment("Balloon"));          // who undresses the one must not take it from the other
-        Assert.Equal("LeftHand+Balloon LeftHand-Balloon", Heard());
+        Assert.Null(hand.GetAttachment("Balloon"));          // removing all attachments of the old anchor must not affect the new one
+        Assert.Equal("LeftHand+Balloon LeftHand-Balloon", TakeEvents());
     }
 
     [Fact]
-    public void A_tap_on_nothing_meets_the_end_of_the_view()
+    public void Tap_on_the_background_hits_the_far_clip_plane()
     {
         var camera = Objects.New("Camera").Add<Camera>();
         (camera.IsMain, camera.Far) = (true, 50);
         var sky = Objects.New("Sky");
         sky.Add<FarClipPlaneRaycaster>();
         sky.Add<PointerTrigger>().EventMask = PointerTriggerEventFlags.Clicked;
-        sky.Get<PointerTrigger>()!.Clicked += (_, e) => _heard.Add($"{e.CurrentRay.WorldPosition.Z:0} {e.CurrentRay.WorldNormal.Z:0}");
+        sky.Get<PointerTrigger>()!.Clicked += (_, e) => _events.Add($"{e.CurrentRay.WorldPosition.Z:0} {e.CurrentRay.WorldNormal.Z:0}");
         Objects.New("Events").Add<EventSystem>();
         _play.Hand.Tap(new(300, 200));
-        Assert.Equal("50 -1", Heard());
+        Assert.Equal("50 -1", TakeEvents());
     }
 }

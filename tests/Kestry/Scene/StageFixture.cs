@@ -11,12 +11,12 @@ public sealed class BayTags(string value) : Tag(value)
 }
 
 /// <summary>
-/// A stage of two compositions. Around the pier, where it begins, stand a bench and, a little farther, a tower; 100 m away, in the dunes, a
+/// A stage with two compositions. The player starts at the pier, next to a bench and, a little farther away, a tower. In the dunes, 100 m away, there are a
 /// lighthouse and a bucket.
 /// </summary>
 public sealed class StageFixture : IDisposable
 {
-    private const string Stage1 = """
+    private const string SceneJson = """
         {"objects": [
             {"name": "SmallBay", "components": [{"type": "Kestry.Theatre.StageView", "_stage": "#Bay"}]},
             {"name": "Bay", "components": [{"type": "Kestry.Theatre.Stage", "_stageCompositions": [
@@ -45,12 +45,12 @@ public sealed class StageFixture : IDisposable
     public StageFixture(params (string Old, string New)[] changes)
     {
         Write("Models/Thing.template.json", """{"name": "Thing", "active": false, "position": [7, 7, 7]}""");
-        Write("Scenes/SmallBay.scene.json", changes.Aggregate(Stage1, static (text, change) => text.Replace(change.Old, change.New)));
+        Write("Scenes/SmallBay.scene.json", changes.Aggregate(SceneJson, static (text, change) => text.Replace(change.Old, change.New)));
     }
 
     public void Write(string path, string text) => _folder.Write("test/" + path, text);
 
-    /// <summary>The flow's part of it.</summary>
+    /// <summary>Loads and opens the view as the flow does.</summary>
     public void Open(Tag? start = null)
     {
         _scene = Play.Load("SmallBay", LoadMode.Additive);
@@ -79,11 +79,11 @@ public sealed class StageFixture : IDisposable
 
     public SerializableGuid BucketId { get; } = new("bd10c8ab-fa4e-41f0-ab2a-ca8b6a5bd1f4");
 
-    /// <summary>Something that the game makes while it runs.</summary>
-    public void AddBall(Vector3 place, float scale = 1)
+    /// <summary>Adds an object at runtime.</summary>
+    public void AddBall(Vector3 position, float scale = 1)
     {
         var ball = Objects.New("Ball", Stage.Transform).Add<GameObjectProxy>();
-        ball.Transform.Position = place;
+        ball.Transform.Position = position;
         ball.Transform.LocalScale = new(scale);
         ball.SetAssetReference(AssetReference.To("Models/Thing"));
         Stage.Add(ball);

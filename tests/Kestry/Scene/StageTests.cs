@@ -13,7 +13,7 @@ namespace Kestry.Tests.Stages;
 public class StageTests
 {
     [Fact]
-    public void What_is_near_is_shown_what_is_farther_waits_and_the_rest_stays_away()
+    public void Stage_shows_near_objects_and_loads_those_a_little_farther_away()
     {
         using var bay = new StageFixture();
         bay.Enter();
@@ -29,7 +29,7 @@ public class StageTests
     }
 
     [Fact]
-    public void A_moved_thing_is_where_it_was_after_a_restart_though_it_was_made_elsewhere()
+    public void Moved_object_keeps_its_position_after_a_restart()
     {
         using var bay = new StageFixture();
         MoveBucketToThePier(bay);
@@ -40,18 +40,18 @@ public class StageTests
         bay.Leave();
 
         bay.Enter(BayTags.Pier);
-        AssertBucketStandsAtThePier(bay);
+        AssertBucketIsAtThePier(bay);
     }
 
     [Theory, InlineData(false, false), InlineData(true, false), InlineData(false, true), InlineData(true, true)]
-    public void What_was_moved_just_before_the_program_closes_is_stored_also_when_it_has_no_frame_left(bool isBusy, bool isSudden)
+    public void Object_that_is_moved_just_before_the_app_closes_is_saved(bool isBusy, bool isCrash)
     {
         using var bay = new StageFixture();
         bay.Enter(BayTags.Dunes);
         FrameLoop.WaitsForWork = false;
         if (isBusy) bay.Proxy("Bucket").Deactivate();
         bay.Instance("Bucket").Transform.Position = new(97, 0, 0);
-        if (isSudden)
+        if (isCrash)
         {
             App.SaveNow();
             bay.Play.Crash();
@@ -62,30 +62,30 @@ public class StageTests
     }
 
     [Fact]
-    public void What_is_on_its_way_is_written_when_the_program_ends()
+    public void Pending_writes_are_completed_when_the_app_quits()
     {
         using var play = new Play();
         var path = StageDataSerializer.GetFilePath("Bay");
-        var inTheWay = Path.GetDirectoryName(path)!;
-        File.WriteAllText(inTheWay, "");                     // the disk takes nothing until the last moment
+        var blockingFile = Path.GetDirectoryName(path)!;
+        File.WriteAllText(blockingFile, "");                     // writing fails until this file is deleted
         new StageDataSerializer().Save(new StageData(), "Bay");
         play.Step(2);
-        File.Delete(inTheWay);
+        File.Delete(blockingFile);
         play.Restart();
         Assert.True(File.Exists(path));
     }
 
     [Fact]
-    public void What_had_another_name_stands_where_it_was_left_under_either()
+    public void Object_with_a_new_ID_finds_the_data_saved_under_its_former_one()
     {
-        const string earlier = "0e0ac8ab-fa4e-41f0-ab2a-ca8b6a5bd1f4";
-        using var bay = new StageFixture(("\"_id\": \"bd10", $"\"_formerID\": \"{earlier}\", \"_id\": \"bd10"));
+        const string formerID = "0e0ac8ab-fa4e-41f0-ab2a-ca8b6a5bd1f4";
+        using var bay = new StageFixture(("\"_id\": \"bd10", $"\"_formerID\": \"{formerID}\", \"_id\": \"bd10"));
         MoveBucketToThePier(bay);
         bay.Play.Restart();
-        File.Move(ObjectProxyData.GetFilePath(bay.BucketId), ObjectProxyData.GetFilePath(new(earlier)));
+        File.Move(ObjectProxyData.GetFilePath(bay.BucketId), ObjectProxyData.GetFilePath(new(formerID)));
 
         bay.Enter(BayTags.Pier);
-        AssertBucketStandsAtThePier(bay);
+        AssertBucketIsAtThePier(bay);
         bay.Instance("Bucket").Transform.Position = new(3, 0, 0);
         bay.Leave();
         bay.Play.Restart();
@@ -94,7 +94,7 @@ public class StageTests
     }
 
     [Fact]
-    public void What_is_read_again_stands_where_it_was_stored()
+    public void Loading_saved_data_again_moves_the_object_to_its_saved_position()
     {
         using var bay = new StageFixture(("""{"name": "Bucket", "position": [98, 0, 0], "components": [""", """{"name": "Bucket", "position": [98, 0, 0], "components": [{"type": "GameObjectTags", "_tags": ["Pier"]}, """),
             ("\"_assetReference\": \"Models/Thing\"}]}]}]}", "\"_assetReference\": \"Models/Thing\", \"_tags\": \"#Bucket\"}]}]}]}"));
@@ -105,13 +105,13 @@ public class StageTests
         bay.Proxy("Bucket").LoadData();
         bay.Play.Step(5);
         Assert.Equal((new(97, 0, 0), Vector3.Zero), (bay.Instance("Bucket").Transform.Position, bay.Instance("Bucket").Transform.Euler));
-        Assert.DoesNotContain(bay.Proxy("Bucket").Object, BayTags.Pier);     // as long as it is shown, it is found itself
+        Assert.DoesNotContain(bay.Proxy("Bucket").Object, BayTags.Pier);     // while the instance is shown, searches find the instance
         bay.Proxy("Bucket").Deactivate();
         Assert.Contains(bay.Proxy("Bucket").Object, BayTags.Pier);
     }
 
     [Theory, InlineData(0), InlineData(1), InlineData(2), InlineData(3), InlineData(4)]
-    public void Whoever_leaves_before_all_stands_there_loses_nothing(int frames)
+    public void Leaving_a_stage_while_it_is_loading_loses_no_saved_data(int frames)
     {
         using var bay = new StageFixture();
         MoveBucketToThePier(bay);
@@ -123,12 +123,12 @@ public class StageTests
         bay.Play.Restart();
 
         bay.Enter(BayTags.Pier);
-        AssertBucketStandsAtThePier(bay);
+        AssertBucketIsAtThePier(bay);
         Assert.NotNull(bay.FindAdded());
     }
 
     [Fact]
-    public void What_was_added_in_an_earlier_game_comes_back_with_what_has_been_added_since()
+    public void Objects_added_in_earlier_sessions_are_restored_together_with_new_ones()
     {
         using var bay = new StageFixture();
         bay.Enter();
@@ -138,7 +138,7 @@ public class StageTests
         bay.Play.Restart();
 
         bay.Open();
-        bay.AddBall(new(2, 0, 2));                           // what is stored of the stage is still being read
+        bay.AddBall(new(2, 0, 2));                           // the saved data of the stage is still being read
         bay.Play.StepUntil(() => bay.Stage.IsLoaded, seconds: 1);
         bay.Leave();
         bay.Play.Restart();
@@ -156,7 +156,7 @@ public class StageTests
     }
 
     [Fact]
-    public void Neither_a_missing_asset_nor_a_cut_file_holds_anybody_up()
+    public void Missing_assets_and_truncated_files_do_not_block_loading()
     {
         using var bay = new StageFixture(("""{"type": "GameObjectProxy", "_id": "Bench", "_assetReference": "Models/Thing",""", """{"type": "GameObjectProxy", "_id": "Bench","""));
         bay.Play.ExpectErrors();
@@ -167,7 +167,7 @@ public class StageTests
         File.WriteAllBytes(StageDataSerializer.GetFilePath("Bay"), [0x81, 0xA7]);
 
         bay.Enter(BayTags.Dunes);
-        Assert.True(bay.IsShown("Bucket"));                  // where it was made
+        Assert.True(bay.IsShown("Bucket"));                  // at its authored position
         Assert.True(File.Exists(file + ".unreadable"));
         bay.Instance("Bucket").Transform.Position = new(95, 0, 0);
         bay.Leave();
@@ -179,7 +179,7 @@ public class StageTests
     }
 
     [Theory, InlineData(1e30f), InlineData(float.NaN), InlineData(5e-20f), InlineData(-1)]
-    public void A_record_with_numbers_that_no_thing_can_have_counts_for_nothing(float size)
+    public void Saved_data_with_an_impossible_scale_is_ignored(float size)
     {
         using var bay = new StageFixture();
         var file = ObjectProxyData.GetFilePath(bay.BucketId);
@@ -190,18 +190,18 @@ public class StageTests
     }
 
     [Theory, InlineData(-1), InlineData(12), InlineData(0.05f)]
-    public void Things_of_any_size_are_where_they_were_after_a_restart(float scale)
+    public void Objects_with_unusual_scales_are_restored_after_a_restart(float scale)
     {
         using var bay = new StageFixture(("\"name\": \"Bucket\",", $"\"name\": \"Bucket\", \"scale\": [{scale}, 1, 1],"));
         MoveBucketToThePier(bay, scale);
         bay.Play.Restart();
         bay.Enter(BayTags.Pier);
-        AssertBucketStandsAtThePier(bay);
+        AssertBucketIsAtThePier(bay);
         Assert.Equal((scale, scale), (bay.Proxy("Bucket").Transform.LocalScale.X, bay.FindAdded()!.Transform.LocalScale.X));
     }
 
     [Fact]
-    public void What_has_grown_from_nothing_is_as_large_in_the_next_game()
+    public void Object_with_an_authored_scale_of_zero_keeps_its_saved_scale()
     {
         using var bay = new StageFixture(("\"name\": \"Bucket\",", "\"name\": \"Bucket\", \"scale\": [0, 0, 0],"));
         bay.Enter(BayTags.Dunes);
@@ -212,25 +212,25 @@ public class StageTests
         Assert.Equal(Vector3.One, bay.Proxy("Bucket").Transform.LocalScale);
     }
 
-    /// <summary>It names an asset that nobody has, or says that the thing is not to be stored.</summary>
+    /// <summary>Changes one bit in the name of the asset, or one that sets <c>SerializeData</c> to false.</summary>
     [Theory, InlineData("AssetGUID", 20), InlineData("SerializeData", 13)]
-    public void A_record_with_a_wrong_bit_costs_nobody_a_thing(string entry, int place)
+    public void Wrong_bit_in_saved_data_does_not_remove_the_object(string field, int offset)
     {
         using var bay = new StageFixture();
         MoveBucketToThePier(bay);
         var file = ObjectProxyData.GetFilePath(bay.BucketId);
         bay.Play.Restart();
         var record = File.ReadAllBytes(file);
-        record[record.AsSpan().IndexOf(Encoding.ASCII.GetBytes(entry)) + place] ^= 1;
+        record[record.AsSpan().IndexOf(Encoding.ASCII.GetBytes(field)) + offset] ^= 1;
         File.WriteAllBytes(file, record);
 
         bay.Enter(BayTags.Pier);
-        AssertBucketStandsAtThePier(bay);
+        AssertBucketIsAtThePier(bay);
         Assert.True(bay.Proxy("Bucket").IsStored);
     }
 
     [Fact]
-    public void A_stored_stage_without_a_list_takes_new_things()
+    public void Saved_stage_without_a_list_of_objects_accepts_new_ones()
     {
         using var bay = new StageFixture();
         Directory.CreateDirectory(Path.GetDirectoryName(StageDataSerializer.GetFilePath("Bay"))!);
@@ -243,33 +243,33 @@ public class StageTests
         Assert.NotNull(bay.FindAdded());
     }
 
-    /// <summary>Neither can it be stored, nor does it let its asset go.</summary>
+    /// <summary>Throws an exception when it is saved or unloaded.</summary>
     public sealed class StubbornProxy : GameObjectProxy
     {
-        public override void SetSaveData() => throw new InvalidOperationException("no");
-        public override void UnloadAssets() => throw new InvalidOperationException("no");
+        public override void SetSaveData() => throw new InvalidOperationException("hiccup");
+        public override void UnloadAssets() => throw new InvalidOperationException("hiccup");
     }
 
     [Fact]
-    public void One_that_fails_costs_no_other_thing_its_place()
+    public void Exception_in_one_proxy_does_not_affect_other_objects()
     {
         using var bay = new StageFixture(("""{"type": "GameObjectProxy", "_id": "Lighthouse", "_assetReference": "Models/Thing", "_data": {"SerializeData": false}}""",
             """{"type": "StubbornProxy", "_id": "Lighthouse", "_assetReference": "Models/Thing"}"""));
         bay.Play.ExpectErrors();
         MoveBucketToThePier(bay);
         bay.Enter(BayTags.Pier);
-        AssertBucketStandsAtThePier(bay);
+        AssertBucketIsAtThePier(bay);
         Assert.NotNull(bay.FindAdded());
     }
 
-    /// <summary>Its assets never come, and never fail.</summary>
+    /// <summary>Never finishes loading, but does not fail either.</summary>
     public sealed class EndlessProxy : ObjectProxy<ObjectProxyData>
     {
         public override bool IsLoaded => false;
     }
 
     [Fact]
-    public void Nobody_waits_for_ever()
+    public void Stage_counts_as_loaded_after_a_timeout()
     {
         using var bay = new StageFixture(("""{"type": "GameObjectProxy", "_id": "Bench",""", """{"type": "EndlessProxy", "_id": "Bench","""));
         bay.Play.ExpectErrors();
@@ -279,15 +279,15 @@ public class StageTests
     }
 
     [Fact]
-    public void A_whole_scene_is_nothing_that_is_stored()
+    public void Scene_proxy_is_not_saved_and_needs_no_ID()
     {
         using var bay = new StageFixture(("\"GameObjectProxy\", \"_id\": \"Tower\", \"_assetReference\": \"Models/Thing\", \"_data\": {\"SerializeData\": false}", "\"SceneProxy\", \"_assetReference\": \"Scenes/Tower\""));
         bay.Write("Scenes/Tower.scene.json", """{"objects": [{"name": "Stairs"}]}""");
-        bay.Enter();                                         // and no error is told
+        bay.Enter();                                         // must not log an error
         bay.Play.StepUntil(static () => Objects.Find("Stairs") is not null, seconds: 1);
     }
 
-    /// <summary>After each of them something is missing in a place that looks as if nothing were wrong.</summary>
+    /// <summary>Each of these mistakes would make objects disappear without any other error.</summary>
     [Theory]
     [InlineData("{}", "{}", null)]
     [InlineData(""", "_stage": "#Bay" """, "", "_stage")]
@@ -296,28 +296,28 @@ public class StageTests
     [InlineData(""" "_proxyGroup": "#Props", "_proxyProbe" """, """ "_proxyProbe" """, "_proxyGroup")]
     [InlineData(""", "_proxyGroup": "#Props"}]}""", "}]}", "_proxyGroup")]
     [InlineData(""" "_activeDistance": 10, "_loadedDistance": 20, "_proxyGroup": "#Props" """, """ "_proxyGroup": "#Props" """, "_activeDistance")]
-    public void A_forgotten_line_of_a_place_is_told(string right, string wrong, string? forgotten)
+    public void Missing_field_of_a_stage_is_logged(string original, string replacement, string? missingField)
     {
-        using var bay = new StageFixture((right.TrimEnd(), wrong.TrimEnd()));
+        using var bay = new StageFixture((original.TrimEnd(), replacement.TrimEnd()));
         bay.Play.Load("SmallBay", LoadMode.Additive);
         bay.View.OnViewLoaded(null);
         bay.Play.Step(3);
-        var told = bay.Play.LogLines.Where(static line => line.Contains(" without ", StringComparison.Ordinal)).ToArray();
-        if (forgotten is null) Assert.Empty(told);
-        else Assert.Contains($"\"{forgotten}\"", Assert.Single(told), StringComparison.Ordinal);
+        var warnings = bay.Play.LogLines.Where(static line => line.Contains(" without ", StringComparison.Ordinal)).ToArray();
+        if (missingField is null) Assert.Empty(warnings);
+        else Assert.Contains($"\"{missingField}\"", Assert.Single(warnings), StringComparison.Ordinal);
     }
 
-    [Theory, InlineData("\"_id\": \"Bench\", ", "without an"), InlineData("\"Tower\", \"_assetReference\"", "the same")]
-    public void Things_that_could_not_be_told_apart_in_a_later_game_are_reported(string mistake, string complaint)
+    [Theory, InlineData("\"_id\": \"Bench\", ", "add an \"_id\""), InlineData("\"Tower\", \"_assetReference\"", "the same")]
+    public void Missing_and_duplicate_IDs_of_proxies_are_logged(string original, string message)
     {
-        using var bay = new StageFixture((", \"_data\": {\"SerializeData\": false}", ""), (mistake, mistake.Contains("Bench") ? "" : "\"Bench\", \"_assetReference\""));
+        using var bay = new StageFixture((", \"_data\": {\"SerializeData\": false}", ""), (original, original.Contains("Bench") ? "" : "\"Bench\", \"_assetReference\""));
         bay.Play.ExpectErrors();
         bay.Enter();
-        Assert.Contains(complaint, Assert.Single(bay.Play.LogErrors));
+        Assert.Contains(message, Assert.Single(bay.Play.LogErrors));
     }
 
-    [Theory, InlineData("Bay", "Bay: the stage of \"SmallBay\" has the same name"), InlineData("bd10c8ab", "Bucket: a thing in \"SmallBay\" has the same \"_id\"")]
-    public void What_a_place_that_was_begun_as_a_copy_still_shares_with_the_first_is_reported(string kept, string complaint)
+    [Theory, InlineData("Bay", "Bay: the stage of \"SmallBay\" has the same name"), InlineData("bd10c8ab", "Bucket: an object in \"SmallBay\" has the same \"_id\"")]
+    public void Names_and_IDs_that_a_copied_stage_shares_with_the_original_are_logged(string duplicate, string message)
     {
         using var bay = new StageFixture();
         bay.Play.ExpectErrors();
@@ -328,57 +328,57 @@ public class StageTests
         }
         Assert.Empty(bay.Play.LogErrors);
         var copy = File.ReadAllText(Files.All.Single(static file => file.Path == "Scenes/SmallBay").FullName);
-        bay.Write("Scenes/Dunes.scene.json", kept == "Bay" ? copy.Replace("bd10c8ab", "0010c8ab") : copy.Replace("\"Bay\"", "\"Dunes\"").Replace("#Bay", "#Dunes"));
+        bay.Write("Scenes/Dunes.scene.json", duplicate == "Bay" ? copy.Replace("bd10c8ab", "0010c8ab") : copy.Replace("\"Bay\"", "\"Dunes\"").Replace("#Bay", "#Dunes"));
         bay.Play.Load("Dunes", LoadMode.Additive);
         bay.View.OnViewLoaded(null);
-        Assert.StartsWith(complaint, Assert.Single(bay.Play.LogErrors));
+        Assert.StartsWith(message, Assert.Single(bay.Play.LogErrors));
     }
 
     [Fact]
-    public void An_empty_group_counts_as_loaded()
+    public void Empty_proxy_group_counts_as_loaded()
     {
         using var bay = new StageFixture(("""["#Bucket"]""", "[]"));
         bay.Enter();
     }
 
     [Fact]
-    public void A_stage_that_was_left_is_neither_seen_nor_found_and_soon_gone()
+    public void Stage_is_hidden_and_then_destroyed_after_the_player_has_left()
     {
         using var bay = new StageFixture();
         bay.Enter();
-        var left = bay.Stage;
+        var stage = bay.Stage;
         bay.Leave();
         Assert.Null(CoreServices.Get<ITheatreService>()!.ActiveStage);
         Assert.Null(new TaggedGameObjectLocator().GetNearest(BayTags.Pier, Vector3.Zero));
-        Assert.True(left == null || !left.Object.ActiveInHierarchy);
-        bay.Play.StepUntil(() => left == null, seconds: 1);
+        Assert.True(stage == null || !stage.Object.ActiveInHierarchy);
+        bay.Play.StepUntil(() => stage == null, seconds: 1);
     }
 
     [Fact]
-    public void A_transition_loads_the_other_end_behind_the_loading_screen()
+    public void Transition_loads_the_destination_behind_a_loading_screen()
     {
         using var bay = new StageFixture();
-        var screens = new PaperScreens();
+        var screens = new FakeLoadingScreens();
         CoreServices.Set<ILoadingScreensService>(screens);
         bay.Enter();
-        screens.Log.Clear();
-        bay.Stage.Transition(BayTags.Dunes, () => screens.Log.Add(bay.IsShown("Lighthouse") ? "arrived" : "too early"), false);
+        screens.Calls.Clear();
+        bay.Stage.Transition(BayTags.Dunes, () => screens.Calls.Add(bay.IsShown("Lighthouse") ? "arrived" : "too early"), false);
 
-        // One that is wished for meanwhile is refused, does not disturb the first one and leaves nothing behind.
+        // A second transition is refused while the first one is running. It must not disturb the first one, and its callback is never called.
         screens.IsBusy = true;
-        Assert.Throws<InvalidOperationException>(() => bay.Stage.Transition(BayTags.Pier, () => screens.Log.Add("elsewhere"), false));
-        bay.Play.StepUntil(() => screens.Log.Count == 3, seconds: 1);
-        Assert.Equal(["show", "arrived", "hide"], screens.Log);
-        screens.Tell();
+        Assert.Throws<InvalidOperationException>(() => bay.Stage.Transition(BayTags.Pier, () => screens.Calls.Add("elsewhere"), false));
+        bay.Play.StepUntil(() => screens.Calls.Count == 3, seconds: 1);
+        Assert.Equal(["show", "arrived", "hide"], screens.Calls);
+        screens.RaiseShown();
         bay.Play.Step(10);
-        Assert.Equal(3, screens.Log.Count);
+        Assert.Equal(3, screens.Calls.Count);
     }
 
     [Theory, InlineData(false), InlineData(true)]
-    public void Who_has_arrived_may_go_on_at_once(bool hasScreens)
+    public void Transition_callback_can_start_another_transition(bool hasScreens)
     {
         using var bay = new StageFixture();
-        if (hasScreens) CoreServices.Set<ILoadingScreensService>(new PaperScreens());
+        if (hasScreens) CoreServices.Set<ILoadingScreensService>(new FakeLoadingScreens());
         bay.Enter();
         var shown = new List<bool>();
         bay.Stage.Transition(BayTags.Pier, () =>
@@ -391,42 +391,42 @@ public class StageTests
     }
 
     [Theory, InlineData(false), InlineData(true)]
-    public void Who_has_arrived_may_go_on_also_while_the_view_is_being_uncovered(bool hasScreens)
+    public void Transition_can_start_while_the_last_loading_screen_is_being_hidden(bool hasScreens)
     {
         using var bay = new StageFixture();
-        var screens = new PaperScreens();
+        var screens = new FakeLoadingScreens();
         if (hasScreens) CoreServices.Set<ILoadingScreensService>(screens);
         bay.Enter();
-        bool isThere = false, isBack = false;
+        bool hasArrived = false, hasReturned = false;
         screens.LoadingScreenHidden += (_, _) =>
         {
-            if (!isBack) GoBack();
+            if (!hasReturned) Return();
         };
-        bay.Stage.Transition(BayTags.Dunes, () => isThere = true, false);
-        bay.Play.StepUntil(() => isThere, seconds: 2);
-        if (!hasScreens) GoBack();
-        bay.Play.StepUntil(() => isBack, seconds: 2);
+        bay.Stage.Transition(BayTags.Dunes, () => hasArrived = true, false);
+        bay.Play.StepUntil(() => hasArrived, seconds: 2);
+        if (!hasScreens) Return();
+        bay.Play.StepUntil(() => hasReturned, seconds: 2);
 
-        void GoBack() => bay.Stage.Transition(BayTags.Pier, () => isBack = true, false);
+        void Return() => bay.Stage.Transition(BayTags.Pier, () => hasReturned = true, false);
     }
 
     [Fact]
-    public void Who_leaves_in_the_middle_of_a_move_does_not_stay_behind_its_screen()
+    public void Leaving_a_stage_during_a_transition_hides_the_loading_screen()
     {
         using var bay = new StageFixture();
-        var screens = new PaperScreens();
+        var screens = new FakeLoadingScreens();
         CoreServices.Set<ILoadingScreensService>(screens);
         bay.Enter();
-        screens.Log.Clear();
+        screens.Calls.Clear();
         bay.Stage.Transition(BayTags.Dunes, null, false);
         bay.Leave();
         bay.Play.Step(10);
-        Assert.Equal(["show", "hide"], screens.Log);
+        Assert.Equal(["show", "hide"], screens.Calls);
     }
 
-    /// <summary>There and back by the flow, which closes and unloads one screen while the next one comes.</summary>
+    /// <summary>Changes the view with the flow, which closes and unloads one view while it loads the next one.</summary>
     [Theory, InlineData(false), InlineData(true)]
-    public void A_journey_leads_away_and_back_to_everything_where_it_was(bool aMapIsOpen)
+    public void Objects_keep_their_positions_when_the_player_leaves_and_returns(bool isMapOpen)
     {
         using var bay = new StageFixture();
         bay.Write("Scenes/Town.scene.json", """{"objects": [{"name": "Town", "components": [{"type": "View"}]}]}""");
@@ -445,7 +445,7 @@ public class StageTests
             bay.Play.StepUntil(() => Objects.FindFirst<StageView>() is { Stage.IsLoaded: true }, seconds: 2);
             Assert.Equal(98 + visit, bay.Instance("Bucket").Transform.Position.X, 0.001);
             bay.Instance("Bucket").Transform.Position += Vector3.UnitX;
-            if (aMapIsOpen) FlowManager.Instance.TriggerAction("GO_TO_MAP");          // nobody asks what lies under it to close
+            if (isMapOpen) FlowManager.Instance.TriggerAction("GO_TO_MAP");          // the view below a popup is not asked to close
             bay.Play.StepUntil(() => !FlowManager.Instance.IsBusy, seconds: 2);
             FlowManager.Instance.TriggerAction("GO_TO_TOWN");
             bay.Play.StepUntil(() => !FlowManager.Instance.IsBusy, seconds: 2);
@@ -454,7 +454,7 @@ public class StageTests
     }
 
     [Fact]
-    public void A_stage_at_rest_leaves_no_garbage()
+    public void Idle_stage_allocates_nothing()
     {
         using var bay = new StageFixture();
         bay.Enter();
@@ -472,16 +472,16 @@ public class StageTests
         bay.Leave();
     }
 
-    private static void AssertBucketStandsAtThePier(StageFixture bay)
+    private static void AssertBucketIsAtThePier(StageFixture bay)
     {
         Assert.True(bay.IsShown("Bucket"));
         Assert.Equal(new(3, 0, 4), bay.Instance("Bucket").Transform.Position);
         Assert.Equal(270, bay.Instance("Bucket").Transform.Euler.Y, 0.01);
     }
 
-    private sealed class PaperScreens : ILoadingScreensService
+    private sealed class FakeLoadingScreens : ILoadingScreensService
     {
-        public readonly List<string> Log = [];
+        public readonly List<string> Calls = [];
         public bool IsBusy;
         public bool IsScreenUp => false;
 
@@ -494,17 +494,17 @@ public class StageTests
 
         public void ShowScreen()
         {
-            if (IsBusy) throw new InvalidOperationException("another one is up");
-            Log.Add("show");
-            Tell();
+            if (IsBusy) throw new InvalidOperationException("Another loading screen is open.");
+            Calls.Add("show");
+            RaiseShown();
         }
 
         public void HideScreen()
         {
-            Log.Add("hide");
+            Calls.Add("hide");
             LoadingScreenHidden?.Invoke(this, null);
         }
 
-        public void Tell() => LoadingScreenShown?.Invoke(this, null);
+        public void RaiseShown() => LoadingScreenShown?.Invoke(this, null);
     }
 }

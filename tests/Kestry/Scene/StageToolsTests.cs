@@ -7,7 +7,7 @@ namespace Kestry.Tests.Stages;
 public sealed class StageToolsTests
 {
     [Fact]
-    public void Something_on_a_stage_is_found_by_its_tags_while_it_is_shown()
+    public void Stage_object_can_be_found_by_its_tags_while_it_is_active()
     {
         using var bay = new StageFixture();
         bay.Write("Models/Buoy.template.json", """{"name": "Buoy", "components": [{"type": "StageObject", "_tags": ["Pier", "Dunes"]}]}""");
@@ -20,12 +20,12 @@ public sealed class StageToolsTests
     }
 
     [Theory, InlineData(true), InlineData(false)]
-    public void Somebody_appears_once_the_place_around_is_there(bool hasProbe)
+    public void Spawn_operation_places_its_object_when_the_surroundings_are_loaded(bool hasProbe)
     {
         using var bay = new StageFixture();
         bay.Enter(BayTags.Dunes);
         Assert.False(bay.IsShown("Bench"));
-        var somebody = Objects.New("Somebody").Transform;
+        var subject = Objects.New("Somebody").Transform;
         var spot = Objects.New("Spot").Transform;
         spot.Position = new(1, 2, 3);
         var probe = bay.Stage.Object.AllInChildren<ProxyCullingGroupProbe>(inactive: true)[0];
@@ -34,22 +34,22 @@ public sealed class StageToolsTests
         int completed = 0;
         operation.Completed += _ => completed++;
         if (hasProbe) operation.Add(probe);
-        operation.Spawn(somebody, SpawnSettings.FromTransform(spot));
-        Assert.Throws<InvalidOperationException>(() => operation.Spawn(somebody, default));
+        operation.Spawn(subject, SpawnSettings.FromTransform(spot));
+        Assert.Throws<InvalidOperationException>(() => operation.Spawn(subject, default));
         bay.Play.StepUntil(() => completed > 0, seconds: 2);
-        Assert.Equal(spot.Position, somebody.Position);
+        Assert.Equal(spot.Position, subject.Position);
         bay.Play.Step(5);
         Assert.Equal(1, completed);
 
         operation.Add(probe);
-        operation.Spawn(somebody, default);
-        operation.Dispose();                                 // it is broken off
+        operation.Spawn(subject, default);
+        operation.Dispose();                                 // cancels the operation
         bay.Play.Step(5);
         Assert.Equal(1, completed);
     }
 
     [Fact]
-    public void What_stands_still_is_drawn_with_one_mesh_for_each_material()
+    public void Mesh_combine_tool_creates_one_mesh_per_material_from_static_objects()
     {
         using var play = new Play();
         var (wood, felt) = (new Material(), new Material());
@@ -60,21 +60,21 @@ public sealed class StageToolsTests
         var boat = Piece(wood, 6, isStatic: false);
 
         tool.CombineMeshesByMaterial();
-        var drawn = tool.Object.AllInChildren<MeshRenderer>();
-        Assert.Equal(3, drawn.Length);
-        Assert.Contains(drawn, renderer => ReferenceEquals(renderer.Object, boat));
-        var wooden = drawn.Single(renderer => renderer.SharedMaterial == wood && !ReferenceEquals(renderer.Object, boat));
-        Assert.Equal([0, 1, 0, 2, 3, 2], wooden.DrawnMesh!.Vertices.Select(static vertex => vertex.X));
+        var renderers = tool.Object.AllInChildren<MeshRenderer>();
+        Assert.Equal(3, renderers.Length);
+        Assert.Contains(renderers, renderer => ReferenceEquals(renderer.Object, boat));
+        var woodRenderer = renderers.Single(renderer => renderer.SharedMaterial == wood && !ReferenceEquals(renderer.Object, boat));
+        Assert.Equal([0, 1, 0, 2, 3, 2], woodRenderer.DrawnMesh!.Vertices.Select(static vertex => vertex.X));
         tool.DestroyOldMeshObjects();
         Assert.Equal(4, tool.Object.AllInChildren<Transform>(inactive: true).Length);
 
         SceneObject Piece(Material material, float x, bool isStatic)
         {
-            var made = Objects.New("Piece", tool.Transform);
-            (made.IsStatic, made.Transform.Position) = (isStatic, new(x, 0, 0));
-            made.Add<MeshFilter>().SharedMesh = new Mesh { Vertices = [default, Vector3.UnitX, Vector3.UnitY], Triangles = [0, 2, 1] };
-            made.Add<MeshRenderer>().SharedMaterial = material;
-            return made;
+            var piece = Objects.New("Piece", tool.Transform);
+            (piece.IsStatic, piece.Transform.Position) = (isStatic, new(x, 0, 0));
+            piece.Add<MeshFilter>().SharedMesh = new Mesh { Vertices = [default, Vector3.UnitX, Vector3.UnitY], Triangles = [0, 2, 1] };
+            piece.Add<MeshRenderer>().SharedMaterial = material;
+            return piece;
         }
     }
 }

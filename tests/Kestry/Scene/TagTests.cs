@@ -6,26 +6,26 @@ namespace Kestry.Tests.Stages;
 public class TagTests
 {
     [Fact]
-    public void A_text_is_the_tag_that_somebody_declared()
+    public void String_is_converted_to_a_declared_tag()
     {
         using var play = new Play();
-        Tag read = "SceneryProbe", none = "", also = "None";
+        Tag read = "SceneryProbe", empty = "", none = "None";
         Assert.Same(TheatreTags.SceneryProbe, read);
-        Assert.Equal([Tag.None, Tag.None], [none, also]);
+        Assert.Equal([Tag.None, Tag.None], [empty, none]);
         Assert.Equal("Value: Nobody", Assert.Throws<InvalidCastException>(() => (Tag)"Nobody").Message);
     }
 
     [Fact]
-    public void Objects_are_found_by_tag_and_place_in_the_scenes_that_are_there()
+    public void Locator_finds_the_nearest_tagged_objects_in_loaded_scenes()
     {
         using var play = new Play();
         var locator = new TaggedGameObjectLocator();
-        var far = Tagged("Far", 5);
-        var near = Tagged("Near", 2);
-        var twin = Tagged("Twin", 2);
+        var far = CreateTagged("Far", 5);
+        var near = CreateTagged("Near", 2);
+        var twin = CreateTagged("Twin", 2);
         var elsewhere = Scene.Create("Elsewhere");
         Scene.Active = elsewhere;
-        var stranger = Tagged("Stranger", 1);
+        var stranger = CreateTagged("Stranger", 1);
 
         Assert.Same(stranger, locator.GetNearest(BayTags.Pier, Vector3.Zero));
         Assert.Same(near, locator.GetNearest(BayTags.Pier, Vector3.Zero, near.Scene));
@@ -40,19 +40,19 @@ public class TagTests
     }
 
     [Fact]
-    public void Whoever_has_ended_is_forgotten()
+    public void Destroyed_objects_are_removed_from_a_tag()
     {
         using var play = new Play();
-        var gone = Objects.New("Gone");
-        BayTags.Pier.Add(gone);
-        Objects.DestroyNow(gone);
+        var destroyed = Objects.New("Gone");
+        BayTags.Pier.Add(destroyed);
+        Objects.DestroyNow(destroyed);
         BayTags.Pier.Add(Objects.New("New"));
         Assert.Single(BayTags.Pier);
     }
 
-    /// <summary>Files are older than the program.</summary>
+    /// <summary>The app may be newer than its saved files.</summary>
     [Fact]
-    public void A_stored_tag_that_nobody_declares_any_more_is_left_out()
+    public void Saved_tag_that_is_no_longer_declared_is_ignored()
     {
         using var play = new Play();
         var tags = Objects.New("Bucket").Add<GameObjectTags>();
@@ -61,10 +61,10 @@ public class TagTests
     }
 
     [Fact]
-    public void Who_is_not_to_be_found_stays_so_whatever_tags_come_later()
+    public void Unregistered_object_stays_hidden_when_tags_are_added()
     {
         using var play = new Play();
-        var tags = Tagged("Bucket", 0).Get<GameObjectTags>()!;
+        var tags = CreateTagged("Bucket", 0).Get<GameObjectTags>()!;
         tags.UnRegister();
         tags.FromStrings(["Pier", "Dunes"]);
         Assert.Equal((0, 0), (BayTags.Pier.Count, BayTags.Dunes.Count));
@@ -76,11 +76,11 @@ public class TagTests
         Assert.Equal((0, 0), (BayTags.Pier.Count, BayTags.Dunes.Count));
     }
 
-    private static SceneObject Tagged(string name, float x)
+    private static SceneObject CreateTagged(string name, float x)
     {
-        var made = Objects.New(name);
-        made.Transform.Position = new(x, 0, 0);
-        made.Add<GameObjectTags>().Add(BayTags.Pier);
-        return made;
+        var o = Objects.New(name);
+        o.Transform.Position = new(x, 0, 0);
+        o.Add<GameObjectTags>().Add(BayTags.Pier);
+        return o;
     }
 }

@@ -7,46 +7,46 @@ public sealed class TriggerTests : IDisposable
 {
     private const PointerTriggerEventFlags AllPointers = (PointerTriggerEventFlags)~0;
 
-    private readonly Engine.TestCanvas _stage = new();
-    private readonly List<string> _heard = [];
+    private readonly Engine.TestCanvas _canvas = new();
+    private readonly List<string> _events = [];
 
-    public void Dispose() => _stage.Dispose();
+    public void Dispose() => _canvas.Dispose();
 
-    private string Heard()
+    private string TakeEvents()
     {
-        var heard = string.Join(" ", _heard);
-        _heard.Clear();
-        return heard;
+        var events = string.Join(" ", _events);
+        _events.Clear();
+        return events;
     }
 
-    private PointerTrigger Listening(PointerTrigger trigger)
+    private PointerTrigger RecordEvents(PointerTrigger trigger)
     {
         var name = trigger.Name;
         trigger.EventMask = AllPointers;
-        trigger.Pressed += (_, _) => _heard.Add($"{name} pressed");
-        trigger.Released += (_, _) => _heard.Add($"{name} released");
-        trigger.Clicked += (_, _) => _heard.Add($"{name} clicked");
-        trigger.DragStarted += (_, _) => _heard.Add($"{name} drag");
-        trigger.Dropped += (_, _) => _heard.Add($"{name} dropped");
-        trigger.DragEnded += (_, _) => _heard.Add($"{name} drag over");
+        trigger.Pressed += (_, _) => _events.Add($"{name} pressed");
+        trigger.Released += (_, _) => _events.Add($"{name} released");
+        trigger.Clicked += (_, _) => _events.Add($"{name} clicked");
+        trigger.DragStarted += (_, _) => _events.Add($"{name} drag");
+        trigger.Dropped += (_, _) => _events.Add($"{name} dropped");
+        trigger.DragEnded += (_, _) => _events.Add($"{name} drag over");
         return trigger;
     }
 
     [Fact]
-    public void A_press_is_a_click_only_when_it_is_short()
+    public void Pointer_trigger_raises_Clicked_only_after_a_short_press()
     {
-        Listening(_stage.New<PointerTrigger>("Drum", 0, 0, 100, 100));
-        _stage.Hand.Tap(new(50, 50));
-        Assert.Equal("Drum pressed Drum released Drum clicked", Heard());
-        _stage.Hand.Press(new(50, 50));
-        _stage.Play.StepFor(0.25f);
-        _stage.Hand.Lift();
-        Assert.Equal("Drum pressed Drum released", Heard());
+        RecordEvents(_canvas.New<PointerTrigger>("Drum", 0, 0, 100, 100));
+        _canvas.Hand.Tap(new(50, 50));
+        Assert.Equal("Drum pressed Drum released Drum clicked", TakeEvents());
+        _canvas.Hand.Press(new(50, 50));
+        _canvas.Play.StepFor(0.25f);
+        _canvas.Hand.Lift();
+        Assert.Equal("Drum pressed Drum released", TakeEvents());
     }
 
-    /// <summary>A cover before a drum: two boxes in the world, the nearer one above the other in the tree.</summary>
+    /// <summary>Two boxes in world space: the drum is a child of the cover, and is behind it.</summary>
     [Fact]
-    public void A_cover_passes_on_what_it_shall_to_what_lies_behind_it()
+    public void Pointer_trigger_forwards_selected_events_to_a_child_behind_it()
     {
         var camera = Objects.New("Camera").Add<Camera>();
         camera.Transform.Position = new(0, 0, -10);
@@ -57,66 +57,66 @@ public sealed class TriggerTests : IDisposable
         Solid("Stranger", null, new(0, 0, 2), new(4, 4, 1));
         Vector2 onDrum = new(640, 360), beside = new(640 + 72, 360);
 
-        _stage.Hand.Tap(onDrum);
-        Assert.Equal("Cover pressed Cover released Cover clicked", Heard());
+        _canvas.Hand.Tap(onDrum);
+        Assert.Equal("Cover pressed Cover released Cover clicked", TakeEvents());
         cover.ForwardingEventMask = PointerTriggerEventFlags.Clicked | PointerTriggerEventFlags.DragDetected | PointerTriggerEventFlags.DragStarted | PointerTriggerEventFlags.DragEnded;
-        _stage.Hand.Tap(onDrum);
-        Assert.Equal("Cover pressed Cover released Drum clicked", Heard());
-        _stage.Hand.Tap(beside);
-        Assert.Equal("Cover pressed Cover released Cover clicked", Heard());
-        _stage.Hand.Drag(beside, beside + new Vector2(0, 30));
-        _stage.Hand.Lift();
-        Assert.Contains("Cover drag Cover drag over", Heard());
-        _stage.Hand.Drag(onDrum, onDrum + new Vector2(30, 0));
-        _stage.Hand.Lift();
-        Assert.Contains("Drum drag Drum dropped Drum drag over", Heard());
+        _canvas.Hand.Tap(onDrum);
+        Assert.Equal("Cover pressed Cover released Drum clicked", TakeEvents());
+        _canvas.Hand.Tap(beside);
+        Assert.Equal("Cover pressed Cover released Cover clicked", TakeEvents());
+        _canvas.Hand.Drag(beside, beside + new Vector2(0, 30));
+        _canvas.Hand.Lift();
+        Assert.Contains("Cover drag Cover drag over", TakeEvents());
+        _canvas.Hand.Drag(onDrum, onDrum + new Vector2(30, 0));
+        _canvas.Hand.Lift();
+        Assert.Contains("Drum drag Drum dropped Drum drag over", TakeEvents());
 
-        PointerTrigger Solid(string name, Transform? parent, Vector3 place, Vector3 size)
+        PointerTrigger Solid(string name, Transform? parent, Vector3 position, Vector3 size)
         {
-            var made = Objects.New(name, parent);
-            made.Transform.Position = place;
-            made.Add<BoxCollider>().Size = size;
-            return Listening(made.Add<PointerTrigger>());
+            var o = Objects.New(name, parent);
+            o.Transform.Position = position;
+            o.Add<BoxCollider>().Size = size;
+            return RecordEvents(o.Add<PointerTrigger>());
         }
     }
 
     [Fact]
-    public void A_drag_that_ends_elsewhere_also_drops()
+    public void Drag_that_ends_outside_the_object_raises_Dropped()
     {
-        Listening(_stage.New<PointerTrigger>("Drum", 0, 0, 100, 100));
-        _stage.Hand.Drag(new(50, 50), new(80, 50));
-        _stage.Hand.Lift();
-        Assert.DoesNotContain("dropped", Heard());
-        _stage.Hand.Drag(new(50, 50), new(500, 50));
-        _stage.Hand.Lift();
-        Assert.Contains("Drum dropped Drum drag over", Heard());
+        RecordEvents(_canvas.New<PointerTrigger>("Drum", 0, 0, 100, 100));
+        _canvas.Hand.Drag(new(50, 50), new(80, 50));
+        _canvas.Hand.Lift();
+        Assert.DoesNotContain("dropped", TakeEvents());
+        _canvas.Hand.Drag(new(50, 50), new(500, 50));
+        _canvas.Hand.Lift();
+        Assert.Contains("Drum dropped Drum drag over", TakeEvents());
     }
 
     [Fact]
-    public void Whoever_loses_the_selection_hears_when_another_one_has_it()
+    public void Selection_trigger_raises_Supplanted_when_another_object_is_selected()
     {
         using var folder = new TestContent();
         folder.Write("test/Scenes/Pair.scene.json", """
             {"objects": [{"name": "A", "components": [{"type": "SelectionTrigger", "_eventMask": ["Selected", "Deselected", "Supplanted"]}]}, {"name": "B", "components": [{"type": "SelectionTrigger"}]}]}
             """);
-        _stage.Play.Load("Pair", LoadMode.Additive);
+        _canvas.Play.Load("Pair", LoadMode.Additive);
         SelectionTrigger a = Objects.Find("A")!.Get<SelectionTrigger>()!, b = Objects.Find("B")!.Get<SelectionTrigger>()!;
-        a.Selected += (_, _) => _heard.Add("selected");
-        a.Deselected += (_, _) => _heard.Add("deselected");
-        a.Supplanted += (_, _) => _heard.Add("supplanted");
+        a.Selected += (_, _) => _events.Add("selected");
+        a.Deselected += (_, _) => _events.Add("deselected");
+        a.Supplanted += (_, _) => _events.Add("supplanted");
         a.Select();
         a.Deselect();
-        _stage.Play.Step(3);
-        Assert.Equal("selected deselected", Heard());
+        _canvas.Play.Step(3);
+        Assert.Equal("selected deselected", TakeEvents());
         b.Select();
-        _stage.Play.Step();
-        Assert.Equal("supplanted", Heard());
+        _canvas.Play.Step();
+        Assert.Equal("supplanted", TakeEvents());
 
         a.Select();
-        a.Object.SetActive(false);                           // it does not hear that another one is selected
+        a.Object.SetActive(false);                           // does not receive the selection of the other object
         b.Select();
         a.Object.SetActive(true);
         a.Select();
-        Assert.Equal("selected selected", Heard());
+        Assert.Equal("selected selected", TakeEvents());
     }
 }

@@ -1,6 +1,6 @@
 namespace Kestry.Attachments;
 
-/// <summary>A place on an object where others can hang.</summary>
+/// <summary>A point on an object to which attachments can be added.</summary>
 public interface IAnchor
 {
     event Action<IAnchor, IAttachment>? AttachmentAdded;
@@ -18,24 +18,24 @@ public sealed class Anchor : Component, IAnchor
     public event Action<IAnchor, IAttachment>? AttachmentAdded;
     public event Action<IAnchor, IAttachment>? AttachmentRemoved;
 
-    /// <summary>The object's name, unless content gives another one.</summary>
+    /// <summary>The authored ID. If there is none, the name of the object.</summary>
     public string ID => _id ?? Name;
-    [Authored] public List<IAttachment> Attachments { get; private set; } = [];       // a copy has its own of them
+    [Authored] public List<IAttachment> Attachments { get; private set; } = [];       // authored, so that a copy of the anchor has its own attachments
 
-    /// <summary>Hangs its pivot here, which keeps the place that it had in its parent.</summary>
+    /// <summary>Moves the attachment's pivot below this anchor. Its local position and rotation stay the same.</summary>
     public void AddAttachment(IAttachment attachment)
     {
         ArgumentNullException.ThrowIfNull(attachment);
         if (Attachments.Contains(attachment)) return;
-        // It hangs in one place only. Who only moves on to another one is not detached: that would unload it.
-        if (attachment.Pivot?.Parent?.Get<Anchor>() is { } before && before.Attachments.Remove(attachment)) Guard.Raise(before.AttachmentRemoved, before, attachment);
+        // An attachment has only one anchor. OnDetached is not called when it moves to another anchor: that would unload its asset.
+        if (attachment.Pivot?.Parent?.Get<Anchor>() is { } previous && previous.Attachments.Remove(attachment)) Guard.Raise(previous.AttachmentRemoved, previous, attachment);
         Attachments.Add(attachment);
         if (attachment.Pivot is { } pivot && pivot != null) pivot.SetParent(Transform, keepWorld: false);
         attachment.OnAttached();
         Guard.Raise(AttachmentAdded, this, attachment);
     }
 
-    /// <summary>It stays where it hangs until somebody takes it away.</summary>
+    /// <summary>The attachment stays in the hierarchy below this anchor until other code moves or destroys it.</summary>
     public void RemoveAttachment(IAttachment attachment)
     {
         ArgumentNullException.ThrowIfNull(attachment);
@@ -51,7 +51,7 @@ public sealed class Anchor : Component, IAnchor
     }
 }
 
-/// <summary>All anchors of one object, such as those of a body.</summary>
+/// <summary>All anchors of an object, for example of a character's body.</summary>
 public sealed class AnchorCollection : Component
 {
     [Authored] private List<Anchor> _anchors = [];
@@ -61,7 +61,7 @@ public sealed class AnchorCollection : Component
 
     public IReadOnlyList<Anchor> Anchors => _anchors;
 
-    /// <summary>What hangs on one that comes later is told from the next time on that this is enabled.</summary>
+    /// <summary>Events of the new anchor are only forwarded after this component has been enabled the next time.</summary>
     public void AddAnchor(Anchor anchor)
     {
         ArgumentNullException.ThrowIfNull(anchor);

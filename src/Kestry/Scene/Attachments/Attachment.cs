@@ -1,10 +1,10 @@
 namespace Kestry.Attachments;
 
-/// <summary>Something that can hang on an anchor.</summary>
+/// <summary>An object that can be attached to an <see cref="IAnchor"/>.</summary>
 public interface IAttachment
 {
     string ID { get; }
-    /// <summary>The part that is hung up.</summary>
+    /// <summary>The transform that is moved below the anchor.</summary>
     Transform? Pivot { get; }
     void OnAttached();
     void OnDetached();
@@ -18,7 +18,7 @@ public class Attachment : Component, IAttachment
     public event Action<IAttachment>? Attached;
     public event Action<IAttachment>? Detached;
 
-    /// <summary>The object's name, unless content gives another one.</summary>
+    /// <summary>The authored ID. If there is none, the name of the object.</summary>
     public string ID => _id ?? Name;
     public Transform? Pivot => IsMissing(this) ? null : _pivot ?? Transform;
 
@@ -26,8 +26,8 @@ public class Attachment : Component, IAttachment
     public virtual void OnDetached() => Guard.Raise(Detached, this);
 }
 
-/// <summary>Does something when one attachment is hung up.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Base class for effects that start when an attachment is added to an anchor.</summary>
+/// <remarks>Not used by this app.</remarks>
 public abstract class AttachmentAttachEffect : Component
 {
     [Authored] private Attachment? _attachment = null;
@@ -45,8 +45,8 @@ public abstract class AttachmentAttachEffect : Component
     protected abstract void OnAttached(IAttachment attachment);
 }
 
-/// <summary>Does something when one attachment is taken off.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Base class for effects that start when an attachment is removed from an anchor.</summary>
+/// <remarks>Not used by this app.</remarks>
 public abstract class AttachmentDetachEffect : Component
 {
     [Authored] private Attachment? _attachment = null;

@@ -4,11 +4,11 @@ public delegate float GraphCostFunction<in T>(T from, T to);
 
 public enum CostFunctionType { None, Custom, Distance, Equidistance }
 
-/// <summary>Who is linked with whom: each with all others, or each with the next one, in a ring or a line, both ways or one way only.</summary>
+/// <summary>Which items are connected: each with all others, or each with the next one, as a ring or a line, in both directions or only one.</summary>
 public enum TopologyType { None, Complete, Cyclic, CyclicDirectional, Linear, LinearDirectional }
 
-/// <summary>Ways between things in a scene. They are laid once, when it wakes; what moves later changes no cost.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>A graph of components in a scene. It is built once, when the scene is loaded. If a component moves later, the costs do not change.</summary>
+/// <remarks>Not used by this app.</remarks>
 public abstract class ComponentGraph<TComponent> : Component where TComponent : Component
 {
     [Authored] private CostFunctionType _costFunction = CostFunctionType.Equidistance;
@@ -22,10 +22,10 @@ public abstract class ComponentGraph<TComponent> : Component where TComponent : 
     private GraphCostFunction<TComponent>? _customCostFunction;
     private float[,] _costMatrix = new float[0, 0];
 
-    /// <summary>Something in it has moved. With real distances between all this is never raised.</summary>
+    /// <summary>Raised when an item has moved. Never raised for complete graphs that use distances as costs.</summary>
     public event Action<ComponentGraph<TComponent>>? Updated;
 
-    // What is set here counts when the ways are laid.
+    // Changes take effect when the graph is built, except for the update interval.
     public CostFunctionType CostFunction { get => _costFunction; set => _costFunction = value; }
     public TopologyType Topology { get => _topology; set => _topology = value; }
     public int UpdateInterval { get => _updateInterval; set => _updateInterval = value; }
@@ -50,28 +50,28 @@ public abstract class ComponentGraph<TComponent> : Component where TComponent : 
         foreach (var item in _items)
         {
             if (IsMissing(item)) continue;
-            var place = item.Transform.Position;
-            hasMoved |= !_itemPositions.TryGetValue(item, out var last) || !last.IsAbout(place);
-            _itemPositions[item] = place;
+            var position = item.Transform.Position;
+            hasMoved |= !_itemPositions.TryGetValue(item, out var last) || !last.IsAbout(position);
+            _itemPositions[item] = position;
         }
         return hasMoved;
     }
 
-    // ---- Questions ----
+    // ---- Queries ----
 
     public TComponent? GetNearest(Vector3 position)
     {
         TComponent? nearest = null;
-        float best = float.PositiveInfinity;
+        float lowest = float.PositiveInfinity;
         for (int i = 0; i < Nodes.Count; i++)
-            if (Nodes[i].Value is { } value && !IsMissing(value) && Vector3.DistanceSquared(position, value.Transform.Position) is var distance && distance < best)
-                (nearest, best) = (value, distance);
+            if (Nodes[i].Value is { } value && !IsMissing(value) && Vector3.DistanceSquared(position, value.Transform.Position) is var distance && distance < lowest)
+                (nearest, lowest) = (value, distance);
         return nearest;
     }
 
     public GraphNode<TComponent>? GetNode(TComponent value) => _graph.GetNode(value);
 
-    /// <summary>-1 for what is not in it.</summary>
+    /// <summary>Returns -1 if the component is not in the graph.</summary>
     public int GetNodeIndex(TComponent value)
     {
         ThrowIfMissing(value, nameof(value));
@@ -85,9 +85,9 @@ public abstract class ComponentGraph<TComponent> : Component where TComponent : 
         return _costMatrix[sourceIndex, destinationIndex];
     }
 
-    // ---- Laying the ways ----
+    // ---- Building the graph ----
 
-    /// <summary>Without a way to count the costs all stays as it was.</summary>
+    /// <summary>Does nothing if there is no cost function.</summary>
     public void Rebuild()
     {
         if (GetCostFunction(_costFunction) is not { } costs) return;
@@ -141,7 +141,7 @@ public abstract class ComponentGraph<TComponent> : Component where TComponent : 
                 if (from.Value != to.Value) graph.AddDirectedEdge(from, to, costFunction(from.Value!, to.Value!));
     }
 
-    /// <summary>Who is missing in the row breaks it.</summary>
+    /// <summary>Skips the edges to and from items that are null or destroyed.</summary>
     public static void BuildLinearGraph(Graph<TComponent> graph, List<TComponent> items, GraphCostFunction<TComponent> costFunction, bool isCyclic, bool isDirectional)
     {
         ArgumentNullException.ThrowIfNull(graph);

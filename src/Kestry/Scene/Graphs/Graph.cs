@@ -1,6 +1,6 @@
 namespace Kestry.Graphs;
 
-/// <summary>A value and the ways that lead on from it.</summary>
+/// <summary>A value, and the nodes that can be reached from it.</summary>
 public class Node<T>
 {
     public T? Value { get; set; }
@@ -21,12 +21,12 @@ public class GraphNode<T> : Node<T>
     public GraphNode() { }
     public GraphNode(T value) : base(value) { }
 
-    /// <summary>What it costs to go to the neighbour in the same place.</summary>
+    /// <summary>The costs of moving to the neighbours, in the same order as <see cref="Node{T}.Neighbors"/>.</summary>
     public List<float> Costs { get; } = [];
 }
 
-/// <summary>Nodes, and ways that may be open in one direction only.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>A graph whose edges can be directed or undirected.</summary>
+/// <remarks>Not used by this app.</remarks>
 public class Graph<T> : IEnumerable<Node<T>>
 {
     public NodeList<T> Nodes { get; }
@@ -59,7 +59,7 @@ public class Graph<T> : IEnumerable<Node<T>>
         AddDirectedEdge(b, a, cost);
     }
 
-    /// <summary>What the cheapest way costs from each node to each other one, by their places; infinity where none leads.</summary>
+    /// <summary>Returns the lowest cost from each node to each other node, by node index. Infinity if there is no path.</summary>
     public float[,] GetShortestPathCostMatrix()
     {
         var results = new float[Nodes.Count, Nodes.Count];
@@ -71,14 +71,14 @@ public class Graph<T> : IEnumerable<Node<T>>
     {
         ArgumentNullException.ThrowIfNull(results);
         int count = Nodes.Count;
-        if (results.GetLength(0) != count || results.GetLength(1) != count) throw new ArgumentException($"{count} nodes need as many rows and columns", nameof(results));
+        if (results.GetLength(0) != count || results.GetLength(1) != count) throw new ArgumentException($"The matrix needs one row and one column for each of the {count} nodes.", nameof(results));
         for (int i = 0; i < count; i++)
             for (int j = 0; j < count; j++)
-                results[i, j] = i == j ? 0 : Nodes[i].Neighbors.IndexOf(Nodes[j]) is >= 0 and var way ? ((GraphNode<T>)Nodes[i]).Costs[way] : float.PositiveInfinity;
-        for (int over = 0; over < count; over++)
+                results[i, j] = i == j ? 0 : Nodes[i].Neighbors.IndexOf(Nodes[j]) is >= 0 and var edge ? ((GraphNode<T>)Nodes[i]).Costs[edge] : float.PositiveInfinity;
+        for (int via = 0; via < count; via++)
             for (int i = 0; i < count; i++)
                 for (int j = 0; j < count; j++)
-                    results[i, j] = Math.Min(results[i, j], results[i, over] + results[over, j]);
+                    results[i, j] = Math.Min(results[i, j], results[i, via] + results[via, j]);
     }
 
     public IEnumerator<Node<T>> GetEnumerator() => Nodes.GetEnumerator();

@@ -1,7 +1,7 @@
 namespace Kestry.Graphs;
 
-/// <summary>A list of nodes that knows the place of each without a search. Of a node that is in it twice, the later place counts.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>A list of nodes that returns the index of a node without searching. If a node was added twice, it returns the last index.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class NodeList<T> : IList<Node<T>>
 {
     private readonly List<Node<T>> _items = [];
@@ -31,7 +31,7 @@ public sealed class NodeList<T> : IList<Node<T>>
     {
         CheckIndex(index);
         _items.Insert(index, item);
-        NoteFrom(index);
+        UpdateIndicesFrom(index);
     }
 
     public bool Remove(Node<T> item)
@@ -46,7 +46,7 @@ public sealed class NodeList<T> : IList<Node<T>>
         CheckIndex(index);
         _indicesByNode.Remove(_items[index]);
         _items.RemoveAt(index);
-        NoteFrom(index);
+        UpdateIndicesFrom(index);
     }
 
     public void Clear()
@@ -69,7 +69,7 @@ public sealed class NodeList<T> : IList<Node<T>>
     {
         ArgumentOutOfRangeException.ThrowIfNegative(arrayIndex);
         ArgumentNullException.ThrowIfNull(array);
-        if (array.Length - arrayIndex < Count) throw new ArgumentException("there is not enough room", nameof(arrayIndex));
+        if (array.Length - arrayIndex < Count) throw new ArgumentException("The target array is too small.", nameof(arrayIndex));
         _items.CopyTo(array, arrayIndex);
     }
 
@@ -81,7 +81,7 @@ public sealed class NodeList<T> : IList<Node<T>>
         if (index < 0 || index >= Count) throw new ArgumentOutOfRangeException(nameof(index));
     }
 
-    private void NoteFrom(int index)
+    private void UpdateIndicesFrom(int index)
     {
         for (int i = index; i < _items.Count; i++) _indicesByNode[_items[i]] = i;
     }

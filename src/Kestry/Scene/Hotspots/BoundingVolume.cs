@@ -1,29 +1,29 @@
 namespace Kestry.Hotspots.Volumes;
 
-/// <summary>How much room belongs to something.</summary>
+/// <summary>The shape and size of an area around an object, such as a <see cref="Hotspot"/>.</summary>
 public abstract class BoundingVolume
 {
-    /// <summary>From the middle to the farthest point.</summary>
+    /// <summary>Distance from the centre to the farthest point.</summary>
     public abstract float Range { get; set; }
 
-    /// <summary>Whether a box around an object's place, or with no size just that place, lies in the volume.</summary>
-    /// <param name="volumePosition">Where the volume is put.</param>
-    /// <param name="volumeBoundsOffset">By how much it is larger than usual.</param>
+    /// <summary>Returns whether a box around the object's position overlaps the volume. A box of size zero is just that position.</summary>
+    /// <param name="volumePosition">Centre of the volume.</param>
+    /// <param name="volumeBoundsOffset">Enlarges the volume. Added to the radius of a sphere, or to the edge lengths of a box.</param>
     public abstract bool Refresh(Vector3 volumePosition, Transform objectPosition, Vector3 objectBoundsSize, float volumeBoundsOffset);
 
-    /// <summary>Grows the outer one until the inner one fits in.</summary>
+    /// <summary>Enlarges the outer volume until the inner one fits into it.</summary>
     public static void Encapsulate(BoundingVolume outer, BoundingVolume inner)
     {
         if (outer is BoxBoundingVolume outerBox) outerBox.Size = Vector3.Max(outerBox.Size, inner is BoxBoundingVolume innerBox ? innerBox.Size : new Vector3(inner.Range));
         outer.Range = Math.Max(outer.Range, inner.Range);
     }
 
-    /// <summary>Shrinks the inner one until it fits into the outer one.</summary>
+    /// <summary>Shrinks the inner volume until it fits into the outer one.</summary>
     public static void Constrain(BoundingVolume inner, BoundingVolume outer)
     {
-        if (inner is BoxBoundingVolume innerBox && outer is BoxBoundingVolume around)
+        if (inner is BoxBoundingVolume innerBox && outer is BoxBoundingVolume outerBox)
         {
-            innerBox.Size = Vector3.Clamp(innerBox.Size, Vector3.Zero, around.Size);
+            innerBox.Size = Vector3.Clamp(innerBox.Size, Vector3.Zero, outerBox.Size);
             return;
         }
         float limit = outer is BoxBoundingVolume { Size: var size } ? Math.Min(size.X, Math.Min(size.Y, size.Z)) / 2 : outer.Range;
@@ -40,18 +40,18 @@ public sealed class SphereBoundingVolume : BoundingVolume
 
     public override bool Refresh(Vector3 volumePosition, Transform objectPosition, Vector3 objectBoundsSize, float volumeBoundsOffset)
     {
-        float reach = _radius + volumeBoundsOffset;
-        return Vector3.DistanceSquared(volumePosition, new Box(objectPosition.Position, objectBoundsSize).ClosestPoint(volumePosition)) <= reach * reach;
+        float radius = _radius + volumeBoundsOffset;
+        return Vector3.DistanceSquared(volumePosition, new Box(objectPosition.Position, objectBoundsSize).ClosestPoint(volumePosition)) <= radius * radius;
     }
 }
 
-/// <summary>A box along the axes of the world.</summary>
+/// <summary>An axis-aligned box in world space.</summary>
 [Known]
 public sealed class BoxBoundingVolume : BoundingVolume
 {
     [Authored] private Box _bounds = new(Vector3.Zero, Vector3.One);
 
-    /// <summary>Where it was put last.</summary>
+    /// <summary>The last position that was passed to <see cref="Refresh"/> without an offset.</summary>
     public Vector3 Center { get => _bounds.Center; set => _bounds.Center = value; }
     public Vector3 Size { get => _bounds.Size; set => _bounds.Size = value; }
     public override float Range { get => _bounds.Extents.Length(); set => _bounds.Size *= value / Range; }

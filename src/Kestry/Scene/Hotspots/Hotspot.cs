@@ -12,35 +12,35 @@ public interface IHotspot
     event Action? Started;
 }
 
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <remarks>Not used by this app.</remarks>
 public class HotspotsTags(string value) : Tag(value)
 {
     public static readonly HotspotsTags Hotspot = new("Hotspot");
 }
 
 /// <summary>
-/// A place that notices when a player comes near, and when one has come quite close. It believes that they are gone only when all are some way
-/// beyond the border, so that nobody makes it flicker by standing there.
+/// Raises events when a player enters the area around this object, or a smaller area inside it. An area counts as left when all players are some distance
+/// away from it. Otherwise a player at its edge would raise events all the time.
 /// </summary>
-/// <remarks>It goes on while its object is inactive: whoever listens decides whether that counts.</remarks>
+/// <remarks>Also raises events while its object is inactive. Handlers have to check that if it matters to them.</remarks>
 public class Hotspot : Component, IHotspot
 {
     private const string Idle = nameof(IdleState), Near = nameof(EnteredState), Close = nameof(StartedState);
 
     [Authored] private Tag? _playerTag = null;
-    /// <summary>Quite close.</summary>
+    /// <summary>The inner area. <see cref="Started"/> is raised when a player enters it.</summary>
     [Authored] private BoundingVolume _startVolume = new SphereBoundingVolume();
-    /// <summary>Near.</summary>
+    /// <summary>The outer area. <see cref="Entered"/> is raised when a player enters it.</summary>
     [Authored] private BoundingVolume _enterVolume = new SphereBoundingVolume();
-    /// <summary>Metres beyond the border that count as still inside for who was inside.</summary>
+    /// <summary>Enlarges both areas for players who are already inside. In metres, added to the radius of a sphere or the edge lengths of a box.</summary>
     [Authored] private float _exitOffset = 1;
 
     private StateMachine? _stateMachine;
 
     public event Action? Ended;
-    /// <summary>Somebody is near; also each time that somebody who was close is so no more.</summary>
+    /// <summary>Raised when a player has entered the outer area, and when all players have left the inner area.</summary>
     public event Action? Entered;
-    /// <summary>Nobody is near; also once when it wakes.</summary>
+    /// <summary>Raised when all players have left the outer area, and once in <see cref="OnWake"/>.</summary>
     public event Action? Exited;
     public event Action? Started;
 
@@ -69,14 +69,14 @@ public class Hotspot : Component, IHotspot
 
     protected override void OnDestroyed() => Retire();
 
-    /// <summary>Its place is being left: it notices nobody any more.</summary>
+    /// <summary>Stops raising events, because the player is leaving the stage.</summary>
     public void Retire()
     {
         _stateMachine?.SetAutoUpdateEnabled(false);
         _stateMachine = null;
     }
 
-    /// <summary>For whoever lays its volumes out: who is close must be near, too.</summary>
+    /// <summary>Resizes the areas so that the inner one fits into the outer one. Call this after the volumes have been changed.</summary>
     public void RefreshBounds()
     {
         BoundingVolume.Encapsulate(_enterVolume, _startVolume);

@@ -4,11 +4,11 @@ using Kestry.Tagging;
 
 namespace Kestry.Hotspots;
 
-/// <summary>How near the players are to a hotspot. They are points.</summary>
+/// <summary>Base class for the states of a hotspot, which depend on the distance of the players. Only the position of a player counts, not the size.</summary>
 public abstract class HotspotState : State
 {
     protected static readonly TaggedGameObjectLocator Locator = new();
-    private static List<SceneObject> players = [];
+    private static List<SceneObject> s_players = [];
 
     protected Tag PlayerTag { get; }
     protected Transform HotspotTransform { get; }
@@ -19,12 +19,12 @@ public abstract class HotspotState : State
         (PlayerTag, HotspotTransform) = (playerTag, hotspotTransform);
     }
 
-    /// <summary>A list that the next call uses again.</summary>
+    /// <summary>Returns a list that is reused by the next call.</summary>
     protected List<SceneObject> PlayersWithin(float range)
     {
-        players.Clear();
-        Locator.GetAllInRangeNonAlloc(PlayerTag, HotspotTransform.Position, range, ref players);
-        return players;
+        s_players.Clear();
+        Locator.GetAllInRangeNonAlloc(PlayerTag, HotspotTransform.Position, range, ref s_players);
+        return s_players;
     }
 
     protected bool IsInside(BoundingVolume volume, SceneObject player, float offset = 0) => volume.Refresh(HotspotTransform.Position, player.Transform, Vector3.Zero, offset);
@@ -58,13 +58,13 @@ public sealed class EnteredState : HotspotState
 
     public override string Update()
     {
-        bool isAnybodyNear = false;
+        bool isAnyPlayerNear = false;
         foreach (var player in PlayersWithin(_endVolume.Range + _endVolumeOffset))
         {
             if (IsInside(_startVolume, player)) return nameof(StartedState);
-            isAnybodyNear |= IsInside(_endVolume, player, _endVolumeOffset);
+            isAnyPlayerNear |= IsInside(_endVolume, player, _endVolumeOffset);
         }
-        return isAnybodyNear ? Name : nameof(IdleState);
+        return isAnyPlayerNear ? Name : nameof(IdleState);
     }
 }
 

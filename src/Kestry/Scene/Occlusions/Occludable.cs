@@ -2,13 +2,13 @@ using Kestry.Core;
 
 namespace Kestry.Occlusions;
 
-/// <summary>Something that shall be seen, and hears when it is hidden.</summary>
+/// <summary>An object that is notified when other objects hide it.</summary>
 public interface IOccludable
 {
     event Action<IOccludable>? OcclusionEnded;
     event Action<IOccludable>? OcclusionStarted;
     bool IsOccluded { get; }
-    /// <summary>What lies between it and a point; tells how many hits it wrote.</summary>
+    /// <summary>Finds the colliders between the object and a point. Returns the number of hits.</summary>
     int GetHitsNonAlloc(Hit[] results, Vector3 origin, int layerMask);
     void OnOcclusionEnded();
     void OnOcclusionStarted();
@@ -44,11 +44,11 @@ public abstract class OccludableBehaviour : Component, IOccludable
     }
 }
 
-/// <summary>Looks out of a capsule's whole width.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>An occludable object with the shape of a capsule. Its whole width is checked, not only its centre.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class OccludableCapsule : OccludableBehaviour
 {
-    /// <summary>The one on its own object, unless content gives another one.</summary>
+    /// <summary>If not authored, the collider on the same object is used.</summary>
     [Authored] private CapsuleCollider? _collider = null;
 
     protected override void OnFieldsRestored() => _collider ??= Get<CapsuleCollider>();
@@ -56,11 +56,11 @@ public sealed class OccludableCapsule : OccludableBehaviour
     public override int GetHitsNonAlloc(Hit[] results, Vector3 origin, int layerMask)
     {
         var (start, end) = GetCapsulePoints(_collider!);
-        var way = origin - _collider!.Transform.ToWorld(_collider.Center);
-        return Physics.CapsuleSweepAll(start, end, _collider.Radius, way, way.Length(), layerMask, results);
+        var direction = origin - _collider!.Transform.ToWorld(_collider.Center);
+        return Physics.CapsuleSweepAll(start, end, _collider.Radius, direction, direction.Length(), layerMask, results);
     }
 
-    /// <summary>The middles of its round ends.</summary>
+    /// <summary>Returns the centres of the capsule's round ends, in world space.</summary>
     public static (Vector3 Start, Vector3 End) GetCapsulePoints(CapsuleCollider collider)
     {
         ArgumentNullException.ThrowIfNull(collider);

@@ -1,6 +1,6 @@
 namespace Kestry.Occlusions;
 
-/// <summary>Something that may hide others, and hears when it does, so that it can fade.</summary>
+/// <summary>An object that is notified when it hides others, so that it can fade out.</summary>
 public interface IOccluder
 {
     event Action<IOccluder>? OcclusionEnded;
@@ -10,7 +10,7 @@ public interface IOccluder
     void OnOcclusionStarted();
 }
 
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <remarks>Not used by this app.</remarks>
 public sealed class OccluderBehaviour : Component, IOccluder
 {
     [Authored] private Listeners<IOccluder> _occlusionEnded = new();

@@ -4,16 +4,16 @@ namespace Kestry.Occlusions;
 
 public interface IOcclusionsService
 {
-    /// <summary>Who looks; none ends the search.</summary>
+    /// <summary>The transform from which objects have to be visible. Null stops the checks.</summary>
     Transform? Observer { set; }
     void Add(IOccludable occludable);
     void Remove(IOccludable occludable);
 }
 
-/// <summary>Finds out each frame who is hidden from the observer, and by whom.</summary>
+/// <summary>Checks in each frame which objects are hidden from the observer, and which objects hide them.</summary>
 public sealed class OcclusionsService : IOcclusionsService, IDisposable
 {
-    /// <summary>One collider in the way may be its own; two hide it.</summary>
+    /// <summary>Number of hits from which an object counts as hidden. A single hit may be the object's own collider.</summary>
     private const int HidingHits = 2;
 
     private readonly int _layerMask;
@@ -23,10 +23,10 @@ public sealed class OcclusionsService : IOcclusionsService, IDisposable
 
     public Transform? Observer { private get; set; }
 
-    /// <summary>On no layer: nobody is ever hidden.</summary>
+    /// <summary>Checks no layer at all, so no object ever counts as hidden.</summary>
     public OcclusionsService() : this("") { }
 
-    /// <param name="layerName">Where those who hide and those who are hidden have their colliders.</param>
+    /// <param name="layerName">The layer with the colliders of all occluders and occludable objects.</param>
     public OcclusionsService(string layerName)
     {
         _layerMask = Layers.Mask(layerName);
@@ -45,7 +45,7 @@ public sealed class OcclusionsService : IOcclusionsService, IDisposable
         _occludables.Remove(occludable);
     }
 
-    /// <summary>Nobody is told: all stay as they are.</summary>
+    /// <summary>Does not notify any object. All objects keep their last state.</summary>
     public void Dispose()
     {
         PlayerLoopHooks.RemoveSubsystem<Phase.Update>(typeof(OcclusionsService), Update);
@@ -63,8 +63,8 @@ public sealed class OcclusionsService : IOcclusionsService, IDisposable
             for (int i = 0; i < _occludables.Count;)
             {
                 var occludable = _occludables[i];
-                Look(occludable, Observer.Position);
-                if (i < _occludables.Count && ReferenceEquals(_occludables[i], occludable)) i++;       // it may have left the list
+                CheckOcclusion(occludable, Observer.Position);
+                if (i < _occludables.Count && ReferenceEquals(_occludables[i], occludable)) i++;       // the object may have removed itself
             }
         foreach (var occluder in _activeOccluders)
             if (!_cachedOccluders.Contains(occluder)) occluder.OnOcclusionStarted();
@@ -72,17 +72,17 @@ public sealed class OcclusionsService : IOcclusionsService, IDisposable
             if (!_activeOccluders.Contains(occluder) && !EngineObject.IsMissing(occluder)) occluder.OnOcclusionEnded();
     }
 
-    private void Look(IOccludable occludable, Vector3 from)
+    private void CheckOcclusion(IOccludable occludable, Vector3 origin)
     {
         int count;
         try
         {
-            count = occludable.GetHitsNonAlloc(_raycastHits, from, _layerMask);
+            count = occludable.GetHitsNonAlloc(_raycastHits, origin, _layerMask);
         }
         catch (Exception e)
         {
             Log.Exception(e, occludable);
-            _occludables.Remove(occludable);                 // it would fail each frame
+            _occludables.Remove(occludable);                 // otherwise it would fail in each frame
             return;
         }
         if (count < HidingHits && occludable.IsOccluded) occludable.OnOcclusionEnded();

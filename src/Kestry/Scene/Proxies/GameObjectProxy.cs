@@ -2,10 +2,13 @@ using Kestry.Proxies.States;
 
 namespace Kestry.Proxies.GameObjects;
 
-/// <summary>Stands for a template, whose copy hangs below it. The template's root is inactive, so that the copy wakes when it is shown.</summary>
+/// <summary>
+/// A proxy for a template. A copy of the template is loaded below the proxy. The template's root has to be inactive, so that <c>OnWake</c> of the copy is
+/// not called before the copy is shown.
+/// </summary>
 public abstract class GameObjectProxy<T> : ObjectProxy<T> where T : ObjectProxyData, new()
 {
-    [Authored] private SceneObject? _shown;                  // a copy has that of the original, until its own comes
+    [Authored] private SceneObject? _shown;                  // a copied proxy contains a copy of this instance, and uses it until its own one is loaded
 
     private SceneObject? Instance => AssetInstance is SceneObject instance && instance != null ? instance : null;
 
@@ -20,7 +23,7 @@ public abstract class GameObjectProxy<T> : ObjectProxy<T> where T : ObjectProxyD
     protected override void OnInstanceCreated(object instance)
     {
         base.OnInstanceCreated(instance);
-        if (_shown is { } before && before != null && before != Instance && before.Transform.Parent == Transform) Objects.Destroy(before);
+        if (_shown is { } previous && previous != null && previous != Instance && previous.Transform.Parent == Transform) Objects.Destroy(previous);
         _shown = Instance;
     }
 
@@ -39,13 +42,13 @@ public abstract class GameObjectProxy<T> : ObjectProxy<T> where T : ObjectProxyD
         var state = new GameObjectUnloadingAssetsState(name) { Proxy = this };
         state.Entered += _ =>
         {
-            if (Data.SerializeData) UpdateProxyPosition();   // the next copy shall stand where this one was left
+            if (Data.SerializeData) UpdateProxyPosition();   // the next instance has to appear where the player left this one
         };
         state.Exited += OnUnloadingAssetsStateExited;
         return state;
     }
 
-    /// <summary>The child moves the copy, not the proxy: what is stored is where the copy stands, as the proxy's parent sees it.</summary>
+    /// <summary>Saves the position of the instance, relative to the proxy's parent. The player moves the instance, not the proxy.</summary>
     public override void SetSaveData()
     {
         base.SetSaveData();
@@ -59,13 +62,13 @@ public abstract class GameObjectProxy<T> : ObjectProxy<T> where T : ObjectProxyD
     {
         if (Instance is not { } instance) return;
         Transform.Place(instance.Transform.Position, instance.Transform.Rotation);
-        BringInstanceBack();
+        ResetInstancePlacement();
     }
 
-    /// <summary>It may be read again while its copy is there, which then goes with it.</summary>
-    protected override void OnRecordRead() => BringInstanceBack();
+    /// <summary>If the data is read while an instance is loaded, the instance moves to the new position of the proxy.</summary>
+    protected override void OnRecordRead() => ResetInstancePlacement();
 
-    private void BringInstanceBack()
+    private void ResetInstancePlacement()
     {
         if (Instance is not { } instance) return;
         instance.Transform.LocalPosition = Vector3.Zero;

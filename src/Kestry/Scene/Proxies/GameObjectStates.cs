@@ -2,7 +2,7 @@ using Kestry.Proxies.States;
 
 namespace Kestry.Proxies.GameObjects;
 
-/// <summary>Brings a copy of the template. When there is none to be had it ends without.</summary>
+/// <summary>Loads the template and creates a copy of it. If that fails, the state ends without an instance.</summary>
 public class GameObjectLoadingAssetsState(string name) : LoadingAssetsState(name)
 {
     public Transform? Parent { get; set; }
@@ -13,34 +13,34 @@ public class GameObjectLoadingAssetsState(string name) : LoadingAssetsState(name
         BeginWork();
         if (!EngineObject.IsMissing(AssetInstance)) IsDone = true;
         else if (AssetReference is { KeyIsValid: true } reference) reference.Instantiate(Parent).Completed += OnCompleted;
-        else Fail("no asset is set");
+        else Fail("no asset reference is set");
     }
 
     private void OnCompleted(Handle<SceneObject> handle)
     {
-        if (handle.Result is { } made) Take(made);
+        if (handle.Result is { } instance) SetInstance(instance);
         else if (Parent != null) Fail(handle.Error!.Message);
         IsDone = true;
     }
 
-    private void Take(SceneObject made)
+    private void SetInstance(SceneObject instance)
     {
-        if (made.ActiveSelf) Log.WarnOnce($"{made.Name}: what comes and goes with the view should be inactive in its file, so that it wakes when it is shown");
-        made.SetActive(false);
-        made.Transform.LocalPosition = Vector3.Zero;
-        made.Transform.LocalRotation = Quaternion.Identity;
-        made.Transform.LocalScale = Vector3.One;
-        AssetInstance = made;
+        if (instance.ActiveSelf) Log.WarnOnce($"{instance.Name}: the root of a template that is loaded by a proxy should be inactive, or OnWake is called before it is shown");
+        instance.SetActive(false);
+        instance.Transform.LocalPosition = Vector3.Zero;
+        instance.Transform.LocalRotation = Quaternion.Identity;
+        instance.Transform.LocalScale = Vector3.One;
+        AssetInstance = instance;
     }
 
-    private void Fail(string why)
+    private void Fail(string reason)
     {
-        Log.Error($"{Parent?.Name}: {why}; its place stays empty");
+        Log.Error($"{Parent?.Name} cannot be loaded: {reason}");
         IsDone = true;
     }
 }
 
-/// <summary>While the copy is shown, it is found by its own tags, and the proxy is not.</summary>
+/// <summary>Shows the instance. While it is visible, searches by tag find the instance and not the proxy.</summary>
 public class GameObjectActivatingState(string name) : ActivatingState(name)
 {
     public ObjectProxy? Proxy { get; set; }

@@ -4,47 +4,49 @@ using Kestry.Tagging;
 namespace Kestry.Proxies;
 
 /// <summary>
-/// Stands in a place for something heavy: it knows which asset, where, and under which name its state is stored. Probes have it bring the asset
-/// when somebody comes near, show it, hide it and let it go. Requests may come at any time; they are carried out one after another.
+/// A placeholder for a large asset. The proxy knows the asset, its position, and the ID under which its state is saved. Probes request the asset to be
+/// loaded, shown, hidden and unloaded, depending on their distance. Requests can be made at any time; they are carried out one after another.
 /// </summary>
 public abstract class ObjectProxy : Component
 {
-    /// <summary>Writes and reads what is stored of all of them.</summary>
+    /// <summary>Reads and writes the saved data of all proxies.</summary>
     public static MessagePackSerializer Serializer { get; } = new();
 
     [Authored] private SerializableGuid? _id = null;
-    /// <summary>It had another name for a while: as long as nothing is stored under its own, what lies under that one counts.</summary>
+    /// <summary>The ID of this object in earlier versions of the app. Its saved data is used as long as there is none for the current ID.</summary>
     [Authored] private SerializableGuid? _formerID = null;
     [Authored] private int _priority = int.MinValue;
 
     public event Action<ObjectProxy>? Activated;
     public event Action<ObjectProxy>? Unloaded;
 
-    /// <summary>Names the file of what is stored. What is placed in content needs one of its own there, or it begins anew each time.</summary>
+    /// <summary>
+    /// Names the file with the saved data. Proxies in content need an authored ID: without one, they get a new ID each time and do not find their data.
+    /// </summary>
     public SerializableGuid ID { get => _id ??= SerializableGuid.NewGuid(); set => _id = value; }
     internal bool HasID => _id is not null;
-    /// <summary>No content has it: a stage makes it anew, for the record that an earlier game has left.</summary>
+    /// <summary>True if the proxy is not part of the content, but was created by a stage from data that was saved in an earlier session.</summary>
     internal bool IsMadeFromRecord { get; set; }
     public int Priority { get => _priority; set => SetPriority(value); }
-    /// <summary>Probes leave it alone: somebody else decides when it comes and goes.</summary>
+    /// <summary>True if other code decides when the asset is loaded. Probes then ignore the proxy.</summary>
     [Authored] public bool IsProbeExempt { get; set; }
 
-    /// <summary>What the asset has become in the scene.</summary>
+    /// <summary>The loaded asset in the scene, for example the copy of a template.</summary>
     public object? AssetInstance { get; set; }
-    /// <summary>It is shown.</summary>
+    /// <summary>True while the asset is shown.</summary>
     public bool IsActive { get; set; }
 
     public abstract AssetReference? AssetReference { get; set; }
     public abstract Box Bounds { get; }
     public abstract bool IsLoaded { get; }
-    /// <summary>Its asset cannot be had. Probes do not wait for it, and it is not tried again until it gets another reference.</summary>
+    /// <summary>True if the asset could not be loaded. Probes do not wait for it, and do not try again until the proxy has another asset reference.</summary>
     public virtual bool HasFailed => false;
-    /// <summary>The child can change it, and that is kept in a file.</summary>
+    /// <summary>True if changes by the player are saved in a file.</summary>
     public virtual bool IsStored => false;
-    /// <summary>What is stored of it has not been read yet, so that nobody knows where it belongs.</summary>
+    /// <summary>True until the saved data has been read. Before that, the position of the object is unknown.</summary>
     public virtual bool IsAwaitingData => false;
     public virtual bool IsLoading => false;
-    /// <summary>Also while that still waits for its turn; so does <see cref="IsSaving"/>.</summary>
+    /// <summary>Also true while the request is queued. The same is true of <see cref="IsSaving"/>.</summary>
     public virtual bool IsUnloading => false;
     public virtual bool IsSaving => false;
     public virtual GameObjectTags? Tags { get => null; set { } }
@@ -52,22 +54,22 @@ public abstract class ObjectProxy : Component
 
     // ---- Probes ----
 
-    private int _wantedInFrame = -1;
-    private bool _isWantedActive;
+    private int _lastRequestFrame = -1;
+    private bool _isActivationWanted;
 
-    /// <summary>A probe wants it loaded in this frame, or even shown.</summary>
+    /// <summary>Called by a probe in each frame in which it needs the asset loaded or, if <paramref name="isActive"/> is true, also shown.</summary>
     internal void RequestLoad(bool isActive)
     {
-        _isWantedActive = isActive || _isWantedActive && IsLoadRequested;
-        _wantedInFrame = FrameLoop.FrameCount;
+        _isActivationWanted = isActive || _isActivationWanted && IsLoadRequested;
+        _lastRequestFrame = FrameLoop.FrameCount;
     }
 
-    internal bool IsLoadRequested => _wantedInFrame == FrameLoop.FrameCount;
-    internal bool IsActivationRequested => _isWantedActive && IsLoadRequested;
+    internal bool IsLoadRequested => _lastRequestFrame == FrameLoop.FrameCount;
+    internal bool IsActivationRequested => _isActivationWanted && IsLoadRequested;
 
     // ---- Requests ----
 
-    /// <summary>Once, with the first request: begins to read what is stored of it.</summary>
+    /// <summary>Begins to read the saved data. Called before the first request; further calls do nothing.</summary>
     public virtual void Initialize() { }
 
     public virtual void LoadAssets() { }
@@ -86,19 +88,19 @@ public abstract class ObjectProxy : Component
     public virtual void SaveData(string path) { }
     public virtual void DeleteData(string path) { }
 
-    /// <summary>Writes into the record how it is now.</summary>
+    /// <summary>Copies the current state of the object to the data that will be saved.</summary>
     public virtual void SetSaveData() { }
     public virtual void SetAssetReference(AssetReference reference) { }
     public virtual void SetPriority(int priority) => _priority = priority;
 
-    /// <summary>Follows its instance to where that has gone.</summary>
+    /// <summary>Moves the proxy to the current position of its instance.</summary>
     public virtual void UpdateProxyPosition() { }
 
     public BoundingSphere CreateBoundingSphere() => new(Transform.Position + Bounds.Center, GetMaxComponent(Bounds.Extents));
 
     public static float GetMaxComponent(Vector3 vector) => Math.Max(vector.X, Math.Max(vector.Y, vector.Z));
 
-    // A listener that fails must not leave the proxy waiting halfway.
+    // An exception in a handler must not stop the proxy in the middle of a request.
     protected void OnActivated() => Guard.Raise(Activated, this);
     protected void OnUnload() => Guard.Raise(Unloaded, this);
 }

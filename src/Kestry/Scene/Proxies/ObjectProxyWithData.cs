@@ -5,10 +5,10 @@ using Kestry.Tagging;
 namespace Kestry.Proxies;
 
 /// <summary>
-/// Carries out what is asked of a proxy, one thing at a time and in the order in which it was asked. A request that is already waiting is not
-/// put in again and takes its opposite out; one that has become pointless when its turn comes is dropped. So probes may repeat theirs each frame.
+/// Carries out the requests to a proxy, one at a time and in the order in which they were made. A request that is already queued is not added again, and
+/// removes its opposite from the queue. Requests that have become unnecessary are skipped. So probes can repeat their requests in each frame.
 /// </summary>
-/// <typeparam name="T">What is stored of it.</typeparam>
+/// <typeparam name="T">Type of the saved data.</typeparam>
 public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, new()
 {
     [Authored] private AssetReference? _assetReference = null;
@@ -26,7 +26,7 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
     public override Type DataType => typeof(T);
     public override GameObjectTags? Tags { get => _tags != null ? _tags : null; set => _tags = value; }
     public override Box Bounds => _data.Bounds;
-    /// <summary>Otherwise what is stored of it is not read.</summary>
+    /// <summary>If false, saved data is not read.</summary>
     public virtual bool IsPresentable => true;
 
     public override bool HasFailed => _hasFailed;
@@ -37,7 +37,7 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
     public override bool IsSaving => _stateMachine.State is SavingDataState || IsQueued(_savingDataState);
     internal bool MayWriteData => !IsAwaitingData && !_isDataLocked;
 
-    // Either of them may be authored.
+    // The asset reference can be authored in either of the two fields.
     protected override void OnFieldsRestored()
     {
         _assetReference = _data.AssetReference ?? _assetReference;
@@ -50,7 +50,7 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
         _stateMachine.SetAutoUpdateEnabled(false);
     }
 
-    // ---- What it stands for ----
+    // ---- The asset ----
 
     public override AssetReference? AssetReference
     {
@@ -67,10 +67,10 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
         _assetReference = _data.AssetReference = reference;
         _hasFailed = false;
         foreach (var state in _stateMachine.States)
-            if (state is ObjectProxyState own) own.AssetReference = reference;
+            if (state is ObjectProxyState proxyState) proxyState.AssetReference = reference;
     }
 
-    /// <summary>The asset has come. Whoever sets the instance up calls the base first.</summary>
+    /// <summary>Called when the asset has been loaded. Overrides have to call the base method first.</summary>
     protected virtual void OnInstanceCreated(object instance)
     {
         AssetInstance = instance;
@@ -92,7 +92,7 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
         Enqueue(_activatingState!);
     }
 
-    // There is nothing yet that they could end.
+    // Before the first request, there is nothing to hide or unload.
     public override void Deactivate()
     {
         if (_isInitialized) Enqueue(_deactivatingState!);
@@ -118,13 +118,13 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
         Initialize();
         SetSaveData();
         Enqueue(_savingDataState!);
-        if (IsQueued(_savingDataState) && MayWriteData) RecordFiles.Write(path, _data);      // its turn may never come: the program may be about to end
+        if (IsQueued(_savingDataState) && MayWriteData) RecordFiles.Write(path, _data);      // written now, because the app may quit before the request is carried out
     }
 
     public override void DeleteData(string path)
     {
         ArgumentNullException.ThrowIfNull(path);
-        if (_savingDataState is not null) _stateQueue.Remove(_savingDataState);              // or it would be back
+        if (_savingDataState is not null) _stateQueue.Remove(_savingDataState);              // otherwise it would create the file again
         Scribe.Delete(path);
     }
 
@@ -146,13 +146,13 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
         if (record is null) return;
         if (!record.IsPlausible(_authoredScale))
         {
-            Log.Warning($"The record of \"{Name}\" has numbers that no thing can have; it begins anew", this);
+            Log.Warning($"The saved position, rotation or scale of \"{Name}\" is invalid. The object is reset", this);
             return;
         }
-        (record.ID, record.SerializeData) = (ID, true);      // or it would not have been found, whatever the file says
+        (record.ID, record.SerializeData) = (ID, true);      // certain, whatever a damaged file says: otherwise it would not have been read
         _data = record;
         if (record.AssetReference is { AssetGUID.Length: > 0 } stored && (_assetReference is null || Content.Has(stored))) SetAssetReference(stored);
-        else record.AssetReference = _assetReference;        // a single wrong bit names an asset that nobody has
+        else record.AssetReference = _assetReference;        // in a damaged file, a single wrong bit can name an asset that does not exist
         if (record.Name is { } name) Name = name;
         Transform.LocalPosition = record.Position;
         Transform.LocalEuler = record.Rotation;
@@ -161,10 +161,10 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
         OnRecordRead();
     }
 
-    /// <summary>It stands as its record says.</summary>
+    /// <summary>Called after the saved data has been applied to the object.</summary>
     protected virtual void OnRecordRead() { }
 
-    // ---- One thing at a time ----
+    // ---- Request queue ----
 
     public override void Initialize()
     {
@@ -230,7 +230,7 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
 
     private void OnStateExited(IState state)
     {
-        if (state == _idleState) return;                     // it makes way for the next request, which begins right after this
+        if (state == _idleState) return;                     // the next request starts right after this
         if (state == _activatingState)
         {
             IsActive = true;
@@ -242,15 +242,15 @@ public abstract class ObjectProxy<T> : ObjectProxy where T : ObjectProxyData, ne
         ProcessQueue();
     }
 
-    /// <summary>For the exit of a state that brings the asset.</summary>
+    /// <summary>Handles the end of a loading state. Subclasses subscribe this method to the <c>Exited</c> event of the state.</summary>
     protected void OnLoadingAssetsStateExited(IState state)
     {
         ArgumentNullException.ThrowIfNull(state);
-        // It goes on without what this would have set up, and holds nobody up.
+        // If this throws an exception, the instance is not set up completely, but the proxy still processes its next request.
         if (state is LoadingAssetsState { AssetInstance: { } instance }) Guard.Run(OnInstanceCreated, instance, this);
     }
 
-    /// <summary>For the exit of a state that lets the asset go.</summary>
+    /// <summary>Handles the end of an unloading state. Subclasses subscribe this method to the <c>Exited</c> event of the state.</summary>
     protected void OnUnloadingAssetsStateExited(IState state)
     {
         ArgumentNullException.ThrowIfNull(state);

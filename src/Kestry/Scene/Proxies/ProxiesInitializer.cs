@@ -4,7 +4,7 @@ using Kestry.Proxies.Configurations;
 
 namespace Kestry.Proxies;
 
-/// <summary>Asks which stored objects shall begin anew. The answer may come, and come again, while the game runs.</summary>
+/// <summary>Loads the remote configuration that resets saved objects. New versions of it may arrive while the game is running.</summary>
 public sealed class ProxiesInitializer : ModuleInitializer
 {
     private ProxyResetConfiguration? _resets;

@@ -2,31 +2,31 @@ using System.Runtime.InteropServices;
 
 namespace Kestry.Proxies.Probes;
 
-/// <summary>The proxies that a probe watches, and the sphere around each of them, kept where the proxy is.</summary>
+/// <summary>The proxies that a probe loads and unloads. Each of them has a bounding sphere, which follows the proxy.</summary>
 public sealed class ProxyCullingGroup : Component
 {
     [Authored] private List<ObjectProxy> _proxies = [];
-    /// <summary>How many are looked at in a frame for having moved.</summary>
+    /// <summary>Number of proxies per frame that are checked for movement.</summary>
     [Authored] private int _proxiesPerRefresh = int.MaxValue;
 
     private int[] _versions = [];
     private int _proxyRefreshIndex;
     private bool _isStale = true;
 
-    /// <summary>There is a sphere for each proxy again, after some have come or gone.</summary>
+    /// <summary>Raised after proxies have been added or removed, when <see cref="BoundingSpheres"/> has been updated.</summary>
     public event Action<ProxyCullingGroup>? Resized;
 
-    /// <summary>Who belongs to it now.</summary>
+    /// <summary>The current members of the group, including those that were added in this frame.</summary>
     public IReadOnlyList<ObjectProxy> Members => _proxies;
-    /// <summary>None before the first frame. What was destroyed stays in it until the next one.</summary>
+    /// <summary>The members at the last update. Null before the first frame. Destroyed proxies are removed in the next update.</summary>
     public ObjectProxy[]? Proxies { get; private set; }
-    /// <summary>In the order of <see cref="Proxies"/>.</summary>
+    /// <summary>The bounding spheres of <see cref="Proxies"/>, in the same order.</summary>
     public BoundingSphere[] BoundingSpheres { get; private set; } = [];
     public int ProxiesPerRefresh { get => _proxiesPerRefresh; set => _proxiesPerRefresh = value; }
 
     protected override void OnStart()
     {
-        if (_proxies.Count == 0 && Object.InChildren<ObjectProxy>() is not null) Log.Warning($"{Name}: a ProxyCullingGroup without \"_proxies\" brings none of the things below it");
+        if (_proxies.Count == 0 && Object.InChildren<ObjectProxy>() is not null) Log.Warning($"{Name}: ProxyCullingGroup without \"_proxies\" loads none of the objects below it");
     }
 
     public void Add(ObjectProxy element)
@@ -52,8 +52,8 @@ public sealed class ProxyCullingGroup : Component
     {
         _isStale = false;
         _proxies.RemoveAll(static proxy => proxy == null);
-        CheckNames();
-        // What the child has moved may belong quite elsewhere: only its file tells whether it is near.
+        CheckIDs();
+        // The player may have moved an object to a distant place. Its file has to be read to know whether it is near.
         foreach (var proxy in CollectionsMarshal.AsSpan(_proxies))
             if (!proxy.IsProbeExempt) proxy.Initialize();
         Proxies = [.. _proxies];
@@ -62,21 +62,21 @@ public sealed class ProxyCullingGroup : Component
         Guard.Raise(Resized, this);
     }
 
-    /// <summary>A mistake of content that would show only when somebody looks for his things.</summary>
-    private void CheckNames()
+    /// <summary>Reports missing and duplicate IDs. Otherwise the mistake would only be noticed when objects are not where the player left them.</summary>
+    private void CheckIDs()
     {
-        var names = new HashSet<SerializableGuid>();
+        var ids = new HashSet<SerializableGuid>();
         foreach (var proxy in _proxies)
             if (!proxy.IsStored) continue;
-            else if (!proxy.HasID) Log.Error($"{proxy.Name}: without an \"_id\" nobody will find what the child does with it");
-            else if (!names.Add(proxy.ID)) Log.Error($"{proxy.Name}: another thing has the same \"_id\", and both will stand where the one is put");
+            else if (!proxy.HasID) Log.Error($"{proxy.Name}: add an \"_id\", or changes by the player are lost on the next visit");
+            else if (!ids.Add(proxy.ID)) Log.Error($"{proxy.Name}: another object has the same \"_id\", so both will share one saved position");
     }
 
     private void Refresh()
     {
         int count = Proxies!.Length;
         if (count > 0) _proxyRefreshIndex %= count;
-        for (int left = Math.Min(_proxiesPerRefresh, count); left > 0; left--)
+        for (int remaining = Math.Min(_proxiesPerRefresh, count); remaining > 0; remaining--)
         {
             int i = _proxyRefreshIndex++ % count;
             var proxy = Proxies[i];

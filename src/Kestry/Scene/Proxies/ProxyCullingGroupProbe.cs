@@ -3,16 +3,16 @@ using Kestry.Utilities;
 namespace Kestry.Proxies.Probes;
 
 /// <summary>
-/// Has the proxies of a group loaded and shown around the place where it stands, and let go farther away. What one probe wants stays, however far
-/// it is from the others.
+/// Loads and shows the proxies of a group that are near the probe, and unloads those farther away. If there are several probes, a proxy stays loaded as
+/// long as one of them is near.
 /// </summary>
 public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
 {
-    private const int Near = 0, Far = 1;                     // the bands; beyond lies what is let go
+    private const int Near = 0, Far = 1;                     // distance bands; proxies beyond them are unloaded
     private const int ActivePriority = -int.MaxValue, LoadedPriority = int.MinValue;
 
     private static readonly List<ProxyCullingGroupProbe> s_probes = [];
-    private static bool s_isHooked;
+    private static bool s_isInFrameLoop;
 
     [Authored] private Camera? _camera = null;
     [Authored] private float _activeDistance;
@@ -27,12 +27,12 @@ public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
     static ProxyCullingGroupProbe() => Statics.Resetting += static () =>
     {
         s_probes.Clear();
-        s_isHooked = false;
+        s_isInFrameLoop = false;
     };
 
-    /// <summary>As of the last frame; nothing is known in the first one after it was switched on.</summary>
+    /// <summary>The status in the last frame. In the first frame after the probe was enabled, nothing has been counted yet.</summary>
     public virtual ProxyProbeStatus Status { get; private set; }
-    /// <summary>How many proxies are asked to change in a frame.</summary>
+    /// <summary>Number of proxies per frame that are checked, and loaded or unloaded if necessary.</summary>
     public int ProxiesPerRefresh { get => _proxiesPerRefresh; set => _proxiesPerRefresh = value; }
 
     public ProxyCullingGroup? ProxyGroup
@@ -40,18 +40,19 @@ public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
         get => _proxyGroup;
         set
         {
-            bool isOn = _cullingGroup is { Enabled: true };
-            if (isOn) Unwatch();
+            bool isSubscribed = _cullingGroup is { Enabled: true };
+            if (isSubscribed) Unsubscribe();
             _proxyGroup = value;
-            if (isOn) Watch();
+            if (isSubscribed) Subscribe();
         }
     }
 
-    /// <summary>Metres from the probe to what is shown, and to what at least is loaded.</summary>
+    /// <summary>Distance in metres up to which proxies are shown.</summary>
     public float ActiveDistance { get => _activeDistance; set => _activeDistance = _boundingDistances[0] = value; }
+    /// <summary>Distance in metres up to which proxies are loaded, even if they are not shown.</summary>
     public float LoadedDistance { get => _loadedDistance; set => _loadedDistance = _boundingDistances[1] = value; }
 
-    // ---- Life ----
+    // ---- Lifecycle ----
 
     protected override void OnWake()
     {
@@ -63,7 +64,7 @@ public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
 
     protected override void OnEnabled()
     {
-        Hook();
+        AddToFrameLoop();
         s_probes.Add(this);
         if (_cullingGroup is null) return;
         _cullingGroup.Enabled = true;
@@ -72,20 +73,20 @@ public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
             _cullingGroup.TargetCamera = _camera;
             _cullingGroup.BandChanged += OnBandChanged;
         }
-        Watch();
+        Subscribe();
     }
 
-    /// <summary>By now whoever makes one in code has told it, too.</summary>
+    /// <summary>Not checked earlier: code that creates a probe sets these properties after <see cref="OnWake"/>.</summary>
     protected override void OnStart()
     {
-        if (_proxyGroup == null) Log.WarnOnce($"{Name}: a ProxyCullingGroupProbe without a \"_proxyGroup\" brings nothing");
-        else if (_activeDistance <= 0) Log.WarnOnce($"{Name}: a ProxyCullingGroupProbe without an \"_activeDistance\" shows only what it stands in");
+        if (_proxyGroup == null) Log.WarnOnce($"{Name}: ProxyCullingGroupProbe without \"_proxyGroup\" loads nothing");
+        else if (_activeDistance <= 0) Log.WarnOnce($"{Name}: ProxyCullingGroupProbe without \"_activeDistance\" only shows objects at its own position");
     }
 
     protected override void OnDisabled()
     {
         s_probes.Remove(this);
-        Unwatch();
+        Unsubscribe();
         if (_cullingGroup is null) return;
         _cullingGroup.Enabled = false;
         _cullingGroup.BandChanged -= OnBandChanged;
@@ -95,7 +96,7 @@ public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
 
     public virtual void Dispose() => Objects.Destroy(Object);
 
-    private void Watch()
+    private void Subscribe()
     {
         Status = default;
         if (_proxyGroup == null) return;
@@ -103,19 +104,19 @@ public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
         OnGroupResized(_proxyGroup);
     }
 
-    private void Unwatch()
+    private void Unsubscribe()
     {
         if (_proxyGroup is not null) _proxyGroup.Resized -= OnGroupResized;
     }
 
     private void OnGroupResized(ProxyCullingGroup group) => _cullingGroup!.SetSpheres(group.BoundingSpheres, group.BoundingSpheres.Length);
 
-    // ---- Each frame: first all find out what they want, then the proxies are asked ----
+    // ---- Update: all probes determine which proxies they need, then the proxies are loaded and unloaded ----
 
-    private static void Hook()
+    private static void AddToFrameLoop()
     {
-        if (s_isHooked) return;
-        s_isHooked = true;
+        if (s_isInFrameLoop) return;
+        s_isInFrameLoop = true;
         PlayerLoopHooks.AddSubsystem<Phase.Update>(typeof(ProxyCullingGroupProbe), static () =>
         {
             for (int i = 0; i < s_probes.Count; i++) s_probes[i].RefreshStatus();
@@ -151,7 +152,7 @@ public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
             }
             if (proxy.IsAwaitingData)
             {
-                status.ExpectedLoadedCount++;                // it may belong here
+                status.ExpectedLoadedCount++;                // its saved position may be near
                 continue;
             }
             if (proxy.HasFailed || band > Far) continue;
@@ -167,7 +168,7 @@ public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
     private void RefreshProxies()
     {
         if (_proxyGroup == null || _proxyGroup.Proxies is not { Length: > 0 } proxies) return;
-        for (int left = Math.Min(_proxiesPerRefresh, proxies.Length); left > 0; left--)
+        for (int remaining = Math.Min(_proxiesPerRefresh, proxies.Length); remaining > 0; remaining--)
         {
             var proxy = proxies[_proxyRefreshIndex %= proxies.Length];
             _proxyRefreshIndex++;
@@ -183,7 +184,7 @@ public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
         }
         else if (proxy.IsLoadRequested)
         {
-            if (!proxy.IsLoaded) Keep(proxy);
+            if (!proxy.IsLoaded) LoadHidden(proxy);
         }
         else
         {
@@ -192,12 +193,12 @@ public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
         }
     }
 
-    /// <summary>With a camera it does not wait for its turn.</summary>
+    /// <summary>Only used by probes with a camera. Changes the proxy immediately, without waiting for <see cref="RefreshProxies"/>.</summary>
     private void OnBandChanged(int index, int band)
     {
         if (_proxyGroup == null || _proxyGroup.Proxies is not { } proxies || proxies[index] is not { } proxy || IsMissing(proxy) || proxy.IsProbeExempt) return;
         if (band == Near) Show(proxy);
-        else if (band == Far) Keep(proxy);
+        else if (band == Far) LoadHidden(proxy);
         else
         {
             proxy.Deactivate();
@@ -212,7 +213,7 @@ public class ProxyCullingGroupProbe : Component, IProxyProbe, IDisposable
         proxy.Activate();
     }
 
-    private static void Keep(ObjectProxy proxy)
+    private static void LoadHidden(ObjectProxy proxy)
     {
         if (proxy.HasFailed) return;
         proxy.LoadAssets();

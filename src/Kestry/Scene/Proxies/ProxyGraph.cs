@@ -2,8 +2,8 @@ using Kestry.Graphs;
 
 namespace Kestry.Proxies.Probes;
 
-/// <summary>Proxies that are reached one after the other, such as rooms behind rooms.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>A graph of proxies that the player reaches one after another, such as a row of rooms.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class ProxyGraph : ComponentGraph<ObjectProxy>
 {
     public ProxyGraph()
@@ -14,19 +14,19 @@ public sealed class ProxyGraph : ComponentGraph<ObjectProxy>
 
     protected override void OnFieldsRestored()
     {
-        if (CostFunction == CostFunctionType.None) CostFunction = Instead(CostFunctionType.None, "is invalid in this context.", CostFunctionType.Distance);
-        if (Topology == TopologyType.Complete) Topology = Instead(TopologyType.Complete, $"is unsupported. Use {nameof(ProxyCullingGroup)} instead.", TopologyType.Linear);
-        if (Topology == TopologyType.None) Topology = Instead(TopologyType.None, "is invalid in this context.", TopologyType.Linear);
+        if (CostFunction == CostFunctionType.None) CostFunction = ReplaceInvalid(CostFunctionType.None, "is invalid in this context.", CostFunctionType.Distance);
+        if (Topology == TopologyType.Complete) Topology = ReplaceInvalid(TopologyType.Complete, $"is unsupported. Use {nameof(ProxyCullingGroup)} instead.", TopologyType.Linear);
+        if (Topology == TopologyType.None) Topology = ReplaceInvalid(TopologyType.None, "is invalid in this context.", TopologyType.Linear);
     }
 
-    private T Instead<T>(T value, string complaint, T other)
+    private T ReplaceInvalid<T>(T value, string problem, T replacement)
     {
-        Log.Warning($"{value} {complaint}", this);
-        return other;
+        Log.Warning($"{value} {problem}", this);
+        return replacement;
     }
 }
 
-/// <summary>Has the proxies of a graph loaded and shown by how far the way is to them, not by how near they lie.</summary>
+/// <summary>Loads and shows the proxies of a graph. What counts is the length of the path to a proxy, not its distance.</summary>
 public class ProxyGraphProbe : Component, IProxyProbe, IDisposable
 {
     private static readonly List<ProxyGraphProbe> s_probes = [];
@@ -93,7 +93,7 @@ public class ProxyGraphProbe : Component, IProxyProbe, IDisposable
         foreach (var proxy in graph.Items)
         {
             if (IsMissing(proxy) || proxy.IsProbeExempt || proxy.HasFailed) continue;
-            var (isWantedLoaded, isWantedActive) = Want(probes, graph, source, proxy);
+            var (isWantedLoaded, isWantedActive) = GetRequest(probes, graph, source, proxy);
             if (isWantedActive)
             {
                 status.ExpectedActiveCount++;
@@ -120,7 +120,7 @@ public class ProxyGraphProbe : Component, IProxyProbe, IDisposable
         return status;
     }
 
-    private static (bool Loaded, bool Active) Want(List<ProxyGraphProbe> probes, ProxyGraph graph, int source, ObjectProxy proxy)
+    private static (bool Loaded, bool Active) GetRequest(List<ProxyGraphProbe> probes, ProxyGraph graph, int source, ObjectProxy proxy)
     {
         bool isLoaded = false;
         foreach (var probe in probes)

@@ -1,14 +1,14 @@
 namespace Kestry.Proxies.Probes;
 
-/// <summary>How far the proxies around a probe are. Those that cannot be loaded, or that the probe does not decide about, do not count.</summary>
+/// <summary>How many proxies near a probe have been loaded. Excludes proxies that cannot be loaded or that the probe has to ignore.</summary>
 public record struct ProxyProbeStatus
 {
     public int ActiveCount, ExpectedActiveCount, ExpectedLoadedCount, ExpectedIdleCount, LoadedCount, LoadingCount, TotalCount, UnloadingCount;
 
-    /// <summary>There is nobody to wait for, and never will be. Without it, zeros only say that nobody has counted yet.</summary>
+    /// <summary>True if there are no proxies to wait for. If this is false and all counts are 0, the proxies have not been counted yet.</summary>
     public bool IsEmpty;
 
-    /// <summary>All that should be there is there.</summary>
+    /// <summary>True if all proxies near the probe are loaded, and shown if they are near enough.</summary>
     public readonly bool IsLoaded => (TotalCount > 0 || IsEmpty) && ActiveCount == ExpectedActiveCount && LoadedCount == ExpectedLoadedCount;
 }
 

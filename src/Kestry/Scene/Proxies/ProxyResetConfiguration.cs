@@ -5,7 +5,9 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Proxies.Configurations;
 
-/// <summary>Requests to forget what was stored of some objects, so that they stand again as they were made. Each is carried out once on each device.</summary>
+/// <summary>
+/// Remote configuration that deletes the saved data of objects, so that they return to their authored state. Each request is carried out once per device.
+/// </summary>
 public sealed class ProxyResetConfiguration : FilterableConfiguration
 {
     private const string ProcessedKey = "ProxyResetProcessedRequestIds";
@@ -19,21 +21,22 @@ public sealed class ProxyResetConfiguration : FilterableConfiguration
     private static Request Read(Hashtable request) => new() { ID = request.GetValue<string>("ID"), ProxyGuids = request.GetValue<string[]>("ProxyGuids") };
 
     /// <summary>
-    /// Carries out those that are new to this device. While the child is in a place they wait for the next start: what stands there would be stored again as it stands.
+    /// Carries out requests that are new to this device. While a stage is loaded, they have to wait for the next launch: the objects in the stage would save
+    /// their current state again.
     /// </summary>
     public void Apply()
     {
         if (ResetData?.Requests is not { } requests || Objects.FindActive<ObjectProxy>().Length > 0) return;
         var processed = SaveManager.Instance.Load(ProcessedKey, "")!.Split(';').ToList();
-        int known = processed.Count;
+        int previousCount = processed.Count;
         foreach (var request in requests)
         {
             if (request.ID is not { } id || processed.Contains(id)) continue;
             foreach (var proxy in request.ProxyGuids ?? [])
-                if (!string.IsNullOrEmpty(proxy)) Scribe.Delete(ObjectProxyData.GetFilePath(SerializableGuid.FromContent(proxy)));  // whatever the text says, no other file is meant
+                if (!string.IsNullOrEmpty(proxy)) Scribe.Delete(ObjectProxyData.GetFilePath(SerializableGuid.FromContent(proxy)));  // converted to an ID first, so that no other file can be deleted
             processed.Add(id);
         }
-        if (processed.Count > known) SaveManager.Instance.Save(ProcessedKey, string.Join(';', processed), allowICloud: true);
+        if (processed.Count > previousCount) SaveManager.Instance.Save(ProcessedKey, string.Join(';', processed), allowICloud: true);
     }
 
     [Known]
@@ -46,7 +49,7 @@ public sealed class ProxyResetConfiguration : FilterableConfiguration
     public sealed class Request
     {
         public string? ID { get; set; }
-        /// <summary>Also as content writes them, such as "Beach/RedBucket".</summary>
+        /// <summary>GUIDs, or names like "Beach/RedBucket" that content uses instead.</summary>
         public string[]? ProxyGuids { get; set; }
     }
 }

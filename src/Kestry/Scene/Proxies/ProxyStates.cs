@@ -3,8 +3,8 @@ using Kestry.States;
 namespace Kestry.Proxies.States;
 
 /// <summary>
-/// Something that a proxy is busy with. It calls <see cref="BeginWork"/> when it is entered, and sets <see cref="IsDone"/> when it is over, now
-/// or in a later frame. One that never begins never ends either.
+/// A request that a proxy is carrying out. It has to call <see cref="BeginWork"/> in <see cref="State.Enter"/>, and to set <see cref="IsDone"/> when it has
+/// finished, immediately or in a later frame. Without <see cref="BeginWork"/>, the state never ends.
 /// </summary>
 public abstract class ObjectProxyState(string name) : State(name)
 {
@@ -12,7 +12,7 @@ public abstract class ObjectProxyState(string name) : State(name)
 
     public object? AssetInstance { get; set; }
     public AssetReference? AssetReference { get; set; }
-    /// <summary>Updates it while it works.</summary>
+    /// <summary>The state machine of the proxy. While a request is being carried out, it updates this state automatically.</summary>
     public StateMachine? StateMachine { get; set; }
 
     protected bool IsDone { get; set; }
@@ -48,32 +48,32 @@ internal static class ProxyStateNames
         UnloadingAssets = nameof(UnloadingAssetsState), LoadingData = nameof(LoadingDataState), SavingData = nameof(SavingDataState);
 }
 
-/// <summary>Reads what is stored of the proxy. Without a file it stays as it is.</summary>
+/// <summary>Reads the saved data of the proxy. If there is no file, the proxy stays unchanged.</summary>
 public sealed class LoadingDataState<T>(string name, ObjectProxy<T> proxy, string filePath) : LoadingDataState(name) where T : ObjectProxyData, new()
 {
     public override void Enter()
     {
         base.Enter();
         BeginWork();
-        if (SafeFile.Exists(filePath)) RecordFiles.Read<T>(filePath, record => End(record, false), isLocked => End(null, isLocked));
-        else End(null, false);
+        if (SafeFile.Exists(filePath)) RecordFiles.Read<T>(filePath, record => Finish(record, false), isLocked => Finish(null, isLocked));
+        else Finish(null, false);
     }
 
-    private void End(T? record, bool isLocked)
+    private void Finish(T? record, bool isLocked)
     {
         if (proxy != null) proxy.OnDataRead(record, isLocked);
         IsDone = true;
     }
 }
 
-/// <summary>Writes the proxy's record, but never over one that was not read.</summary>
+/// <summary>Saves the data of the proxy. Never overwrites a file that has not been read.</summary>
 public sealed class SavingDataState<T>(string name, ObjectProxy<T> proxy, string filePath) : SavingDataState(name) where T : ObjectProxyData, new()
 {
     public override void Enter()
     {
         base.Enter();
         BeginWork();
-        if (proxy.MayWriteData) Guard.Run(() => RecordFiles.Write(filePath, proxy.Data), proxy);     // maybe nobody has said how such a record is written
+        if (proxy.MayWriteData) Guard.Run(() => RecordFiles.Write(filePath, proxy.Data), proxy);     // fails if no formatter is registered for the data type
         IsDone = true;
     }
 }

@@ -1,28 +1,28 @@
 namespace Kestry.Proxies;
 
-/// <summary>Records in files of their own, written and read on other threads. Whoever reads gets what was written last.</summary>
+/// <summary>Writes and reads serialized objects in files of their own, on other threads. Reading always returns what was written last.</summary>
 internal static class RecordFiles
 {
-    private const string Unreadable = ".unreadable";
+    private const string UnreadableExtension = ".unreadable";
 
-    /// <summary>The record as it is now; it may change while that is written.</summary>
+    /// <summary>Serializes the object immediately. It can be changed while the file is being written.</summary>
     public static void Write<T>(string path, T record) => Scribe.Write(path, ObjectProxy.Serializer.ToBytes(record), SafeFile.Write);
 
-    /// <summary>One of both comes in a later frame. What cannot be understood is kept beside the file that will take its place.</summary>
-    /// <param name="failed">Whether the file still lies there and must not be written over.</param>
+    /// <summary>Calls either <paramref name="done"/> or <paramref name="failed"/> in a later frame. If a file cannot be read, it is renamed and kept.</summary>
+    /// <param name="failed">The argument is true if the file could not be renamed and must not be overwritten.</param>
     public static void Read<T>(string path, Action<T> done, Action<bool> failed) where T : class =>
-        FrameLoop.Work(() => ObjectProxy.Serializer.FromBytes<T>(SafeFile.RetryIfLocked(() => SafeFile.Read(path))) ?? throw new InvalidDataException("it holds nothing"), done, e =>
+        FrameLoop.Work(() => ObjectProxy.Serializer.FromBytes<T>(SafeFile.RetryIfLocked(() => SafeFile.Read(path))) ?? throw new InvalidDataException("The file is empty."), done, e =>
         {
-            bool isLocked = File.Exists(path) && (e is IOException or UnauthorizedAccessException || !TrySetAside(path));
-            Log.Warning($"{path} cannot be read: {e.Message}; what it belongs to begins anew{(isLocked ? "" : $", and the file is kept as \"{Path.GetFileName(path)}{Unreadable}\"")}");
+            bool isLocked = File.Exists(path) && (e is IOException or UnauthorizedAccessException || !TryRename(path));
+            Log.Warning($"{path} cannot be read ({e.Message}), so the object is reset{(isLocked ? "" : $", and the file is kept as \"{Path.GetFileName(path)}{UnreadableExtension}\"")}");
             failed(isLocked);
         });
 
-    private static bool TrySetAside(string path)
+    private static bool TryRename(string path)
     {
         try
         {
-            File.Move(path, path + Unreadable, overwrite: true);
+            File.Move(path, path + UnreadableExtension, overwrite: true);
             return true;
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)

@@ -2,8 +2,8 @@ using Kestry.Proxies.States;
 
 namespace Kestry.Proxies.Scenes;
 
-/// <summary>Stands for a whole scene, which is loaded beside the others. Nothing is stored of it.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>A proxy for a whole scene, which is loaded in addition to the others. Its state is not saved.</summary>
+/// <remarks>Not used by this app.</remarks>
 public class SceneProxy : ObjectProxy<ObjectProxyData>
 {
     private SceneLoadingAssetsState? _loadingAssetsState;
@@ -15,7 +15,7 @@ public class SceneProxy : ObjectProxy<ObjectProxyData>
     protected override void OnDestroyed()
     {
         base.OnDestroyed();
-        if (SceneInstance is { } left) Content.UnloadScene(left);
+        if (SceneInstance is { } instance) Content.UnloadScene(instance);
         SceneInstance = null;
     }
 
@@ -39,7 +39,7 @@ public class SceneProxy : ObjectProxy<ObjectProxyData>
     }
 }
 
-/// <summary>Loads the scene; when that fails it ends without.</summary>
+/// <summary>Loads the scene. If that fails, the state ends without a scene.</summary>
 public sealed class SceneLoadingAssetsState(string name) : LoadingAssetsState(name)
 {
     public int Priority { get; set; }
@@ -50,20 +50,20 @@ public sealed class SceneLoadingAssetsState(string name) : LoadingAssetsState(na
         base.Enter();
         BeginWork();
         if (AssetReference is { KeyIsValid: true } reference) Content.LoadScene(reference, priority: Priority).Completed += OnCompleted;
-        else Fail("no scene is set");
+        else Fail("no scene reference is set");
     }
 
     private void OnCompleted(Handle<SceneInstance> handle)
     {
         if (handle.Result is not { } loaded) Fail(handle.Error!.Message);
-        else if (Proxy == null) Content.UnloadScene(loaded); // it has come too late
+        else if (Proxy == null) Content.UnloadScene(loaded); // the proxy was destroyed in the meantime
         else Proxy.SceneInstance = loaded;
         IsDone = true;
     }
 
-    private void Fail(string why)
+    private void Fail(string reason)
     {
-        if (Proxy != null) Log.Error($"{Proxy.Name}: {why}; its place stays empty");
+        if (Proxy != null) Log.Error($"{Proxy.Name} cannot be loaded: {reason}");
         IsDone = true;
     }
 }
@@ -108,11 +108,11 @@ public sealed class SceneUnloadingAssetsState(string name) : UnloadingAssetsStat
     {
         base.Enter();
         BeginWork();
-        if (Proxy?.SceneInstance is { } loaded) Content.UnloadScene(loaded).Completed += _ => End();
-        else End();
+        if (Proxy?.SceneInstance is { } loaded) Content.UnloadScene(loaded).Completed += _ => Finish();
+        else Finish();
     }
 
-    private void End()
+    private void Finish()
     {
         if (Proxy != null) Proxy.SceneInstance = null;
         IsDone = true;

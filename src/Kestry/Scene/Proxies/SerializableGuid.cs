@@ -5,8 +5,8 @@ using System.Text;
 namespace Kestry.Proxies;
 
 /// <summary>
-/// An identifier of 128 bits as text: 36 characters in small letters, however it was given. In content any other text will do, too, such as
-/// "Beach/RedBucket": it always makes the same identifier.
+/// A GUID that is stored as 36 lowercase characters, whatever format it was created from. Content can also use any other text, such as "Beach/RedBucket",
+/// which is always converted to the same GUID.
 /// </summary>
 [Known, DataContract]
 public sealed class SerializableGuid : IEquatable<SerializableGuid>, IComparable<SerializableGuid>, IComparable

@@ -1,6 +1,6 @@
 namespace Kestry.Tagging;
 
-/// <summary>The tags of an object, under which it is found as long as it exists.</summary>
+/// <summary>The tags of an object. As long as the object exists, it can be found by them.</summary>
 public sealed class GameObjectTags : Component
 {
     [Authored] private List<Tag> _tags = [];
@@ -22,14 +22,14 @@ public sealed class GameObjectTags : Component
         foreach (var tag in _tags) tag.Add(Object);
     }
 
-    /// <summary>It is not found until it registers again, whatever tags it gets meanwhile.</summary>
+    /// <summary>Hides the object from searches until <see cref="Register"/> is called, even if new tags are added before that.</summary>
     public void UnRegister()
     {
         _isHidden = true;
         foreach (var tag in _tags) tag.Remove(Object);
     }
 
-    /// <summary>It is never found again, though it may still exist for a while.</summary>
+    /// <summary>Hides the object from searches for good, even if it continues to exist for a while.</summary>
     public void Retire()
     {
         UnRegister();
@@ -75,7 +75,7 @@ public sealed class GameObjectTags : Component
         return _tags.Contains(tag);
     }
 
-    /// <summary>Takes these in place of its own. One that nobody declares any more, as in an old file, is left out.</summary>
+    /// <summary>Replaces all tags. Ignores tags that are not declared any more, which may occur in old files.</summary>
     public void FromStrings(IEnumerable<string> names)
     {
         ArgumentNullException.ThrowIfNull(names);
@@ -83,7 +83,7 @@ public sealed class GameObjectTags : Component
         foreach (var name in names)
             if (string.IsNullOrEmpty(name)) continue;
             else if (Tag.TryGetValue(name, out var tag)) Add(tag);
-            else Log.WarnOnce($"{Name}: nobody declares the tag \"{name}\"; it is left out");
+            else Log.WarnOnce($"{Name}: no tag \"{name}\" is declared, so it is ignored");
     }
 
     public List<string> ToStrings() => [.. _tags.Select(tag => tag.Value)];

@@ -1,6 +1,6 @@
 namespace Kestry.Tagging;
 
-/// <summary>A set that is an asset: what content lists in it, and what code adds while the program runs.</summary>
+/// <summary>A set that is stored as an asset. Code can change it while the app is running.</summary>
 public abstract class SetAsset<T> : SettingsAsset, ISet<T>, IReadOnlyCollection<T> where T : class
 {
     [Authored] protected List<T> List = [];
@@ -9,7 +9,7 @@ public abstract class SetAsset<T> : SettingsAsset, ISet<T>, IReadOnlyCollection<
     private readonly HashSet<T> _set = [];
 
     public int Count => _set.Count;
-    /// <summary>It is not changed as a collection; a set's own way to add stays open.</summary>
+    /// <summary>If true, the set cannot be changed through <see cref="ICollection{T}"/>, but still through <see cref="ISet{T}"/>.</summary>
     public bool IsReadOnly => _isReadOnly;
 
     protected override void OnFieldsRestored() => _set.UnionWith(List);
@@ -57,22 +57,22 @@ public abstract class SetAsset<T> : SettingsAsset, ISet<T>, IReadOnlyCollection<
     public bool Overlaps(IEnumerable<T> other) => _set.Overlaps(other);
     public bool SetEquals(IEnumerable<T> other) => _set.SetEquals(other);
 
-    private void Change(IEnumerable<T> other, Action<IEnumerable<T>> how)
+    private void Change(IEnumerable<T> other, Action<IEnumerable<T>> operation)
     {
         ArgumentNullException.ThrowIfNull(other);
-        how(other);
+        operation(other);
         List.Clear();
         List.AddRange(_set);
     }
 
     private void ThrowIfReadOnly()
     {
-        if (_isReadOnly) throw new NotSupportedException($"\"{Name}\" is read-only");
+        if (_isReadOnly) throw new NotSupportedException($"\"{Name}\" is read-only.");
     }
 }
 
-/// <summary>A tag that is an asset, found by its name.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>A tag that is stored as an asset and found by its name.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class ScriptableTag : SetAsset<EngineObject>
 {
     private static readonly Dictionary<string, ScriptableTag> s_tagsByName = [];
@@ -80,16 +80,16 @@ public sealed class ScriptableTag : SetAsset<EngineObject>
     static ScriptableTag() => Statics.Resetting += s_tagsByName.Clear;
 
     public static IReadOnlyDictionary<string, ScriptableTag> All => s_tagsByName;
-    /// <summary>Where a list of all of them may come with the program.</summary>
+    /// <summary>Path of an optional file in the app package with a list of all tags.</summary>
     public static string SaveFilePath => Path.Combine(App.PackagedFolder, "Tagging", "ScriptableTagList");
 
     public static ScriptableTag GetOrCreate(string name)
     {
         ArgumentNullException.ThrowIfNull(name);
-        if (s_tagsByName.TryGetValue(name, out var known) && known != null) return known;
-        var made = Resources.Create<ScriptableTag>();
-        made.Name = name;
-        return s_tagsByName[name] = made;
+        if (s_tagsByName.TryGetValue(name, out var existing) && existing != null) return existing;
+        var tag = Resources.Create<ScriptableTag>();
+        tag.Name = name;
+        return s_tagsByName[name] = tag;
     }
 
     public void GetElements<T>(ICollection<T> output) where T : class => Tag.Select(List, output, null);

@@ -6,9 +6,9 @@ using Newtonsoft.Json;
 namespace Kestry.Tagging;
 
 /// <summary>
-/// A name under which objects and components are found. Whoever wants to be found adds itself; all tags of the same value know the same ones.
-/// Each room declares its tags as constants in a class of its own, or in a file "Tags.json" those that only content speaks of: ["AtticSpawnPoint"].
-/// Nobody can write others there.
+/// A name by which objects and components are found. They add themselves to a tag; tags with the same value have the same objects. Each feature declares its
+/// tags as constants in a class of its own. Tags that only occur in content are declared in a file "Tags.json", such as ["AtticSpawnPoint"]. Content cannot
+/// use tags that are not declared.
 /// </summary>
 /// <example><code>
 /// public sealed class GardenTags(string value) : Tag(value)
@@ -20,7 +20,7 @@ namespace Kestry.Tagging;
 public class Tag : ICollection<EngineObject>, IEquatable<Tag>, IComparable<Tag>
 {
     private static readonly Dictionary<string, List<EngineObject>> s_tagToObjects = [];
-    private static readonly List<EngineObject> nothing = [];
+    private static readonly List<EngineObject> s_noObjects = [];
     private static readonly Dictionary<Type, List<Tag>> s_typeDictionary = [];
 
     public static readonly Tag None = new("None");
@@ -29,7 +29,7 @@ public class Tag : ICollection<EngineObject>, IEquatable<Tag>, IComparable<Tag>
     {
         Statics.Resetting += s_tagToObjects.Clear;
         Engine.Values.Register<Tag>(static text => text.Length == 0 || TryGetValue(text, out _) ? text
-            : throw new FormatException($"no class and no room's \"Tags.json\" declares a tag \"{text}\"{Spelling.Hint(text, s_typeDictionary.Values.SelectMany(static tags => tags).Select(static tag => tag.Value))}"));
+            : throw new FormatException($"no class or \"Tags.json\" declares the tag \"{text}\"{Spelling.Hint(text, s_typeDictionary.Values.SelectMany(static tags => tags).Select(static tag => tag.Value))}"));
     }
 
     public Tag() { }
@@ -51,12 +51,12 @@ public class Tag : ICollection<EngineObject>, IEquatable<Tag>, IComparable<Tag>
         }
     } = "";
 
-    /// <summary>Nobody can be added any more.</summary>
+    /// <summary>If true, no more objects can be added.</summary>
     public bool IsReadOnly { get; set; }
 
     // ---- Declared tags ----
 
-    /// <summary>Those of the same class.</summary>
+    /// <summary>All declared tags of the same class.</summary>
     [JsonIgnore] public IReadOnlyList<Tag> Values => s_typeDictionary[GetType()];
 
     private void Declare()
@@ -91,12 +91,12 @@ public class Tag : ICollection<EngineObject>, IEquatable<Tag>, IComparable<Tag>
 
     public static T CastedImplicitOperator<T>(string value) where T : Tag => TryGetCastedValue<T>(value, out var tag) ? tag : throw new InvalidCastException();
 
-    /// <summary>Constants exist only once their class was used, but their names may be read from a file before that.</summary>
+    /// <summary>Declares all tags. A constant does not exist before its class has been used, but its name may already occur in a file.</summary>
     private static void DeclareAll()
     {
-        var own = typeof(Tag).Assembly;
+        var tagAssembly = typeof(Tag).Assembly;
         foreach (var assembly in AppDomain.CurrentDomain.GetAssemblies())
-            if (assembly == own || assembly.GetReferencedAssemblies().Any(used => used.Name == own.GetName().Name))
+            if (assembly == tagAssembly || assembly.GetReferencedAssemblies().Any(reference => reference.Name == tagAssembly.GetName().Name))
                 foreach (var type in assembly.GetTypes())
                     if (type.IsSubclassOf(typeof(Tag)) && !type.IsAbstract) Guard.Run(RuntimeHelpers.RunClassConstructor, type.TypeHandle);
         foreach (var file in Files.At("Tags"))
@@ -110,43 +110,43 @@ public class Tag : ICollection<EngineObject>, IEquatable<Tag>, IComparable<Tag>
 
     public static implicit operator string(Tag tag) => tag.Value;
 
-    // ---- Who carries it ----
+    // ---- Tagged objects ----
 
-    /// <summary>Of all values that somebody was added to.</summary>
+    /// <summary>The objects of all tags, by the value of the tag. Only contains tags that were added to an object.</summary>
     [JsonIgnore] public static IReadOnlyDictionary<string, List<EngineObject>> All => s_tagToObjects;
     [JsonIgnore] public List<EngineObject> List => s_tagToObjects[Value];
-    private List<EngineObject> Carriers => s_tagToObjects.GetValueOrDefault(Value) ?? nothing;
+    private List<EngineObject> TaggedObjects => s_tagToObjects.GetValueOrDefault(Value) ?? s_noObjects;
 
-    [JsonIgnore] public int Count => Carriers.Count;
+    [JsonIgnore] public int Count => TaggedObjects.Count;
 
-    /// <summary>Once for each object. Whoever has ended without a word is forgotten.</summary>
+    /// <summary>Adding an object twice has no effect. Also removes objects that have been destroyed.</summary>
     public void Add(EngineObject item)
     {
         ThrowIfReadOnly();
-        if (!s_tagToObjects.TryGetValue(Value, out var carriers)) s_tagToObjects[Value] = carriers = [];
-        carriers.RemoveAll(static carrier => carrier == null);
-        if (!carriers.Contains(item)) carriers.Add(item);
+        if (!s_tagToObjects.TryGetValue(Value, out var objects)) s_tagToObjects[Value] = objects = [];
+        objects.RemoveAll(static o => o == null);
+        if (!objects.Contains(item)) objects.Add(item);
     }
 
-    public bool Remove(EngineObject item) => Carriers.Remove(item);
-    public bool Contains(EngineObject item) => Carriers.Contains(item);
+    public bool Remove(EngineObject item) => TaggedObjects.Remove(item);
+    public bool Contains(EngineObject item) => TaggedObjects.Contains(item);
 
     public void Clear()
     {
         ThrowIfReadOnly();
-        Carriers.Clear();
+        TaggedObjects.Clear();
     }
 
-    public void CopyTo(EngineObject[] array, int arrayIndex) => CopyTo(Carriers, array, arrayIndex);
+    public void CopyTo(EngineObject[] array, int arrayIndex) => CopyTo(TaggedObjects, array, arrayIndex);
 
-    /// <summary>Fills the output anew with the living carriers of that type, in the order in which they came.</summary>
-    public void GetElements<T>(ICollection<T> output) where T : class => Select(Carriers, output, null);
+    /// <summary>Replaces the output with all tagged objects of the given type that still exist, in the order in which they were added.</summary>
+    public void GetElements<T>(ICollection<T> output) where T : class => Select(TaggedObjects, output, null);
 
     public void GetElements<T>(ICollection<T> output, Predicate<T> predicate) where T : class
     {
         ArgumentNullException.ThrowIfNull(output);
         ArgumentNullException.ThrowIfNull(predicate);
-        Select(Carriers, output, predicate);
+        Select(TaggedObjects, output, predicate);
     }
 
     internal static void Select<T>(List<EngineObject> from, ICollection<T> output, Predicate<T>? predicate) where T : class
@@ -162,19 +162,19 @@ public class Tag : ICollection<EngineObject>, IEquatable<Tag>, IComparable<Tag>
         ArgumentNullException.ThrowIfNull(array);
         ArgumentOutOfRangeException.ThrowIfNegative(arrayIndex);
         if (from.Count == 0) return;
-        if (from.Count > array.Length - arrayIndex) throw new ArgumentException("there is not enough room", nameof(arrayIndex));
+        if (from.Count > array.Length - arrayIndex) throw new ArgumentException("The target array is too small.", nameof(arrayIndex));
         from.CopyTo(array, arrayIndex);
     }
 
     private void ThrowIfReadOnly()
     {
-        if (IsReadOnly) throw new NotSupportedException($"the tag \"{Value}\" is read-only");
+        if (IsReadOnly) throw new NotSupportedException($"The tag \"{Value}\" is read-only.");
     }
 
-    public IEnumerator<EngineObject> GetEnumerator() => Carriers.GetEnumerator();
+    public IEnumerator<EngineObject> GetEnumerator() => TaggedObjects.GetEnumerator();
     IEnumerator IEnumerable.GetEnumerator() => GetEnumerator();
 
-    // ---- The value is all that counts ----
+    // ---- Comparison by value ----
 
     public static bool operator ==(Tag? a, Tag? b) => a?.Value == b?.Value;
     public static bool operator !=(Tag? a, Tag? b) => !(a == b);

@@ -1,6 +1,6 @@
 namespace Kestry.Tagging;
 
-/// <summary>Finds components that were added to a tag themselves; an object's tags do not count for its components.</summary>
+/// <summary>Finds components by tag. They must have been added to the tag themselves; the tags of their objects are ignored.</summary>
 public sealed class TaggedComponentLocator
 {
     private readonly List<Component> _buffer = [];

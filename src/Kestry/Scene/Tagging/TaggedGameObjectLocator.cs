@@ -1,15 +1,15 @@
 namespace Kestry.Tagging;
 
 /// <summary>
-/// Finds objects by tag and place. It keeps a list for its work, so that what is called for each object must not ask the same locator again.
+/// Finds objects by tag and position. Each locator reuses one list, so a callback must not call the locator that is calling it.
 /// </summary>
 public sealed class TaggedGameObjectLocator
 {
     private readonly List<SceneObject> _buffer = [];
     private readonly HashSet<SceneObject> _excluded = [];
 
-    /// <summary>Of equally near ones, the first that was tagged.</summary>
-    /// <param name="scene">None looks in all loaded scenes.</param>
+    /// <summary>If several objects are equally near, returns the one that was tagged first.</summary>
+    /// <param name="scene">Null searches all loaded scenes.</param>
     public SceneObject? GetNearest(Tag tag, Vector3 origin, Scene? scene = null) => Nearest(tag, origin, float.PositiveInfinity, scene);
 
     public SceneObject? GetNearestInRange(Tag tag, Vector3 origin, float radius, Scene? scene = null)
@@ -25,7 +25,7 @@ public sealed class TaggedGameObjectLocator
         return found;
     }
 
-    /// <summary>Appends them to the list.</summary>
+    /// <summary>Appends the objects to the list.</summary>
     public void GetAllInRangeNonAlloc(Tag tag, Vector3 origin, float radius, ref List<SceneObject> results, Scene? scene = null)
     {
         Check(tag, radius);
@@ -52,7 +52,7 @@ public sealed class TaggedGameObjectLocator
             if (Vector3.DistanceSquared(origin, candidate.Transform.Position) <= radius * radius) action(candidate);
     }
 
-    /// <summary>It is not found until it is let in again.</summary>
+    /// <summary>Hides the object from this locator until <see cref="RemoveExclusion"/> is called.</summary>
     public void AddExclusion(SceneObject element) => _excluded.Add(Living(element));
     public void RemoveExclusion(SceneObject element) => _excluded.Remove(Living(element));
 
@@ -75,7 +75,7 @@ public sealed class TaggedGameObjectLocator
         tag.GetElements(_buffer);
         int kept = 0;
         for (int i = 0; i < _buffer.Count; i++)
-            if (_buffer[i].Scene is { IsLoaded: true } own && (scene is null || own == scene) && !_excluded.Contains(_buffer[i])) _buffer[kept++] = _buffer[i];
+            if (_buffer[i].Scene is { IsLoaded: true } ownScene && (scene is null || ownScene == scene) && !_excluded.Contains(_buffer[i])) _buffer[kept++] = _buffer[i];
         _buffer.RemoveRange(kept, _buffer.Count - kept);
     }
 

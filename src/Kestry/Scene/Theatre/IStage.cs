@@ -4,17 +4,17 @@ using Kestry.Tagging;
 
 namespace Kestry.Theatre;
 
-/// <summary>What code elsewhere may ask of the place where the child is.</summary>
+/// <summary>The methods of a stage that other code can use.</summary>
 public interface IStage
 {
-    /// <summary>It belongs to the stage from now on, and stands there again after the next start.</summary>
+    /// <summary>Adds an object to the stage permanently. It is still there after a restart of the app.</summary>
     void Add(ObjectProxy proxy);
     void Remove(ObjectProxy proxy);
 
-    /// <summary>Loads another part of the stage behind a loading screen.</summary>
-    /// <param name="isPositionOffset">The position counts from where the last transition has led.</param>
+    /// <summary>Moves to another part of the stage, which is loaded behind a loading screen.</summary>
+    /// <param name="isPositionOffset">If true, the position is relative to the destination of the last transition.</param>
     void Transition(Vector3 position, bool isPositionOffset);
-    /// <param name="onTransitionLocationLoaded">Once, before the loading screen leaves.</param>
+    /// <param name="onTransitionLocationLoaded">Called once, before the loading screen is hidden.</param>
     void Transition(Vector3 position, Action? onTransitionLocationLoaded, bool isPositionOffset);
     void Transition(Tag positionTag, Action? onTransitionLocationLoaded, bool isPositionOffset);
 }
@@ -28,21 +28,21 @@ public interface IStageSerializable
 
 public interface ITheatreService
 {
-    /// <summary>The place where the child is, or none.</summary>
+    /// <summary>The stage in which the player currently is. Null if there is none.</summary>
     IStage? ActiveStage { get; set; }
 }
 
 public sealed class TheatreService : ITheatreService
 {
-    /// <summary>A stage that was destroyed is none any more.</summary>
+    /// <summary>Also null if the stage has been destroyed.</summary>
     public IStage? ActiveStage { get => EngineObject.IsMissing(field) ? null : field; set; }
 
     public static ITheatreService GetOrCreate()
     {
-        if (CoreServices.Get<ITheatreService>() is { } known) return known;
-        var made = new TheatreService();
-        CoreServices.Set<ITheatreService>(made);
-        return made;
+        if (CoreServices.Get<ITheatreService>() is { } existing) return existing;
+        var service = new TheatreService();
+        CoreServices.Set<ITheatreService>(service);
+        return service;
     }
 }
 

@@ -1,7 +1,7 @@
 namespace Kestry.Theatre.Tools;
 
-/// <summary>For those who build a place: draws all that stands still below it with one mesh for each material.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>A tool for level designers that combines the meshes of all static objects below it, one for each material.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class MeshCombineTool : Component
 {
     private readonly Dictionary<Material, List<(MeshFilter Filter, int Part)>> _materialMap = [];
@@ -31,17 +31,17 @@ public sealed class MeshCombineTool : Component
 
     private void Combine(Material material, List<(MeshFilter Filter, int Part)> parts)
     {
-        var made = Objects.New(material.Name, Transform);
-        made.Transform.LocalPosition = Vector3.Zero;
-        made.Transform.Rotation = Quaternion.Identity;
-        made.IsStatic = true;
-        made.Add<MeshFilter>().SharedMesh = Merge(parts, made.Transform.WorldToLocal);
-        made.Add<MeshRenderer>().SharedMaterial = material;
-        _newParents.Add(made);
+        var combined = Objects.New(material.Name, Transform);
+        combined.Transform.LocalPosition = Vector3.Zero;
+        combined.Transform.Rotation = Quaternion.Identity;
+        combined.IsStatic = true;
+        combined.Add<MeshFilter>().SharedMesh = Merge(parts, combined.Transform.WorldToLocal);
+        combined.Add<MeshRenderer>().SharedMaterial = material;
+        _newParents.Add(combined);
         foreach (var (filter, _) in parts)
         {
             if (_oldMeshObjects.Contains(filter.Object)) continue;
-            filter.Transform.SetParent(made.Transform, keepWorld: true);
+            filter.Transform.SetParent(combined.Transform, keepWorld: true);
             _oldMeshObjects.Add(filter.Object);
         }
     }
@@ -55,19 +55,19 @@ public sealed class MeshCombineTool : Component
         foreach (var (filter, part) in parts)
         {
             var mesh = filter.SharedMesh!;
-            var place = filter.Transform.LocalToWorld * toNew;
+            var matrix = filter.Transform.LocalToWorld * toNew;
             int first = vertices.Count;
-            vertices.AddRange(mesh.Vertices.Select(vertex => Vector3.Transform(vertex, place)));
-            normals.AddRange(Filled(mesh.Normals, mesh, Vector3.UnitY).Select(normal => Vector3.TransformNormal(normal, place).Normalized()));
-            colors.AddRange(Filled(mesh.Colors, mesh, new Color32(255, 255, 255, 255)));
-            uv.AddRange(Filled(mesh.Uv, mesh, default));
-            uv2.AddRange(Filled(mesh.Uv2, mesh, default));
+            vertices.AddRange(mesh.Vertices.Select(vertex => Vector3.Transform(vertex, matrix)));
+            normals.AddRange(OrDefault(mesh.Normals, mesh, Vector3.UnitY).Select(normal => Vector3.TransformNormal(normal, matrix).Normalized()));
+            colors.AddRange(OrDefault(mesh.Colors, mesh, new Color32(255, 255, 255, 255)));
+            uv.AddRange(OrDefault(mesh.Uv, mesh, default));
+            uv2.AddRange(OrDefault(mesh.Uv2, mesh, default));
             int begin = part == 0 ? 0 : mesh.PartEnds[part - 1], end = mesh.PartEnds.Length == 0 ? mesh.Triangles.Length : mesh.PartEnds[part];
             foreach (int corner in mesh.Triangles.AsSpan(begin..end)) triangles.Add(first + corner);
         }
         return new() { Vertices = [.. vertices], Normals = [.. normals], Colors = [.. colors], Uv = [.. uv], Uv2 = [.. uv2], Triangles = [.. triangles] };
 
-        static IEnumerable<T> Filled<T>(T[] values, Mesh mesh, T usual) => values.Length == mesh.VertexCount ? values : Enumerable.Repeat(usual, mesh.VertexCount);
+        static IEnumerable<T> OrDefault<T>(T[] values, Mesh mesh, T defaultValue) => values.Length == mesh.VertexCount ? values : Enumerable.Repeat(defaultValue, mesh.VertexCount);
     }
 
     public void DestroyOldMeshObjects()
@@ -77,7 +77,7 @@ public sealed class MeshCombineTool : Component
         _oldMeshObjects.Clear();
     }
 
-    /// <summary>Names the new meshes after the file that they will lie in, and makes its folder.</summary>
+    /// <summary>Prepares the new meshes for saving: creates the folder, and names each mesh after the file. Does not write the file.</summary>
     public void SaveGeneratedMesh(string meshSavePath)
     {
         ArgumentNullException.ThrowIfNull(meshSavePath);

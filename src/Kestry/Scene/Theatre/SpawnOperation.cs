@@ -3,7 +3,7 @@ using Kestry.Utilities;
 
 namespace Kestry.Theatre;
 
-/// <summary>Where something is to appear, in the world's measures.</summary>
+/// <summary>Where to place an object, in world space.</summary>
 [Known]
 public struct SpawnSettings
 {
@@ -37,8 +37,8 @@ public interface ISpawnable<out T>
     void Spawn(SpawnSettings settings);
 }
 
-/// <summary>Puts something in its place as soon as one of its probes has loaded what stands around.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Moves an object to a position as soon as one of the probes has loaded the surroundings.</summary>
+/// <remarks>Not used by this app.</remarks>
 public class SpawnOperation : ISpawnOperation, IDisposable
 {
     private static readonly List<SpawnOperation> s_running = [];
@@ -65,7 +65,7 @@ public class SpawnOperation : ISpawnOperation, IDisposable
         _probes.Add(probe);
     }
 
-    /// <remarks>Copies of the probes do the loading, from where their models stand.</remarks>
+    /// <remarks>The surroundings are loaded by copies of the probes, at the positions of the original ones.</remarks>
     public virtual void Spawn(Transform subject, SpawnSettings settings)
     {
         ArgumentNullException.ThrowIfNull(subject);
@@ -73,8 +73,8 @@ public class SpawnOperation : ISpawnOperation, IDisposable
         (_subject, _settings) = (subject, settings);
         foreach (var probe in _probes)
         {
-            if (probe is not Component model || model == null) continue;
-            var clone = Objects.Copy(model, model.Transform.Position, model.Transform.Rotation);
+            if (probe is not Component original || original == null) continue;
+            var clone = Objects.Copy(original, original.Transform.Position, original.Transform.Rotation);
             clone.Object.SetActive(true);
             _loadingProbes.Add((IProxyProbe)clone);
         }
@@ -92,7 +92,7 @@ public class SpawnOperation : ISpawnOperation, IDisposable
     {
         if (_loadingProbes.Count > 0 && !_loadingProbes.Exists(static probe => probe.Status.IsLoaded)) return;
         foreach (var probe in _probes)
-            if (probe is Component model && model != null) model.Transform.Place(Vector3.Zero, Quaternion.Identity);
+            if (probe is Component original && original != null) original.Transform.Place(Vector3.Zero, Quaternion.Identity);
         if (_subject != null) _subject.Place(_settings.Position, _settings.Rotation);
         Reset(isDisposing: false);
         Guard.Raise(Completed, this);

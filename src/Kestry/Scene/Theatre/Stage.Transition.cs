@@ -6,37 +6,37 @@ using Kestry.Tagging;
 
 namespace Kestry.Theatre;
 
-// From one part of the stage to another: a probe of its own loads the other part, while a loading screen or a still picture covers the view.
+// Transitions between two parts of the stage. A separate probe loads the other part, while a loading screen or a still image covers the view.
 public partial class Stage
 {
     private readonly TaggedGameObjectLocator _locator = new();
     private StageChangeTransition? _transition;
     private ProxyCullingGroupProbe? _transitionProbe;
     private bool _isProbeTransitionLoading;
-    private double? _transitionEnd;                          // none while nobody is on the way
+    private double? _transitionDeadline;                          // null if there is no transition
     private Action? _onTransitionLocationLoaded;
 
-    /// <summary>Whose picture covers the transition.</summary>
+    /// <summary>The camera whose image covers the transition.</summary>
     public virtual Camera? StageTransitionCamera => CameraManager.IsInstanceNull ? null : CameraManager.Instance.MainCamera;
 
     private void PrepareTransition()
     {
         var cameras = CameraManager.Instance;
-        if (StageTransitionCamera is not { } shown || !cameras.RegisteredKeys.Contains("GUICamera") || cameras.GUICamera is not { } cover) return;
-        var renderer = cover.Get<CameraRenderTextureRenderer>() ?? cover.Object.Add<CameraRenderTextureRenderer>();
+        if (StageTransitionCamera is not { } camera || !cameras.RegisteredKeys.Contains("GUICamera") || cameras.GUICamera is not { } guiCamera) return;
+        var renderer = guiCamera.Get<CameraRenderTextureRenderer>() ?? guiCamera.Object.Add<CameraRenderTextureRenderer>();
         renderer.Enabled = false;
-        _transition = new StageChangeTransition(shown, renderer, 24);
+        _transition = new StageChangeTransition(camera, renderer, 24);
     }
 
     public virtual void Transition(Tag positionTag, Action? onTransitionLocationLoaded, bool isPositionOffset)
     {
-        if (_locator.GetNearest(positionTag, Transform.Position) is { } there) Transition(there.Transform.Position, onTransitionLocationLoaded, isPositionOffset);
-        else Log.Warning($"{Name}: nothing is tagged \"{positionTag}\"; nobody goes there");
+        if (_locator.GetNearest(positionTag, Transform.Position) is { } target) Transition(target.Transform.Position, onTransitionLocationLoaded, isPositionOffset);
+        else Log.Warning($"{Name}: no object has the tag \"{positionTag}\", so there is no transition");
     }
 
     public virtual void Transition(Vector3 position, Action? onTransitionLocationLoaded, bool isPositionOffset)
     {
-        var pending = _onTransitionLocationLoaded;
+        var previous = _onTransitionLocationLoaded;
         _onTransitionLocationLoaded = onTransitionLocationLoaded;
         try
         {
@@ -44,7 +44,7 @@ public partial class Stage
         }
         catch
         {
-            _onTransitionLocationLoaded = pending;           // of the one that is under way
+            _onTransitionLocationLoaded = previous;           // keep the callback of the transition that is already running
             throw;
         }
     }
@@ -55,24 +55,24 @@ public partial class Stage
         {
             if (FindDefaultProbe() is not { } defaultProbe)
             {
-                Arrive(isPositionOffset ? Transform.Position + position : position);
+                RaiseTransitionLoadComplete(isPositionOffset ? Transform.Position + position : position);
                 return;
             }
             _transitionProbe = Objects.Copy(defaultProbe.Object, defaultProbe.Transform.Position, defaultProbe.Transform.Rotation, Transform).Need<ProxyCullingGroupProbe>();
         }
-        Cover();
-        _transitionEnd = Clock.UnscaledTime + LongestLoading;
+        CoverView();
+        _transitionDeadline = Clock.UnscaledTime + LoadingTimeout;
         _transitionProbe.Transform.Position = isPositionOffset ? _transitionProbe.Transform.Position + position : position;
-        _transitionProbe.Object.SetActive(false);            // what it knows is about the place before
+        _transitionProbe.Object.SetActive(false);            // resets its status, which is still that of the previous position
         _transitionProbe.Object.SetActive(true);
     }
 
-    /// <summary>The scenery's, else the first one.</summary>
+    /// <summary>Returns the probe of the scenery or, if there is none, the first probe.</summary>
     private ProxyCullingGroupProbe? FindDefaultProbe() =>
         _stageCompositions.Find(static composition => composition.Tag.Value.Contains("Scenery", StringComparison.Ordinal))?.Probe
         ?? _stageCompositions.Select(static composition => composition.Probe).FirstOrDefault(static probe => probe is not null);
 
-    private void Cover()
+    private void CoverView()
     {
         if (CoreServices.Get<ILoadingScreensService>() is not { } screens)
         {
@@ -87,7 +87,7 @@ public partial class Stage
         }
         catch
         {
-            // Another journey is under way, maybe one within this stage: this one leaves nothing behind that could meddle with it.
+            // Another loading screen is open, maybe for a transition of this stage. Unsubscribe, so that this call does not affect it.
             screens.LoadingScreenShown -= OnTransitionLoadingScreenShown;
             throw;
         }
@@ -99,29 +99,29 @@ public partial class Stage
         _isProbeTransitionLoading = true;
     }
 
-    private void FollowTransition()
+    private void UpdateTransition()
     {
-        if (!_isProbeTransitionLoading || !_transitionProbe!.Status.IsLoaded && Clock.UnscaledTime < _transitionEnd) return;
-        (_isProbeTransitionLoading, _transitionEnd) = (false, null);
-        Arrive(_transitionProbe.Transform.Position);
-        if (_transitionEnd is not null) return;              // whoever has arrived goes on at once
+        if (!_isProbeTransitionLoading || !_transitionProbe!.Status.IsLoaded && Clock.UnscaledTime < _transitionDeadline) return;
+        (_isProbeTransitionLoading, _transitionDeadline) = (false, null);
+        RaiseTransitionLoadComplete(_transitionProbe.Transform.Position);
+        if (_transitionDeadline is not null) return;              // the callback has started another transition
         if (CoreServices.Get<ILoadingScreensService>() is { } screens)
         {
             screens.LoadingScreenHidden += OnTransitionLoadingScreenHidden;
             screens.HideScreen();
         }
-        else StartTask(Uncover());
+        else StartTask(UncoverView());
     }
 
-    /// <summary>The screen must leave, whatever comes of it.</summary>
-    private void Arrive(Vector3 position) => Guard.Run(OnTransitionLoadComplete, position, this);
+    /// <summary>Catches exceptions, because the loading screen has to be hidden in any case.</summary>
+    private void RaiseTransitionLoadComplete(Vector3 position) => Guard.Run(OnTransitionLoadComplete, position, this);
 
-    /// <summary>Everything stands there, and the view is still covered.</summary>
+    /// <summary>Called when the other part of the stage has been loaded, while the view is still covered.</summary>
     protected virtual void OnTransitionLoadComplete(Vector3 position)
     {
-        var arrived = _onTransitionLocationLoaded;
+        var callback = _onTransitionLocationLoaded;
         _onTransitionLocationLoaded = null;
-        Guard.Raise(arrived);
+        Guard.Raise(callback);
     }
 
     protected virtual void OnTransitionLoadingScreenHidden(ILoadingScreensService service, ILoadingScreen? loadingScreen)
@@ -130,21 +130,21 @@ public partial class Stage
         EndTransition();
     }
 
-    private IEnumerator Uncover()
+    private IEnumerator UncoverView()
     {
         yield return null;
         EndTransition();
     }
 
-    /// <summary>Unless the next one has begun meanwhile.</summary>
+    /// <summary>Does nothing if another transition has started in the meantime.</summary>
     private void EndTransition()
     {
-        if (_transitionEnd is not null) return;
+        if (_transitionDeadline is not null) return;
         _transition?.Hide();
         _transitionProbe?.Object.SetActive(false);
     }
 
-    private void AbandonTransition()
+    private void CancelTransition()
     {
         _onTransitionLocationLoaded = null;
         _isProbeTransitionLoading = false;
@@ -152,6 +152,6 @@ public partial class Stage
         if (CoreServices.Get<ILoadingScreensService>() is not { } screens) return;
         screens.LoadingScreenShown -= OnTransitionLoadingScreenShown;
         screens.LoadingScreenHidden -= OnTransitionLoadingScreenHidden;
-        if (_transitionEnd is not null) screens.HideScreen();
+        if (_transitionDeadline is not null) screens.HideScreen();
     }
 }

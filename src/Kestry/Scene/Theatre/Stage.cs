@@ -6,15 +6,15 @@ using Kestry.Tagging;
 namespace Kestry.Theatre;
 
 /// <summary>
-/// A place made of compositions of things that come and go with the view. It loads around a spot and tells when all stands there, stores what
-/// the child has changed, and goes when the child leaves.
+/// A level made of compositions of objects that are loaded when the player is near. The stage loads its objects around the start position, raises an event
+/// when they are complete, saves what the player has changed, and is unloaded when the player leaves.
 /// </summary>
 public partial class Stage : Component, IStage, IStageSerializable
 {
-    /// <summary>Seconds after which a child is let in, whatever is still missing.</summary>
-    private const float LongestLoading = 30;
+    /// <summary>Seconds after which the stage counts as loaded, even if objects are still missing.</summary>
+    private const float LoadingTimeout = 30;
 
-    /// <summary>In which scene the stages and things of this run stood, by their names.</summary>
+    /// <summary>The scene of each stage and object that was loaded in this session, by the stage's name or the object's ID. Used to find duplicates.</summary>
     private static readonly Dictionary<object, string> s_scenes = [];
 
     [Authored] private List<StageComposition> _stageCompositions = [];
@@ -28,12 +28,12 @@ public partial class Stage : Component, IStage, IStageSerializable
 
     static Stage() => Statics.Resetting += s_scenes.Clear;
 
-    /// <summary>Once, when everything near stands. Then, and when the child leaves, all listeners are forgotten.</summary>
+    /// <summary>Raised once, when everything near the player has been loaded. All handlers are removed then, and also when the player leaves.</summary>
     public event Action Loaded { add => _loaded.Add(value); remove => _loaded.Remove(value); }
-    /// <summary>All that the last <see cref="Save"/> asked for is written.</summary>
+    /// <summary>Raised when everything has been written that the last <see cref="Save"/> requested.</summary>
     public event Action? SaveCompleted;
 
-    /// <summary><see cref="Loaded"/> was raised: who comes now has missed it.</summary>
+    /// <summary>True after <see cref="Loaded"/> has been raised. Handlers that subscribe later are not called.</summary>
     public bool IsLoaded { get; private set; }
     public IReadOnlyList<StageComposition> Compositions => _stageCompositions;
 
@@ -44,12 +44,12 @@ public partial class Stage : Component, IStage, IStageSerializable
         return results;
     }
 
-    /// <summary>Appends them to the list.</summary>
+    /// <summary>Appends the compositions to the list.</summary>
     public void GetCompositionsWithTag(Tag tag, List<StageComposition> results) => results.AddRange(_stageCompositions.Where(composition => composition.Tag == tag));
 
-    // ---- It comes ----
+    // ---- Loading ----
 
-    /// <summary>After its view has begun to load it.</summary>
+    /// <summary>Called by the view after it has started to load the stage.</summary>
     public virtual void Initialize()
     {
         if (CameraManager.IsInstanceNull) return;
@@ -67,37 +67,37 @@ public partial class Stage : Component, IStage, IStageSerializable
     {
         foreach (var composition in _stageCompositions)
         {
-            if (composition.SetupWarning is { } lack) Log.WarnOnce($"{Name}: {lack}");
+            if (composition.SetupWarning is { } warning) Log.WarnOnce($"{Name}: {warning}");
             composition.Load();
             composition.Probe?.Object.SetActive(true);
         }
         if (_stageData is not null) Build(_stageData);
         if (_serializer is null)
         {
-            CheckNames();
+            CheckForDuplicates();
             _serializer = new StageDataSerializer();
             _serializer.ReadObjectComplete += OnDataRead;
             _serializer.Load(Object.Name);
         }
-        (_isLoading, IsLoaded, _loadingEnd) = (true, false, Clock.UnscaledTime + LongestLoading);
+        (_isLoading, IsLoaded, _loadingEnd) = (true, false, Clock.UnscaledTime + LoadingTimeout);
     }
 
-    /// <summary>Whoever begins a place with a copy of another one may forget to rename what is stored by its name.</summary>
-    private void CheckNames()
+    /// <summary>Reports a stage name or object ID that another scene uses, too. This happens when a stage is created by copying another one.</summary>
+    private void CheckForDuplicates()
     {
-        if (SceneOfOther(Name) is { } other) Log.Error($"{Name}: the stage of \"{other}\" has the same name, and what is added to either comes to both");
-        foreach (var thing in _stageCompositions.SelectMany(static composition => composition.ProxyGroup?.Members ?? []))
+        if (FindOtherScene(Name) is { } other) Log.Error($"{Name}: the stage of \"{other}\" has the same name, so objects that are added to one stage also appear in the other");
+        foreach (var proxy in _stageCompositions.SelectMany(static composition => composition.ProxyGroup?.Members ?? []))
         {
-            if (IsMissing(thing) || !thing.IsStored || !thing.HasID || SceneOfOther(thing.ID) is not { } there) continue;
-            Log.Error($"{thing.Name}: a thing in \"{there}\" has the same \"_id\", and both will stand where the one is put");
-            return;                                         // one tells enough of a copy
+            if (IsMissing(proxy) || !proxy.IsStored || !proxy.HasID || FindOtherScene(proxy.ID) is not { } otherScene) continue;
+            Log.Error($"{proxy.Name}: an object in \"{otherScene}\" has the same \"_id\", so both will share one saved position");
+            return;                                         // a copied stage has many duplicates, but one message is enough
         }
     }
 
-    private string? SceneOfOther(object name)
+    private string? FindOtherScene(object key)
     {
-        var here = Object.Scene?.Name ?? "";
-        return s_scenes.TryAdd(name, here) || s_scenes[name] == here ? null : s_scenes[name];
+        var ownScene = Object.Scene?.Name ?? "";
+        return s_scenes.TryAdd(key, ownScene) || s_scenes[key] == ownScene ? null : s_scenes[key];
     }
 
     private void OnDataRead()
@@ -109,32 +109,32 @@ public partial class Stage : Component, IStage, IStageSerializable
         if (!_hasLeft && !IsMissing(this)) Build(stored);
     }
 
-    /// <summary>Makes anew what was added in an earlier game. Where it stands and what it is, each thing reads from its own file.</summary>
+    /// <summary>Creates the objects that were added in earlier sessions. Each object reads its asset and position from its own file.</summary>
     private void Build(StageData data)
     {
         foreach (var entry in data.Proxies ?? [])
         {
             if (entry?.ID is not { } id || !Guid.TryParse(id, out var guid) || entry.GetProxyObjectType() is not { } type) continue;
             if (_stageCompositions.Exists(composition => composition.GetProxyByID(id) is not null)) continue;
-            var made = (ObjectProxy)Objects.New("", Transform).Add(type);
-            (made.ID, made.IsMadeFromRecord) = (guid, true);
-            ForEachWithTag(TheatreTags.Prop, composition => composition.Add(made));
+            var proxy = (ObjectProxy)Objects.New("", Transform).Add(type);
+            (proxy.ID, proxy.IsMadeFromRecord) = (guid, true);
+            ForEachWithTag(TheatreTags.Prop, composition => composition.Add(proxy));
         }
     }
 
     protected override void LateUpdate()
     {
-        if (_isLoading) FollowLoading();
-        FollowTransition();
+        if (_isLoading) UpdateLoading();
+        UpdateTransition();
         FollowSaving();
     }
 
-    private void FollowLoading()
+    private void UpdateLoading()
     {
         if (IsSomethingLoading())
         {
             if (Clock.UnscaledTime < _loadingEnd) return;
-            Log.Error($"{Name} is not complete after {LongestLoading} s; it begins all the same");
+            Log.Error($"{Name}: not everything was loaded within {LoadingTimeout} s, but the game starts anyway");
         }
         (_isLoading, IsLoaded) = (false, true);
         _loaded.InvokeOnce();
@@ -148,7 +148,7 @@ public partial class Stage : Component, IStage, IStageSerializable
         return false;
     }
 
-    // ---- It changes ----
+    // ---- Adding and removing objects ----
 
     public virtual void Add(ObjectProxy proxy)
     {
@@ -165,13 +165,13 @@ public partial class Stage : Component, IStage, IStageSerializable
         ForEachWithTag(TheatreTags.Prop, composition => composition.Remove(proxy));
     }
 
-    private void ForEachWithTag(Tag tag, Action<StageComposition> what)
+    private void ForEachWithTag(Tag tag, Action<StageComposition> action)
     {
         foreach (var composition in _stageCompositions)
-            if (composition.Tag == tag) what(composition);
+            if (composition.Tag == tag) action(composition);
     }
 
-    // ---- It is stored ----
+    // ---- Saving ----
 
     public virtual void Save()
     {
@@ -184,7 +184,7 @@ public partial class Stage : Component, IStage, IStageSerializable
         _serializer?.Save(_stageData ?? new(), Object.Name);
     }
 
-    /// <summary>Also called for a stage that was left and gets no frames any more.</summary>
+    /// <summary>Also called for a stage that the player has left, which is not updated any more.</summary>
     internal void FollowSaving()
     {
         if (_savingProxies is not { } saving) return;
@@ -194,27 +194,27 @@ public partial class Stage : Component, IStage, IStageSerializable
         Guard.Raise(SaveCompleted);
     }
 
-    /// <summary>Whoever closes the program in the middle of the game finds all where it was, too.</summary>
-    protected override void OnQuit() => SaveIfHere();
+    /// <summary>Saves if the app is closed during the game.</summary>
+    protected override void OnQuit() => SaveIfActive();
 
     protected override void OnPaused(bool paused)
     {
-        if (paused) SaveIfHere();
+        if (paused) SaveIfActive();
     }
 
-    private void SaveIfHere()
+    private void SaveIfActive()
     {
         if (_serializer is not null && !_hasLeft) Save();
     }
 
-    // ---- It goes ----
+    // ---- Unloading ----
 
     public virtual StageUnloadOperation Unload()
     {
         _hasLeft = true;
         _isLoading = false;
         _loaded.Clear();
-        AbandonTransition();
+        CancelTransition();
         if (!CameraManager.IsInstanceNull && CameraManager.Instance.MainCamera is { } main) main.Object.SetActive(true);
         foreach (var composition in _stageCompositions) composition.Unload();
         if (CoreServices.Get<ITheatreService>() is { } theatre && ReferenceEquals(theatre.ActiveStage, this)) theatre.ActiveStage = null;

@@ -2,14 +2,14 @@ using Kestry.Cameras;
 
 namespace Kestry.Theatre;
 
-/// <summary>Covers a change of place with a still picture of what was there before.</summary>
+/// <summary>Covers a transition with a still image of the previous view.</summary>
 public sealed class StageChangeTransition
 {
     private readonly Camera _camera;
     private readonly CameraRenderTextureRenderer _renderer;
     private readonly RenderTexture _renderTexture;
 
-    /// <param name="depth">Bits: 0, 16 or 24.</param>
+    /// <param name="depth">Bits of the depth buffer: 0, 16 or 24.</param>
     public StageChangeTransition(Camera camera, CameraRenderTextureRenderer renderer, int depth)
     {
         ArgumentNullException.ThrowIfNull(camera);

@@ -4,7 +4,7 @@ using Kestry.Tagging;
 
 namespace Kestry.Theatre;
 
-/// <summary>One kind of things on a stage, such as the scenery or the props, and the probe that has those loaded that are near.</summary>
+/// <summary>A group of objects in a stage, such as the scenery or the props, and the probe that loads those near the player.</summary>
 [Known]
 public sealed class StageComposition : IStageSerializable
 {
@@ -16,14 +16,14 @@ public sealed class StageComposition : IStageSerializable
     public ProxyCullingGroup? ProxyGroup => _proxyGroup != null ? _proxyGroup : null;
     public Tag Tag => _tag;
 
-    /// <summary>Something is still on its way. Without a probe nobody waits.</summary>
+    /// <summary>True until all objects near the probe have been loaded. Always false without a probe.</summary>
     public bool IsLoading => Probe is { Status.IsLoaded: false };
 
-    /// <summary>What becomes of its things because one of its lines was forgotten. With neither it has none.</summary>
+    /// <summary>Describes the effect of a missing field. Null if both fields are set, or if neither is: then the composition has no objects.</summary>
     internal string? SetupWarning => (Probe, ProxyGroup) switch
     {
-        (null, not null) => $"a composition \"{Tag}\" without a \"_proxyProbe\" brings none of its things",
-        (not null, null) => $"a composition \"{Tag}\" without a \"_proxyGroup\" keeps nothing that the child does with its things",
+        (null, not null) => $"composition \"{Tag}\" without \"_proxyProbe\" loads none of its objects",
+        (not null, null) => $"composition \"{Tag}\" without \"_proxyGroup\" saves no changes by the player",
         _ => null
     };
 
@@ -55,15 +55,15 @@ public sealed class StageComposition : IStageSerializable
         ProxyGroup?.Remove(proxy);
     }
 
-    /// <param name="id">Also as content writes it.</param>
+    /// <param name="id">A GUID, or the name that content uses instead.</param>
     public ObjectProxy? GetProxyByID(string id)
     {
         ArgumentNullException.ThrowIfNull(id);
-        var wanted = SerializableGuid.FromContent(id);
+        var guid = SerializableGuid.FromContent(id);
         foreach (var proxy in ProxyGroup?.Members ?? [])
-            if (proxy != null && proxy.ID == wanted) return proxy;
+            if (proxy != null && proxy.ID == guid) return proxy;
         return null;
     }
 
-    private void ForEach(Action<ObjectProxy> what) => Guard.CallEach(ProxyGroup?.Members ?? [], what);
+    private void ForEach(Action<ObjectProxy> action) => Guard.CallEach(ProxyGroup?.Members ?? [], action);
 }

@@ -2,7 +2,7 @@ using Kestry.Proxies;
 
 namespace Kestry.Theatre;
 
-/// <summary>An object that was added to a stage while the game ran.</summary>
+/// <summary>An object that was added to a stage at runtime.</summary>
 [Known]
 public sealed class ProxyEntry
 {
@@ -10,31 +10,31 @@ public sealed class ProxyEntry
     public string? AssemblyName { get; set; }
     public string? ID { get; set; }
 
-    /// <summary>None when that is no proxy, whatever else of that name there may be.</summary>
+    /// <summary>Returns null if no type of proxy has exactly this name.</summary>
     public Type? GetProxyObjectType() => ProxyObjectType is { } name && KnownTypes.Find(name, typeof(ObjectProxy)) is { } type && type.FullName == name ? type : null;
 }
 
-/// <summary>What is stored of a stage: the objects that it was not made with. Each keeps its state in a file of its own.</summary>
+/// <summary>The saved data of a stage: a list of the objects that were added at runtime. The state of each object is saved in its own file.</summary>
 [Known]
 public sealed class StageData
 {
-    /// <summary>A file may say that there is no list.</summary>
+    /// <summary>Can be null if the data was read from a file.</summary>
     public List<ProxyEntry>? Proxies { get; set; } = [];
 
     public void Add(ObjectProxy proxy) =>
         (Proxies ??= []).Add(new() { ProxyObjectType = proxy.GetType().FullName, AssemblyName = proxy.GetType().Assembly.FullName, ID = proxy.ID.ToString() });
 
-    /// <summary>Of several with that identifier, the last one.</summary>
+    /// <summary>Removes the entry of this object. If there are several, only the last one is removed.</summary>
     public void Remove(ObjectProxy proxy)
     {
         if (Proxies?.FindLastIndex(entry => entry?.ID == proxy.ID.ToString()) is >= 0 and var index) Proxies.RemoveAt(index);
     }
 
-    /// <summary>Puts behind its own what is not among them.</summary>
+    /// <summary>Appends all entries of the other data that are missing here.</summary>
     public void Include(StageData other)
     {
         var all = Proxies ??= [];
         foreach (var entry in other.Proxies ?? [])
-            if (!all.Exists(known => known?.ID == entry.ID)) all.Add(entry);
+            if (!all.Exists(existing => existing?.ID == entry.ID)) all.Add(entry);
     }
 }

@@ -2,13 +2,13 @@ using Kestry.Proxies;
 
 namespace Kestry.Theatre;
 
-/// <summary>Reads and writes what is stored of a stage. What is asked while it reads is done when it has read.</summary>
+/// <summary>Reads and writes the saved data of a stage. If it has to save while it is reading, it saves afterwards.</summary>
 public sealed class StageDataSerializer
 {
-    private StageData? _waiting;                             // to be written after the reading
+    private StageData? _pendingData;                             // saved when reading has finished
     private bool _isLocked;
 
-    /// <summary>There was something stored, and it is in <see cref="Data"/> now.</summary>
+    /// <summary>Raised when saved data has been read into <see cref="Data"/>. Not raised if there is no file.</summary>
     public event Action? ReadObjectComplete;
 
     public StageData? Data { get; set; }
@@ -20,7 +20,7 @@ public sealed class StageDataSerializer
 
     public void Save(StageData data, string id)
     {
-        if (IsReading) _waiting = data;
+        if (IsReading) _pendingData = data;
         else
         {
             Data = data;
@@ -33,7 +33,7 @@ public sealed class StageDataSerializer
         ArgumentNullException.ThrowIfNull(path);
         if (IsReading || !SafeFile.Exists(path)) return;
         IsReading = true;
-        RecordFiles.Read<StageData>(path, read => End(path, read, isLocked: false), isLocked => End(path, null, isLocked));
+        RecordFiles.Read<StageData>(path, read => OnRead(path, read, isLocked: false), isLocked => OnRead(path, null, isLocked));
     }
 
     public void SaveData(string path)
@@ -42,13 +42,13 @@ public sealed class StageDataSerializer
         if (!_isLocked) RecordFiles.Write(path, Data);
     }
 
-    private void End(string path, StageData? read, bool isLocked)
+    private void OnRead(string path, StageData? read, bool isLocked)
     {
         (IsReading, _isLocked) = (false, isLocked);
-        var waiting = _waiting;
-        _waiting = null;
-        Data = read ?? waiting;
-        if (read is not null) Guard.Raise(ReadObjectComplete);  // whoever has added something meanwhile puts it in
-        if (waiting is not null) SaveData(path);
+        var pending = _pendingData;
+        _pendingData = null;
+        Data = read ?? pending;
+        if (read is not null) Guard.Raise(ReadObjectComplete);  // the stage adds objects that were created while reading
+        if (pending is not null) SaveData(path);
     }
 }

@@ -2,8 +2,8 @@ using Kestry.Tagging;
 
 namespace Kestry.Theatre;
 
-/// <summary>Something on a stage that is found by its tags while it is shown.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>An object in a stage that can be found by its tags while it is active.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class StageObject : Component
 {
     public sealed class StageObjectTag(string value) : Tag(value);

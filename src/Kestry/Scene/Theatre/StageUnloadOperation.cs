@@ -5,10 +5,10 @@ using Kestry.Timing;
 
 namespace Kestry.Theatre;
 
-/// <summary>Keeps a stage that was left alive until its things have stored their state and let their assets go, and then ends it.</summary>
+/// <summary>Keeps a stage that the player has left until its objects have been saved and unloaded, and then destroys it.</summary>
 public sealed class StageUnloadOperation
 {
-    /// <summary>Seconds after which it ends whatever is still under way.</summary>
+    /// <summary>Seconds after which the stage is destroyed in any case.</summary>
     public const float UnloadingTimerTimeout = 10;
 
     private readonly Stage _stage;
@@ -20,16 +20,16 @@ public sealed class StageUnloadOperation
         ArgumentNullException.ThrowIfNull(stage);
         _stage = stage;
         stage.Object.KeepAcrossScenes();
-        stage.StartTask(LeaveSight());
+        stage.StartTask(HideStage());
         foreach (var composition in stage.Compositions) _proxiesToUnload.AddRange(composition.ProxyGroup?.Members ?? []);
         _timer = new AutoTimer(this, UnloadingTimerTimeout);
-        _timer.Updated += _ => Check();
+        _timer.Updated += _ => DisposeIfUnloaded();
         _timer.Completed += _ => Dispose();
         _timer.Start();
     }
 
-    /// <summary>When all who close it are done: the place that comes next must neither see it nor find anything of it.</summary>
-    private IEnumerator LeaveSight()
+    /// <summary>Waits until all code that closes the stage has run. After that, the next stage must not show or find any of its objects.</summary>
+    private IEnumerator HideStage()
     {
         yield return Wait.EndOfFrame;
         foreach (var tags in _stage.Object.AllInChildren<GameObjectTags>(inactive: true)) tags.Retire();
@@ -37,7 +37,7 @@ public sealed class StageUnloadOperation
         _stage.Object.SetActive(false);
     }
 
-    private void Check()
+    private void DisposeIfUnloaded()
     {
         if (_stage != null) _stage.FollowSaving();
         while (_proxiesToUnload.Count > 0 && (_proxiesToUnload[^1] is not { } last || last == null || last is { IsSaving: false, IsUnloading: false }))

@@ -5,10 +5,10 @@ using Kestry.Tagging;
 
 namespace Kestry.Theatre;
 
-/// <summary>The screen of the flow that shows a stage.</summary>
+/// <summary>A view that shows a stage.</summary>
 public class StageView : View
 {
-    /// <summary>The parameter that says where to begin: a <see cref="Tag"/>, which an object of the stage carries.</summary>
+    /// <summary>View parameter with the start position: a <see cref="Tag"/> of an object in the stage.</summary>
     public const string StartPositionTagKey = "Stage.StartPositionTag";
 
     [Authored] private Stage? _stage = null;
@@ -19,7 +19,7 @@ public class StageView : View
     {
         base.OnWake();
         TheatreService.GetOrCreate().ActiveStage = Stage;
-        if (Stage is null) Log.Warning($"{Name}: a {GetType().Name} without a \"_stage\" brings none of its things");
+        if (Stage is null) Log.Warning($"{Name}: {GetType().Name} without \"_stage\" loads no objects");
     }
 
     public override void OnViewLoaded(Dictionary<string, object?>? parameters)
@@ -40,7 +40,7 @@ public class StageView : View
     protected override void OnRemoved()
     {
         if (Stage is not { } stage) return;
-        Guard.Run(stage.Save, stage);                        // whatever comes of it, it has to go
+        Guard.Run(stage.Save, stage);                        // the stage has to be unloaded even if this fails
         stage.Unload();
     }
 

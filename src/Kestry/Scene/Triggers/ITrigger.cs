@@ -1,6 +1,6 @@
 namespace Kestry.Triggers;
 
-/// <summary>Turns something that happens to an object into events, for content and for code.</summary>
+/// <summary>Raises events when something happens to an object. Handlers can be authored or added by code.</summary>
 public interface ITrigger
 {
     bool IsEnabled { set; }

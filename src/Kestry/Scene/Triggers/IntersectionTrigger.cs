@@ -1,12 +1,12 @@
 namespace Kestry.Triggers.Behaviours;
 
-/// <summary>Tells of things that come into its colliders and leave them.</summary>
+/// <summary>Raises events when objects enter or leave its colliders.</summary>
 public abstract class IntersectionTrigger<TCollider> : Component, IIntersectionTrigger where TCollider : Component
 {
-    /// <summary>Without others, those of its own object.</summary>
+    /// <summary>If not authored, the colliders on the same object are used.</summary>
     [Authored] private List<TCollider>? _colliders = null;
     [Authored] private IntersectionTriggerEventFlags _eventMask;
-    /// <summary>It moves all the time, and that means nothing.</summary>
+    /// <summary>True if the trigger moves all the time. Events are then raised no matter whether the trigger or the other object has moved.</summary>
     [Authored] private bool _isDynamic = false;
     [Authored] private LayerMask _layerMask = LayerMask.None;
     [Authored] private Listeners<IIntersectionTrigger, SceneObject> _entered = new();
@@ -19,18 +19,18 @@ public abstract class IntersectionTrigger<TCollider> : Component, IIntersectionT
 
     public event Action<IIntersectionTrigger, SceneObject> Entered { add => _entered.Add(value); remove => _entered.Remove(value); }
     public event Action<IIntersectionTrigger, SceneObject> Exited { add => _exited.Add(value); remove => _exited.Remove(value); }
-    /// <summary>In each step of the physics, for each thing inside.</summary>
+    /// <summary>Raised in each physics step for each object inside.</summary>
     public event Action<IIntersectionTrigger, SceneObject> Updated { add => _updated.Add(value); remove => _updated.Remove(value); }
 
     public IntersectionTriggerEventFlags EventMask { get => _eventMask; set => _eventMask = value; }
-    /// <summary>Disabled it still follows who is inside, but tells nobody.</summary>
+    /// <summary>While disabled, the trigger keeps track of the objects inside, but raises no events.</summary>
     public bool IsEnabled { get => IsActiveAndEnabled; set => Enabled = value; }
     public List<Box> Bounds => [.. Colliders.Where(static collider => collider != null).Select(BoundsOf)];
 
     public bool Contains(Vector3 point) => Bounds.Exists(box => box.Contains(point));
     public static bool Contains(LayerMask layerMask, int layerIndex) => layerMask.Has(layerIndex);
 
-    /// <summary>Some may have been destroyed.</summary>
+    /// <summary>Some of the colliders may have been destroyed.</summary>
     protected List<TCollider> Colliders => _colliders ?? [];
     protected abstract Box BoundsOf(TCollider collider);
 
@@ -39,7 +39,7 @@ public abstract class IntersectionTrigger<TCollider> : Component, IIntersectionT
     protected override void OnStart()
     {
         if (_eventMask == IntersectionTriggerEventFlags.None || _layerMask == LayerMask.None)
-            Log.Warning($"{Name}: an {GetType().Name} tells nobody of anything until content names events in its \"_eventMask\" and layers in its \"_layerMask\"");
+            Log.Warning($"{Name}: {GetType().Name} raises no events until both \"_eventMask\" and \"_layerMask\" are set");
     }
 
     protected bool Accepts(TCollider other) => Contains(_layerMask, other.Object.Layer);
@@ -61,14 +61,14 @@ public abstract class IntersectionTrigger<TCollider> : Component, IIntersectionT
         if (_contents.Contains(other) && Accepts(other)) Raise(IntersectionTriggerEventFlags.Updated, _updated, other);
     }
 
-    private void Raise(IntersectionTriggerEventFlags flag, Listeners<IIntersectionTrigger, SceneObject> told, TCollider other)
+    private void Raise(IntersectionTriggerEventFlags flag, Listeners<IIntersectionTrigger, SceneObject> listeners, TCollider other)
     {
-        if ((_eventMask & flag) != 0 && ShouldRaiseEvents()) told.Invoke(this, other.Object);
+        if ((_eventMask & flag) != 0 && ShouldRaiseEvents()) listeners.Invoke(this, other.Object);
     }
 
     /// <summary>
-    /// A trigger that is put elsewhere meets and leaves things without anybody having moved but itself. When it has moved again within a step, the
-    /// next event is such a one and does not count.
+    /// Returns false for an event that was caused by a movement of the trigger, not of the other object. That is assumed if the trigger has moved again within
+    /// one physics step.
     /// </summary>
     private bool ShouldRaiseEvents()
     {
@@ -81,7 +81,9 @@ public abstract class IntersectionTrigger<TCollider> : Component, IIntersectionT
     }
 }
 
-/// <summary>For solid things. One may meet several of its colliders: it has come when it overlaps one, and gone when it overlaps none.</summary>
+/// <summary>
+/// A trigger with 3D colliders. <c>Entered</c> is raised for each of them that an object enters, but <c>Exited</c> only when the object has left all of them.
+/// </summary>
 public sealed class IntersectionTrigger : IntersectionTrigger<Collider>
 {
     protected override Box BoundsOf(Collider collider) => collider.Bounds;
@@ -108,8 +110,8 @@ public sealed class IntersectionTrigger : IntersectionTrigger<Collider>
     }
 }
 
-/// <summary>For flat things.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>A trigger with 2D colliders.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class IntersectionTrigger2D : IntersectionTrigger<Collider2D>
 {
     protected override Box BoundsOf(Collider2D collider) => collider.Bounds;

@@ -1,7 +1,7 @@
 namespace Kestry.Triggers.Behaviours;
 
-/// <summary>An arrow key or a stick, while the object is selected.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Raises an event for arrow keys and sticks while its object is selected.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class AxisTrigger : Component, IAxisTrigger, IMoveHandler
 {
     [Authored] private Listeners<IAxisTrigger, MoveEvent> _axisMoved = new();
@@ -32,7 +32,7 @@ public sealed class SubmissionTrigger : Component, ISubmissionTrigger, ISubmitHa
     void ISubmitHandler.OnSubmit(EventData e) => _submitted.Invoke(this, e);
 }
 
-/// <summary>A joint on the same object gave way; with the force that it took.</summary>
+/// <summary>Raises an event when a joint on the same object breaks, with the force that broke it.</summary>
 public sealed class JointTrigger : Component, IJointTrigger
 {
     [Authored] private Listeners<IJointTrigger, float> _broke = new();
@@ -42,7 +42,7 @@ public sealed class JointTrigger : Component, IJointTrigger
     protected override void OnJointBroke(float force) => _broke.Invoke(this, force);
 }
 
-/// <summary>Again and again, after pauses of chance length; at once when it begins. Tells how long the pause was.</summary>
+/// <summary>Raises an event at random intervals, the first time immediately. The argument is the length of the last interval in seconds.</summary>
 public sealed class PeriodicTrigger : Component, IPeriodicTrigger
 {
     [Authored] private float _minInterval = 0;

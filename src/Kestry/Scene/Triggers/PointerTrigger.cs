@@ -4,8 +4,8 @@ using Kestry.EventSystems.Extensions;
 namespace Kestry.Triggers.Behaviours;
 
 /// <summary>
-/// Tells of pointers on its object: of those events that its mask names. Those in the second mask it passes on to what lies behind it and below it
-/// in the tree, if somebody there handles them, and then says nothing itself.
+/// Raises the pointer events of its object that are selected in <c>_eventMask</c>. Events in <c>_forwardingEventMask</c> are forwarded to a child object
+/// that is visible behind this object, and are then not raised here. If no such object handles the event, it is not forwarded.
 /// </summary>
 public sealed class PointerTrigger : Component, IPointerTrigger, IPointerEnterHandler, IPointerExitHandler, IPointerDownHandler, IPointerUpHandler, IPointerClickHandler,
     IInitializePotentialDragHandler, IBeginDragHandler, IDragHandler, IEndDragHandler, IDropHandler, IScrollHandler
@@ -13,11 +13,11 @@ public sealed class PointerTrigger : Component, IPointerTrigger, IPointerEnterHa
     private const PointerTriggerEventFlags s_dragAndDropEventMask = PointerTriggerEventFlags.DragDetected | PointerTriggerEventFlags.DragEnded
         | PointerTriggerEventFlags.DragMoved | PointerTriggerEventFlags.DragStarted | PointerTriggerEventFlags.Dropped;
 
-    private static readonly Stack<List<RayResult>> lists = new();
+    private static readonly Stack<List<RayResult>> s_listPool = new();
 
     [Authored] private PointerTriggerEventFlags _eventMask;
     [Authored] private PointerTriggerEventFlags _forwardingEventMask;
-    /// <summary>Seconds; what was pressed longer is no click.</summary>
+    /// <summary>Maximum duration of a click in seconds.</summary>
     [Authored] private float _clickDuration = 0.2f;
 
     [Authored] private Listeners<IPointerTrigger, PointerEvent> _clicked = new();
@@ -32,7 +32,7 @@ public sealed class PointerTrigger : Component, IPointerTrigger, IPointerEnterHa
     [Authored] private Listeners<IPointerTrigger, PointerEvent> _released = new();
     [Authored] private Listeners<IPointerTrigger, PointerEvent> _scrolled = new();
 
-    private PointerEvent? _dragEventData;                    // the drag that is passed on, and to whom
+    private PointerEvent? _dragEventData;                    // the forwarded drag and its target
 
     public event Action<IPointerTrigger, PointerEvent> Clicked { add => _clicked.Add(value); remove => _clicked.Remove(value); }
     public event Action<IPointerTrigger, PointerEvent> DragDetected { add => _dragDetected.Add(value); remove => _dragDetected.Remove(value); }
@@ -50,11 +50,11 @@ public sealed class PointerTrigger : Component, IPointerTrigger, IPointerEnterHa
     public PointerTriggerEventFlags ForwardingEventMask { get => _forwardingEventMask; set => _forwardingEventMask = value; }
     public bool IsEnabled { get => IsActiveAndEnabled; set => Enabled = value; }
 
-    // ---- What happens ----
+    // ---- Event handling ----
 
     protected override void OnStart()
     {
-        if ((_eventMask | _forwardingEventMask) == PointerTriggerEventFlags.None) Log.Warning($"{Name}: a PointerTrigger without an \"_eventMask\" tells nobody of anything");
+        if ((_eventMask | _forwardingEventMask) == PointerTriggerEventFlags.None) Log.Warning($"{Name}: PointerTrigger without \"_eventMask\" raises no events");
     }
 
     void IPointerEnterHandler.OnPointerEnter(PointerEvent e) => Handle(e, PointerTriggerEventFlags.Entered, EventKind.PointerEnter, _entered);
@@ -89,22 +89,22 @@ public sealed class PointerTrigger : Component, IPointerTrigger, IPointerEnterHa
         Raise(e, PointerTriggerEventFlags.DragEnded, _dragEnded);
     }
 
-    private void Handle(PointerEvent e, PointerTriggerEventFlags flag, EventKind kind, Listeners<IPointerTrigger, PointerEvent> told)
+    private void Handle(PointerEvent e, PointerTriggerEventFlags flag, EventKind kind, Listeners<IPointerTrigger, PointerEvent> listeners)
     {
-        if (!TryForward(e, flag, kind, out _)) Raise(e, flag, told);
+        if (!TryForward(e, flag, kind, out _)) Raise(e, flag, listeners);
     }
 
-    private void HandleDrag(PointerEvent e, PointerTriggerEventFlags flag, EventKind kind, Listeners<IPointerTrigger, PointerEvent> told)
+    private void HandleDrag(PointerEvent e, PointerTriggerEventFlags flag, EventKind kind, Listeners<IPointerTrigger, PointerEvent> listeners)
     {
-        if (!TryForwardDrag(e, flag, kind)) Raise(e, flag, told);
+        if (!TryForwardDrag(e, flag, kind)) Raise(e, flag, listeners);
     }
 
-    private void Raise(PointerEvent e, PointerTriggerEventFlags flag, Listeners<IPointerTrigger, PointerEvent> told)
+    private void Raise(PointerEvent e, PointerTriggerEventFlags flag, Listeners<IPointerTrigger, PointerEvent> listeners)
     {
-        if ((_eventMask & flag) != 0) told.Invoke(this, e);
+        if ((_eventMask & flag) != 0) listeners.Invoke(this, e);
     }
 
-    // ---- Passing on ----
+    // ---- Forwarding ----
 
     private bool TryForward(PointerEvent eventData, PointerTriggerEventFlags flags, EventKind kind, out PointerEvent? forwarded)
     {
@@ -119,8 +119,8 @@ public sealed class PointerTrigger : Component, IPointerTrigger, IPointerEnterHa
     private bool TryForwardDrag(PointerEvent eventData, PointerTriggerEventFlags flag, EventKind kind)
     {
         ArgumentNullException.ThrowIfNull(eventData);
-        if ((_forwardingEventMask & flag) == 0 || _dragEventData is not { DragObject: { } target } held) return false;
-        Send(held, eventData, target, kind);
+        if ((_forwardingEventMask & flag) == 0 || _dragEventData is not { DragObject: { } target } drag) return false;
+        Send(drag, eventData, target, kind);
         return true;
     }
 
@@ -131,12 +131,12 @@ public sealed class PointerTrigger : Component, IPointerTrigger, IPointerEnterHa
         Engine.Events.Send(target, kind, forwarded);
     }
 
-    /// <summary>The first one behind the object's own last hit that lies below it and handles such an event itself.</summary>
+    /// <summary>Finds the first raycast hit behind the object that belongs to one of its children and handles this kind of event.</summary>
     private static bool TryGetNext(SceneObject gameObject, PointerEvent eventData, EventKind kind, out RayResult next)
     {
         next = default;
         if (EventSystem.Current is not { } system) return false;
-        var results = lists.TryPop(out var list) ? list : [];
+        var results = s_listPool.TryPop(out var list) ? list : [];
         try
         {
             system.RaycastAll(eventData, results);
@@ -153,7 +153,7 @@ public sealed class PointerTrigger : Component, IPointerTrigger, IPointerEnterHa
         finally
         {
             results.Clear();
-            lists.Push(results);
+            s_listPool.Push(results);
         }
     }
 

@@ -1,7 +1,7 @@
 namespace Kestry.Triggers.Behaviours;
 
-/// <summary>Tells when its object is selected, and when another one takes its place.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Raises events when its object is selected or deselected, and when another object is selected instead.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class SelectionTrigger : Component, ISelectionTrigger, ISelectHandler, IDeselectHandler, IUpdateSelectedHandler
 {
     [Authored] private SelectionTriggerEventFlags _eventMask = SelectionTriggerEventFlags.None;
@@ -14,9 +14,9 @@ public sealed class SelectionTrigger : Component, ISelectionTrigger, ISelectHand
 
     public event Action<ISelectionTrigger, EventData> Deselected { add => _deselected.Add(value); remove => _deselected.Remove(value); }
     public event Action<ISelectionTrigger, EventData> Selected { add => _selected.Add(value); remove => _selected.Remove(value); }
-    /// <summary>After it was deselected, when another object is selected, be it much later.</summary>
+    /// <summary>Raised when another object is selected after this one was deselected, no matter how much later.</summary>
     public event Action<ISelectionTrigger, EventData> Supplanted { add => _supplanted.Add(value); remove => _supplanted.Remove(value); }
-    /// <summary>In each frame in which it is selected.</summary>
+    /// <summary>Raised in each frame while the object is selected.</summary>
     public event Action<ISelectionTrigger, EventData> Updated { add => _updated.Add(value); remove => _updated.Remove(value); }
 
     public bool IsSelected { get; private set; }
@@ -32,7 +32,7 @@ public sealed class SelectionTrigger : Component, ISelectionTrigger, ISelectHand
         if (EventSystem.Current is { } system && system.Selected == Object) system.Select(null);
     }
 
-    /// <summary>While it was off, it has not heard of another one.</summary>
+    /// <summary>Another object may have been selected while this trigger was disabled.</summary>
     protected override void OnEnabled() => IsSelected &= EventSystem.Current?.Selected == Object;
 
     void ISelectHandler.OnSelect(EventData e)
@@ -58,9 +58,9 @@ public sealed class SelectionTrigger : Component, ISelectionTrigger, ISelectHand
         Raise(new EventData(system), SelectionTriggerEventFlags.Supplanted, _supplanted);
     }
 
-    private void Raise(EventData eventData, SelectionTriggerEventFlags flag, Listeners<ISelectionTrigger, EventData> told)
+    private void Raise(EventData eventData, SelectionTriggerEventFlags flag, Listeners<ISelectionTrigger, EventData> listeners)
     {
         ArgumentNullException.ThrowIfNull(eventData);
-        if ((_eventMask & flag) != 0) told.Invoke(this, eventData);
+        if ((_eventMask & flag) != 0) listeners.Invoke(this, eventData);
     }
 }
