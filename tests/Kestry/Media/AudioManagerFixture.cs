@@ -3,7 +3,8 @@ using Kestry.Audio;
 namespace Kestry.Tests.Media;
 
 /// <summary>
-/// Takes the loudspeaker's place. Clips are steady levels, each twice the one before, so that a single sample tells who is heard, and how loudly.
+/// Replaces the audio device. Each clip has a constant level, twice that of the previous clip, so a single sample shows which clips are audible and how loud
+/// they are.
 /// </summary>
 internal sealed class AudioManagerFixture : IDisposable
 {
@@ -34,13 +35,13 @@ internal sealed class AudioManagerFixture : IDisposable
         }
     }
 
-    /// <summary>A loudspeaker does not wait for the frames.</summary>
+    /// <summary>Renders the sound of one frame. <see cref="Wait"/> calls this after each frame; an additional call renders sound between two frames.</summary>
     public void Listen() => AudioOutput.Pull(_block);
 
-    /// <summary>Together, in units of the first clip made.</summary>
+    /// <summary>The level of all audible clips together, in units of the first clip.</summary>
     public float Level => _block[^1] * 32768 / Unit;
 
-    /// <summary>The names of all that is heard at full volume; a number tells that something isn't.</summary>
+    /// <summary>The names of all clips that play at full volume, or the level as a number if a clip plays at another volume.</summary>
     public string Heard
     {
         get

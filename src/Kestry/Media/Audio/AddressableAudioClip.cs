@@ -2,15 +2,16 @@ using Kestry.Debugging;
 
 namespace Kestry.Audio;
 
-/// <summary>A clip from the content system that is held only while it is needed.</summary>
+/// <summary>An audio clip from the content system that can be released when it is no longer needed.</summary>
 public sealed class AddressableAudioClip
 {
     private bool _isLoaded;
 
     public AudioClip? Audio { get; private set; }
     public string Path { get; private set; } = "";
-    /// <summary>In seconds, as is the time that it has been heard.</summary>
+    /// <summary>The length of the clip in seconds.</summary>
     public float Duration { get; private set; }
+    /// <summary>How long the clip has been playing, in seconds.</summary>
     public float CurrentTime { get; set; }
 
     public bool Load(string path)

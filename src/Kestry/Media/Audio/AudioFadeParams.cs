@@ -1,6 +1,8 @@
 namespace Kestry.Audio;
 
-/// <summary>A source that becomes louder or quieter.</summary>
-/// <param name="Tag">Of the looping effect that it belongs to; empty for music.</param>
-/// <param name="StopOnEnd">Fading out, it stops and gives its clip back in the end, and otherwise pauses; fading in, its clip is played as a one-shot.</param>
+/// <summary>A fade of an audio source from one volume to another.</summary>
+/// <param name="Tag">Tag of the looping sound effect that the source belongs to; empty for music.</param>
+/// <param name="StopOnEnd">
+/// When fading out, true stops the source at the end and clears its clip, and false only pauses it. When fading in, true plays the clip as a one-shot.
+/// </param>
 public readonly record struct AudioFadeParams(string Tag, AudioSource? Source, float InitialVolume, float EndVolume, bool StopOnEnd);

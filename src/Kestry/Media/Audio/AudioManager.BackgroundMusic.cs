@@ -2,22 +2,22 @@ using System.Globalization;
 
 namespace Kestry.Audio;
 
-// Music by its name, an introduction before its loop, and music that makes room for something else.
+// Music by name, introductions before a loop, interludes, and ducking.
 public sealed partial class AudioManager
 {
-    private DuckMusicParams _sDuckingParams;
-    private TaskHandle? _duck, _afterwards;
-    private Piece _next;
+    private DuckMusicParams _duckingParams;
+    private TaskHandle? _duckTask, _nextPieceTask;
+    private Piece _nextPiece;
 
     public void PlayBackgroundMusic(string aMusicName) => PlayBackgroundMusic(aMusicName, _backgroundMusicVolume, 0);
     public void PlayBackgroundMusic(string aMusicName, string aVolumeAdjustmentPercentage) =>
         PlayBackgroundMusic(aMusicName, _backgroundMusicVolume, string.IsNullOrEmpty(aVolumeAdjustmentPercentage) ? 0 : ParseFloat(aVolumeAdjustmentPercentage));
 
-    /// <param name="aVolumeAdjustmentPercentage">From 0 to 1; anything else leaves the volume as it is.</param>
+    /// <param name="aVolumeAdjustmentPercentage">A factor for the volume, above 0 and up to 1. Other values are ignored.</param>
     public void PlayBackgroundMusic(string musicName, float aVolume, float aVolumeAdjustmentPercentage) =>
         PlayMusic(musicName, true, aVolumeAdjustmentPercentage is > 0 and <= 1 ? aVolume * aVolumeAdjustmentPercentage : aVolume);
 
-    /// <summary>In place of another piece; where there is no music, there stays none.</summary>
+    /// <summary>Replaces other music with this piece. Does nothing if there is no music.</summary>
     public void ResetBackgroundMusic(string musicName)
     {
         if (IsOther(MusicAudioSource1!) || IsOther(MusicAudioSource2!)) PlayMusic(musicName, true, _backgroundMusicVolume);
@@ -35,12 +35,12 @@ public sealed partial class AudioManager
     {
         PlayIntroduction(aMusicPlayOnce, aMusicPlayLoop, Adjusted(aPercentVolumeMusicOnceStr), Adjusted(aPercentVolumeMusicLoopStr));
 
-        float Adjusted(string share) => string.IsNullOrEmpty(share) ? _backgroundMusicVolume : _backgroundMusicVolume * ParseFloat(share);
+        float Adjusted(string factor) => string.IsNullOrEmpty(factor) ? _backgroundMusicVolume : _backgroundMusicVolume * ParseFloat(factor);
     }
 
     public void PlayBackgroundMusicOnce(string musicPlayOnce)
     {
-        _afterwards?.Stop();
+        _nextPieceTask?.Stop();
         PlayMusic(FindMusic(musicPlayOnce), true, _backgroundMusicVolume, true);
     }
 
@@ -51,39 +51,39 @@ public sealed partial class AudioManager
         if (FindMusic(once) is { } clip) PlayOnce(clip, volumeOnce, true, new(FindMusic(loop), volumeLoop, true));
     }
 
-    // ---- Once, and then something else ----
+    // ---- Introductions and interludes ----
 
-    /// <param name="Clip">None for silence.</param>
+    /// <param name="Clip">Null stops the music.</param>
     private readonly record struct Piece(AudioClip? Clip, float Volume, bool CrossFades);
 
-    /// <summary>Its loop takes over at once, unless somebody has chosen another piece meanwhile.</summary>
-    /// <param name="loop">Without one it is silent afterwards.</param>
+    /// <summary>Plays the introduction once, directly followed by the loop. The loop is skipped if other music has been chosen by then.</summary>
+    /// <param name="loop">If null, the music stops after the introduction.</param>
     public void PlayIntroduction(AudioClip introduction, AudioClip? loop, float volume) => PlayOnce(introduction, volume, true, new(loop, volume, false));
 
-    /// <summary>In place of what plays, which comes back afterwards.</summary>
+    /// <summary>Interrupts the current music to play the clip once. The music starts again afterwards.</summary>
     public void PlayInterlude(AudioClip clip)
     {
         var before = PlayingMusicClip is { } playing && IsMusicPlaying(playing) ? playing : null;
-        // After an introduction it is its loop that comes back.
-        PlayOnce(clip, 1, false, _afterwards is { IsDone: false } ? _next : new(before, UnduckedVolume, true));
+        // If an introduction is interrupted, its loop follows.
+        PlayOnce(clip, 1, false, _nextPieceTask is { IsDone: false } ? _nextPiece : new(before, UnduckedVolume, true));
     }
 
-    /// <summary>What it has taken the place of comes back now.</summary>
+    /// <summary>Ends the interlude early and restarts the music that it interrupted.</summary>
     public void EndInterlude(AudioClip clip)
     {
-        if (_afterwards is { IsDone: false } && IsMusicPlaying(clip)) Play(_next);
+        if (_nextPieceTask is { IsDone: false } && IsMusicPlaying(clip)) Play(_nextPiece);
     }
 
     private void PlayOnce(AudioClip clip, float volume, bool crossFade, Piece next)
     {
         PlayMusic(clip, crossFade, volume, playOneShot: true);
-        _afterwards?.Stop();
-        _next = next;
-        _afterwards = StartTask(PlayAfterwards());
+        _nextPieceTask?.Stop();
+        _nextPiece = next;
+        _nextPieceTask = StartTask(PlayAfterwards());
 
         IEnumerator PlayAfterwards()
         {
-            while (IsMusicPlaying(clip)) yield return null;          // a silence may lie in between
+            while (IsMusicPlaying(clip)) yield return null;          // also true while the music is paused
             Play(next);
         }
     }
@@ -94,9 +94,9 @@ public sealed partial class AudioManager
         else PlayMusic(piece.Clip, piece.CrossFades, piece.Volume, false);
     }
 
-    // ---- Room for something else ----
+    // ---- Ducking ----
 
-    /// <summary>Plays an effect while the music steps back.</summary>
+    /// <summary>Plays a sound effect and lowers the music for as long as it lasts.</summary>
     public void PlaySFXWithMusicDucking(AudioClip? clip, float duckedVolume, float volumeChangePerSecond = 2)
     {
         if (clip is null)
@@ -108,7 +108,7 @@ public sealed partial class AudioManager
         PlaySFX(clip, 0, _sfxVolume);
     }
 
-    /// <param name="duckingInterval">In seconds, with the ways down and up.</param>
+    /// <param name="duckingInterval">The whole duration in seconds, including the time for lowering and raising the volume.</param>
     public void DuckMusic(float duckedVolume, float duckingInterval, float volumeChangePerSecond)
     {
         float volume = UnduckedVolume, transition = (volume - duckedVolume) / volumeChangePerSecond;
@@ -124,27 +124,27 @@ public sealed partial class AudioManager
 
     public void DuckMusic(DuckMusicParams duckingParams)
     {
-        _duck?.Stop();
-        _sDuckingParams = duckingParams;
-        _duck = StartTask(Duck(duckingParams));
+        _duckTask?.Stop();
+        _duckingParams = duckingParams;
+        _duckTask = StartTask(Duck(duckingParams));
     }
 
-    /// <summary>The music is as loud as before, at once.</summary>
+    /// <summary>Restores the volume of the music immediately, without a fade.</summary>
     public void CancelMusicDuckingCoroutine()
     {
-        if (_duck is { IsDone: false }) SetMusicVolume(_sDuckingParams.InitialVolume);
+        if (_duckTask is { IsDone: false }) SetMusicVolume(_duckingParams.InitialVolume);
     }
 
-    /// <summary>What the music comes back to: what it was meant to be, not the middle of a way there.</summary>
-    private float UnduckedVolume => _duck is { IsDone: false } ? _sDuckingParams.InitialVolume : Playing.Volume;
+    /// <summary>The volume to return to after ducking. During a fade, this is the intended volume and not the current one.</summary>
+    private float UnduckedVolume => _duckTask is { IsDone: false } ? _duckingParams.InitialVolume : Playing.Volume;
 
     private IEnumerator Duck(DuckMusicParams duck)
     {
-        yield return Lead(duck.DuckedVolume);
+        yield return ChangeVolume(duck.DuckedVolume);
         yield return Wait.Seconds(duck.DuckedTime);
-        yield return Lead(duck.InitialVolume);
+        yield return ChangeVolume(duck.InitialVolume);
 
-        IEnumerator Lead(float volume)
+        IEnumerator ChangeVolume(float volume)
         {
             float from = PlayingMusicAudioSource.Volume;
             for (float time = Clock.Delta; time < duck.TransitionTime; time += Clock.Delta)

@@ -1,20 +1,21 @@
 namespace Kestry.Audio;
 
-// Volumes that change over time, once a frame.
+// Fades: the volume changes once per frame.
 public sealed partial class AudioManager
 {
-    /// <summary>Begins to play the source, and raises its volume.</summary>
+    /// <summary>Plays the source and fades it in.</summary>
     public IEnumerator SFXFadeIn(AudioFadeParams fadeParams)
     {
         var source = fadeParams.Source;
         if (source == null || source.Clip is null) yield break;
-        source.Volume = fadeParams.InitialVolume;            // its first moment is heard before the next frame
+        source.Volume = fadeParams.InitialVolume;            // the audio device plays the first samples before the next frame
         if (fadeParams.StopOnEnd) source.PlayOneShot(source.Clip);
-        else if (!source.IsPlaying) source.Play();           // what plays already only changes its volume
+        else if (!source.IsPlaying) source.Play();           // a source that is already playing only changes its volume
         for (float time = 0; Fade(fadeParams, ref time);) yield return null;
         RemoveLoopingSFXCoroutine(fadeParams.Tag);
     }
 
+    /// <summary>Fades the source out and then stops or pauses it.</summary>
     public IEnumerator SFXFadeOut(AudioFadeParams fadeParams)
     {
         var source = fadeParams.Source;
@@ -31,14 +32,14 @@ public sealed partial class AudioManager
         if (fadeParams.StopOnEnd) RemoveLoopingSFX(fadeParams.Tag);
     }
 
-    /// <summary>A frame's worth of it, unless its sound stands still; false at the end.</summary>
+    /// <summary>Advances a fade by one frame, unless the source's group is paused. Returns false when the fade is complete.</summary>
     private bool Fade(in AudioFadeParams fadeParams, ref float time)
     {
         var source = fadeParams.Source;
         if (source == null) return false;
         if (source.Group is not { IsPaused: true }) time += Clock.Delta;
-        float share = Math.Clamp(time / _fadeTime, 0, 1);
-        source.Volume = float.Lerp(fadeParams.InitialVolume, fadeParams.EndVolume, share);
-        return share < 1;
+        float progress = Math.Clamp(time / _fadeTime, 0, 1);
+        source.Volume = float.Lerp(fadeParams.InitialVolume, fadeParams.EndVolume, progress);
+        return progress < 1;
     }
 }

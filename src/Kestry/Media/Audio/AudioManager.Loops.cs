@@ -2,7 +2,7 @@ using Kestry.Types.Coroutines;
 
 namespace Kestry.Audio;
 
-// Sounds that go on until they are stopped, each under a tag of its own.
+// Sound effects that loop until they are stopped. Each has a unique tag.
 public sealed partial class AudioManager
 {
     private readonly Dictionary<string, StoppableCoroutine> _loopingSFXCoroutines = [];
@@ -10,10 +10,10 @@ public sealed partial class AudioManager
     public Dictionary<string, LoopingSFX> LoopingSFXs { get; } = [];
     public bool IsPausedLoopingSFX { get => AudioPause.IsPaused(Sounds.Loops); set => Pause(Sounds.Loops, value); }
 
-    /// <summary>Also while it is paused or ending.</summary>
+    /// <summary>Also true while the effect is paused or ending.</summary>
     public bool IsLoopingSFXPlaying(string sfxName) => LoopingSFXs.ContainsKey(sfxName);
 
-    /// <summary>It was told to end.</summary>
+    /// <summary>True once the effect has been stopped, while it fades out or plays its end clip.</summary>
     public bool IsLoopingSFXEnding(string sfxTag) => LoopingSFXs.GetValueOrDefault(sfxTag) is { IsEnding: true };
 
     // ---- Play ----
@@ -24,24 +24,26 @@ public sealed partial class AudioManager
     public void PlayLoopingSFX(string sfxTag, string? beginPath, string? loopPath, string? endPath, float volume = 1, bool fadeIn = false) =>
         PlayLoopingSFX(sfxTag, FindSFX(beginPath), FindSFX(loopPath), FindSFX(endPath), volume, fadeIn);
 
-    /// <param name="sfxTag">One that plays already begins again, with its own clips; one on its way out makes room for another sound.</param>
-    /// <param name="fadeIn">The loop alone, without beginning and end.</param>
+    /// <param name="sfxTag">
+    /// An effect with this tag that is already playing restarts with its old clips. If it is ending, a different loop clip replaces it.
+    /// </param>
+    /// <param name="fadeIn">Fades in the loop, and skips the clips for the beginning and the end.</param>
     public void PlayLoopingSFX(string sfxTag, AudioClip? beginClip, AudioClip? loopClip, AudioClip? endClip, float volume, bool fadeIn)
     {
         if (loopClip is null) return;
-        var known = LoopingSFXs.GetValueOrDefault(sfxTag);
-        if (known is { IsEnding: true } && known.LoopAudioSource?.Clip != loopClip) RemoveLoopingSFX(sfxTag);
-        else if (known is not null)
+        var existing = LoopingSFXs.GetValueOrDefault(sfxTag);
+        if (existing is { IsEnding: true } && existing.LoopAudioSource?.Clip != loopClip) RemoveLoopingSFX(sfxTag);
+        else if (existing is not null)
         {
-            if (known.IsEnding) known.Volume = volume;
+            if (existing.IsEnding) existing.Volume = volume;
             else Log.Warning($"Can't play the looping SFX, \"{sfxTag}\" already exists in the AudioManager.");
-            known.Kill();
-            Begin(known, volume, fadeIn);
+            existing.Kill();
+            Begin(existing, volume, fadeIn);
             return;
         }
-        var made = LoopingSFXs[sfxTag] = new LoopingSFX(sfxTag, fadeIn ? null : NewLoopSource(beginClip), NewLoopSource(loopClip), fadeIn ? null : NewLoopSource(endClip), volume);
-        made.LoopAudioSource!.Loop = true;
-        Begin(made, volume, fadeIn);
+        var effect = LoopingSFXs[sfxTag] = new LoopingSFX(sfxTag, fadeIn ? null : NewLoopSource(beginClip), NewLoopSource(loopClip), fadeIn ? null : NewLoopSource(endClip), volume);
+        effect.LoopAudioSource!.Loop = true;
+        Begin(effect, volume, fadeIn);
 
         AudioSource? NewLoopSource(AudioClip? clip)
         {
@@ -61,7 +63,7 @@ public sealed partial class AudioManager
             return;
         }
         StopLoopingSFXCoroutine(effect.Tag);
-        effect.RestoreVolume();                              // a fade may have left it faint
+        effect.RestoreVolume();                              // a fade may have left it too quiet
         effect.Play();
     }
 
@@ -71,7 +73,7 @@ public sealed partial class AudioManager
     {
         if (!LoopingSFXs.TryGetValue(sfxTag, out var effect) || effect.IsEnding) return;
         effect.IsEnding = true;
-        if (fadeOut && IsPausedLoopingSFX) RemoveLoopingSFX(sfxTag);             // nobody would hear it fade
+        if (fadeOut && IsPausedLoopingSFX) RemoveLoopingSFX(sfxTag);             // the fade would not be audible
         else if (fadeOut && !IsSFXMuted) StartLoopingSFXCoroutine(sfxTag, SFXFadeOut(new(sfxTag, effect.LoopAudioSource, effect.LoopAudioSource!.Volume, 0, true)));
         else
         {
@@ -104,7 +106,7 @@ public sealed partial class AudioManager
 
     // ---- Pause ----
 
-    /// <summary>It stays so when all others go on.</summary>
+    /// <summary>Pauses a single effect. It stays paused when all looping effects are resumed.</summary>
     public void PauseLoopingSFX(string sfxTag) => LoopingSFXs.GetValueOrDefault(sfxTag)?.Pause();
 
     public void ResumeLoopingSFX(string sfxTag) => LoopingSFXs.GetValueOrDefault(sfxTag)?.Resume();
@@ -113,9 +115,9 @@ public sealed partial class AudioManager
     public void ResumeAllLoopingSFX() => AudioPause.Release(this, Sounds.Loops);
     public void PlayAllLoopingSFX() => ResumeAllLoopingSFX();
 
-    // ---- Of each tag one task is under way: a fade, or the watch for its end ----
+    // ---- Coroutines: at most one per tag, which fades the effect or waits for its end ----
 
-    /// <summary>In place of the one before. It stands still while the game is paused.</summary>
+    /// <summary>Replaces the previous coroutine with this tag. The coroutine is paused together with the game.</summary>
     public void StartLoopingSFXCoroutine(string sfxTag, IEnumerator task)
     {
         StopLoopingSFXCoroutine(sfxTag);
@@ -133,6 +135,6 @@ public sealed partial class AudioManager
         foreach (var tag in _loopingSFXCoroutines.Keys.ToArray()) StopLoopingSFXCoroutine(tag);
     }
 
-    /// <summary>Forgets it and lets it run.</summary>
+    /// <summary>Removes the coroutine from the list without stopping it.</summary>
     public void RemoveLoopingSFXCoroutine(string sfxTag) => _loopingSFXCoroutines.Remove(sfxTag);
 }

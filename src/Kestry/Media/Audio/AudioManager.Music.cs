@@ -1,10 +1,10 @@
 namespace Kestry.Audio;
 
-// One piece of music at a time, on two sources that take turns; the music of screens; and the door that muffles both.
+// Music, which cross-fades between two sources, music for the UI, and low-pass filters for both.
 public sealed partial class AudioManager
 {
     private MusicChannel _first = null!, _second = null!, _uiMusic = null!;
-    private float? _pieceVolume;                             // of the piece that was chosen last, when it isn't the usual one
+    private float? _pieceVolume;                             // of the piece that was chosen last; null for the default volume
 
     public AudioSource? MusicAudioSource1 => _first?.Source;
     public AudioSource? MusicAudioSource2 => _second?.Source;
@@ -13,14 +13,14 @@ public sealed partial class AudioManager
     public bool MusicPaused { get => AudioPause.IsPaused(Sounds.Music); set => Pause(Sounds.Music, value); }
 
     public bool IsPlayingMusic => _first.Source.IsPlaying || _second.Source.IsPlaying;
-    /// <summary>During a cross-fade the one that comes.</summary>
+    /// <summary>During a cross-fade, this is the source that fades in.</summary>
     public AudioSource PlayingMusicAudioSource => Playing.Source;
     public AudioClip? PlayingMusicClip => PlayingMusicAudioSource.Clip;
     public string PlayingMusicClipName => PlayingMusicClip?.Name ?? "";
 
     private MusicChannel[] MusicChannels => [_first, _second, _uiMusic];
     private MusicChannel Playing => _second is { IsEnding: false, Source.IsPlayingOrPaused: true } ? _second : _first;
-    /// <summary>Where the next piece finds room: silent, or else on its way out already.</summary>
+    /// <summary>The channel for the next piece: a silent one or, if there is none, the one that is already fading out.</summary>
     private MusicChannel Spare => _first.Source.IsPlayingOrPaused && !(_first.IsEnding && _second.Source.IsPlayingOrPaused) ? _second : _first;
 
     private void AddMusicSources()
@@ -33,10 +33,10 @@ public sealed partial class AudioManager
 
         MusicChannel NewChannel(string name, float volume, Sounds kind)
         {
-            var carrier = Objects.New(name, sources);
-            var filter = carrier.Add<LowPass>();
+            var channelObject = Objects.New(name, sources);
+            var filter = channelObject.Add<LowPass>();
             filter.Enabled = false;
-            return new(this, NewSource(carrier, volume, kind), filter);
+            return new(this, NewSource(channelObject, volume, kind), filter);
         }
     }
 
@@ -50,22 +50,22 @@ public sealed partial class AudioManager
     public void PlayMusic(string path, bool crossFade) => PlayMusic(path, crossFade, _musicVolume);
     public void PlayMusic(string path, bool crossFade, float volume) => PlayMusic(FindMusic(path), crossFade, volume, false);
 
-    /// <summary>What plays already goes on undisturbed, unless it is on its way out.</summary>
-    /// <param name="playOneShot">To its end and no further, whatever <see cref="SetMusicAsLooping"/> says.</param>
-    /// <param name="timeSamples">Where it begins.</param>
+    /// <summary>If the clip is already playing, it continues undisturbed. If it is fading out, it starts again.</summary>
+    /// <param name="playOneShot">Plays the clip only once, even if <see cref="SetMusicAsLooping"/> has turned looping on.</param>
+    /// <param name="timeSamples">The start position in samples.</param>
     public void PlayMusic(AudioClip? audioClip, bool crossFade, float volume, bool playOneShot, int timeSamples = 0)
     {
         if (audioClip is null) return;
         _pieceVolume = volume == _musicVolume ? null : volume;
         if (IsMusicPlaying(audioClip)) return;
-        _duck?.Stop();
-        _afterwards?.Stop();
+        _duckTask?.Stop();
+        _nextPieceTask?.Stop();
         if (crossFade && !MusicPaused && !IsMusicMuted)
         {
-            var coming = Spare;
-            (coming == _first ? _second : _first).FadeOut();
-            coming.SetClip(audioClip, 0, timeSamples);
-            coming.FadeTo(volume, playOneShot);
+            var next = Spare;
+            (next == _first ? _second : _first).FadeOut();
+            next.SetClip(audioClip, 0, timeSamples);
+            next.FadeTo(volume, playOneShot);
             return;
         }
         _second.Stop();
@@ -79,7 +79,7 @@ public sealed partial class AudioManager
         if (FindMusic(path) is { } clip) PlayMusic(clip, false, 1, false, (int)(clip.Frequency * time));
     }
 
-    /// <summary>From where the piece before it has come to: another arrangement takes over.</summary>
+    /// <summary>Starts the clip at the playback position of the current music, for example to switch to another arrangement of the same piece.</summary>
     public void PlayMusicInSync(AudioClip? audioClip, bool crossFade)
     {
         float time = Playing.Source is { IsPlayingOrPaused: true } before ? before.Time : 0;
@@ -87,7 +87,7 @@ public sealed partial class AudioManager
         if (PlayingMusicClip?.Length >= time) PlayingMusicAudioSource.Time = time;
     }
 
-    /// <summary>Also during a pause, but no longer when it is on its way out.</summary>
+    /// <summary>Also true while the music is paused, but false while the clip is fading out.</summary>
     public bool IsMusicPlaying(AudioClip clip) => _first.Plays(clip) || _second.Plays(clip);
 
     private static AudioClip? FindMusic(string path) => Find(DefaultMusicPath, path);
@@ -96,15 +96,15 @@ public sealed partial class AudioManager
 
     public void PauseMusic() => AudioPause.Request(this, Sounds.Music);
 
-    /// <summary>Goes on after a pause, with the piece that was chosen last.</summary>
+    /// <summary>Resumes after <see cref="PauseMusic"/>, with the piece that was chosen last.</summary>
     public void PlayMusic() => AudioPause.Release(this, Sounds.Music);
 
     public void StopMusic() => StopMusic(true);
 
     public void StopMusic(bool fadeOut)
     {
-        _duck?.Stop();
-        _afterwards?.Stop();
+        _duckTask?.Stop();
+        _nextPieceTask?.Stop();
         foreach (var channel in (MusicChannel[])[_first, _second])
             if (fadeOut && !IsMusicMuted && !MusicPaused) channel.FadeOut();
             else channel.Stop();
@@ -112,29 +112,29 @@ public sealed partial class AudioManager
 
     public void SetMusicAsLooping(bool loop) => _first.Source.Loop = _second.Source.Loop = loop;
 
-    /// <summary>Of what plays now; the next piece has its own.</summary>
+    /// <summary>Changes the volume of the current piece. The next piece has its own volume.</summary>
     public void SetMusicVolume(float aVolume)
     {
-        _duck?.Stop();
+        _duckTask?.Stop();
         Playing.Volume = aVolume;
     }
 
-    /// <summary>Begins at the first one, however loud it is.</summary>
+    /// <summary>Sets the initial volume immediately, and fades from there.</summary>
     public void FadeMusicVolume(float initialVolume, float fadeVolume)
     {
         SetMusicVolume(initialVolume);
         FadeMusicVolume(fadeVolume);
     }
 
-    /// <summary>From what is heard now, so it may be told to in the middle of another fade.</summary>
+    /// <summary>Fades from the current volume, so it can be called while another fade is running.</summary>
     public void FadeMusicVolume(float fadeVolume)
     {
-        _duck?.Stop();
+        _duckTask?.Stop();
         if (IsPlayingMusic) Playing.FadeTo(fadeVolume);
-        else Playing.Volume = fadeVolume;                    // nobody would hear it fade, and what is over must not begin anew
+        else Playing.Volume = fadeVolume;                    // there is nothing to fade, and music that has ended must not start again
     }
 
-    // ---- The music of screens ----
+    // ---- Music for the UI ----
 
     public void PlayUIMusic(string path) => PlayUIMusic(path, true);
     public void PlayUIMusic(string path, bool fadeIn) => PlayUIMusic(FindMusic(path), fadeIn);
@@ -169,7 +169,7 @@ public sealed partial class AudioManager
 
     public void SetUIMusicVolume(float aVolume) => _uiMusic.Volume = aVolume;
 
-    // ---- Muffled ----
+    // ---- Low-pass filters ----
 
     /// <param name="cutoffFrequency">In Hz.</param>
     public void EnableMusicLowPassFilter(float cutoffFrequency = 5000, float lowpassResonanceQ = 1)

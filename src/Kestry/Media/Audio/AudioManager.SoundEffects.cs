@@ -3,24 +3,24 @@ using Kestry.Localization;
 
 namespace Kestry.Audio;
 
-// Short effects: ten sources that take turns, and one for buttons.
+// Short sound effects: a pool of ten sources that are used in turn, and one source for the UI.
 public sealed partial class AudioManager
 {
     private readonly List<AudioSource> _sfxAudioSourceList = [];
     private TaskHandle? _delayedSFX;
 
     public List<AudioSource> SFXAudioSourceList => _sfxAudioSourceList;
-    /// <summary>The place in the list of the one that was used last; -1 before the first.</summary>
+    /// <summary>Index of the source in <see cref="SFXAudioSourceList"/> that was used last; -1 before the first effect.</summary>
     public int CurrentSFXAudioSource { get; set; } = -1;
     public int MaxSFXAudioSorce => _maxSFXAudioSource;
-    /// <summary>While it is set, no new effect begins.</summary>
+    /// <summary>While this is true, calls that play an effect are ignored.</summary>
     public bool IsPausedSFX { get => AudioPause.IsPaused(Sounds.Effects); set => Pause(Sounds.Effects, value); }
 
     public void PlaySFX(AudioClip? audioClip) => PlaySFX(audioClip, 0, _sfxVolume);
     public void PlaySFX(AudioClip? audioClip, float delay) => PlaySFX(audioClip, delay, _sfxVolume);
     public void PlaySFXAtVolume(AudioClip? audioClip, float volume) => PlaySFX(audioClip, 0, volume);
 
-    /// <param name="delay">In seconds. Of delayed effects only the last one comes.</param>
+    /// <param name="delay">In seconds. Only one effect can be waiting: the next delayed effect replaces it.</param>
     public void PlaySFX(AudioClip? audioClip, float delay, float volume)
     {
         if (audioClip is null || IsPausedSFX) return;
@@ -84,15 +84,15 @@ public sealed partial class AudioManager
         source.Play();
     }
 
-    // ---- Buttons and screens ----
+    // ---- UI sounds ----
 
     public void PlayUISFX(string path) => PlayUISFX(FindSFX(path));
 
-    /// <param name="playOneShot">It lies over the one before, which otherwise ends.</param>
+    /// <param name="playOneShot">Plays the clip to its end. Otherwise the next UI sound stops it.</param>
     public void PlayUISFX(AudioClip? audioClip, bool playOneShot = true)
     {
         if (audioClip is null) return;
-        ResumeUISFX();                                       // whoever presses wants to hear it
+        ResumeUISFX();                                       // the player expects to hear a button press
         if (AudioPause.IsPaused(Sounds.Buttons)) return;
         _uisfxAudioSource!.Clip = audioClip;
         if (playOneShot) _uisfxAudioSource.PlayOneShot(audioClip);
@@ -110,7 +110,7 @@ public sealed partial class AudioManager
     public void PauseUISFX() => AudioPause.Request(this, Sounds.Buttons);
     public void ResumeUISFX() => AudioPause.Release(this, Sounds.Buttons);
 
-    // ---- Where clips are ----
+    // ---- Finding clips ----
 
     public AudioClip? LoadSFXClip(string path, bool isLocalized = false) =>
         (isLocalized ? LoadLocalizedResource<AudioClip>(DefaultSFXPath + "{0}/" + path) : null) ?? FindSFX(path);
@@ -120,12 +120,12 @@ public sealed partial class AudioManager
     private static AudioClip? Find(string folder, string path)
     {
         var found = Resources.Load<AudioClip>(folder + path) ?? Resources.Load<AudioClip>(path);
-        if (found is null && path.Length > 0) Log.WarnOnce($"there is no sound \"{folder}{path}\"{Files.Hint(folder + path, folder)}; nothing is heard");
+        if (found is null && path.Length > 0) Log.WarnOnce($"Sound \"{folder}{path}\" not found{Files.Hint(folder + path, folder)}; nothing is played");
         return found;
     }
 
-    /// <summary>In the player's language, or in the next one that has it.</summary>
-    /// <param name="pathFormat">With "{0}" where the language stands.</param>
+    /// <summary>Loads a resource in the player's language, or else in the first fallback language that has it. Null if none has.</summary>
+    /// <param name="pathFormat">A path with "{0}" in place of the language ID.</param>
     public static T? LoadLocalizedResource<T>(string pathFormat) where T : class
     {
         ArgumentNullException.ThrowIfNull(pathFormat);
@@ -134,7 +134,7 @@ public sealed partial class AudioManager
         return null;
     }
 
-    /// <summary>The player's language and those that stand in for it, the nearest first.</summary>
+    /// <summary>IDs of the player's language and its fallback languages, in order of preference.</summary>
     public static List<string> GetFallbackLocaleIdentifiers() =>
         CoreServices.Get<ILocalizationService>() is { Locale: { } locale } service ? [.. service.GetFallbacks(locale).Select(fallback => fallback.ID).Where(id => id.Length > 0)] : [];
 }

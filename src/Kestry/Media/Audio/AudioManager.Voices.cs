@@ -4,14 +4,14 @@ namespace Kestry.Audio;
 
 public delegate void VOSFXCompleteDelegate();
 
-// A voice beside those of the narrator: says one thing at a time.
+// Voice clips that are played without VoiceoverManager, one at a time.
 public sealed partial class AudioManager
 {
     private AddressableAudioClip? _addressableVOSFX;
     private StoppableCoroutine? _vosfxUpdate;
-    private bool _isTellingEnd;
+    private bool _isRaisingComplete;
 
-    /// <summary>Whenever something ends, is stopped, or makes room for the next.</summary>
+    /// <summary>Called whenever a voice clip ends, is stopped, or is replaced by another one.</summary>
     public VOSFXCompleteDelegate? VOSFXComplete;
 
     public bool UseAddressableVO { get; set; }
@@ -22,29 +22,29 @@ public sealed partial class AudioManager
 
     public void PlayVOSFX(string path)
     {
-        if (!IsVOEnabled) Speak(null, 0, null);              // and nothing is loaded
-        else if (UseAddressableVO && FindAddressableVO(path, UseLocalizedVO) is { Audio: not null } held) PlayVOSFX(held);
-        else PlayVOSFX(FindVO(path, UseLocalizedVO));        // the same in all languages; what is nowhere is told
+        if (!IsVOEnabled) PlayVoice(null, 0, null);          // only reports the end, without loading the clip
+        else if (UseAddressableVO && FindAddressableVO(path, UseLocalizedVO) is { Audio: not null } addressable) PlayVOSFX(addressable);
+        else PlayVOSFX(FindVO(path, UseLocalizedVO));        // also finds clips that are the same in all languages, and logs missing ones
     }
 
-    /// <summary>Gives the clip back as soon as it has been heard.</summary>
-    public void PlayVOSFX(AddressableAudioClip? audioClip) => Speak(audioClip?.Audio, _vosfxVolume, audioClip);
+    /// <summary>Plays the clip and unloads it as soon as it has ended.</summary>
+    public void PlayVOSFX(AddressableAudioClip? audioClip) => PlayVoice(audioClip?.Audio, _vosfxVolume, audioClip);
     public void PlayVOSFX(AudioClip? audioClip) => PlayVOSFX(audioClip, 1);
-    public void PlayVOSFX(AudioClip? audioClip, float aPercentVolumeAdjustment) => Speak(audioClip, _vosfxVolume * aPercentVolumeAdjustment, null);
+    public void PlayVOSFX(AudioClip? audioClip, float aPercentVolumeAdjustment) => PlayVoice(audioClip, _vosfxVolume * aPercentVolumeAdjustment, null);
 
     public void StopVOSFX() => StopVOSFX(false);
 
-    /// <param name="fadeOut">Voices always end at once.</param>
+    /// <param name="fadeOut">Ignored: voice clips always stop immediately.</param>
     public void StopVOSFX(bool fadeOut)
     {
-        FallSilent();
-        if (_isTellingEnd) return;                           // who says the next thing on hearing of it knows
-        _isTellingEnd = true;
-        Guard.CallEach(VOSFXComplete, static listener => listener());
-        _isTellingEnd = false;
+        StopVoice();
+        if (_isRaisingComplete) return;                      // called by a handler that plays the next clip, and already knows about the end
+        _isRaisingComplete = true;
+        Guard.CallEach(VOSFXComplete, static handler => handler());
+        _isRaisingComplete = false;
     }
 
-    private void FallSilent()
+    private void StopVoice()
     {
         _vosfxAudioSource!.Stop();
         _addressableVOSFX?.Unload();
@@ -56,35 +56,38 @@ public sealed partial class AudioManager
     public void PauseVOSFX() => AudioPause.Request(this, Sounds.Voices);
     public void ResumeVOSFX() => AudioPause.Release(this, Sounds.Voices);
 
-    /// <summary>What nobody can hear is over in the next frame, and told to be: somebody may wait for it. During a pause it waits.</summary>
-    private void Speak(AudioClip? clip, float volume, AddressableAudioClip? held)
+    /// <summary>
+    /// Plays a voice clip. If there is no clip, or voices are disabled, <see cref="VOSFXComplete"/> is still called in the next frame, because the caller may
+    /// be waiting for it. While voices are paused, the call is delayed.
+    /// </summary>
+    private void PlayVoice(AudioClip? clip, float volume, AddressableAudioClip? addressable)
     {
-        if (clip is null && _vosfxAudioSource!.IsPlayingOrPaused) return;               // the end of another one will be told
+        if (clip is null && _vosfxAudioSource!.IsPlayingOrPaused) return;               // the end of the current clip will be reported
         StopVOSFX(false);
-        FallSilent();                                        // whoever heard of it may have begun something else
+        StopVoice();                                         // a handler may have started another clip
         (_vosfxAudioSource!.Clip, _vosfxAudioSource.Volume) = (clip, volume);
         if (IsVOEnabled) _vosfxAudioSource.Play();
-        _addressableVOSFX = held;
-        _vosfxUpdate = this.StartStoppableCoroutine(AwaitEnd(held), isPausable: true);
+        _addressableVOSFX = addressable;
+        _vosfxUpdate = this.StartStoppableCoroutine(AwaitEnd(addressable), isPausable: true);
     }
 
-    private IEnumerator AwaitEnd(AddressableAudioClip? held)
+    private IEnumerator AwaitEnd(AddressableAudioClip? addressable)
     {
         do
         {
             yield return null;
-            if (held is not null && IsVOSFXPlaying()) held.CurrentTime += Clock.Delta;
+            if (addressable is not null && IsVOSFXPlaying()) addressable.CurrentTime += Clock.Delta;
         }
         while (IsVOSFXPlaying() || IsVOSFXPaused);
         StopVOSFX(false);
     }
 
-    // ---- Where clips are ----
+    // ---- Finding clips ----
 
     public AudioClip? FindVO(string path, bool isLocalized = false) =>
         (isLocalized ? LoadLocalizedResource<AudioClip>(DefaultVOPath + "{0}/" + path) : null) ?? Find(DefaultVOPath, path);
 
-    /// <summary>Without a clip when there is none.</summary>
+    /// <summary>Returns an object without an audio clip if none was found.</summary>
     public AddressableAudioClip FindAddressableVO(string path, bool isLocalized)
     {
         AddressableAudioClip found;

@@ -3,17 +3,17 @@ using Kestry.Pausing;
 namespace Kestry.Audio;
 
 /// <summary>
-/// All sound that comes from no place in the world: music, effects, voices and films. There is one for the whole program, made on first use and
-/// kept across scenes; once it is destroyed there is none any more, so that last steps of other things don't bring it back.
+/// Plays all sounds that have no position in the world: music, effects, voices and the sound of videos. The only instance is created on first use and kept
+/// across scenes. After it has been destroyed, no new one is created, so that the cleanup of other objects can't bring it back.
 /// </summary>
 [UnscaledTime]
 public sealed partial class AudioManager : Component
 {
     public const string DefaultSFXPath = "Audio/SFX/", DefaultVOPath = "Audio/VO/", DefaultMusicPath = "Audio/Music/";
 
-    private const Sounds Own = Sounds.All & ~(Sounds.Narrator | Sounds.Others);
+    private const Sounds OwnSounds = Sounds.All & ~(Sounds.Narrator | Sounds.Others);
 
-    private static readonly object s_lostWindow = new();
+    private static readonly object s_focusLoss = new();
     private static AudioManager? s_instance;
     private static bool s_isDestroyed;
 
@@ -30,30 +30,30 @@ public sealed partial class AudioManager : Component
         s_isDestroyed = false;
     };
 
-    /// <summary>Null once it has ended: ask <see cref="IsInstanceNull"/> first wherever the program may be closing.</summary>
+    /// <summary>Null after the manager has been destroyed. Check <see cref="IsInstanceNull"/> first in code that may run while the app is closing.</summary>
     public static AudioManager Instance
     {
         get
         {
             if (s_isDestroyed) return null!;
             if (s_instance is not null) return s_instance;
-            var carrier = Objects.Find(nameof(AudioManager)) ?? Objects.New(nameof(AudioManager));
-            s_instance = carrier.Get<AudioManager>() ?? carrier.Add<AudioManager>();
-            carrier.KeepAcrossScenes();
+            var managerObject = Objects.Find(nameof(AudioManager)) ?? Objects.New(nameof(AudioManager));
+            s_instance = managerObject.Get<AudioManager>() ?? managerObject.Add<AudioManager>();
+            managerObject.KeepAcrossScenes();
             return s_instance;
         }
     }
 
     public static bool IsInstanceNull => s_instance is null;
 
-    /// <summary>Whether music is muted now. Who subscribes twice is called once.</summary>
+    /// <summary>Raised with true when music has been muted, and with false when it is audible again. Subscribing twice has no effect.</summary>
     public event Action<bool> OnMusicStatusChanged
     {
         add => _onMusicStatusChanged = _onMusicStatusChanged - value + value;
         remove => _onMusicStatusChanged -= value;
     }
 
-    /// <summary>Whether effects are muted now. Who subscribes twice is called once.</summary>
+    /// <summary>Raised with true when sound effects have been muted, and with false when they are audible again. Subscribing twice has no effect.</summary>
     public event Action<bool> OnSFXStatusChanged
     {
         add => _onSFXStatusChanged = _onSFXStatusChanged - value + value;
@@ -63,7 +63,7 @@ public sealed partial class AudioManager : Component
     public event Action<bool>? ApplicationFocusChanged;
     public event Action? PostAwake, PreDestroy, PostDestroy;
 
-    // ---- Volumes and switches: what sounds already keeps its volume ----
+    // ---- Volumes and switches: a new volume applies to sounds that start later ----
 
     public float MusicVolume
     {
@@ -85,7 +85,7 @@ public sealed partial class AudioManager : Component
 
     public float VOSFXVolume { get => _vosfxVolume; set => _vosfxVolume = Math.Clamp(value, 0, 1); }
 
-    /// <summary>In seconds; also for fades under way.</summary>
+    /// <summary>In seconds. A change also affects fades that are already running.</summary>
     public float FadeTime
     {
         get => _fadeTime;
@@ -97,7 +97,7 @@ public sealed partial class AudioManager : Component
 
     public void ResetFadeTime() => _fadeTime = _defaultFadeTime;
 
-    /// <summary>Beside all volumes, which go on changing unheard. <see cref="MuteMusic"/> also tells of it.</summary>
+    /// <summary>Independent of all volumes, which can still be changed. <see cref="MuteMusic"/> also raises <see cref="OnMusicStatusChanged"/>.</summary>
     public bool IsMusicMuted
     {
         get;
@@ -108,7 +108,7 @@ public sealed partial class AudioManager : Component
         }
     }
 
-    /// <summary>As <see cref="IsMusicMuted"/>. <see cref="MuteSFX"/> also tells of it.</summary>
+    /// <summary>Mutes sound effects and voices. <see cref="MuteSFX"/> also raises <see cref="OnSFXStatusChanged"/>.</summary>
     public bool IsSFXMuted
     {
         get;
@@ -121,10 +121,10 @@ public sealed partial class AudioManager : Component
         }
     }
 
-    /// <summary>Only the flag: <see cref="EnableVO"/> also ends what is being said.</summary>
+    /// <summary>Sets only the flag. <see cref="EnableVO"/> also stops the voice clip that is playing.</summary>
     public bool IsVOEnabled { get; set; } = true;
 
-    /// <summary>Everything falls silent while the program has no focus, also what has a source of its own.</summary>
+    /// <summary>Silences all sounds while the app has no focus, including those of other audio sources.</summary>
     public bool ShouldHandleFocusChange
     {
         get;
@@ -132,21 +132,21 @@ public sealed partial class AudioManager : Component
         {
             field = value;
             AudioOutput.IsHeardInBackground = !value;
-            if (value && App.IsFocused) AudioPause.Release(s_lostWindow);             // it may have come back unnoticed
+            if (value && App.IsFocused) AudioPause.Release(s_focusLoss);              // focus may have returned while this was off
         }
     }
 
-    /// <summary>Voices speak through it, one after the other.</summary>
+    /// <summary>The default source of <see cref="Voiceovers.VoiceoverManager"/>, which plays one voiceover at a time.</summary>
     public AudioSource? NarratorAudioSource { get => _narratorAudioSource; set => _narratorAudioSource = value; }
     public AudioSource? VideoAudioSource => _videoAudioSource;
 
     public void Initialize() => UseLocalizedVO = true;
 
-    // ---- Life ----
+    // ---- Lifecycle ----
 
     protected override void OnWake()
     {
-        if (s_instance is not null) return;                  // a second one stays without sources
+        if (s_instance is not null) return;                  // a second manager gets no audio sources
         s_instance = this;
         ShouldHandleFocusChange = true;
         AddMusicSources();
@@ -161,8 +161,8 @@ public sealed partial class AudioManager : Component
     protected override void OnFocused(bool focused)
     {
         if (!ShouldHandleFocusChange || s_instance != this) return;
-        if (focused) AudioPause.Release(s_lostWindow);
-        else if (!PauseManager.Instance.IsPaused) AudioPause.Request(s_lostWindow, Own);
+        if (focused) AudioPause.Release(s_focusLoss);
+        else if (!PauseManager.Instance.IsPaused) AudioPause.Request(s_focusLoss, OwnSounds);
         Guard.Raise(ApplicationFocusChanged, focused);
     }
 
@@ -175,7 +175,7 @@ public sealed partial class AudioManager : Component
 
     protected override void OnDestroyed()
     {
-        if (_videoAudioSource is null) return;               // a second one, which never did anything
+        if (_videoAudioSource is null) return;               // a second manager, which was never set up
         Guard.Raise(PreDestroy);
         StopVOSFX(false);
         StopAllTasks();
@@ -189,16 +189,16 @@ public sealed partial class AudioManager : Component
 
     private static AudioSource NewSource(SceneObject on, float volume, Sounds kind = 0, bool isMuted = false)
     {
-        var made = on.Add<AudioSource>();
-        made.PlayOnStart = false;
-        (made.Volume, made.Mute) = (volume, isMuted);
-        made.Group = kind == 0 ? null : AudioPause.GroupOf(kind);
-        return made;
+        var source = on.Add<AudioSource>();
+        source.PlayOnStart = false;
+        (source.Volume, source.Mute) = (volume, isMuted);
+        source.Group = kind == 0 ? null : AudioPause.GroupOf(kind);
+        return source;
     }
 
     // ---- Mute ----
 
-    /// <summary>Afterwards all music is as loud as its piece was asked for, whatever had lowered it.</summary>
+    /// <summary>Unmuting resets all music to the volume that was requested with the last piece, even if it has been changed since.</summary>
     public void MuteMusic(bool mute = true)
     {
         if (mute == IsMusicMuted) return;
@@ -209,7 +209,7 @@ public sealed partial class AudioManager : Component
         Guard.Raise(_onMusicStatusChanged, mute);
     }
 
-    /// <summary>Afterwards buttons are heard fully.</summary>
+    /// <summary>Unmuting sets UI sounds to full volume.</summary>
     public void MuteSFX(bool mute = true)
     {
         if (mute == IsSFXMuted) return;
@@ -225,7 +225,7 @@ public sealed partial class AudioManager : Component
         if (!enable && _vosfxAudioSource!.IsPlayingOrPaused) StopVOSFX(false);
     }
 
-    /// <summary>Back to the usual volumes. What is muted stays so.</summary>
+    /// <summary>Resets music, effects and voices to their default volumes. Muted sounds stay muted.</summary>
     public void ResetVolume()
     {
         _first.Volume = _second.Volume = _musicVolume;
@@ -235,13 +235,13 @@ public sealed partial class AudioManager : Component
         foreach (var source in _sfxAudioSourceList) source.Volume = _sfxVolume;
     }
 
-    // ---- Everything together ----
+    // ---- All sounds ----
 
-    public void PauseAll() => AudioPause.Request(this, Own);
+    public void PauseAll() => AudioPause.Request(this, OwnSounds);
     public void ResumeAll() => AudioPause.Release(this);
     public void PauseAllSFX(bool aIsPaused) => Pause(Sounds.Effects | Sounds.Buttons | Sounds.Voices, aIsPaused);
 
-    /// <summary>For whoever calls this manager. Others keep their own silence.</summary>
+    /// <summary>Requests or releases the pause of this manager. Pauses that other objects have requested stay in effect.</summary>
     private void Pause(Sounds sounds, bool isPaused)
     {
         if (isPaused) AudioPause.Request(this, sounds);
@@ -256,10 +256,10 @@ public sealed partial class AudioManager : Component
         StopUIMusic(false);
     }
 
-    /// <summary>Also while it is paused.</summary>
+    /// <summary>Also true while the source is paused.</summary>
     public bool IsAudioSourcePlaying(AudioSource? source) => source is { IsPlayingOrPaused: true };
 
-    // ---- The sound of films ----
+    // ---- The sound of videos ----
 
     public void PlayVideoSource(AudioClip? clip, bool looping = false)
     {

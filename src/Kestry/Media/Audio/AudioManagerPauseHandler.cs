@@ -2,7 +2,7 @@ using Kestry.Pausing;
 
 namespace Kestry.Audio;
 
-/// <summary>While the game is paused, its effects stand still; the music goes on.</summary>
+/// <summary>Pauses sound effects and voices together with the game. Music continues.</summary>
 public sealed class AudioManagerPauseHandler : PausableBehaviour
 {
     protected override void OnPaused() => AudioPause.Request(this, Sounds.Effects | Sounds.Loops | Sounds.Voices);

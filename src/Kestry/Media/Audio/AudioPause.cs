@@ -8,56 +8,56 @@ public enum Sounds
     Effects = 4,
     Loops = 8,
     Buttons = 16,
-    /// <summary>Those that the <see cref="AudioManager"/> plays itself.</summary>
+    /// <summary>Voice clips that <see cref="AudioManager"/> plays itself.</summary>
     Voices = 32,
-    /// <summary>All that the <see cref="Voiceovers.VoiceoverManager"/> has said.</summary>
+    /// <summary>Everything that <see cref="Voiceovers.VoiceoverManager"/> plays.</summary>
     Narrator = 64,
-    /// <summary>What has a source of its own.</summary>
+    /// <summary>All other audio sources, such as 3D sounds: those in <see cref="AudioGroup.Default"/>.</summary>
     Others = 128,
     All = 255
 }
 
 /// <summary>
-/// Who wants which sounds to stand still. Each lets go of their own silence alone, and the sounds go on when nobody wants it any more. What a parent
-/// has switched off is muted, and stays so beneath all of it.
+/// Pauses groups of sounds on behalf of several owners. Each owner releases only its own pause, and a group resumes when no owner pauses it any more.
+/// Sounds that are muted in the settings stay muted.
 /// </summary>
 public static class AudioPause
 {
-    private static readonly Dictionary<object, Sounds> s_wanted = new(ReferenceEqualityComparer.Instance);
+    private static readonly Dictionary<object, Sounds> s_requests = new(ReferenceEqualityComparer.Instance);
     private static readonly Dictionary<Sounds, AudioGroup> s_groups = [];
 
     static AudioPause() => Statics.Resetting += static () =>
     {
-        s_wanted.Clear();
+        s_requests.Clear();
         s_groups.Clear();
         Changed = null;
     };
 
     public static event Action? Changed;
 
-    /// <summary>Beside what they have silenced already. Twice is as good as once.</summary>
-    public static void Request(object who, Sounds sounds) => Want(who, s_wanted.GetValueOrDefault(who) | sounds);
+    /// <summary>Pauses further sounds for this owner. Pausing the same sounds twice has no effect.</summary>
+    public static void Request(object owner, Sounds sounds) => SetRequest(owner, s_requests.GetValueOrDefault(owner) | sounds);
 
-    public static void Release(object who, Sounds sounds = Sounds.All) => Want(who, s_wanted.GetValueOrDefault(who) & ~sounds);
+    public static void Release(object owner, Sounds sounds = Sounds.All) => SetRequest(owner, s_requests.GetValueOrDefault(owner) & ~sounds);
 
     public static bool IsPaused(Sounds kind)
     {
-        foreach (var sounds in s_wanted.Values)
+        foreach (var sounds in s_requests.Values)
             if ((sounds & kind) != 0) return true;
         return false;
     }
 
-    /// <summary>Sources in it keep the silence by themselves.</summary>
+    /// <summary>The audio group for one kind of sound. All sources in it are paused automatically.</summary>
     public static AudioGroup GroupOf(Sounds kind)
     {
-        if (s_groups.TryGetValue(kind, out var known)) return known;
+        if (s_groups.TryGetValue(kind, out var existing)) return existing;
         return s_groups[kind] = new() { IsPaused = IsPaused(kind) };
     }
 
-    private static void Want(object who, Sounds sounds)
+    private static void SetRequest(object owner, Sounds sounds)
     {
-        if (sounds == 0) s_wanted.Remove(who);
-        else s_wanted[who] = sounds;
+        if (sounds == 0) s_requests.Remove(owner);
+        else s_requests[owner] = sounds;
         AudioGroup.Default.IsPaused = IsPaused(Sounds.Others);
         foreach (var (kind, group) in s_groups) group.IsPaused = IsPaused(kind);
         Guard.Raise(Changed);

@@ -2,8 +2,8 @@ namespace Kestry.Audio.Interop;
 
 public delegate void OnAudioRouteChangedDelegate(string audioRoute);
 
-/// <summary>Where sound goes to, as the device tells by messages to this object. A desk computer sends none.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Tracks the current audio output, such as speaker or headphones. Mobile devices report changes to this object; desktop computers don't.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class AudioRouteListener : Component
 {
     public const string SpeakerRoute = "Speaker", HeadphonesRoute = "Headphones", AirplayRoute = "Airplay";
@@ -23,7 +23,7 @@ public sealed class AudioRouteListener : Component
     {
         if (newAudioRoute == CurrentAudioRoute) return;
         CurrentAudioRoute = newAudioRoute;
-        Guard.CallEach(OnAudioRouteChanged, listener => listener(newAudioRoute));
+        Guard.CallEach(OnAudioRouteChanged, handler => handler(newAudioRoute));
     }
 
     protected override void OnWake()
@@ -38,7 +38,7 @@ public sealed class AudioRouteListener : Component
     }
 }
 
-/// <summary>Switches of a phone's loudspeaker; there are none here.</summary>
+/// <summary>Controls the speaker of a phone. Does nothing on desktop computers.</summary>
 public static class NativeAudio
 {
     public static void Init() { }

@@ -1,13 +1,13 @@
 namespace Kestry.Audio;
 
-/// <summary>Music that makes room for something else: how far down, how fast, and for how long.</summary>
+/// <summary>How far, how fast and for how long the music is lowered in favour of another sound.</summary>
 public struct DuckMusicParams
 {
-    /// <summary>It comes back to this.</summary>
+    /// <summary>The volume before and after ducking.</summary>
     public float InitialVolume { get; set; }
-    /// <summary>Seconds on the way down, and again on the way up.</summary>
+    /// <summary>Seconds for lowering the volume, and again for raising it.</summary>
     public float TransitionTime { get; set; }
-    /// <summary>Seconds between the two ways.</summary>
+    /// <summary>Seconds at the lowered volume, without the transitions.</summary>
     public float DuckedTime { get; set; }
     public float DuckedVolume { get; set; }
     public float VolumeChangePerSecond { get; set; }

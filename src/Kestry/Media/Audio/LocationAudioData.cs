@@ -1,6 +1,6 @@
 namespace Kestry.Audio;
 
-/// <summary>How a place sounds. Its ambience is heard only when it has a beginning, a loop and an end.</summary>
+/// <summary>Music and ambience of a location. The ambience is only played if its intro, loop and end are all set.</summary>
 public sealed class LocationAudioData : SettingsAsset
 {
     [Authored] private AudioClip? _gameMusicIntro = null, _gameMusicLoop = null;

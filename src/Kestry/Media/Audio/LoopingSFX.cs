@@ -1,18 +1,18 @@
 namespace Kestry.Audio;
 
-/// <summary>A sound that goes on until it is told to stop, with a beginning and an end of their own if it has them.</summary>
+/// <summary>A sound that loops until it is stopped, with optional clips for its beginning and end.</summary>
 public sealed class LoopingSFX(string tag, AudioSource? beginAudioSource, AudioSource? loopAudioSource, AudioSource? endAudioSource, float volume)
 {
     public string Tag { get; set; } = tag;
     public AudioSource? BeginAudioSource { get; set; } = beginAudioSource;
     public AudioSource? LoopAudioSource { get; set; } = loopAudioSource;
     public AudioSource? EndAudioSource { get; set; } = endAudioSource;
-    /// <summary>What <see cref="RestoreVolume"/> gives back to it, whatever has faded.</summary>
+    /// <summary>The volume that <see cref="RestoreVolume"/> restores after a fade.</summary>
     public float Volume { get; set; } = volume;
 
-    /// <summary>It fades out, or only its end is still to be heard.</summary>
+    /// <summary>True while the effect fades out or plays its end clip.</summary>
     internal bool IsEnding { get; set; }
-    /// <summary>Also while it is paused.</summary>
+    /// <summary>Also true while the effect is paused.</summary>
     internal bool IsPlayingOrPaused => BeginAudioSource is { IsPlayingOrPaused: true } || LoopAudioSource is { IsPlayingOrPaused: true } || EndAudioSource is { IsPlayingOrPaused: true };
 
     public void Play()
@@ -23,18 +23,18 @@ public sealed class LoopingSFX(string tag, AudioSource? beginAudioSource, AudioS
             return;
         }
         if (BeginAudioSource.IsPlaying || LoopAudioSource is { IsPlaying: true }) return;
-        // On the loudspeaker's clock: neither a gap nor an overlap.
-        double now = AudioClock.Dsp, rest = (BeginAudioSource.Clip?.Length ?? 0) - BeginAudioSource.Time;
+        // Scheduled on the audio clock, so that there is neither a gap nor an overlap.
+        double now = AudioClock.Dsp, remaining = (BeginAudioSource.Clip?.Length ?? 0) - BeginAudioSource.Time;
         BeginAudioSource.PlayScheduled(now);
-        if (LoopAudioSource != null) LoopAudioSource.PlayScheduled(now + rest);
+        if (LoopAudioSource != null) LoopAudioSource.PlayScheduled(now + remaining);
     }
 
-    /// <summary>A loop that waits for its beginning to end waits on afterwards.</summary>
+    /// <summary>If the loop is still waiting for the first clip to end, its remaining delay is kept.</summary>
     public void Pause() => ForEach(static source => source.Pause());
 
     public void Resume() => ForEach(static source => source.UnPause());
 
-    /// <summary>Its end is still heard, unless it was begun in a silence and nobody has heard it at all.</summary>
+    /// <summary>Plays the end clip, unless the effect was started while it was paused and has never been audible.</summary>
     public void Stop()
     {
         bool isUnheard = AudioPause.IsPaused(Sounds.Loops) && BeginAudioSource is not { TimeSamples: > 0 } && LoopAudioSource is not { TimeSamples: > 0 };

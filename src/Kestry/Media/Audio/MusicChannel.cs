@@ -1,7 +1,7 @@
 namespace Kestry.Audio;
 
 /// <summary>
-/// A source of music. It is on its way to one volume at a time, and sets out from what is heard of it: whatever goes does not become loud once more.
+/// An audio source for music. It runs only one fade at a time, which starts at the current volume, so music that is fading out never gets louder again.
 /// </summary>
 internal sealed class MusicChannel(AudioManager manager, AudioSource source, LowPass filter)
 {
@@ -15,7 +15,7 @@ internal sealed class MusicChannel(AudioManager manager, AudioSource source, Low
     public bool IsFading => _fade is { IsDone: false };
     public bool IsEnding => _isFadingOut && IsFading;
 
-    /// <summary>As loud as it is, or is about to become. What is on its way out stays so, and this is for the piece after it.</summary>
+    /// <summary>The volume, or the target volume during a fade. If set while the source is fading out, the new value only applies to the next piece.</summary>
     public float Volume
     {
         get => _volume;
@@ -28,18 +28,18 @@ internal sealed class MusicChannel(AudioManager manager, AudioSource source, Low
         }
     }
 
-    /// <summary>Also during a pause, but no longer when it is on its way out.</summary>
+    /// <summary>Also true during a pause, but false while the clip is fading out.</summary>
     public bool Plays(AudioClip clip) => source.IsPlayingOrPaused && source.Clip == clip && !IsEnding;
 
-    /// <summary>In place of what it had. It is still to be played.</summary>
-    /// <param name="timeSamples">Where it begins.</param>
+    /// <summary>Replaces the current clip, without playing the new one.</summary>
+    /// <param name="timeSamples">The start position in samples.</param>
     public void SetClip(AudioClip clip, float volume, int timeSamples = 0)
     {
         Stop();
         (source.Clip, source.TimeSamples, Volume) = (clip, timeSamples, volume);
     }
 
-    /// <param name="playOneShot">To its end and no further.</param>
+    /// <param name="playOneShot">Plays the clip only once, even if the source is set to loop.</param>
     public void FadeTo(float volume, bool playOneShot = false)
     {
         if (IsEnding) return;
@@ -60,11 +60,11 @@ internal sealed class MusicChannel(AudioManager manager, AudioSource source, Low
         source.Clip = null;
     }
 
-    private void Fade(bool isOut, float goal, bool stopOnEnd)
+    private void Fade(bool isOut, float targetVolume, bool stopOnEnd)
     {
         _fade?.Stop();
         _isFadingOut = isOut;
-        var way = new AudioFadeParams("", source, source.Volume, goal, stopOnEnd);
-        _fade = manager.StartTask(isOut ? manager.SFXFadeOut(way) : manager.SFXFadeIn(way));
+        var fadeParams = new AudioFadeParams("", source, source.Volume, targetVolume, stopOnEnd);
+        _fade = manager.StartTask(isOut ? manager.SFXFadeOut(fadeParams) : manager.SFXFadeIn(fadeParams));
     }
 }

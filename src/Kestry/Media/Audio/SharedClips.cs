@@ -2,25 +2,25 @@ using Kestry.Assets;
 
 namespace Kestry.Audio;
 
-/// <summary>Clips from the content system of which several may be speaking at once: each is released when the last one has done with it.</summary>
+/// <summary>Clips from the content system that can be used by several voices at the same time. A clip is released when its last user has released it.</summary>
 internal static class SharedClips
 {
-    private static readonly Dictionary<string, int> s_users = [];
+    private static readonly Dictionary<string, int> s_userCounts = [];
 
-    static SharedClips() => Statics.Resetting += s_users.Clear;
+    static SharedClips() => Statics.Resetting += s_userCounts.Clear;
 
-    /// <summary>Throws when there is no such clip.</summary>
+    /// <summary>Throws an <see cref="InvalidOperationException"/> if there is no such clip.</summary>
     public static AudioClip Acquire(string key)
     {
         var clip = SyncAddressables.LoadAsset<AudioClip>(key);
-        s_users[key] = s_users.GetValueOrDefault(key) + 1;
+        s_userCounts[key] = s_userCounts.GetValueOrDefault(key) + 1;
         return clip;
     }
 
     public static void Release(string key)
     {
-        if (--s_users[key] > 0) return;
-        s_users.Remove(key);
+        if (--s_userCounts[key] > 0) return;
+        s_userCounts.Remove(key);
         SyncAddressables.Release(key);
     }
 }

@@ -1,12 +1,12 @@
 namespace Kestry.Audio;
 
-/// <summary>Makes a plain sound wide: the right ear hears it a moment later.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Makes a mono sound wider by delaying the right channel by one audio buffer.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class SimulatedStereoAudio : Component, IAudioFilter
 {
     [Authored] private bool _isEnabled = true;
 
-    public float[]? Buffer;                                  // the block before, as it came
+    public float[]? Buffer;                                  // the previous input, without the effect
     public float[]? TempBuffer;
 
     public bool IsEnabled { get => _isEnabled; set => _isEnabled = value; }

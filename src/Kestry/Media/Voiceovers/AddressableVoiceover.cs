@@ -3,20 +3,20 @@ using Kestry.Debugging;
 
 namespace Kestry.Voiceovers;
 
-/// <summary>A line whose sound is fetched from the content system when it is said, and given back afterwards.</summary>
+/// <summary>A voiceover whose clip is loaded from the content system when it is played, and released afterwards.</summary>
 public class AddressableVoiceover : VoiceoverResource
 {
     public const string AudioClipPathFormat = "Audio/VO/{0}";
 
     [Authored] protected bool _isLocalized = true;
     [Authored] protected string _audioClipName = "";
-    /// <summary>The player's language when the sound was loaded.</summary>
+    /// <summary>ID of the player's language at the time when the clip was loaded.</summary>
     protected string _localeID = "";
     private AudioClip? _audioClip;
 
     public bool IsLocalized => _isLocalized;
     public string AudioClipName { get => _audioClipName; set => _audioClipName = value; }
-    /// <summary>The key of the loaded sound.</summary>
+    /// <summary>The key of the loaded clip, or an empty string.</summary>
     public string AudioClipPath { get; private set; } = "";
     public string LocaleID => _localeID;
 
@@ -45,11 +45,11 @@ public class AddressableVoiceover : VoiceoverResource
                 if (TryLoad(locale)) return true;
         }
         if (TryLoad("")) return true;
-        Log.Warning($"Voiceover {_audioClipName} not found; nobody hears it", this);
+        Log.Warning($"Voiceover {_audioClipName} not found; nothing is played", this);
         return false;
     }
 
-    /// <param name="locale">Empty for the sound that is the same in all languages.</param>
+    /// <param name="locale">Empty for the clip that is shared by all languages.</param>
     private bool TryLoad(string locale)
     {
         var key = Home.KeyOf(string.Format(AudioClipPathFormat, locale.Length == 0 ? _audioClipName : $"{locale}/{_audioClipName}"));

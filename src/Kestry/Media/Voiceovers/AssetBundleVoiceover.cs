@@ -6,8 +6,11 @@ using Kestry.Platforms;
 
 namespace Kestry.Voiceovers;
 
-/// <summary>A line whose sound lies in a bundle with all lines of a language. They share it, and change it together.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>
+/// A voiceover whose clip is in an asset bundle with all voiceovers of one language. All instances share the bundle, which is replaced when the language
+/// changes.
+/// </summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class AssetBundleVoiceover : VoiceoverResource
 {
     private static Bundle? s_assetBundle;
@@ -34,7 +37,7 @@ public sealed class AssetBundleVoiceover : VoiceoverResource
         return _audioClip;
     }
 
-    /// <summary>What was downloaded comes before what the program brought along.</summary>
+    /// <summary>Finds the bundle for the player's language, or for a fallback language. A downloaded bundle is preferred to the packaged one.</summary>
     private static string? FindFile()
     {
         if (FrameworkSettings.Instance?.Get<VoiceoversSettings>()?.AssetBundleSettings is not { } settings) return null;

@@ -2,12 +2,12 @@ using Kestry.Audio;
 
 namespace Kestry.Voiceovers;
 
-/// <summary>One request to say something, from its delay to its end.</summary>
+/// <summary>A request to play a voiceover, from its delay to its end.</summary>
 public sealed class ManagedVoiceover
 {
-    private AudioClip? _audioClip;                           // what it has given to its source
+    private AudioClip? _audioClip;                           // the clip that this request has assigned to its source
 
-    /// <summary>A copy of the asset that was asked for, so that its state belongs to this request. Those of a collection share one.</summary>
+    /// <summary>A copy of the requested asset, so that its state belongs to this request. Requests for the same collection share one copy.</summary>
     public VoiceoverResource Resource { get; }
     public AudioSource? AudioSource { get; }
 
@@ -18,7 +18,7 @@ public sealed class ManagedVoiceover
     public Action<VoiceoverResource?>? OnInterrupt { get; set; }
     public Action<VoiceoverResource?>? OnIgnore { get; set; }
 
-    // In seconds of the loudspeaker's clock.
+    // In seconds of the audio clock.
     internal double DelayTime, PlaybackTime;
     internal bool IsDue, WasQueued;
 
@@ -30,21 +30,21 @@ public sealed class ManagedVoiceover
     public float PostPlaybackDelayDuration => Resource.PostPlaybackDelayDuration;
     public bool IsForced => Resource.IsForced;
 
-    /// <summary>Its source may be saying something else by now.</summary>
-    public bool IsPlaying => HasSource && AudioSource!.IsPlaying;
+    /// <summary>False if the audio source is playing another clip by now.</summary>
+    public bool IsPlaying => OwnsSource && AudioSource!.IsPlaying;
 
-    private bool HasSource => _audioClip is not null && AudioSource != null && AudioSource.Clip == _audioClip;
+    private bool OwnsSource => _audioClip is not null && AudioSource != null && AudioSource.Clip == _audioClip;
 
-    /// <summary>Whether it says the same as that asset would.</summary>
+    /// <summary>True if the asset is the same voiceover as the requested one, of which <see cref="Resource"/> is a copy.</summary>
     public bool IsFor(VoiceoverResource? resource) => Resource.Equals(resource);
 
     public void Play()
     {
         if (AudioSource == null || Resource.AudioClip is not { } clip) return;
         _audioClip = clip;
-        AudioSource.Clip = null;                            // one that was paused must not go on from there
+        AudioSource.Clip = null;                            // forgets the position of a paused clip
         AudioSource.Clip = clip;
-        AudioSource.Group = null;                           // it stands still with all that is said, whoever else is silent
+        AudioSource.Group = null;                           // not in the default group, because only VoiceoverManager pauses voiceovers
         AudioSource.Volume = AudioManager.IsInstanceNull || AudioManager.Instance.IsVOEnabled ? 1 : 0;
         AudioSource.PlayScheduled(AudioClock.Dsp + 1.0 / AudioClock.SampleRate);
         EndWithClip(clip);
@@ -52,12 +52,12 @@ public sealed class ManagedVoiceover
 
     public void Stop()
     {
-        if (HasSource) AudioSource!.Stop();
+        if (OwnsSource) AudioSource!.Stop();
     }
 
     public void Pause()
     {
-        if (HasSource)
+        if (OwnsSource)
         {
             AudioSource!.Pause();
             AudioSource.SetScheduledEnd(double.MaxValue);
@@ -67,7 +67,7 @@ public sealed class ManagedVoiceover
 
     public void Resume()
     {
-        if (HasSource)
+        if (OwnsSource)
         {
             AudioSource!.UnPause();
             EndWithClip(_audioClip!);
@@ -77,7 +77,7 @@ public sealed class ManagedVoiceover
 
     public void ClearCallbacks() => OnStart = OnEnd = OnPause = OnResume = OnInterrupt = OnIgnore = null;
 
-    /// <summary>Takes it away without a word to anybody.</summary>
+    /// <summary>Discards the request without calling its callbacks.</summary>
     internal void Destroy()
     {
         ClearCallbacks();

@@ -1,12 +1,15 @@
 namespace Kestry.Voiceovers;
 
-/// <summary>What nobody hears again for a while: all of them, or only the one that was said.</summary>
+/// <summary>Decides whether a cooldown applies to the whole collection, or only to the voiceover that was played.</summary>
 public enum DisableDurationMode { Default = 0, All = 0, Individual = 1 }
 
-/// <summary>Each once and then none; each once and then all anew, but never the same twice in a row; or any at any time.</summary>
+/// <summary>
+/// Exhaustive: each voiceover is played once, then none. PreviousExcluded: after all have been played, they start again, but never with the same one twice
+/// in a row. PreviousIncluded: any voiceover at any time.
+/// </summary>
 public enum RandomVoiceoverMode { Default = 0, Exhaustive = 0, PreviousExcluded = 1, PreviousIncluded = 2 }
 
-/// <summary>Says one of its lines by chance.</summary>
+/// <summary>Plays one of its voiceovers at random.</summary>
 public class RandomVoiceover : VoiceoverResourceCollection
 {
     [Authored] private DisableDurationMode _disableMode;
@@ -36,7 +39,7 @@ public class RandomVoiceover : VoiceoverResourceCollection
 
     protected override AudioClip? GetAudioClip() => (Current ?? GetNextVoiceover())?.AudioClip;
 
-    /// <summary>Draws one.</summary>
+    /// <summary>Chooses a voiceover at random. Null if none is left.</summary>
     protected override VoiceoverResource? GetNextVoiceover()
     {
         _previousVoiceover = Current;

@@ -2,19 +2,19 @@ using Kestry.Audio;
 
 namespace Kestry.Voiceovers;
 
-/// <summary>A line whose sound comes with the program.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>A voiceover whose clip is packaged with the app.</summary>
+/// <remarks>Not used by this app.</remarks>
 public class Voiceover : VoiceoverResource
 {
     public const string AudioclipPathFormat = "Audio/VO/{0}", LocalizedAudioclipPathFormat = "Audio/VO/{0}/{1}";
 
     [Authored] private string _audioClipName = "";
     [Authored] private bool _isLocalized = true;
-    /// <summary>Given by content or code, it is the same in all languages.</summary>
+    /// <summary>If this clip is set by content or code, it is used for all languages.</summary>
     [Authored] private AudioClip? _audioClip;
     private AudioClip? _packagedClip;
 
-    /// <summary>The language in which the sound was found.</summary>
+    /// <summary>ID of the language for which <see cref="LocalizedAudioClip"/> was found.</summary>
     public string LocalizationKey = "";
     public AudioClip? LocalizedAudioClip;
 

@@ -4,22 +4,21 @@ using Kestry.Patterns.Singleton;
 namespace Kestry.Voiceovers;
 
 /// <summary>
-/// Decides who speaks when. A line waits for its delay; then it begins, waits its turn, cuts short what is being said, or is ignored. Whoever asked
-/// for a line that was ignored still hears of a start and an end, so that nobody waits for ever; what was cancelled, stopped or cleared ends in
-/// silence.
+/// Decides when voiceovers are played. When its delay is over, a voiceover is started, queued or ignored, or it interrupts the current one. An ignored
+/// voiceover still calls its start and end callbacks, so that no caller waits for them forever. A cancelled voiceover calls none.
 /// </summary>
 [UnscaledTime]
 public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
 {
-    /// <summary>A line that nobody hears again for now, and the seconds left.</summary>
-    private record struct DisableWindow(VoiceoverResource Resource, double Left);
+    /// <summary>A voiceover that can't be repeated yet.</summary>
+    private record struct Cooldown(VoiceoverResource Resource, double SecondsLeft);
 
     private static AudioSource? s_defaultAudioSource;
 
     private readonly List<ManagedVoiceover> _pendingVoiceovers = [], _queuedVoiceovers = [], _activeVoiceovers = [];
-    private readonly List<DisableWindow> _disabledVoiceovers = [];
+    private readonly List<Cooldown> _disabledVoiceovers = [];
 
-    /// <summary>They remember what they said last, until another scene comes.</summary>
+    /// <summary>Copies of the requested collections. They remember what they played last, until the next scene is loaded.</summary>
     private readonly List<VoiceoverResourceCollection> _cachedCollections = [];
 
     private ManagedVoiceover? _currentVoiceover;
@@ -35,16 +34,16 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
     public static event Action<ManagedVoiceover>? VoiceoverStarted;
     public static event Action<ManagedVoiceover>? VoiceoverEnded;
 
-    /// <summary>The last line that had to wait its turn has been said.</summary>
+    /// <summary>Raised when the last queued voiceover has ended.</summary>
     public event Action? OnQueueEmpty;
 
-    /// <summary>While it is off, lines are over at once and nobody hears them.</summary>
+    /// <summary>While this is false, voiceovers end immediately and are not audible.</summary>
     public bool IsEnabled { get; set; } = true;
-    /// <summary>Somebody wants it, or the window is away.</summary>
+    /// <summary>True while <see cref="AudioPause"/> pauses the voiceovers, or the app has no focus.</summary>
     public bool IsPaused { get; private set; }
     public bool IsPlaying => _activeVoiceovers.Exists(static voiceover => voiceover.IsPlaying);
 
-    /// <summary>Music makes room for whoever speaks: so much is left of it meanwhile, whichever piece plays.</summary>
+    /// <summary>The volume of all music while a voiceover is playing, as a factor from 0 to 1.</summary>
     public float MusicVolume { get; set; } = 1;
 
     public override void Initialize()
@@ -52,8 +51,8 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
         base.Initialize();
         Object.Name = nameof(VoiceoverManager);
         Scene.WasLoaded += OnSceneLoaded;
-        AudioPause.Changed += FollowPause;
-        FollowPause();
+        AudioPause.Changed += UpdatePause;
+        UpdatePause();
         s_defaultAudioSource = AudioManager.Instance?.NarratorAudioSource;
     }
 
@@ -61,15 +60,15 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
     {
         base.Clear();
         Scene.WasLoaded -= OnSceneLoaded;
-        AudioPause.Changed -= FollowPause;
+        AudioPause.Changed -= UpdatePause;
     }
 
     private void OnSceneLoaded(Scene scene) => _cachedCollections.Clear();
 
-    // ---- Ask for a line ----
+    // ---- Requests ----
 
-    /// <param name="audioSource">Unless it is given, the narrator speaks.</param>
-    /// <param name="localeOverride">A language that is tried first.</param>
+    /// <param name="audioSource">Null for the narrator's audio source.</param>
+    /// <param name="localeOverride">ID of a language that is preferred to the player's language.</param>
     public void Play(VoiceoverResource? resource, Action<VoiceoverResource?>? onStart = null, Action<VoiceoverResource?>? onEnd = null, Action<VoiceoverResource?>? onPause = null,
         Action<VoiceoverResource?>? onResume = null, Action<VoiceoverResource?>? onInterrupt = null, Action<VoiceoverResource?>? onIgnore = null, AudioSource? audioSource = null,
         string? localeOverride = null)
@@ -81,7 +80,7 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
             pending = new ManagedVoiceover(Copy(resource, localeOverride), audioSource != null ? audioSource : s_defaultAudioSource);
             _pendingVoiceovers.Add(pending);
         }
-        // It is said once, however many ask for it, and each of them hears of it.
+        // Repeated requests play the voiceover only once, but the callbacks of each request are called.
         pending.OnStart += onStart;
         pending.OnEnd += onEnd;
         pending.OnPause += onPause;
@@ -90,7 +89,7 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
         pending.OnIgnore += onIgnore;
     }
 
-    /// <summary>It is being said, or still will be. May be asked in every frame.</summary>
+    /// <summary>True if the voiceover is playing, queued, or waiting for its delay. Fast enough to be called in every frame.</summary>
     public bool IsPlayingOrQueued(VoiceoverResource resource)
     {
         return IsIn(_activeVoiceovers) || IsIn(_pendingVoiceovers) || IsIn(_queuedVoiceovers);
@@ -103,12 +102,12 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
         }
     }
 
-    /// <summary>It was said lately, and nobody would hear it.</summary>
-    public bool IsOnCooldown(VoiceoverResource resource) => _disabledVoiceovers.Exists(window => window.Resource.Equals(resource));
+    /// <summary>True if the voiceover was played recently, so that it would be ignored now.</summary>
+    public bool IsOnCooldown(VoiceoverResource resource) => _disabledVoiceovers.Exists(cooldown => cooldown.Resource.Equals(resource));
 
     private VoiceoverResource Copy(VoiceoverResource resource, string? localeOverride)
     {
-        if (_cachedCollections.Find(cached => cached.Equals(resource)) is { } known) return known;
+        if (_cachedCollections.Find(cached => cached.Equals(resource)) is { } existing) return existing;
         var copy = Objects.Copy(resource);
         copy.Name = resource.Name;
         copy.LocaleOverride = localeOverride ?? "";
@@ -116,47 +115,47 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
         return copy;
     }
 
-    // ---- Once a frame, on the loudspeaker's clock ----
+    // ---- Update: once per frame, in seconds of the audio clock ----
 
     protected override void Update()
     {
-        double now = AudioClock.Dsp, passed = now - _previousDspTime;
+        double now = AudioClock.Dsp, elapsed = now - _previousDspTime;
         _previousDspTime = now;
-        if (App.IsFocused) LowerMusic(passed);               // or it would come back too loud
+        if (App.IsFocused) UpdateMusicVolume(elapsed);       // without focus voiceovers are paused, and the music would get louder
         if (IsPaused) return;
-        EndWhatIsOver(passed);
-        OpenWindows(passed);
-        ServePending(passed);
+        EndFinished(elapsed);
+        UpdateCooldowns(elapsed);
+        UpdatePending(elapsed);
     }
 
-    private void EndWhatIsOver(double passed)
+    private void EndFinished(double elapsed)
     {
-        foreach (var voiceover in _activeVoiceovers) voiceover.PlaybackTime += passed;
+        foreach (var voiceover in _activeVoiceovers) voiceover.PlaybackTime += elapsed;
         for (int i = 0; i < _activeVoiceovers.Count; i++)
             if (_activeVoiceovers[i] is var voiceover && (!IsEnabled || voiceover.PlaybackTime >= voiceover.PlaybackDuration)) End(voiceover, isStopped: false);
-        if (_activeVoiceovers.Count == 0) PlayNextInQueue();                      // what they waited for may have been taken away
+        if (_activeVoiceovers.Count == 0) PlayNextInQueue();                      // the voiceover that the queue was waiting for may have been removed
     }
 
-    private void OpenWindows(double passed)
+    private void UpdateCooldowns(double elapsed)
     {
         for (int i = _disabledVoiceovers.Count - 1; i >= 0; i--)
         {
-            var window = _disabledVoiceovers[i];
-            if (!IsEnabled || window.Left <= 0) _disabledVoiceovers.RemoveAt(i);
-            else _disabledVoiceovers[i] = window with { Left = window.Left - passed };
+            var cooldown = _disabledVoiceovers[i];
+            if (!IsEnabled || cooldown.SecondsLeft <= 0) _disabledVoiceovers.RemoveAt(i);
+            else _disabledVoiceovers[i] = cooldown with { SecondsLeft = cooldown.SecondsLeft - elapsed };
         }
     }
 
-    private void ServePending(double passed)
+    private void UpdatePending(double elapsed)
     {
-        _postPlaybackDelay = Math.Max(0, _postPlaybackDelay - passed);
+        _postPlaybackDelay = Math.Max(0, _postPlaybackDelay - elapsed);
         if (_postPlaybackDelay > 0) return;
         foreach (var voiceover in _pendingVoiceovers)
         {
             voiceover.IsDue = !IsEnabled || voiceover.DelayTime >= voiceover.DelayDuration;
-            voiceover.DelayTime += passed;
+            voiceover.DelayTime += elapsed;
         }
-        // Each may begin something that asks for further lines or takes others away.
+        // The callbacks of each voiceover may add or remove others, so start again from the beginning.
         for (int i = 0; i < _pendingVoiceovers.Count;)
         {
             var voiceover = _pendingVoiceovers[i];
@@ -166,18 +165,18 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
                 continue;
             }
             _pendingVoiceovers.RemoveAt(i);
-            Decide(voiceover);
+            StartQueueOrIgnore(voiceover);
             i = 0;
         }
     }
 
-    private void LowerMusic(double passed)
+    private void UpdateMusicVolume(double elapsed)
     {
         var music = AudioPause.GroupOf(Sounds.Music);
-        music.Volume = Maths.MoveTowards(music.Volume, IsPlaying ? MusicVolume : 1, (float)passed);
+        music.Volume = Maths.MoveTowards(music.Volume, IsPlaying ? MusicVolume : 1, (float)elapsed);
     }
 
-    private void Decide(ManagedVoiceover voiceover)
+    private void StartQueueOrIgnore(ManagedVoiceover voiceover)
     {
         var resource = voiceover.Resource;
         if (IsOnCooldown(resource)) Ignore(voiceover);
@@ -192,7 +191,7 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
         else Ignore(voiceover);
     }
 
-    // ---- A line begins ----
+    // ---- Start of a voiceover ----
 
     private void Begin(ManagedVoiceover voiceover, ManagedVoiceover? interrupted = null)
     {
@@ -212,12 +211,12 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
         _activeVoiceovers.Add(voiceover);
         voiceover.PlaybackTime = 0;
         if (IsEnabled) voiceover.Play();
-        // A sequence is disabled from its last line on.
-        _disabledVoiceovers.RemoveAll(window => window.Resource.Equals(voiceover.Resource));
-        TellStarted(voiceover);
+        // The cooldown of a sequence starts again with each of its voiceovers, so it counts from the last one.
+        _disabledVoiceovers.RemoveAll(cooldown => cooldown.Resource.Equals(voiceover.Resource));
+        RaiseStarted(voiceover);
     }
 
-    /// <summary>A sequence leaves out lines that nobody can hear.</summary>
+    /// <summary>Returns false if there is no clip to play. A sequence skips voiceovers without a clip.</summary>
     private static bool FindClip(VoiceoverResource resource)
     {
         while (resource.AudioClip is null)
@@ -228,31 +227,31 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
     private void Ignore(ManagedVoiceover voiceover)
     {
         Guard.Raise(voiceover.OnIgnore, voiceover.Resource);
-        TellStarted(voiceover);
-        TellEnded(voiceover);
+        RaiseStarted(voiceover);
+        RaiseEnded(voiceover);
         PlayNextInQueue();
     }
 
-    private void TellStarted(ManagedVoiceover voiceover)
+    private void RaiseStarted(ManagedVoiceover voiceover)
     {
         var resource = voiceover.Resource;
         Guard.Raise(VoiceoverStarted, voiceover);
         Guard.Raise(voiceover.OnStart, resource);
         resource.OnStarted();
-        Disable(resource);
+        StartCooldown(resource);
     }
 
-    private void Disable(VoiceoverResource resource)
+    private void StartCooldown(VoiceoverResource resource)
     {
         var disabled = resource is RandomVoiceover { DisableMode: DisableDurationMode.Individual } random ? random.Current : resource;
         float duration = disabled is { DisableDuration: > 0 } ? disabled.DisableDuration : resource.DisableDuration;
-        if (disabled is null || duration <= 0 || _disabledVoiceovers.Exists(window => window.Resource.Equals(disabled))) return;
+        if (disabled is null || duration <= 0 || _disabledVoiceovers.Exists(cooldown => cooldown.Resource.Equals(disabled))) return;
         _disabledVoiceovers.Add(new(disabled, resource.PlaybackDuration + duration));
     }
 
-    // ---- A line ends ----
+    // ---- End of a voiceover ----
 
-    /// <param name="isInterrupted">Those who wait their turn go on waiting: somebody else speaks already.</param>
+    /// <param name="isInterrupted">The queue keeps waiting, because the voiceover that interrupts this one starts now.</param>
     private void End(ManagedVoiceover voiceover, bool isStopped, bool isInterrupted = false)
     {
         _postPlaybackDelay = voiceover.PostPlaybackDelayDuration;
@@ -264,20 +263,20 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
             Begin(voiceover);
             return;
         }
-        TellEnded(voiceover);
+        RaiseEnded(voiceover);
         if (voiceover.Resource is VoiceoverSequence finished) finished.Reset();
         if (!isInterrupted) PlayNextInQueue();
     }
 
-    private void TellEnded(ManagedVoiceover voiceover)
+    private void RaiseEnded(ManagedVoiceover voiceover)
     {
         Guard.Raise(voiceover.OnEnd, voiceover.Resource);
-        // Who was ignored may share a line with the random one or the sequence that speaks, and must not take its sound away.
-        if (!_activeVoiceovers.Exists(active => ReferenceEquals(LineOf(active), LineOf(voiceover)))) voiceover.Resource.OnEnded();
+        // A voiceover that was ignored may also be part of the collection that is playing. Its clip must stay loaded then.
+        if (!_activeVoiceovers.Exists(active => ReferenceEquals(PlayedResource(active), PlayedResource(voiceover)))) voiceover.Resource.OnEnded();
         Guard.Raise(VoiceoverEnded, voiceover);
     }
 
-    private static VoiceoverResource? LineOf(ManagedVoiceover voiceover) => voiceover.Resource is VoiceoverResourceCollection several ? several.Current : voiceover.Resource;
+    private static VoiceoverResource? PlayedResource(ManagedVoiceover voiceover) => voiceover.Resource is VoiceoverResourceCollection collection ? collection.Current : voiceover.Resource;
 
     private void PlayNextInQueue()
     {
@@ -295,9 +294,9 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
         }
     }
 
-    // ---- Take lines away ----
+    // ---- Stopping and cancelling ----
 
-    /// <summary>All of them. Of a random line or a sequence that is being said the end is told.</summary>
+    /// <summary>Stops and cancels all voiceovers. The end callbacks are only called for a random voiceover or a sequence that is playing.</summary>
     public void Stop()
     {
         var current = _currentVoiceover;
@@ -322,12 +321,12 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
         Cancel(resource);
     }
 
-    /// <summary>As if nobody had asked for it: what was said of it doesn't count, and it may be said again at once, from its beginning.</summary>
+    /// <summary>Cancels the voiceover and ends its cooldown, so it can be played again immediately. A sequence starts again from its beginning.</summary>
     public void CancelAndForget(VoiceoverResource resource)
     {
         Stop(resource);
         ClearSpecificVOFromCache(resource);
-        _disabledVoiceovers.RemoveAll(window => window.Resource.Equals(resource));
+        _disabledVoiceovers.RemoveAll(cooldown => cooldown.Resource.Equals(resource));
     }
 
     public void StopCurrent()
@@ -348,11 +347,11 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
     public void ClearDelayed() => Clear(_pendingVoiceovers);
     public void ClearQueued() => Clear(_queuedVoiceovers);
 
-    /// <summary>Random lines and sequences begin anew.</summary>
+    /// <summary>Random voiceovers and sequences start again from their beginning.</summary>
     public void ClearCached() => _cachedCollections.Clear();
     public void ClearSpecificVOFromCache(VoiceoverResource voResource) => _cachedCollections.RemoveAll(cached => cached.Equals(voResource));
 
-    /// <summary>Without a word to anybody.</summary>
+    /// <summary>Stops and cancels all voiceovers without calling their callbacks.</summary>
     public void UnloadAllVoiceovers(bool unloadUnusedAssets = false)
     {
         _currentVoiceover?.Stop();
@@ -384,20 +383,20 @@ public sealed class VoiceoverManager : SingletonComponent<VoiceoverManager>
     public void Pause() => AudioPause.Request(this, Sounds.Narrator);
     public void Resume() => AudioPause.Release(this);
 
-    // A program that is paused has no focus either.
-    protected override void OnFocused(bool focused) => FollowPause();
+    // An app that is paused has no focus either.
+    protected override void OnFocused(bool focused) => UpdatePause();
 
-    private void FollowPause()
+    private void UpdatePause()
     {
         bool isPaused = AudioPause.IsPaused(Sounds.Narrator) || !App.IsFocused;
         if (isPaused == IsPaused) return;
         IsPaused = isPaused;
-        foreach (var voiceover in _activeVoiceovers.FindAll(static one => one.AudioSource != null))
+        foreach (var voiceover in _activeVoiceovers.FindAll(static active => active.AudioSource != null))
             if (isPaused) voiceover.Pause();
             else voiceover.Resume();
     }
 
-    // ---- Listen to a line that somebody else asked for ----
+    // ---- Callbacks for voiceovers that were requested elsewhere ----
 
     public void AddCallback(string clipName, Action<VoiceoverResource?>? onStart = null, Action<VoiceoverResource?>? onEnd = null, Action<VoiceoverResource?>? onPause = null,
         Action<VoiceoverResource?>? onResume = null, Action<VoiceoverResource?>? onInterrupt = null)

@@ -5,8 +5,8 @@ namespace Kestry.Voiceovers;
 
 public enum VoiceoverInterruptPriority { VeryLow = -2000, Low = -1000, Default = 0, Medium = 0, High = 1000, VeryHigh = 2000 }
 
-/// <summary>A line that can be said: where its sound comes from, and what it does when others speak.</summary>
-#pragma warning disable CS0660, CS0661 // as a key an asset stands for itself alone
+/// <summary>Base class of voiceovers: where the clip is loaded from, and how the voiceover behaves while others are playing.</summary>
+#pragma warning disable CS0660, CS0661 // as keys of a dictionary, assets are compared by reference
 public abstract class VoiceoverResource : SettingsAsset
 #pragma warning restore CS0660, CS0661
 {
@@ -15,43 +15,42 @@ public abstract class VoiceoverResource : SettingsAsset
     [Authored] private VoiceoverInterruptPriority _priority;
     [Authored] private string _localeOverride = "";
 
-    /// <summary>By which it is looked up and recognised: that of its file.</summary>
+    /// <summary>The name of the asset's file. Voiceovers are found and compared by this name.</summary>
     public string ResourceName { get => Name; set => Name = value; }
 
     public virtual VoiceoverInterruptPriority Priority { get => _priority; set => _priority = value; }
-    /// <summary>Of whatever priority the line is that is being said, this one cuts it short.</summary>
+    /// <summary>Interrupts the current voiceover regardless of its priority.</summary>
     public virtual bool IsForced { get => _isForced; set => _isForced = value; }
-    /// <summary>Rather waits its turn.</summary>
+    /// <summary>Waits until the current voiceover has ended, instead of interrupting it or being ignored.</summary>
     public virtual bool IsQueueable { get => _isQueueable; set => _isQueueable = value; }
 
-    /// <summary>In seconds, from the request until it may begin.</summary>
+    /// <summary>Seconds between the request and the earliest possible start.</summary>
     public virtual float DelayDuration { get => _delayDuration; set => _delayDuration = value; }
-    /// <summary>For so many seconds after it has been said, nobody hears it again.</summary>
+    /// <summary>Seconds after the end during which the voiceover can't be repeated.</summary>
     public virtual float DisableDuration { get => _disableDuration; set => _disableDuration = value; }
-    /// <summary>Quiet seconds after it.</summary>
+    /// <summary>Seconds of silence after the end, before a voiceover that is not queued can start.</summary>
     public virtual float PostPlaybackDelayDuration { get => _postPlaybackDelayDuration; set => _postPlaybackDelayDuration = value; }
-    /// <summary>In seconds; unless it is set, as long as its sound.</summary>
+    /// <summary>In seconds. Defaults to the length of the clip.</summary>
     public virtual float PlaybackDuration { get => GetPlaybackDuration(); set => _playbackDuration = value; }
 
-    /// <summary>A language that is tried, too, and preferred.</summary>
+    /// <summary>ID of a language that is preferred to the player's language. Empty for none.</summary>
     public string LocaleOverride { get => _localeOverride; set => _localeOverride = value; }
 
-    /// <summary>Loaded now if need be; none when there is none.</summary>
+    /// <summary>Loads the clip if necessary. Null if there is none.</summary>
     public virtual AudioClip? AudioClip => GetAudioClip();
 
     /// <summary>
-    /// Whether both are the same line to a listener. Which clip they happen to have loaded doesn't matter: a line that was said must be
-    /// recognised when it is asked for again.
+    /// Compares the names and settings, but not the loaded clips: a voiceover that was played must be recognised when it is requested again.
     /// </summary>
     public virtual bool Equals(VoiceoverResource? other) =>
         other is not null && Name == other.Name && DelayDuration == other.DelayDuration && DisableDuration == other.DisableDuration
         && IsQueueable == other.IsQueueable && Priority == other.Priority;
 
-    /// <summary>Whoever hears of a line is handed a copy, and knows it again.</summary>
+    /// <summary>Compares by value, because callbacks receive a copy of the voiceover that was requested.</summary>
     public static bool operator ==(VoiceoverResource? a, VoiceoverResource? b) => IsMissing(a) ? IsMissing(b) : !IsMissing(b) && a.Equals(b);
     public static bool operator !=(VoiceoverResource? a, VoiceoverResource? b) => !(a == b);
 
-    /// <summary>As if it had never been said.</summary>
+    /// <summary>Forgets which voiceovers have been played.</summary>
     public virtual void Reset() { }
 
     public abstract void OnStarted();
@@ -64,6 +63,6 @@ public abstract class VoiceoverResource : SettingsAsset
         return _playbackDuration;
     }
 
-    /// <summary>The tag of the player's language; empty when nobody knows it.</summary>
+    /// <summary>ID of the player's language, or an empty string if it is unknown.</summary>
     protected static string ActiveLocaleID => CoreServices.Get<ILocalizationService>()?.Locale?.ID ?? "";
 }

@@ -1,6 +1,6 @@
 namespace Kestry.Voiceovers;
 
-/// <summary>Several lines in the place of one.</summary>
+/// <summary>Several voiceovers that are requested like a single one.</summary>
 public abstract class VoiceoverResourceCollection : VoiceoverResource
 {
     [Authored] private List<VoiceoverResource?> _voiceovers = [];
@@ -8,7 +8,7 @@ public abstract class VoiceoverResourceCollection : VoiceoverResource
     protected VoiceoverResource? CurrentVoiceover;
 
     public virtual List<VoiceoverResource?> Voiceovers { get => _voiceovers; set => _voiceovers = value; }
-    /// <summary>The one that is being said.</summary>
+    /// <summary>The voiceover that is being played.</summary>
     public virtual VoiceoverResource? Current { get => CurrentVoiceover; set => CurrentVoiceover = value; }
     public virtual VoiceoverResource? Next => GetNextVoiceover();
     public virtual VoiceoverResource? Previous => GetPreviousVoiceover();

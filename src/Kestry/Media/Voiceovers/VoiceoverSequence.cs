@@ -1,6 +1,6 @@
 namespace Kestry.Voiceovers;
 
-/// <summary>Says its lines one after the other.</summary>
+/// <summary>Plays its voiceovers one after the other.</summary>
 public class VoiceoverSequence : VoiceoverResourceCollection
 {
     [Authored] private bool _isLooping;
@@ -13,7 +13,7 @@ public class VoiceoverSequence : VoiceoverResourceCollection
     public bool IsCurrentFirst => AreEqual(Current, First);
     public bool IsCurrentLast => AreEqual(Current, Last);
 
-    /// <summary>Only one of its own can be set.</summary>
+    /// <summary>Can only be set to a voiceover of this sequence; others are ignored.</summary>
     public override VoiceoverResource? Current
     {
         get => Voiceovers.ElementAtOrDefault(_currentIndex);
@@ -37,7 +37,7 @@ public class VoiceoverSequence : VoiceoverResourceCollection
         _currentIndex = 0;
     }
 
-    /// <summary>To the next line. After the last one there is none, also when it loops: whoever plays it decides whether it begins again.</summary>
+    /// <summary>Moves on to the next voiceover. Returns false after the last one, even if the sequence loops: the caller decides what follows.</summary>
     internal bool Advance()
     {
         if (_currentIndex + 1 >= Voiceovers.Count) return false;

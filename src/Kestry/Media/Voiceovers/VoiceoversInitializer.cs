@@ -2,7 +2,7 @@ using Kestry.Initialization;
 
 namespace Kestry.Voiceovers;
 
-/// <summary>Where bundles with the lines of one language lie, in the program's own folders.</summary>
+/// <summary>Name and location of the asset bundles with the voiceovers of one language, relative to the folders of the app.</summary>
 [Known]
 public sealed class AssetBundleSettings
 {
@@ -33,8 +33,8 @@ public sealed class VoiceoversInitializer : ModuleInitializer<VoiceoversSettings
     }
 }
 
-/// <summary>Lets content say something when it is called.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Plays a voiceover when content calls <see cref="Play"/>.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class VoiceoverBehaviour : Component
 {
     [Authored] private VoiceoverResource? _voiceover = null;
