@@ -5,7 +5,7 @@ using Kestry.Events;
 
 namespace Kestry.Tests.Media;
 
-/// <summary>Behaviours of states, and what is laid over an animator for a while.</summary>
+/// <summary>Behaviours of animator states, and temporary overrides of an animator.</summary>
 public sealed class AnimatorPartsTests : IDisposable
 {
     private readonly TestContent content = new();
@@ -39,29 +39,29 @@ public sealed class AnimatorPartsTests : IDisposable
     [InlineData("\"_iterationInterval\": 2", "0 2 4")]
     [InlineData("\"_isOneShot\": true", "0")]
     [InlineData("\"_useParameter\": true, \"_parameterName\": \"Wind\", \"_parameterMaximum\": 1", "0 1")]
-    public void A_moment_comes_once_in_each_loop(string settings, string loops)
+    public void AnimatorMoment_is_triggered_once_in_each_loop_that_meets_its_conditions(string settings, string loops)
     {
         content.Write("test/Mill.asset.json", """
             {"type": "Controller", "clips": ["Low"], "Floats": {"Wind": 0}, "Layers": [{"States": {"Turning": {"Clip": "Low", "Behaviours":
               [{"type": "AnimatorMoment", "_id": "Creak", "_normalizedTime": 0.5, SETTINGS}]}}}]}
             """.Replace("SETTINGS", settings));
         var mill = New("Mill");
-        var (moment, seen, looped) = (AnimatorBehaviour.Find<AnimatorMoment>(mill, "creak")!, new List<int>(), 0);
+        var (moment, iterations, looped) = (AnimatorBehaviour.Find<AnimatorMoment>(mill, "creak")!, new List<int>(), 0);
         moment.Triggered += (sender, args) =>
         {
             Assert.True(args.Animator == mill && args.StateInfo.Is("Turning") && args.StateInfo.NormalizedTime % 1 is >= 0.5f and < 0.6f);
-            seen.Add(sender.Iteration);
+            iterations.Add(sender.Iteration);
         };
         moment.Looped += (_, _) => looped++;
         play.StepFor(1.8f);
         mill.SetFloat("Wind", 1);
         play.StepFor(2.9f);
-        Assert.Equal(loops, string.Join(" ", seen));
+        Assert.Equal(loops, string.Join(" ", iterations));
         Assert.Equal(4, looped);
     }
 
     [Fact]
-    public void A_moment_at_the_end_of_a_clip_that_stands_then_comes_once()
+    public void AnimatorMoment_at_the_end_of_a_non_looping_clip_is_triggered_once()
     {
         content.Write("test/Wave.asset.json", """{"type": "Clip", "Length": 0.5}""");
         content.Write("test/Hand.asset.json", """
@@ -74,21 +74,21 @@ public sealed class AnimatorPartsTests : IDisposable
         Assert.Equal(1, fired);
     }
 
-    private sealed class Ear : AnimatorStateEventHandler
+    private sealed class RecordingStateEventHandler : AnimatorStateEventHandler
     {
-        public readonly List<string> Heard = [];
+        public readonly List<string> Events = [];
 
-        protected override void OnStateEntered(IAnimatorBehaviour sender, IAnimatorStateEventArgs args) => Heard.Add($"{sender.ID} entered");
-        protected override void OnStateExited(IAnimatorBehaviour sender, IAnimatorStateEventArgs args) => Heard.Add($"{sender.ID} left");
-        protected override void OnStateIK(IAnimatorBehaviour sender, IAnimatorStateEventArgs args) => Heard.Add("ik");
-        protected override void OnStateMoved(IAnimatorBehaviour sender, IAnimatorStateEventArgs args) => Heard.Add("moved");
-        protected override void OnStateUpdated(IAnimatorBehaviour sender, IAnimatorStateEventArgs args) => Heard.Add("updated");
-        protected override void OnStateMachineEntered(IAnimatorBehaviour sender, IAnimatorStateMachineEventArgs args) => Heard.Add("group entered");
-        protected override void OnStateMachineExited(IAnimatorBehaviour sender, IAnimatorStateMachineEventArgs args) => Heard.Add("group left");
+        protected override void OnStateEntered(IAnimatorBehaviour sender, IAnimatorStateEventArgs args) => Events.Add($"{sender.ID} entered");
+        protected override void OnStateExited(IAnimatorBehaviour sender, IAnimatorStateEventArgs args) => Events.Add($"{sender.ID} left");
+        protected override void OnStateIK(IAnimatorBehaviour sender, IAnimatorStateEventArgs args) => Events.Add("ik");
+        protected override void OnStateMoved(IAnimatorBehaviour sender, IAnimatorStateEventArgs args) => Events.Add("moved");
+        protected override void OnStateUpdated(IAnimatorBehaviour sender, IAnimatorStateEventArgs args) => Events.Add("updated");
+        protected override void OnStateMachineEntered(IAnimatorBehaviour sender, IAnimatorStateMachineEventArgs args) => Events.Add("group entered");
+        protected override void OnStateMachineExited(IAnimatorBehaviour sender, IAnimatorStateMachineEventArgs args) => Events.Add("group left");
     }
 
     [Fact]
-    public void A_scene_hears_of_the_states_that_it_asks_for()
+    public void AnimatorStateEventHandler_receives_the_chosen_events_while_enabled()
     {
         content.Write("test/Entered.asset.json", """{"type": "ScriptableAnimatorStateEvent"}""");
         content.Write("test/Door.asset.json", """
@@ -98,25 +98,25 @@ public sealed class AnimatorPartsTests : IDisposable
             """);
         content.Write("test/Hall.scene.json", """
             {"objects": [{"name": "Door", "components": [{"type": "Animator", "Controller": "Door"},
-              {"type": "Ear", "_behaviourID": "door", "_flags": ["OnStateEnter", "OnStateUpdate", "OnStateMove", "OnStateIK", "OnStateMachineEnter", "OnStateMachineExit"]}]}]}
+              {"type": "RecordingStateEventHandler", "_behaviourID": "door", "_flags": ["OnStateEnter", "OnStateUpdate", "OnStateMove", "OnStateIK", "OnStateMachineEnter", "OnStateMachineExit"]}]}]}
             """);
         int raised = 0;
         Resources.Load<ScriptableAnimatorStateEvent>("Entered")!.Invoked += args => raised += args!.LayerIndex + 1;
         play.Load("Hall");
-        var (door, ear) = (Objects.FindFirst<Animator>()!, Objects.FindFirst<Ear>()!);
+        var (door, handler) = (Objects.FindFirst<Animator>()!, Objects.FindFirst<RecordingStateEventHandler>()!);
         door.Play("Open");
         play.Step(2);
         door.Play("Shut");
         play.Step(2);
-        Assert.Equal(["Door entered", "moved", "ik", "moved", "ik", "group left"], ear.Heard);
-        ear.Enabled = false;
+        Assert.Equal(["Door entered", "moved", "ik", "moved", "ik", "group left"], handler.Events);
+        handler.Enabled = false;
         door.Play("Open");
         play.Step(2);
-        Assert.Equal((6, 2), (ear.Heard.Count, raised));
+        Assert.Equal((6, 2), (handler.Events.Count, raised));
     }
 
     [Fact]
-    public void Chance_chooses_numbers_and_events()
+    public void Behaviours_randomize_parameters_and_events()
     {
         foreach (var name in "ABC") content.Write($"test/{name}.asset.json", """{"type": "ScriptableAnimatorStateEvent"}""");
         content.Write("test/Bird.asset.json", """
@@ -144,7 +144,7 @@ public sealed class AnimatorPartsTests : IDisposable
     }
 
     [Fact]
-    public void A_periodic_trigger_wakes_all_its_animators_now_and_then()
+    public void PeriodicTrigger_sets_its_trigger_at_random_intervals()
     {
         content.Write("test/Frog.asset.json", """{"type": "Controller", "clips": ["Low"], "Triggers": ["Hop"], "Layers": [{"States": {"Rest": {}, "Hopping": {"Clip": "Low"}}}]}""");
         content.Write("test/Pond.scene.json", """
@@ -160,25 +160,25 @@ public sealed class AnimatorPartsTests : IDisposable
         play.StepUntil(() => frog.GetFloat("Hop") == 1, seconds: 1.2f);
     }
 
-    // ---- Moments kept ----
+    // ---- Snapshots ----
 
     [Fact]
-    public void A_snapshot_brings_every_layer_back_to_its_moment()
+    public void AnimatorStateSnapshot_restores_the_state_and_time_of_each_layer()
     {
         content.Write("test/Two.asset.json", """
             {"type": "Controller", "clips": ["Low", "High"], "Layers": [{"States": {"Down": {"Clip": "Low"}, "Up": {"Clip": "High"}}}, {"Name": "Ears", "States": {"Still": {"Clip": "Low"}, "Wag": {"Clip": "High"}}}]}
             """);
         var animator = New("Two");
-        var moments = new AnimatorStateSnapshotStack(animator);
-        Assert.False(moments.RestoreState());
+        var snapshots = new AnimatorStateSnapshotStack(animator);
+        Assert.False(snapshots.RestoreState());
         animator.Play("Up", 0, 0.25f);
         animator.Play("Wag", 1, 0.75f);
         play.Step();
-        moments.RecordState();
+        snapshots.RecordState();
         animator.Play("Down");
         animator.Play("Still", 1);
         play.StepFor(0.4f);
-        Assert.True(moments.RestoreState());
+        Assert.True(snapshots.RestoreState());
         play.Step();
         Assert.True(animator.Current(0).Is("Up") && animator.Current(1).Is("Wag"));
         Assert.Equal((0.25f, 0.75f), (animator.Current(0).NormalizedTime, animator.Current(1).NormalizedTime));
@@ -187,19 +187,19 @@ public sealed class AnimatorPartsTests : IDisposable
     // ---- Overrides ----
 
     [Fact]
-    public void Clips_laid_over_an_animator_are_taken_off_in_any_state_of_loading()
+    public void Clip_overrides_can_be_removed_before_and_after_they_are_loaded()
     {
         content.Write("test/AOver.asset.json", """{"type": "OverrideController", "Base": "Toy", "overrides": {"Low": "Higher", "High": "Higher"}}""");
         content.Write("test/BOver.asset.json", """{"type": "OverrideController", "Base": "Toy", "overrides": {"Low": "Aside"}}""");
         content.Write("test/A.asset.json", """{"type": "AnimatorClipOverridesAsset", "Controller": "AOver"}""");
         content.Write("test/B.asset.json", """{"type": "AnimatorClipOverridesAsset", "Controller": "BOver", "IsAdditive": true}""");
         content.Write("test/Room.scene.json", """
-            {"objects": [{"name": "Toy", "active": false, "components": [{"type": "Animator", "Controller": "Toy"}, {"type": "AnimatorClipOverrides", "_animator": "#"}, {"type": "Shelf", "A": "A", "B": "B"}]}]}
+            {"objects": [{"name": "Toy", "active": false, "components": [{"type": "Animator", "Controller": "Toy"}, {"type": "AnimatorClipOverrides", "_animator": "#"}, {"type": "OverrideReferences", "A": "A", "B": "B"}]}]}
             """);
         play.Load("Room");
         var toy = Scene.Active!.Roots.Single();
-        var (animator, overrides, shelf) = (toy.Get<Animator>()!, toy.Get<AnimatorClipOverrides>()!, toy.Get<Shelf>()!);
-        var (a, b) = (shelf.A, shelf.B);
+        var (animator, overrides, references) = (toy.Get<Animator>()!, toy.Get<AnimatorClipOverrides>()!, toy.Get<OverrideReferences>()!);
+        var (a, b) = (references.A, references.B);
 
         Assert.Null(overrides.PopOverrides());
         overrides.PushOverrides(a);
@@ -212,7 +212,7 @@ public sealed class AnimatorPartsTests : IDisposable
         Assert.Same(b, overrides.PopOverrides());
         Expect(3, 3);
         overrides.PushOverrides(b);
-        overrides.PopOverrides();                           // before it has come
+        overrides.PopOverrides();                           // before it is loaded
         play.Step(5);
         Expect(3, 3);
         overrides.PushOverrides(b);
@@ -234,27 +234,27 @@ public sealed class AnimatorPartsTests : IDisposable
     }
 
     [Fact]
-    public void Content_can_lay_a_whole_controller_over_another()
+    public void Content_can_replace_and_restore_the_controller_of_an_animator()
     {
         content.Write("test/Other.asset.json", """{"type": "Controller", "clips": ["Aside"], "Layers": [{"States": {"Down": {"Clip": "Aside"}}}]}""");
         content.Write("test/Room.scene.json", """
-            {"objects": [{"name": "Toy", "components": [{"type": "Animator", "Controller": "Toy"}, {"type": "AnimatorControllerOverrides", "_animator": "#"}, {"type": "Shelf",
-                "Taken": [{"target": "#Toy:AnimatorControllerOverrides", "method": "PushOverrides", "argument": "Other"}],
-                "Left": [{"target": "#Toy:AnimatorControllerOverrides", "method": "PopOverrides"}]}]}]}
+            {"objects": [{"name": "Toy", "components": [{"type": "Animator", "Controller": "Toy"}, {"type": "AnimatorControllerOverrides", "_animator": "#"}, {"type": "OverrideReferences",
+                "OnPush": [{"target": "#Toy:AnimatorControllerOverrides", "method": "PushOverrides", "argument": "Other"}],
+                "OnPop": [{"target": "#Toy:AnimatorControllerOverrides", "method": "PopOverrides"}]}]}]}
             """);
         play.Load("Room");
-        var (animator, shelf) = (Objects.FindFirst<Animator>()!, Objects.FindFirst<Shelf>()!);
-        shelf.Taken.Invoke();
+        var (animator, references) = (Objects.FindFirst<Animator>()!, Objects.FindFirst<OverrideReferences>()!);
+        references.OnPush.Invoke();
         play.Step(5);
         Assert.Equal(4, animator.Transform.LocalPosition.Y);
-        shelf.Left.Invoke();
+        references.OnPop.Invoke();
         play.Step();
         Assert.Equal(1, animator.Transform.LocalPosition.Y);
     }
 
-    private sealed class Shelf : Component
+    private sealed class OverrideReferences : Component
     {
         [Authored] public AnimatorClipOverridesAssetReference A = null!, B = null!;
-        [Authored] public Listeners Taken = new(), Left = new();
+        [Authored] public Listeners OnPush = new(), OnPop = new();
     }
 }

@@ -4,14 +4,14 @@ using Kestry.Sprites.Builder;
 
 namespace Kestry.Tests.Media;
 
-/// <summary>Pictures are packed, and every sprite is found again on its page.</summary>
+/// <summary>Packs images into an atlas, and checks that each sprite shows its own image.</summary>
 public sealed class AtlasBuilderTests : IDisposable
 {
-    private static readonly Color32 rim = new(200, 40, 40, 255), heart = new(40, 40, 200, 255);
+    private static readonly Color32 border = new(200, 40, 40, 255), center = new(40, 40, 200, 255);
 
     private readonly Play play = new();
     private readonly TestContent content = new();
-    private readonly DirectoryInfo pictures = Directory.CreateTempSubdirectory();
+    private readonly DirectoryInfo images = Directory.CreateTempSubdirectory();
 
     public AtlasBuilderTests()
     {
@@ -19,21 +19,23 @@ public sealed class AtlasBuilderTests : IDisposable
         Directory.CreateDirectory(Path.Combine(content.Path, "room"));
     }
 
-    /// <summary>A frame of four pixels around another colour, with as much room around it again that is clear; the rim is thicker on the left.</summary>
+    /// <summary>
+    /// Saves an image with two colors: a center and a border of 4 pixels, which is 8 pixels wide on the left. The margin of 4 pixels around it is transparent.
+    /// </summary>
     private void Draw(string name, int width, int height)
     {
-        var picture = new Texture(width, height);
+        var image = new Texture(width, height);
         for (int y = 4; y < height - 4; y++)
-            for (int x = 4; x < width - 4; x++) picture.Pixels[y * width + x] = x < 12 || x >= width - 8 || y < 8 || y >= height - 8 ? rim : heart;
-        if (width == 8) picture.Pixels.Clear();
-        File.WriteAllBytes(Path.Combine(pictures.FullName, name + ".png"), picture.EncodePng());
+            for (int x = 4; x < width - 4; x++) image.Pixels[y * width + x] = x < 12 || x >= width - 8 || y < 8 || y >= height - 8 ? border : center;
+        if (width == 8) image.Pixels.Clear();
+        File.WriteAllBytes(Path.Combine(images.FullName, name + ".png"), image.EncodePng());
     }
 
     private List<string> Build(string settings = "")
     {
         content.Write("room/Icons.template.json", $$"""{"name": "Icons", "components": [{"type": "KestrySpriteAtlasBuilder"{{(settings.Length > 0 ? ", " + settings : "")}}}]}""");
         var file = new AtlasFile(Path.Combine(content.Path, "room"), "Icons");
-        file.Find(pictures.FullName);
+        file.Find(images.FullName);
         var pages = file.Build().ToList();
         Files.Root = content.Path;
         Resources.Unload(Resources.Load<SceneObject>("Icons")!);
@@ -44,7 +46,7 @@ public sealed class AtlasBuilderTests : IDisposable
     {
         play.Dispose();
         content.Dispose();
-        pictures.Delete(recursive: true);
+        images.Delete(recursive: true);
     }
 
     [Theory]
@@ -54,7 +56,7 @@ public sealed class AtlasBuilderTests : IDisposable
     [InlineData("\"_resolutions\": [{\"_dicingSize\": 16}], \"_settings\": {\"UseDicing\": true, \"DetectIdentical\": true}", 1)]
     [InlineData("\"_settings\": {\"PackAlgorithms\": [\"BestAreaFit\", \"BestLongSideFit\", \"BestShortSideFit\"], \"UseResolutionInName\": false, \"ScaleFactor\": 0.5}", 1)]
     [InlineData("\"_settings\": {\"DiscardPaddedTransparency\": false, \"UsePvrtcExtraPadding\": true, \"AtlasCompression\": \"Reduced16Bit\"}", 1)]
-    public void Every_sprite_shows_its_picture(string settings, int pages)
+    public void Sprites_show_their_images_with_all_packing_settings(string settings, int pages)
     {
         var built = Build(settings);
         Assert.Equal(pages, built.Count);
@@ -68,17 +70,17 @@ public sealed class AtlasBuilderTests : IDisposable
             {
                 var sprite = resolution.SpriteDataList[name];
                 var largest = atlas.Resolutions[0].Scale;
-                // In the picture: clear, rim, heart, rim on the other side.
-                foreach (var (x, y, expected) in (ReadOnlySpan<(float, float, Color32)>)[(10, height / 2f, rim), (width / 2f, 6, rim), (14, height / 2f, heart), (width - 10, height - 10, heart), (width - 6, height / 2f, rim)])
+                // Two positions on the border, two in the center, and one on the opposite border.
+                foreach (var (x, y, expected) in (ReadOnlySpan<(float, float, Color32)>)[(10, height / 2f, border), (width / 2f, 6, border), (14, height / 2f, center), (width - 10, height - 10, center), (width - 6, height / 2f, border)])
                 {
-                    var seen = (Color32)At(sprite, new Vector2(x - width / 2f, y - height / 2f) / largest * unit);
-                    Assert.True(Math.Abs(seen.R - expected.R) + Math.Abs(seen.B - expected.B) < 40 && seen.A > 230, $"{name} {resolution} at {x}, {y}: {seen}");
+                    var actual = (Color32)ColorAt(sprite, new Vector2(x - width / 2f, y - height / 2f) / largest * unit);
+                    Assert.True(Math.Abs(actual.R - expected.R) + Math.Abs(actual.B - expected.B) < 40 && actual.A > 230, $"{name} {resolution} at {x}, {y}: {actual}");
                 }
             }
     }
 
-    /// <summary>What the mesh shows at a point.</summary>
-    private static Color At(SpriteData sprite, Vector2 point)
+    /// <summary>The color that the sprite's mesh shows at this position.</summary>
+    private static Color ColorAt(SpriteData sprite, Vector2 point)
     {
         for (int i = 0; i < sprite.Vertices.Length; i += 4)
         {
@@ -92,13 +94,13 @@ public sealed class AtlasBuilderTests : IDisposable
     }
 
     [Fact]
-    public void What_is_alike_is_there_once_and_pictures_come_and_go()
+    public void Identical_images_are_packed_once_and_a_rebuild_adds_and_removes_images()
     {
         float all = Wastage(Build().Single()), once = Wastage(Build("\"_settings\": {\"DetectIdentical\": true}").Single());
         Assert.True(once > all);
         var anchored = File.ReadAllText(Path.Combine(content.Path, "room/Icons.template.json")).Replace("\"_name\":\"Icon9\"", "\"_name\":\"Ninth\",\"_anchor\":\"BottomLeft\"");
         File.WriteAllText(Path.Combine(content.Path, "room/Icons.template.json"), anchored);
-        File.Delete(Path.Combine(pictures.FullName, "Twin.png"));
+        File.Delete(Path.Combine(images.FullName, "Twin.png"));
         Draw("New", 20, 20);
 
         var again = new AtlasFile(Path.Combine(content.Path, "room"), "Icons");
@@ -113,6 +115,6 @@ public sealed class AtlasBuilderTests : IDisposable
     }
 
     [Fact]
-    public void A_picture_that_fits_nowhere_is_named() =>
+    public void Building_an_atlas_fails_if_an_image_is_too_large() =>
         Assert.Contains("40 x 120", Assert.Throws<InvalidDataException>(() => Build("\"_settings\": {\"DiscardPaddedTransparency\": false}, \"_resolutions\": [{\"MaxAtlasSize\": 64}]")).Message);
 }

@@ -7,15 +7,16 @@ namespace Kestry.Tests;
 
 public sealed class AtlasSpriteTests
 {
-    /// <summary>An atlas of so many pictures called "0", "1", ... in three resolutions; a material that is missing can't be shown.</summary>
-    private static TestContent Atlas(int pictures, string missing = "")
+    /// <summary>Creates an atlas of sprites with the names "0", "1" and so on, in three resolutions.</summary>
+    /// <param name="missing">The scale of a resolution without a material, which can't be displayed.</param>
+    private static TestContent Atlas(int count, string missing = "")
     {
         var content = new TestContent();
         foreach (var scale in (string[])["2", "1", "0.5"])
             if (scale != missing) content.Write($"test/Atlas/Page{scale}.asset.json", """{"type": "Material", "shaderName": "KestrySprite/UnlitBlendColor"}""");
-        string Sprites(string scale) => string.Join(", ", Enumerable.Range(0, pictures).Select(i =>
+        string Sprites(string scale) => string.Join(", ", Enumerable.Range(0, count).Select(i =>
             $$"""{"Name": "{{i}}", "Vertices": [[0, 0, 0], [0, 1, 0], [1, 0, 0], [1, {{i}}, 0]], "Uvs": [[0, 0], [0, 1], [1, 0], [1, 1]], "Material": "Atlas/Page{{scale}}"}"""));
-        string names = string.Join(", ", Enumerable.Range(0, pictures).Select(i => $"\"{i}\""));
+        string names = string.Join(", ", Enumerable.Range(0, count).Select(i => $"\"{i}\""));
         content.Write("test/Atlas/Icons.template.json", $$"""
             {"name": "Icons", "components": [{"type": "KestrySpriteAtlasData", "_atlasName": "Icons", "_createdVersion": "1", "_sprites": [{{names}}], "_resolutions": [
                 {{string.Join(", ", ((string[])["2", "1", "0.5"]).Select(scale => $$"""{"_scale": {{scale}}, "_spriteDataList": {"_keys": [{{names}}], "_values": [{{Sprites(scale)}}]} }"""))}}]}]}
@@ -23,7 +24,7 @@ public sealed class AtlasSpriteTests
         return content;
     }
 
-    private static T Show<T>() where T : KestrySprite, new()
+    private static T CreateSprite<T>() where T : KestrySprite, new()
     {
         var o = Objects.New("Icon");
         o.Add<MeshFilter>();
@@ -35,12 +36,12 @@ public sealed class AtlasSpriteTests
 
     [Theory]
     [InlineData(264, "", "Page2"), InlineData(200, "", "Page1"), InlineData(50, "", "Page0.5"), InlineData(264, "2", "Page1")]
-    public void A_sprite_takes_the_resolution_that_suits_the_screen(float dpi, string missing, string page)
+    public void Sprite_uses_the_resolution_that_fits_the_display(float dpi, string missing, string page)
     {
         using var play = new Play();
         using var content = Atlas(2, missing);
         Display.Main.Dpi = dpi;
-        var sprite = Show<KestrySprite>();
+        var sprite = CreateSprite<KestrySprite>();
         sprite.SwitchSprite("1");
         Assert.Equal(page, sprite.MeshRenderer!.SharedMaterial!.Name);
         Assert.Equal("1", sprite.CurrentSprite);
@@ -55,11 +56,11 @@ public sealed class AtlasSpriteTests
     [InlineData(KestrySpriteAnimationWrapMode.Loop, false, "01230123", false)]
     [InlineData(KestrySpriteAnimationWrapMode.PingPongOnce, false, "01232100", true)]
     [InlineData(KestrySpriteAnimationWrapMode.Single, false, "00", true)]
-    public void A_clip_shows_its_pictures_in_the_order_of_its_kind(KestrySpriteAnimationWrapMode mode, bool isReversed, string pictures, bool ends)
+    public void Sprite_animation_shows_its_frames_in_the_order_of_its_wrap_mode(KestrySpriteAnimationWrapMode mode, bool isReversed, string frames, bool ends)
     {
         using var play = new Play();
         using var content = Atlas(4);
-        var sprite = Show<KestryAnimatedSprite>();
+        var sprite = CreateSprite<KestryAnimatedSprite>();
         var data = sprite.Object.Add<KestrySpriteAnimationData>();
         var clip = new KestrySpriteAnimationClip { FPS = 10, CurrentWrapMode = mode };
         for (int i = 0; i < 4; i++) clip.ClipFrames.Add(new(sprite.AtlasData!, i));
@@ -70,8 +71,8 @@ public sealed class AtlasSpriteTests
         play.Step();
 
         sprite.Play(0, isReversed);
-        var seen = sprite.CurrentSprite;
-        for (int i = 1; i < pictures.Length; i++)
+        var shown = sprite.CurrentSprite;
+        for (int i = 1; i < frames.Length; i++)
         {
             if (i == 2)
             {
@@ -80,20 +81,20 @@ public sealed class AtlasSpriteTests
                 PauseManager.Instance.Resume();
             }
             play.Step(1, 0.1001f);
-            seen += sprite.CurrentSprite;
+            shown += sprite.CurrentSprite;
         }
-        Assert.Equal(pictures, seen);
+        Assert.Equal(frames, shown);
         Assert.Equal(ends ? 1 : 0, ended);
     }
 
     [Theory]
     [InlineData(KestrySpriteAnimationWrapMode.Loop), InlineData(KestrySpriteAnimationWrapMode.Once), InlineData(KestrySpriteAnimationWrapMode.PingPong)]
     [InlineData(KestrySpriteAnimationWrapMode.PingPongOnce), InlineData(KestrySpriteAnimationWrapMode.Single)]
-    public void Who_hears_of_a_picture_may_stop_the_clip_or_play_another(KestrySpriteAnimationWrapMode mode)
+    public void Frame_event_handler_can_stop_the_clip_or_play_another_one(KestrySpriteAnimationWrapMode mode)
     {
         using var play = new Play();
         using var content = Atlas(4);
-        var sprite = Show<KestryAnimatedSprite>();
+        var sprite = CreateSprite<KestryAnimatedSprite>();
         var data = sprite.Object.Add<KestrySpriteAnimationData>();
         foreach (var each in (KestrySpriteAnimationWrapMode[])[mode, KestrySpriteAnimationWrapMode.PingPongOnce])
         {
@@ -105,33 +106,33 @@ public sealed class AtlasSpriteTests
             for (int at = 0; at < 4; at++)
                 foreach (bool isReversed in (bool[])[false, true])
                 {
-                    var told = new List<string>();
-                    void Hear(KestryAnimatedSprite _, KestrySpriteAnimationClip clip, KestrySpriteAnimationFrame frame, int number)
+                    var events = new List<string>();
+                    void OnFrame(KestryAnimatedSprite _, KestrySpriteAnimationClip clip, KestrySpriteAnimationFrame frame, int number)
                     {
-                        told.Add($"{number}");
-                        if (number != at || told.Contains("|")) return;
-                        told.Add("|");
+                        events.Add($"{number}");
+                        if (number != at || events.Contains("|")) return;
+                        events.Add("|");
                         if (next < 0) sprite.Stop();
                         else sprite.Play(next);
                     }
-                    void End(KestryAnimatedSprite _, int clip) => told.Add($"end of {clip}");
-                    sprite.AnimationEvent += Hear;
-                    sprite.AnimationComplete += End;
+                    void OnEnd(KestryAnimatedSprite _, int clip) => events.Add($"end of {clip}");
+                    sprite.AnimationEvent += OnFrame;
+                    sprite.AnimationComplete += OnEnd;
                     sprite.Play(0, isReversed);
                     play.Step(15, 0.1001f);
-                    sprite.AnimationEvent -= Hear;
-                    sprite.AnimationComplete -= End;
-                    if (!told.Contains("|")) continue;       // a single picture doesn't come as far
-                    Assert.Equal(next < 0 ? "" : "0 1 2 3 0 1 2 3 0 1 2 3 0 end of 1", string.Join(" ", told.SkipWhile(static what => what != "|").Skip(1)));
+                    sprite.AnimationEvent -= OnFrame;
+                    sprite.AnimationComplete -= OnEnd;
+                    if (!events.Contains("|")) continue;     // a clip with the mode Single shows only one frame
+                    Assert.Equal(next < 0 ? "" : "0 1 2 3 0 1 2 3 0 1 2 3 0 end of 1", string.Join(" ", events.SkipWhile(static what => what != "|").Skip(1)));
                 }
     }
 
     [Theory, InlineData(false), InlineData(true)]
-    public void A_flip_book_that_was_put_away_in_a_pause_goes_on_afterwards_unless_it_was_stopped(bool isStopped)
+    public void Sprite_deactivated_during_a_pause_continues_afterwards_unless_it_was_stopped(bool isStopped)
     {
         using var play = new Play();
         using var content = Atlas(2);
-        var sprite = Show<KestryAnimatedSprite>();
+        var sprite = CreateSprite<KestryAnimatedSprite>();
         var data = sprite.Object.Add<KestrySpriteAnimationData>();
         data.AnimationClips.Add(new() { ClipFrames = { new(sprite.AtlasData!, 0), new(sprite.AtlasData!, 1) } });
         sprite.AnimationData = data;
@@ -145,11 +146,11 @@ public sealed class AtlasSpriteTests
     }
 
     [Fact]
-    public void A_clip_that_is_not_there_ends_at_once()
+    public void Playing_a_missing_clip_reports_its_end_immediately()
     {
         using var play = new Play();
         using var content = Atlas(1);
-        var sprite = Show<KestryAnimatedSprite>();
+        var sprite = CreateSprite<KestryAnimatedSprite>();
         int ended = 0;
         sprite.AnimationComplete += (_, id) => ended = id;
         sprite.Play("Nothing");
@@ -157,7 +158,7 @@ public sealed class AtlasSpriteTests
     }
 
     [Fact]
-    public void A_sprite_needs_nothing_but_its_atlas_and_leaves_no_trace()
+    public void Sprite_adds_its_own_renderer_and_destroys_its_mesh()
     {
         using var play = new Play();
         using var content = Atlas(2);
@@ -169,7 +170,7 @@ public sealed class AtlasSpriteTests
         Assert.Equal(new Color32(255, 0, 0, 255), sprite.MeshRenderer.DrawnMesh!.Colors[0]);
         sprite.Alpha = 0;
         Assert.Equal(new Color32(255, 0, 0, 0), sprite.MeshRenderer.DrawnMesh!.Colors[3]);
-        sprite.Unload(resourceUnload: true);                // its page came with the program: there is nothing to release
+        sprite.Unload(resourceUnload: true);                // the material is packaged with the app: there is nothing to release
         sprite.AtlasData = Resources.Load<KestrySpriteAtlasData>("Atlas/Icons");
         var mesh = sprite.SpriteMesh!;
         Objects.DestroyNow(sprite.Object);
@@ -177,30 +178,30 @@ public sealed class AtlasSpriteTests
     }
 
     [Fact]
-    public void A_material_of_somebody_else_stays_and_takes_on_the_picture()
+    public void Custom_material_is_kept_and_gets_the_texture_of_the_atlas()
     {
         using var play = new Play();
         using var content = Atlas(2);
         content.Write("test/Atlas/Page1.asset.json", """{"type": "Material", "shaderName": "KestrySprite/UnlitBlendColor", "texture": "Atlas/Page"}""");
         File.WriteAllBytes(Path.Combine(content.Path, "test/Atlas/Page.png"), new Texture(4, 4).EncodePng());
         Files.Root = content.Path;
-        var sprite = Show<KestrySprite>();
+        var sprite = CreateSprite<KestrySprite>();
         var grey = new Material(Shader.Grayscale) { Name = "Grey" };
         sprite.MeshRenderer!.SharedMaterial = grey;
         sprite.CheckForOriginalMaterial();
         sprite.SwitchSprite("1");
         Assert.Equal((Shader.Grayscale, "Page"), (sprite.MeshRenderer.SharedMaterial!.Shader, sprite.MeshRenderer.SharedMaterial.MainTexture!.Name));
-        Assert.Null(grey.MainTexture);                      // others may use it, too
+        Assert.Null(grey.MainTexture);                      // other objects may use the same material
         sprite.Rebuild();
         Assert.Equal("Page1", sprite.MeshRenderer.SharedMaterial!.Name);
     }
 
     [Fact]
-    public void A_flip_book_leaves_no_garbage_and_an_empty_one_ends()
+    public void Sprite_animation_allocates_nothing_and_an_empty_clip_ends()
     {
         using var play = new Play();
         using var content = Atlas(4);
-        var sprite = Show<KestryAnimatedSprite>();
+        var sprite = CreateSprite<KestryAnimatedSprite>();
         var data = sprite.Object.Add<KestrySpriteAnimationData>();
         data.AnimationClips.Add(new() { FPS = 60 });
         data.AnimationClips.Add(new());
@@ -221,7 +222,7 @@ public sealed class AtlasSpriteTests
 
     [Theory]
     [InlineData(132, "Page1", true), InlineData(132, "Page1", false), InlineData(50, "Page0.5", true), InlineData(50, "Page0.5", false)]
-    public void Sprites_out_of_a_bundle_find_their_pages_in_it(float dpi, string page, bool byHandle)
+    public void Sprites_from_a_bundle_find_their_materials_in_it(float dpi, string page, bool byHandle)
     {
         using var play = new Play();
         Display.Main.Dpi = dpi;
@@ -243,11 +244,11 @@ public sealed class AtlasSpriteTests
     }
 
     [Fact]
-    public void Numbers_that_a_clip_writes_choose_picture_alpha_and_visibility()
+    public void Animated_numbers_control_the_image_alpha_and_visibility_of_a_sprite()
     {
         using var play = new Play();
         using var content = Atlas(5);
-        var sprite = Show<KestryAnimationCurveSprite>();
+        var sprite = CreateSprite<KestryAnimationCurveSprite>();
         (sprite.IsAnimatingSpriteId, sprite.IsAnimatingRenderer, sprite.IsAnimatingAlpha) = (true, true, true);
         foreach (var (number, picture, visible) in (ReadOnlySpan<(float, string, float)>)[(2.5f, "2", 0.5f), (3.5f, "4", 0.49f), (2.6f, "3", 1)])
         {
@@ -262,7 +263,7 @@ public sealed class AtlasSpriteTests
     }
 
     [Fact]
-    public void Names_with_numbers_are_sorted_as_people_count()
+    public void Texture_names_are_sorted_by_the_value_of_their_numbers()
     {
         var textures = new KestrySpriteAtlasBuilderTextureListContainer();
         foreach (var name in (string[])["b2.png", "a10.png", "a9.png", "a.png"]) textures.Add(name);

@@ -8,13 +8,13 @@ public sealed class InterpolationTests : IDisposable
 {
     private readonly Play play = new();
     private readonly SceneObject toy = Objects.New("Toy");
-    private int arrived;
+    private int completed;
 
     private InterpolationAnimation Move(Vector3 to, Vector3 angle = default, float seconds = 1, InterpolationEaseInOutType ease = InterpolationEaseInOutType.Linear, bool canPause = true) =>
         InterpolateObject(toy, to, angle, Vector3.One, seconds, ease, moved =>
         {
             Assert.Same(toy, moved);
-            arrived++;
+            completed++;
         }, canPause, false);
 
     public void Dispose() => play.Dispose();
@@ -22,54 +22,54 @@ public sealed class InterpolationTests : IDisposable
     [Theory]
     [InlineData(InterpolationEaseInOutType.Linear, 0.5f), InlineData(InterpolationEaseInOutType.Quad, 0.5f), InlineData(InterpolationEaseInOutType.Expo, 0.25f)]
     [InlineData(InterpolationEaseInOutType.Cubique, 0.125f), InlineData(InterpolationEaseInOutType.QuadEaseOut, 0.75f)]
-    public void Half_the_time_is_not_always_half_the_way(InterpolationEaseInOutType ease, float part)
+    public void Easing_determines_the_position_after_half_the_time(InterpolationEaseInOutType ease, float progress)
     {
         Move(new(8, 0, 0), ease: ease).StartAnimation();
         play.StepFor(0.5f);
-        Assert.Equal(8 * part, toy.Transform.LocalPosition.X, 0.15f);
+        Assert.Equal(8 * progress, toy.Transform.LocalPosition.X, 0.15f);
         play.StepFor(0.6f);
-        Assert.Equal((8, 1, 0), (toy.Transform.LocalPosition.X, arrived, toy.Transform.ChildCount));
+        Assert.Equal((8, 1, 0), (toy.Transform.LocalPosition.X, completed, toy.Transform.ChildCount));
     }
 
     [Theory, InlineData(350, 10, 0), InlineData(10, 350, 0), InlineData(90, 180, 135), InlineData(0, -90, -45)]
-    public void It_turns_the_short_way(float from, float to, float half)
+    public void Rotation_takes_the_shorter_path(float from, float to, float expected)
     {
         toy.Transform.LocalEuler = new(0, from, 0);
         Move(default, new(0, to, 0)).StartAnimation();
         play.Step();
         play.StepFor(0.5f);
-        Assert.Equal(0, Maths.DeltaAngle(half, toy.Transform.LocalEuler.Y), 2f);
+        Assert.Equal(0, Maths.DeltaAngle(expected, toy.Transform.LocalEuler.Y), 2f);
     }
 
     [Theory, InlineData(true, 0), InlineData(false, 1)]
-    public void The_pause_of_the_game_holds_it_up_if_it_may(bool canPause, int arrivedMeanwhile)
+    public void Pausing_the_game_pauses_the_animation_only_if_it_is_pausable(bool canPause, int completedDuringPause)
     {
         Move(new(1, 0, 0), canPause: canPause).StartAnimation();
         play.StepFor(0.5f);
         PauseManager.Instance.Pause();
         play.StepFor(1);
-        Assert.Equal(arrivedMeanwhile, arrived);
+        Assert.Equal(completedDuringPause, completed);
         PauseManager.Instance.Resume();
         play.StepFor(0.6f);
-        Assert.Equal(1, arrived);
+        Assert.Equal(1, completed);
     }
 
     [Theory, InlineData(true), InlineData(false)]
-    public void Stopped_it_leaves_things_on_the_way(bool tells)
+    public void Stopped_animation_leaves_the_object_at_its_current_position(bool callsDelegate)
     {
         var move = Move(new(1, 0, 0));
-        move.StopAnimation(tells);                          // it has not begun: nothing happens
+        move.StopAnimation(callsDelegate);                  // no effect before the start
         move.StartAnimation();
         play.StepFor(0.5f);
-        move.StopAnimation(tells);
-        move.StopAnimation(tells);
+        move.StopAnimation(callsDelegate);
+        move.StopAnimation(callsDelegate);
         play.StepFor(1);
         Assert.InRange(toy.Transform.LocalPosition.X, 0.3f, 0.7f);
-        Assert.Equal((tells ? 1 : 0, 0), (arrived, toy.Transform.ChildCount));
+        Assert.Equal((callsDelegate ? 1 : 0, 0), (completed, toy.Transform.ChildCount));
     }
 
     [Fact]
-    public void Hidden_on_its_way_it_arrives_afterwards()
+    public void Object_that_is_deactivated_on_the_way_continues_when_it_is_active_again()
     {
         Move(new(1, 0, 0)).StartAnimation();
         play.StepFor(0.5f);
@@ -77,25 +77,25 @@ public sealed class InterpolationTests : IDisposable
         play.StepFor(1);
         toy.SetActive(true);
         play.StepFor(0.6f);
-        Assert.Equal((1, 1), (toy.Transform.LocalPosition.X, arrived));
+        Assert.Equal((1, 1), (toy.Transform.LocalPosition.X, completed));
     }
 
     [Fact]
-    public void Without_a_way_or_time_it_arrives_at_once()
+    public void Animation_without_a_distance_or_duration_ends_immediately()
     {
         Move(new(1, 0, 0), seconds: 0).StartAnimation();
         play.Step(2);
         Move(new(1, 0, 0), seconds: 60).StartAnimation();
         play.Step(2);
-        Assert.Equal((1, 2), (toy.Transform.LocalPosition.X, arrived));
+        Assert.Equal((1, 2), (toy.Transform.LocalPosition.X, completed));
     }
 
     [Fact]
-    public void A_camera_changes_its_size_and_its_view()
+    public void Camera_animation_changes_the_orthographic_size_and_the_field_of_view()
     {
         var camera = toy.Add<Camera>();
-        InterpolateCamera(camera, new(0, 2, 0), default, 30, 0.5f, InterpolationEaseInOutType.Quad, _ => arrived++, true).StartAnimation();
+        InterpolateCamera(camera, new(0, 2, 0), default, 30, 0.5f, InterpolationEaseInOutType.Quad, _ => completed++, true).StartAnimation();
         play.StepFor(0.7f);
-        Assert.Equal((30, 30, 2, 1), (camera.OrthographicSize, camera.FieldOfView, toy.Transform.LocalPosition.Y, arrived));
+        Assert.Equal((30, 30, 2, 1), (camera.OrthographicSize, camera.FieldOfView, toy.Transform.LocalPosition.Y, completed));
     }
 }

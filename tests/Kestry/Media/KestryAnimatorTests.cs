@@ -4,11 +4,11 @@ using Parameters = System.Collections.Generic.Dictionary<Kestry.Animations.Anima
 
 namespace Kestry.Tests.Media;
 
-/// <summary>A toy with a lid that several clips of half a second lift, and a diary of what it tells.</summary>
+/// <summary>Tests an animated toy, whose lid is lifted by several clips of half a second, and records all events.</summary>
 public sealed class KestryAnimatorTests : IDisposable, IObserver
 {
     private readonly Play play = new();
-    private readonly List<string> diary = [];
+    private readonly List<string> events = [];
     private readonly Transform lid;
     private readonly KestryAnimator toy;
 
@@ -34,50 +34,50 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
         play.Step();
     }
 
-    private Parameters Tells(params (AnimationParameters, object?)[] more)
+    private Parameters WithCallback(params (AnimationParameters, object?)[] more)
     {
-        var all = new Parameters { [AnimationParameters.ClipEndedCallback] = (Action<string>)(name => diary.Add($"called {name}")) };
+        var all = new Parameters { [AnimationParameters.ClipEndedCallback] = (Action<string>)(name => events.Add($"called {name}")) };
         foreach (var (key, value) in more) all[key] = value;
         return all;
     }
 
     void IObserver.OnNotify(ISubject subject, object? args)
     {
-        if (args is not Notification told) return;
-        Assert.Same(toy.Object, told.Args[0]);
-        diary.Add($"{(told.Key == KestryAnimator.OnPlayAnimation ? "begins" : told.Key == KestryAnimator.OnAnimationEnded ? "ends" : "is destroyed in")} {told.Args[1]}");
+        if (args is not Notification notification) return;
+        Assert.Same(toy.Object, notification.Args[0]);
+        events.Add($"{(notification.Key == KestryAnimator.OnPlayAnimation ? "begins" : notification.Key == KestryAnimator.OnAnimationEnded ? "ends" : "is destroyed in")} {notification.Args[1]}");
     }
 
     private void Expect(params string[] lines)
     {
-        Assert.Equal(lines, diary);
-        diary.Clear();
+        Assert.Equal(lines, events);
+        events.Clear();
     }
 
     public void Dispose() => play.Dispose();
 
-    // ---- One after the other ----
+    // ---- Queue ----
 
     [Theory]
     [InlineData(WrapMode.Once, "begins X, called X, ends X, begins Y, ends Y", 1)]
     [InlineData(WrapMode.ClampForever, "begins X, called X, ends X", 1)]
     [InlineData(WrapMode.Loop, "begins X, called X, ends X, begins Y, ends Y", 1)]
-    public void What_waits_comes_when_the_present_animation_has_ended(WrapMode mode, string story, float height)
+    public void Queued_animation_starts_when_the_current_one_has_ended(WrapMode mode, string expected, float height)
     {
         Begin();
-        toy.Play("X", Tells((AnimationParameters.WrapMode, mode)));
+        toy.Play("X", WithCallback((AnimationParameters.WrapMode, mode)));
         toy.Play("Y", new() { [AnimationParameters.Queue] = true });
         play.StepFor(2);
-        Assert.Equal(story, string.Join(", ", diary));
+        Assert.Equal(expected, string.Join(", ", events));
         Assert.False(toy.IsPlaying());
         Assert.Equal(height, lid.LocalPosition.Y, 0.01f);
     }
 
     [Fact]
-    public void A_loop_goes_round_in_silence()
+    public void Looping_animation_reports_its_end_only_when_another_one_follows()
     {
         Begin();
-        toy.Play("X", Tells((AnimationParameters.WrapMode, WrapMode.Loop)));
+        toy.Play("X", WithCallback((AnimationParameters.WrapMode, WrapMode.Loop)));
         play.StepFor(1.75f);
         Assert.InRange(lid.LocalPosition.Y, 0.3f, 0.7f);
         Expect("begins X");
@@ -87,7 +87,7 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
     }
 
     [Fact]
-    public void Back_and_forth_and_the_next_one_begins_forwards()
+    public void Ping_pong_animation_reverses_and_the_next_one_starts_forwards()
     {
         Begin();
         toy.Play("X", new() { [AnimationParameters.WrapMode] = WrapMode.PingPong });
@@ -96,7 +96,7 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
         play.StepFor(0.3f);
         Assert.True(high > 0.9f && lid.LocalPosition.Y < high - 0.3f && toy.Speed < 0);
         play.StepFor(0.5f);
-        Assert.InRange(lid.LocalPosition.Y, 0.3f, 0.9f);    // it has turned below, too
+        Assert.InRange(lid.LocalPosition.Y, 0.3f, 0.9f);    // it has also reversed at the start of the clip
         play.StepUntil(() => toy.Speed < 0);
         toy.Play("Y");
         play.StepFor(1);
@@ -104,10 +104,10 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
         Expect("begins X", "ends X", "begins Y", "ends Y");
     }
 
-    // ---- Idling ----
+    // ---- Idle animations ----
 
     [Theory, InlineData(false), InlineData(true)]
-    public void Idle_animations_take_turns_and_make_way(bool byName)
+    public void Idle_animations_take_turns_until_another_one_is_queued(bool byName)
     {
         if (byName)
         {
@@ -123,14 +123,14 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
         toy.Play("X", new() { [AnimationParameters.Queue] = true });
         toy.Play("Y", new() { [AnimationParameters.Queue] = true });
         Expect("ends A", "begins X");
-        toy.Play("Xy");                                     // changes nothing
-        Assert.Equal("\"Toy\" has no animation \"Xy\" to play (is \"X\" meant?); it goes on as it is", play.LogLines[^1]);
+        toy.Play("Xy");                                     // has no effect
+        Assert.Equal("\"Toy\" has no animation \"Xy\" (is \"X\" meant?); the call is ignored", play.LogLines[^1]);
         play.StepFor(1.2f);
         Expect("ends X", "begins Y", "ends Y", "begins B");
     }
 
     [Fact]
-    public void What_waits_comes_also_when_whoever_hears_of_the_end_fails()
+    public void Queued_animation_starts_even_if_the_end_callback_throws()
     {
         play.ExpectErrors();
         Begin();
@@ -140,14 +140,14 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
         Expect("begins X", "ends X", "begins Y", "ends Y");
     }
 
-    // ---- Who starts something when an animation ends ----
+    // ---- Callbacks that start another animation ----
 
     [Fact]
-    public void What_the_end_of_an_animation_begins_is_not_overrun_by_idling()
+    public void Animation_started_by_an_end_callback_is_not_replaced_by_idling()
     {
         Begin("A");
-        toy.Play("X", new() { [AnimationParameters.ClipEndedCallback] = (Action<string>)(_ => toy.Play("Y", Tells())) });
-        diary.Clear();
+        toy.Play("X", new() { [AnimationParameters.ClipEndedCallback] = (Action<string>)(_ => toy.Play("Y", WithCallback())) });
+        events.Clear();
         play.StepFor(0.6f);
         Expect("ends X", "begins Y");
         play.StepFor(0.5f);
@@ -155,7 +155,7 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
     }
 
     [Fact]
-    public void Who_interrupts_has_the_last_word()
+    public void Interrupting_animation_also_replaces_one_started_by_the_end_callback()
     {
         Begin();
         toy.Play("X", new() { [AnimationParameters.ClipEndedCallback] = (Action<string>)(_ => toy.Play("Z")) });
@@ -167,16 +167,16 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
     }
 
     [Fact]
-    public void The_end_of_a_clip_that_blends_out_does_not_end_its_successor()
+    public void End_of_a_clip_that_fades_out_does_not_end_the_next_animation()
     {
         Begin();
-        toy.Play("X", Tells());
+        toy.Play("X", WithCallback());
         play.StepFor(0.45f);
-        toy.Play("Y");                                      // X comes to its end within the blend
+        toy.Play("Y");                                      // X reaches its end during the transition
         play.StepFor(0.3f);
         Assert.True(toy.IsPlaying());
         Expect("begins X", "called X", "ends X", "begins Y");
-        toy.Play("Y", Tells((AnimationParameters.Crossfade, true), (AnimationParameters.CrossfadeDuration, 0.3f)));
+        toy.Play("Y", WithCallback((AnimationParameters.Crossfade, true), (AnimationParameters.CrossfadeDuration, 0.3f)));
         play.StepFor(0.4f);
         Expect("ends Y", "begins Y");
         play.StepFor(0.3f);
@@ -186,7 +186,7 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
     // ---- Speed, stop ----
 
     [Fact]
-    public void A_speed_stays_for_those_that_follow()
+    public void Speed_also_applies_to_the_following_animations()
     {
         Begin();
         toy.Play("X", new() { [AnimationParameters.Speed] = 2f });
@@ -198,10 +198,10 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
     }
 
     [Fact]
-    public void Stopping_forgets_what_waits_unless_it_is_told_not_to()
+    public void Stopping_clears_the_queue_unless_ClearQueue_is_false()
     {
         Begin();
-        toy.Play("X", Tells());
+        toy.Play("X", WithCallback());
         toy.Play("Y", new() { [AnimationParameters.Queue] = true });
         play.StepFor(0.2f);
         toy.Stop(new() { [AnimationParameters.ClearQueue] = false });
@@ -218,7 +218,7 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
     }
 
     [Fact]
-    public void A_copy_still_moves_when_its_original_has_gone()
+    public void Copied_animator_works_after_the_original_was_destroyed()
     {
         Begin();
         var copy = Objects.Copy(toy);
@@ -228,10 +228,10 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
         Assert.InRange(copy.Transform.Child(0).Child(0).LocalPosition.Y, 0.3f, 0.9f);
     }
 
-    // ---- Clips that come while the game runs ----
+    // ---- Clips that are added at runtime ----
 
     [Fact]
-    public void New_clips_take_the_free_places_of_the_controller()
+    public void Added_clips_use_the_free_slots_of_the_controller()
     {
         Begin();
         var clips = Enumerable.Range(0, 4).Select(i => Clip($"New{i}", 0.2f + i)).ToArray();
@@ -241,7 +241,7 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
         Assert.Throws<ArgumentException>(() => toy.AddAnimationClip(clips[0]));
 
         toy.RemoveAnimationClip("New0");
-        toy.PlayAnimationClip(clips[3], Tells());
+        toy.PlayAnimationClip(clips[3], WithCallback());
         Assert.Equal("Custom000", toy.CurrentAnimation);
         play.StepFor(3);
         Assert.True(toy.IsPlaying() && toy.IsPlaying("New3"));
@@ -255,7 +255,7 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
     }
 
     [Fact]
-    public void A_clip_that_is_taken_away_while_it_plays_keeps_nobody_waiting()
+    public void Removing_the_current_clip_does_not_block_the_next_animation()
     {
         Begin("A");
         toy.PlayAnimationClip(Clip("New", 2));
@@ -266,7 +266,7 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
     }
 
     [Fact]
-    public void A_clip_for_which_another_controller_has_no_place_leaves_it_idling()
+    public void Clip_without_a_free_slot_does_not_interrupt_idling()
     {
         Begin("A");
         toy.AddAnimationClip(Clip("Old"));
@@ -278,7 +278,7 @@ public sealed class KestryAnimatorTests : IDisposable, IObserver
     }
 
     [Fact]
-    public void Without_a_controller_it_says_so_and_plays_nothing()
+    public void Missing_controller_is_logged_and_nothing_is_played()
     {
         play.ExpectErrors();
         var bare = Objects.New("Bare").Add<KestryAnimator>();

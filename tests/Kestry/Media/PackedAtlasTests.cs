@@ -2,20 +2,22 @@ using Kestry.Sprites;
 
 namespace Kestry.Tests;
 
-/// <summary>Signs from the app and from two bundles, which call everything the same, change at random what they show: each always shows the picture of its own atlas.</summary>
+/// <summary>
+/// Sprites from the app and from two bundles, all with the same names, are changed at random. Each must always show the image from its own atlas.
+/// </summary>
 public sealed class PackedAtlasTests
 {
     private const int Sprites = 6, Pages = 2;
     private static readonly string[] atlases = ["Icons", "Toys"], scales = ["1", "0.5"];
 
-    /// <summary>Each page's picture has a size that tells whose it is.</summary>
+    /// <summary>Each texture has a unique size, by which it can be recognised.</summary>
     private static (int, int) SizeOf(int owner, int atlas, int page, int scale) => (4 + owner, 4 + (atlas * Pages + page) * scales.Length + scale);
 
-    private static void Write(string room, int owner)
+    private static void Write(string contentFolder, int owner)
     {
         for (int atlas = 0; atlas < atlases.Length; atlas++)
         {
-            var folder = Path.Combine(room, atlases[atlas]);
+            var folder = Path.Combine(contentFolder, atlases[atlas]);
             Directory.CreateDirectory(folder);
             for (int page = 0; page < Pages; page++)
                 for (int scale = 0; scale < scales.Length; scale++)
@@ -32,17 +34,17 @@ public sealed class PackedAtlasTests
             File.WriteAllText(Path.Combine(folder, $"{atlases[atlas]}.template.json"),
                 $$"""{"name": "{{atlases[atlas]}}", "components": [{"type": "KestrySpriteAtlasData", "_createdVersion": "1", "_sprites": [{{names}}], "_resolutions": [{{string.Join(", ", resolutions)}}]}]}""");
         }
-        File.WriteAllText(Path.Combine(room, "Sign.template.json"), """
+        File.WriteAllText(Path.Combine(contentFolder, "Sign.template.json"), """
             {"name": "Sign", "components": [{"type": "KestrySprite", "_atlasData": "Icons/Icons", "_currentSprite": "1"}],
              "children": [{"name": "Toy", "components": [{"type": "KestrySprite", "_atlasData": "Toys/Toys", "_currentSprite": "2"}]}]}
             """);
     }
 
     [Theory, InlineData(0, 10)]
-    public void A_sprite_shows_the_picture_of_its_own_atlas(int from, int count) => Assert.Equal([], Enumerable.Range(from, count).Select(static seed => Run(seed, hasApp: seed % 2 == 0)).OfType<string>());
+    public void Sprites_show_images_of_their_own_atlas_in_random_sequences(int from, int count) => Assert.Equal([], Enumerable.Range(from, count).Select(static seed => Run(seed, hasApp: seed % 2 == 0)).OfType<string>());
 
     [Fact, Trait("Length", "Trial")]
-    public void Some_hundred_of_them() => A_sprite_shows_the_picture_of_its_own_atlas(0, 400);
+    public void Sprites_show_images_of_their_own_atlas_in_400_random_sequences() => Sprites_show_images_of_their_own_atlas_in_random_sequences(0, 400);
 
     private static string? Run(int seed, bool hasApp)
     {
@@ -52,65 +54,65 @@ public sealed class PackedAtlasTests
         var bundles = new List<Bundle>();
         for (int owner = 1; owner <= 2; owner++)
         {
-            var room = Path.Combine(content.Path, "packed");
-            Write(room, owner);
+            var contentFolder = Path.Combine(content.Path, "packed");
+            Write(contentFolder, owner);
             var file = Path.Combine(content.Path, $"{owner}.bundle");
-            Bundle.Write(file, Files.In(room));
-            Directory.Delete(room, recursive: true);
+            Bundle.Write(file, Files.In(contentFolder));
+            Directory.Delete(contentFolder, recursive: true);
             bundles.Add(Bundle.Load(file)!);
         }
         if (hasApp) Write(Path.Combine(content.Path, "a"), 0);
         Files.Root = content.Path;
         Display.Main.Dpi = 132;
 
-        // What each is to show: whose atlas, which one, and which sprite.
+        // Each sprite, and what it should show: the owner and the index of the atlas, and the name of the sprite.
         var signs = new List<(KestrySprite Sprite, int Owner, int Atlas, int Name)>();
-        var done = new List<string>();
+        var steps = new List<string>();
         for (int step = 0; step < 12; step++)
         {
-            int owner = dice.Next(hasApp ? 0 : 1, 3), atlas = dice.Next(2), name = dice.Next(Sprites), which = signs.Count == 0 ? 0 : dice.Next(signs.Count);
+            int owner = dice.Next(hasApp ? 0 : 1, 3), atlas = dice.Next(2), name = dice.Next(Sprites), index = signs.Count == 0 ? 0 : dice.Next(signs.Count);
             if (signs.Count == 0 || dice.Next(4) == 0)
             {
                 var made = Objects.Copy(owner == 0 ? Resources.Load<SceneObject>("Sign")! : bundles[owner - 1].Load<SceneObject>("Sign")!);
                 signs.Add((made.Get<KestrySprite>()!, owner, 0, 1));
                 signs.Add((made.Transform.Child(0).Object.Get<KestrySprite>()!, owner, 1, 2));
-                done.Add($"new sign of {owner}");
+                steps.Add($"new sign of {owner}");
             }
             else
             {
-                var sign = signs[which];
+                var sign = signs[index];
                 switch (dice.Next(5))
                 {
                     case 0:
                         sign.Sprite.CurrentSprite = $"{name}";
-                        signs[which] = sign with { Name = name };
+                        signs[index] = sign with { Name = name };
                         break;
                     case 1:
                         sign.Sprite.SwitchSprite($"{name}");
-                        signs[which] = sign with { Name = name };
+                        signs[index] = sign with { Name = name };
                         break;
                     case 2:
                         sign.Sprite.SwitchCollectionAndSprite(Atlas(owner, atlas), $"{name}");
-                        signs[which] = (sign.Sprite, owner, atlas, name);
+                        signs[index] = (sign.Sprite, owner, atlas, name);
                         break;
                     case 3:
                         sign.Sprite.AtlasData = Atlas(owner, atlas);
-                        signs[which] = (sign.Sprite, owner, atlas, sign.Name);
+                        signs[index] = (sign.Sprite, owner, atlas, sign.Name);
                         break;
                     default:
                         signs.Add(sign with { Sprite = Objects.Copy(sign.Sprite) });
                         break;
                 }
-                done.Add($"{which}: {owner} {atlases[atlas]} {name}");
+                steps.Add($"{index}: {owner} {atlases[atlas]} {name}");
             }
             play.Step();
             for (int i = 0; i < signs.Count; i++)
             {
                 var (sprite, whose, of, shown) = signs[i];
-                var picture = sprite.MeshRenderer.SharedMaterial?.MainTexture;
-                var seen = (picture?.Width ?? 0, picture?.Height ?? 0, sprite.SpriteMesh?.Vertices[^1].Y);
+                var texture = sprite.MeshRenderer.SharedMaterial?.MainTexture;
+                var seen = (texture?.Width ?? 0, texture?.Height ?? 0, sprite.SpriteMesh?.Vertices[^1].Y);
                 var (width, height) = SizeOf(whose, of, shown % Pages, 0);
-                if (seen != (width, height, shown)) return $"{seed}: {i} shows {seen} in place of {(width, height, shown)} after {string.Join("; ", done)}";
+                if (seen != (width, height, shown)) return $"seed {seed}: sprite {i} shows {seen} instead of {(width, height, shown)} after {string.Join("; ", steps)}";
             }
         }
         return null;

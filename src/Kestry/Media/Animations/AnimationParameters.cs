@@ -1,22 +1,22 @@
 namespace Kestry.Animations;
 
-/// <summary>What can be said about one play of a <see cref="KestryAnimator"/>, with the type of its value.</summary>
+/// <summary>Options for playing an animation with a <see cref="KestryAnimator"/>, each with the type of its value.</summary>
 public enum AnimationParameters
 {
-    /// <summary>bool: it blends into the animation at once, whatever transition the controller has for it.</summary>
+    /// <summary>bool: blends into the animation immediately, regardless of the transitions in the controller.</summary>
     Crossfade,
-    /// <summary>float, seconds.</summary>
+    /// <summary>float, in seconds.</summary>
     CrossfadeDuration,
-    /// <summary>bool: it waits until the present animation has ended.</summary>
+    /// <summary>bool: waits until the current animation has ended.</summary>
     Queue,
-    /// <summary>float; later plays begin with it, too.</summary>
+    /// <summary>float: also used for the animations that follow.</summary>
     Speed,
     /// <summary><see cref="Engine.WrapMode"/></summary>
     WrapMode,
-    /// <summary>bool, true unless it is given: what waits is forgotten.</summary>
+    /// <summary>bool, true by default: clears the queue of waiting animations.</summary>
     ClearQueue,
-    /// <summary>Action&lt;string&gt;: is called with the animation's name when it has ended, or when another one takes its place.</summary>
+    /// <summary>Action&lt;string&gt;: called with the name of the animation when it has ended, or is replaced by another one.</summary>
     ClipEndedCallback,
-    /// <summary>string: written by the animator, the animation that had to go.</summary>
+    /// <summary>string: set by the animator to the name of the animation that was replaced.</summary>
     LastAnimationName
 }

@@ -7,8 +7,8 @@ public interface IAnimatorLayerSettings
     void Apply(Animator animator);
 }
 
-/// <summary>How much of a layer is to be seen.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Sets the weight of an animator layer.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class AnimatorLayerSettings : IAnimatorLayerSettings
 {
     [Authored] private int _index = 0;

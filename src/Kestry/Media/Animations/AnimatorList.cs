@@ -1,6 +1,6 @@
 namespace Kestry.Animations;
 
-/// <summary>Animators that are steered together, by the numbers of their parameters.</summary>
+/// <summary>Animators that are controlled together. The IDs are hashes of parameter names.</summary>
 public interface IAnimatorCollection
 {
     void ResetTrigger(int id);
@@ -10,8 +10,8 @@ public interface IAnimatorCollection
     void SetTrigger(int id);
 }
 
-/// <summary>Those that were destroyed are passed over.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Skips animators that have been destroyed.</summary>
+/// <remarks>Not used by this app.</remarks>
 public class AnimatorList : List<Animator>, IAnimatorCollection
 {
     public AnimatorList() { }

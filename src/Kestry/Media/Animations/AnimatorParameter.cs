@@ -1,6 +1,6 @@
 namespace Kestry.Animations;
 
-/// <summary>Names a parameter of an animator, and knows the number by which it goes. Content writes the name.</summary>
+/// <summary>The name of an animator parameter and its hash. Content contains only the name.</summary>
 public sealed class AnimatorParameter
 {
     [Authored] private string _name

@@ -1,7 +1,7 @@
 namespace Kestry.Animations;
 
-/// <summary>What an animator played at some moment, to go on with it later.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Records the current states of an animator, so that it can return to them later.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class AnimatorStateSnapshot
 {
     private readonly List<StateInfo> _states = [];
@@ -19,7 +19,7 @@ public sealed class AnimatorStateSnapshot
     }
 }
 
-/// <summary>The latest moment comes back first.</summary>
+/// <summary>A stack of snapshots: the latest one is restored first.</summary>
 public sealed class AnimatorStateSnapshotStack
 {
     private readonly Animator _animator;
@@ -39,7 +39,7 @@ public sealed class AnimatorStateSnapshotStack
         _snapshots.Push(snapshot);
     }
 
-    /// <summary>Whether there was anything to put back.</summary>
+    /// <summary>Returns false if there was no snapshot to restore.</summary>
     public bool RestoreState()
     {
         if (_animator == null || !_snapshots.TryPop(out var snapshot)) return false;

@@ -1,6 +1,6 @@
 namespace Kestry.Animations;
 
-// What it can play: the clips of its controller, and others that take the places which the controller keeps free for them.
+// The clips that can be played: those of the controller, and others that are added at runtime to free slots of the controller.
 public partial class KestryAnimator
 {
     public const string RuntimeClipNamePrefix = "Custom";
@@ -26,18 +26,18 @@ public partial class KestryAnimator
     {
         if (GetAnimationClips() is not { } clips) return null;
         if (_runtimeClips.TryGetValue(animationClipName, out var runtime)) return runtime;
-        if (Named(animationClipName, clips) is { } found) return found;
+        if (FindByName(animationClipName, clips) is { } found) return found;
         if (!inChildren) return null;
         foreach (var other in _animator!.Object.AllInChildren<KestryAnimator>())
-            if (other != this && other.GetAnimationClip(animationClipName) is { } theirs) return theirs;
+            if (other != this && other.GetAnimationClip(animationClipName) is { } otherClip) return otherClip;
         return null;
     }
 
     public bool HasAnimation(string animationName) => GetAnimationClip(animationName) is not null;
     public bool HasAnimationClip(Clip? animationClip) => animationClip != null && HasAnimation(animationClip.Name);
 
-    /// <summary>Seconds; 0 for one that is not there.</summary>
-    public float GetAnimationClipLength(string animationName) => Named(animationName, GetAnimationClips() ?? [])?.Length ?? 0;
+    /// <summary>In seconds; 0 if there is no such animation.</summary>
+    public float GetAnimationClipLength(string animationName) => FindByName(animationName, GetAnimationClips() ?? [])?.Length ?? 0;
 
     public bool IsPlaying() => _isPlaying;
 
@@ -51,32 +51,32 @@ public partial class KestryAnimator
     }
 
     private bool CanPlay(string? name) =>
-        !string.IsNullOrEmpty(name) && !IsRuntimeControllerNull && (_runtimeClips.ContainsKey(name) || Named(name, _animator!.Controller!.Clips) is not null);
+        !string.IsNullOrEmpty(name) && !IsRuntimeControllerNull && (_runtimeClips.ContainsKey(name) || FindByName(name, _animator!.Controller!.Clips) is not null);
 
-    /// <summary>A misspelt name is told.</summary>
-    private bool FindsToPlay(string? name)
+    /// <summary>Like <see cref="CanPlay"/>, but logs a warning if there is no animation with this name.</summary>
+    private bool CheckCanPlay(string? name)
     {
         if (CanPlay(name)) return true;
         if (!string.IsNullOrEmpty(name) && !IsRuntimeControllerNull)
-            Log.WarnOnce($"\"{Name}\" has no animation \"{name}\" to play{Spelling.Hint(name, _animator!.Controller!.Clips.Select(static clip => clip.Name))}; it goes on as it is");
+            Log.WarnOnce($"\"{Name}\" has no animation \"{name}\"{Spelling.Hint(name, _animator!.Controller!.Clips.Select(static clip => clip.Name))}; the call is ignored");
         return false;
     }
 
-    // Asked for so often that a delegate each time would be felt.
-    private static Clip? Named(string name, Clip[] clips)
+    // A loop, because this is called so often that allocating a delegate each time would be noticeable.
+    private static Clip? FindByName(string name, Clip[] clips)
     {
         foreach (var clip in clips)
             if (clip.Name == name) return clip;
         return null;
     }
 
-    /// <summary>By their numbers: a clip that took a free place has no trigger of its name, and that is no mistake.</summary>
+    /// <summary>Uses hashes, so that missing triggers are not logged: a clip that was added at runtime has no trigger with its own name.</summary>
     private void ResetTriggers()
     {
         foreach (var clip in _animator!.Controller?.Clips ?? []) _animator.ResetTrigger(Animator.Hash(clip.Name));
     }
 
-    // ---- Defaults and controller ----
+    // ---- Idle animations and controller ----
 
     public void SetIdleAnimations(List<Clip?> clips)
     {
@@ -90,15 +90,15 @@ public partial class KestryAnimator
     {
         Initialize();
         if (_animator != null) _animator.Controller = controller;
-        // Clips that were added lay over the one before.
+        // The clips that were added at runtime are overrides of the previous controller.
         _overrideController = null;
         _runtimeClips.Clear();
         _runtimeTriggers.Clear();
     }
 
-    // ---- Clips that come while the game runs ----
+    // ---- Clips that are added at runtime ----
 
-    /// <summary>Now, whatever waits.</summary>
+    /// <summary>Plays the clip immediately, even if other animations are queued.</summary>
     public void PlayAnimationClip(Clip? animationClip, Dictionary<AnimationParameters, object?>? parameters = null, bool autoAddMissingClips = true)
     {
         if (animationClip == null) return;
@@ -112,25 +112,25 @@ public partial class KestryAnimator
         if (clip == null) return;
         Initialize();
         if (_runtimeClips.ContainsKey(clip.Name)) throw new ArgumentException($"\"{clip.Name}\" has been added already", nameof(clip));
-        int capacity = (_overrideController?.Base?.Clips ?? []).Count(static known => known.Name.Contains(RuntimeClipNamePrefix, StringComparison.Ordinal));
-        var place = Enumerable.Range(0, capacity).Select(static number => string.Format(System.Globalization.CultureInfo.InvariantCulture, RuntimeClipNameFormat, number))
+        int capacity = (_overrideController?.Base?.Clips ?? []).Count(static baseClip => baseClip.Name.Contains(RuntimeClipNamePrefix, StringComparison.Ordinal));
+        var slot = Enumerable.Range(0, capacity).Select(static number => string.Format(System.Globalization.CultureInfo.InvariantCulture, RuntimeClipNameFormat, number))
             .FirstOrDefault(name => !_runtimeTriggers.ContainsValue(name));
-        if (place is null)
+        if (slot is null)
         {
             Log.Warning($"All runtime AnimationClip slots are full (>= {capacity}). Please remove some unused runtime AnimationClips (or reimport with a larger \"Custom Animation Count\" value).", this);
             return;
         }
         clip.AddStartAndEndEvents();
         _runtimeClips[clip.Name] = clip;
-        _runtimeTriggers[clip.Name] = place;
-        _overrideController![place] = clip;
+        _runtimeTriggers[clip.Name] = slot;
+        _overrideController![slot] = clip;
     }
 
     public void RemoveAnimationClip(string clipName)
     {
-        if (string.IsNullOrEmpty(clipName) || !_runtimeTriggers.Remove(clipName, out var place)) return;
+        if (string.IsNullOrEmpty(clipName) || !_runtimeTriggers.Remove(clipName, out var slot)) return;
         _runtimeClips.Remove(clipName);
-        _overrideController![place] = null;
+        _overrideController![slot] = null;
     }
 
     // ---- Root ----

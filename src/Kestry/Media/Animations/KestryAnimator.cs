@@ -3,8 +3,8 @@ using Kestry.Patterns.Observer;
 namespace Kestry.Animations;
 
 /// <summary>
-/// Plays the animations of a thing by their names. Each begins at once or waits for its turn, idle ones fill the gaps, and observers hear what begins
-/// and ends. The animator on this object or below it has a <see cref="Controller"/> that plays by name.
+/// Plays the animations of an object by name. Each starts immediately or is queued, idle animations fill the gaps, and observers are notified of each start
+/// and end. Needs an animator on this object or below it, whose <see cref="Controller"/> plays by name.
 /// </summary>
 public partial class KestryAnimator : Subject
 {
@@ -13,23 +13,23 @@ public partial class KestryAnimator : Subject
     public const string OnAnimationEnded = "ON_ANIMATION_ENDED";
     public const string OnAnimationDestroyed = "ON_ANIMATION_DESTROYED";
     public const string SpeedParameterId = "__Speed__";
-    /// <summary>What clips call on their way, at their beginning and at their end.</summary>
+    /// <summary>The methods that clips call at their start and at their end.</summary>
     public const string OnAnimationStartCallbackName = nameof(OnAnimationClipStart), OnAnimationEndCallbackName = nameof(OnAnimationClipEnd);
 
-    /// <summary>Are played when there is nothing else to do.</summary>
+    /// <summary>Idle animations, which are played while no other animation is.</summary>
     [Authored] private List<Clip?> _defaultAnimations = [];
-    /// <summary>Otherwise one after the other.</summary>
+    /// <summary>Plays the idle animations in random order, instead of one after the other.</summary>
     [Authored] private bool _playDefaultAtRandom = false;
     [Authored] private WrapMode _wrapMode = WrapMode.Default;
     [Authored] private Clip? _onEnableAnimation = null;
-    /// <summary>Seconds.</summary>
+    /// <summary>In seconds.</summary>
     [Authored] private float _crossfadeDuration = 0.1f;
     [Authored] private float _speed = 1;
 
     private readonly Queue<(string Name, Dictionary<AnimationParameters, object?>? Parameters)> _queue = new();
     private readonly Dictionary<string, Action<string>?> _clipEndedCallbacks = [];
     private readonly Dictionary<AnimationParameters, object?> _defaultParameters = new() { [AnimationParameters.Queue] = true };
-    [Authored] private List<string>? _defaultNames;          // as the clips say, unless others were named
+    [Authored] private List<string>? _defaultNames;          // null for the names of _defaultAnimations
     private int _defaultIndex;
     private Animator? _animator;
     private Dictionary<AnimationParameters, object?>? _lastParameters;
@@ -37,37 +37,37 @@ public partial class KestryAnimator : Subject
     private bool _isInitialized, _isPlaying;
     private Transform? _root;
 
-    /// <summary>It plays a default animation when it is enabled, and whenever nothing waits.</summary>
+    /// <summary>Plays an idle animation when the component is enabled, and whenever the queue is empty.</summary>
     [Authored] public bool PlayAutomatically { get; set; } = true;
 
     private List<string> DefaultNames => _defaultNames ??= [.. _defaultAnimations.Where(static clip => clip != null).Select(static clip => clip!.Name)];
     public List<Clip?> DefaultAnimations { get => _defaultAnimations; set => SetIdleAnimations(value); }
-    /// <summary>Comes before the default ones, each time that the object is activated.</summary>
+    /// <summary>Played before the idle animations, each time the object is activated.</summary>
     public Clip? OnEnabledAnimation { get => _onEnableAnimation; set => _onEnableAnimation = value; }
-    /// <summary>Of the present animation; the next one begins with that of the content again.</summary>
+    /// <summary>Applies to the current animation only. The next one starts with the wrap mode that is set in the content.</summary>
     public WrapMode CurrentWrapMode { get; set; }
-    /// <summary>As the controller names it: a clip that was added while the game runs goes by the name of its place.</summary>
+    /// <summary>The name in the controller. For a clip that was added at runtime, this is the name of its slot.</summary>
     public string CurrentAnimation => _lastAnimationName;
 
-    /// <summary>Of the present animation and those after it.</summary>
+    /// <summary>Applies to the current animation and to all that follow.</summary>
     public float Speed
     {
         get => IsReady ? _animator!.GetFloat(SpeedParameterId) : _speed;
         set
         {
             _speed = value;
-            PlayAt(value);
+            SetPlaybackSpeed(value);
         }
     }
 
     private bool IsReady => _isInitialized && _animator != null;
 
-    private void PlayAt(float speed)
+    private void SetPlaybackSpeed(float speed)
     {
         if (IsReady) _animator!.SetFloat(SpeedParameterId, speed);
     }
 
-    // ---- Life ----
+    // ---- Lifecycle ----
 
     protected override void OnEnabled()
     {
@@ -78,13 +78,13 @@ public partial class KestryAnimator : Subject
 
     protected override void OnDisabled()
     {
-        if (_lastAnimationName.Length > 0) Tell(OnAnimationEnded, _lastAnimationName);
+        if (_lastAnimationName.Length > 0) Notify(OnAnimationEnded, _lastAnimationName);
         Stop();
     }
 
     protected override void OnDestroyed()
     {
-        if (_lastAnimationName.Length > 0) Tell(OnAnimationDestroyed, _lastAnimationName);
+        if (_lastAnimationName.Length > 0) Notify(OnAnimationDestroyed, _lastAnimationName);
         base.OnDestroyed();
     }
 
@@ -96,18 +96,18 @@ public partial class KestryAnimator : Subject
         if (IsRuntimeControllerNull) Log.Warning($"There are no AnimationControllers on {Name}", this);
         else if (_animator!.Controller is not OverrideController) _animator.Controller = _overrideController = new() { Name = _animator.Controller!.Name, Base = _animator.Controller };
         CurrentWrapMode = _wrapMode;
-        PlayAt(_speed);
+        SetPlaybackSpeed(_speed);
         if (FindRoot(Transform) is not { } root) Log.WarnOnce("Could not find root. KestryAnimators expecting root transform named Root");
         else _root = root;
     }
 
     // ---- Play ----
 
-    /// <summary>What is played by that name takes the place of the present animation, unless it is to wait. A name that nothing has changes nothing.</summary>
+    /// <summary>Replaces the current animation, or waits for its end if <see cref="AnimationParameters.Queue"/> is set. Unknown names are ignored.</summary>
     public void Play(string animationName, Dictionary<AnimationParameters, object?>? parameters = null)
     {
         Initialize();
-        if (!FindsToPlay(animationName)) return;
+        if (!CheckCanPlay(animationName)) return;
         if (Option(parameters, AnimationParameters.Queue, false))
         {
             _queue.Enqueue((animationName, parameters));
@@ -121,18 +121,20 @@ public partial class KestryAnimator : Subject
         Begin(animationName, parameters, replaced);
     }
 
-    /// <summary>The name of the animation that has to go. It keeps its callback for the next time.</summary>
+    /// <summary>
+    /// Calls the callback of the current animation, which is about to be replaced, and returns its name. The callback stays registered for the next time.
+    /// </summary>
     private string Interrupt()
     {
-        var replaced = Take();
+        var replaced = TakeLastName();
         if (!_isPlaying || _clipEndedCallbacks.GetValueOrDefault(replaced) is not { } callback) return replaced;
         Guard.Run(callback, replaced, this);
         if (_lastAnimationName.Length == 0) return replaced;
-        // It has begun another animation, whose time is over already.
-        Tell(OnAnimationEnded, replaced);
-        return Take();
+        // The callback has started another animation, which is replaced as well.
+        Notify(OnAnimationEnded, replaced);
+        return TakeLastName();
 
-        string Take()
+        string TakeLastName()
         {
             var last = _lastAnimationName;
             _lastAnimationName = "";
@@ -140,7 +142,7 @@ public partial class KestryAnimator : Subject
         }
     }
 
-    /// <param name="replaced">Has ended, and is told to have; none when the same animation goes on.</param>
+    /// <param name="replaced">The animation that has just ended, for the notification. Empty if the same animation is repeated.</param>
     private void Begin(string name, Dictionary<AnimationParameters, object?>? parameters, string replaced)
     {
         if (_animator == null) return;
@@ -155,10 +157,10 @@ public partial class KestryAnimator : Subject
         bool isNew = _lastAnimationName != name;
         (_lastAnimationName, _lastParameters) = (name, parameters);
 
-        // Who hears of it may begin something else at once.
+        // An observer may start another animation immediately.
         if (!isNew) return;
-        if (replaced.Length > 0) Tell(OnAnimationEnded, replaced);
-        if (_lastAnimationName == name) Tell(OnPlayAnimation, name);
+        if (replaced.Length > 0) Notify(OnAnimationEnded, replaced);
+        if (_lastAnimationName == name) Notify(OnPlayAnimation, name);
     }
 
     private void PlayNext()
@@ -173,7 +175,7 @@ public partial class KestryAnimator : Subject
         if (PlayAutomatically) PlayDefaultAnimation();
     }
 
-    /// <summary>Waits for its turn, as all that waits.</summary>
+    /// <summary>Adds the next idle animation to the queue.</summary>
     public void PlayDefaultAnimation()
     {
         Initialize();
@@ -181,7 +183,7 @@ public partial class KestryAnimator : Subject
         for (int i = 0; i < count; i++)
         {
             var name = DefaultNames[(first + i) % count];
-            if (!FindsToPlay(name)) continue;
+            if (!CheckCanPlay(name)) continue;
             if (!_playDefaultAtRandom) _defaultIndex = (first + i + 1) % count;
             Play(name, _defaultParameters);
             return;
@@ -193,7 +195,7 @@ public partial class KestryAnimator : Subject
         if (_onEnableAnimation != null) Play(_onEnableAnimation.Name);
     }
 
-    /// <summary>It stands still. Nobody is told.</summary>
+    /// <summary>Freezes the current pose. Observers are not notified.</summary>
     public void Stop(Dictionary<AnimationParameters, object?>? parameters = null)
     {
         if (!_isInitialized) return;
@@ -215,13 +217,13 @@ public partial class KestryAnimator : Subject
         if (_animator != null) _animator.Enabled = !isPaused;
     }
 
-    // ---- What its clips call ----
+    // ---- Called by the clips ----
 
     public void OnAnimationClipStart()
     {
-        // Back at its beginning, it goes forth again.
+        // PingPong has returned to the start of the clip, and plays it forwards again.
         if (CurrentWrapMode == WrapMode.PingPong && Speed < 0) _animator!.Play(_lastAnimationName);
-        PlayAt(Option(_lastParameters, AnimationParameters.Speed, _speed));
+        SetPlaybackSpeed(Option(_lastParameters, AnimationParameters.Speed, _speed));
     }
 
     public void OnAnimationClipEnd()
@@ -235,20 +237,22 @@ public partial class KestryAnimator : Subject
                     Begin(ended, parameters, "");
                     return;
                 case WrapMode.PingPong:
-                    if (Speed > 0) PlayAt(-Speed);          // later animations begin forwards
+                    if (Speed > 0) SetPlaybackSpeed(-Speed); // _speed is unchanged, so later animations start forwards
                     return;
             }
         _isPlaying = false;
         if (_clipEndedCallbacks.Remove(ended, out var callback) && callback is not null) Guard.Run(callback, ended, this);
-        if (_isPlaying) return;                             // it has begun something of its own
+        if (_isPlaying) return;                             // the callback has started another animation
         if (CurrentWrapMode != WrapMode.ClampForever) PlayNext();
         if (_isPlaying) return;
         if (loops && CurrentWrapMode != WrapMode.Default) _animator!.Stop();
         _lastAnimationName = "";
-        Tell(OnAnimationEnded, ended);
+        Notify(OnAnimationEnded, ended);
     }
 
-    /// <summary>Clips that blend out call, too, and so do those that are played until an animation has its turn.</summary>
+    /// <summary>
+    /// Checks that the event came from the end of this animation. Clips that are fading out send it too, and so does the old clip until a new animation starts.
+    /// </summary>
     private bool IsAtEnd(string name, out bool loops)
     {
         loops = false;
@@ -264,11 +268,11 @@ public partial class KestryAnimator : Subject
 
     // ---- Helpers ----
 
-    private void Tell(string key, string animationName)
+    private void Notify(string key, string animationName)
     {
         if (HasBeenObserved) NotifyObservers(new Notification(key, [Object, animationName]));
     }
 
-    private static T Option<T>(Dictionary<AnimationParameters, object?>? parameters, AnimationParameters key, T otherwise) =>
-        parameters is not null && parameters.TryGetValue(key, out var value) ? (T)value! : otherwise;
+    private static T Option<T>(Dictionary<AnimationParameters, object?>? parameters, AnimationParameters key, T defaultValue) =>
+        parameters is not null && parameters.TryGetValue(key, out var value) ? (T)value! : defaultValue;
 }

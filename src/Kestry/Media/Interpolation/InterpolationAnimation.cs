@@ -5,8 +5,8 @@ namespace Kestry.Animations.Interpolation;
 public delegate void InterpolationCompleteDelegate(SceneObject animatedObj);
 
 /// <summary>
-/// Moves an object or a camera from where it is to a place, a turn and a size. It is made, may be adjusted, is started, and ends itself. It rides on
-/// an object of its own below the one that it moves.
+/// Moves an object or a camera to a new position, rotation and size. The fields can still be changed before <see cref="StartAnimation"/> is called. The
+/// component belongs to a temporary child of the animated object, and destroys it at the end.
 /// </summary>
 public sealed class InterpolationAnimation : Component
 {
@@ -14,74 +14,74 @@ public sealed class InterpolationAnimation : Component
 
     public InterpolationCompleteDelegate? InterpolationCompleted;
     public Vector3 NewPosition;
-    /// <summary>Degrees.</summary>
+    /// <summary>In degrees.</summary>
     public Vector3 NewAngle;
     public Vector3 NewLocalScale;
-    /// <summary>A camera's orthographic size, and its field of view.</summary>
+    /// <summary>The new orthographic size of a camera, and also its new field of view.</summary>
     public float NewCameraSize;
     public float Duration;
     public InterpolationEaseInOutType EaseInOutType;
-    /// <summary>Place and turn are meant as the parent sees them.</summary>
+    /// <summary>Position and rotation are relative to the parent.</summary>
     public bool IsLocal = true;
 
     private SceneObject? _animatedObject;
     private Camera? _animatedCamera;
     private bool _canPause, _useUnscaledTime;
-    private IEnumerator? _way;
+    private IEnumerator? _movement;
 
     private float Delta => _useUnscaledTime ? Clock.UnscaledDelta : Clock.Delta;
 
-    // ---- Making one ----
+    // ---- Creation ----
 
-    /// <param name="canPause">It stands still while the game is paused.</param>
+    /// <param name="canPause">Pauses the animation together with the game.</param>
     public static InterpolationAnimation InterpolateObject(SceneObject animatedObj, Vector3 newPosition, Vector3 newAngle, Vector3 newScale, float duration,
         InterpolationEaseInOutType easeInOutType, InterpolationCompleteDelegate? interpolationCompleteDelegate, bool canPause, bool useUnscaleTime)
     {
-        var made = New(animatedObj.Transform, newPosition, newAngle, duration, easeInOutType, interpolationCompleteDelegate, canPause);
-        (made._animatedObject, made.NewLocalScale, made._useUnscaledTime) = (animatedObj, newScale, useUnscaleTime);
-        return made;
+        var animation = New(animatedObj.Transform, newPosition, newAngle, duration, easeInOutType, interpolationCompleteDelegate, canPause);
+        (animation._animatedObject, animation.NewLocalScale, animation._useUnscaledTime) = (animatedObj, newScale, useUnscaleTime);
+        return animation;
     }
 
     public static InterpolationAnimation InterpolateCamera(Camera animatedCamera, Vector3 newPosition, Vector3 newAngle, float newSize, float duration,
         InterpolationEaseInOutType easeInOutType, InterpolationCompleteDelegate? interpolationCompleteDelegate, bool canPause)
     {
-        var made = New(animatedCamera.Transform, newPosition, newAngle, duration, easeInOutType, interpolationCompleteDelegate, canPause);
-        (made._animatedCamera, made.NewCameraSize) = (animatedCamera, newSize);
-        return made;
+        var animation = New(animatedCamera.Transform, newPosition, newAngle, duration, easeInOutType, interpolationCompleteDelegate, canPause);
+        (animation._animatedCamera, animation.NewCameraSize) = (animatedCamera, newSize);
+        return animation;
     }
 
     private static InterpolationAnimation New(Transform animated, Vector3 position, Vector3 angle, float duration, InterpolationEaseInOutType ease, InterpolationCompleteDelegate? completed, bool canPause)
     {
-        var made = Objects.New(animated.Name + "_interpolation", animated).KeepOutOfCopies().Add<InterpolationAnimation>();
-        (made.NewPosition, made.NewAngle, made.Duration, made.EaseInOutType) = (position, angle, duration, ease);
-        (made.InterpolationCompleted, made._canPause) = (completed, canPause);
-        return made;
+        var animation = Objects.New(animated.Name + "_interpolation", animated).KeepOutOfCopies().Add<InterpolationAnimation>();
+        (animation.NewPosition, animation.NewAngle, animation.Duration, animation.EaseInOutType) = (position, angle, duration, ease);
+        (animation.InterpolationCompleted, animation._canPause) = (completed, canPause);
+        return animation;
     }
 
-    // ---- Its life ----
+    // ---- Lifecycle ----
 
     protected override void OnWake()
     {
         if (Get<InterpolationAnimationPauseHandler>() is null) Object.Add<InterpolationAnimationPauseHandler>();
     }
 
-    protected override void OnDestroyed() => Forget();
+    protected override void OnDestroyed() => ClearReferences();
 
-    /// <summary>The first time counts. On an inactive object nothing happens.</summary>
+    /// <summary>Only the first call has an effect, and only if the object is active.</summary>
     public void StartAnimation()
     {
         if (_isStarted) return;
         _isStarted = true;
         if (!Object.ActiveInHierarchy) return;
-        if (_animatedObject != null) _way = Move(_animatedObject.Transform, null);
-        else if (_animatedCamera != null) _way = Move(_animatedCamera.Transform, _animatedCamera);
-        _way?.MoveNext();
+        if (_animatedObject != null) _movement = Move(_animatedObject.Transform, null);
+        else if (_animatedCamera != null) _movement = Move(_animatedCamera.Transform, _animatedCamera);
+        _movement?.MoveNext();
     }
 
-    /// <summary>No task: what is hidden on its way goes on from there when it is seen again.</summary>
-    protected override void Update() => _way?.MoveNext();
+    /// <summary>Not a coroutine, so that an object that was deactivated on the way continues when it is active again.</summary>
+    protected override void Update() => _movement?.MoveNext();
 
-    /// <summary>What it moves stays where it is now.</summary>
+    /// <summary>Leaves the animated object where it is now.</summary>
     public void StopAnimation(bool callCompleteDelegate)
     {
         if (_isStarted) End(callCompleteDelegate);
@@ -89,55 +89,55 @@ public sealed class InterpolationAnimation : Component
 
     public void Pause(bool paused) => _isPaused = paused && _canPause;
 
-    private void End(bool isTold)
+    private void End(bool callCompleted)
     {
-        var (told, animated) = (InterpolationCompleted, _animatedObject ?? _animatedCamera?.Object);
-        Forget();
+        var (completed, animated) = (InterpolationCompleted, _animatedObject ?? _animatedCamera?.Object);
+        ClearReferences();
         Objects.Destroy(Object);
-        if (isTold && animated is not null) Guard.CallEach(told, listener => listener(animated));
+        if (callCompleted && animated is not null) Guard.CallEach(completed, handler => handler(animated));
     }
 
-    private void Forget()
+    private void ClearReferences()
     {
         InterpolationCompleted = null;
-        (_animatedObject, _animatedCamera, _way) = (null, null, null);
+        (_animatedObject, _animatedCamera, _movement) = (null, null, null);
     }
 
-    // ---- The way; it begins a frame later, so that its maker can still change where it leads ----
+    // ---- Movement: it starts one frame later, so that the target can still be changed ----
 
-    /// <param name="camera">Its picture grows or shrinks in place of the object itself.</param>
+    /// <param name="camera">If this is set, the size of the camera's view changes instead of the scale of the object.</param>
     private IEnumerator Move(Transform moved, Camera? camera)
     {
         yield return null;
         var (position, angle, scale) = (IsLocal ? moved.LocalPosition : moved.Position, GetUniversalAngles(IsLocal ? moved.LocalEuler : moved.Euler, NewAngle), moved.LocalScale);
-        var (size, view) = camera is null ? default : (camera.OrthographicSize, camera.FieldOfView);
-        bool isThere = position.IsAbout(NewPosition) && angle.IsAbout(NewAngle) && (camera is null ? scale.IsAbout(NewLocalScale) : size == NewCameraSize && view == NewCameraSize);
-        for (float passed = 0; _isPaused || passed < Duration && !isThere;)
+        var (size, fieldOfView) = camera is null ? default : (camera.OrthographicSize, camera.FieldOfView);
+        bool isAtTarget = position.IsAbout(NewPosition) && angle.IsAbout(NewAngle) && (camera is null ? scale.IsAbout(NewLocalScale) : size == NewCameraSize && fieldOfView == NewCameraSize);
+        for (float elapsed = 0; _isPaused || elapsed < Duration && !isAtTarget;)
         {
             if (!_isPaused)
             {
-                passed += Delta;
-                float ratio = GetInterpolationRatio(0, Duration, passed, EaseInOutType);
+                elapsed += Delta;
+                float ratio = GetInterpolationRatio(0, Duration, elapsed, EaseInOutType);
                 Place(GetInterpolationVector3(position, NewPosition, ratio), GetInterpolationVector3(angle, NewAngle, ratio), GetInterpolationVector3(scale, NewLocalScale, ratio),
-                    GetInterpolationFloat(size, NewCameraSize, ratio), GetInterpolationFloat(view, NewCameraSize, ratio));
+                    GetInterpolationFloat(size, NewCameraSize, ratio), GetInterpolationFloat(fieldOfView, NewCameraSize, ratio));
             }
             yield return null;
         }
         Place(NewPosition, NewAngle, NewLocalScale, NewCameraSize, NewCameraSize);
-        End(isTold: true);
+        End(callCompleted: true);
 
-        void Place(Vector3 position, Vector3 angle, Vector3 scale, float size, float view)
+        void Place(Vector3 position, Vector3 angle, Vector3 scale, float size, float fieldOfView)
         {
             if (IsLocal) (moved.LocalPosition, moved.LocalEuler) = (position, angle);
             else (moved.Position, moved.Euler) = (position, angle);
             if (camera is null) moved.LocalScale = scale;
-            else (camera.OrthographicSize, camera.FieldOfView) = (size, view);
+            else (camera.OrthographicSize, camera.FieldOfView) = (size, fieldOfView);
         }
     }
 
-    // ---- Sums ----
+    // ---- Calculations ----
 
-    /// <summary>How much of the way is done, 0 to 1.</summary>
+    /// <summary>The progress with easing, from 0 to 1.</summary>
     public static float GetInterpolationRatio(float start, float end, float current, InterpolationEaseInOutType ease)
     {
         float x = Math.Clamp((current - start) / (Math.Max(start, end) - start), 0, 1);
@@ -157,18 +157,18 @@ public sealed class InterpolationAnimation : Component
     public static float GetUniversalAngle(float angle) => angle < 0 ? angle + 360 : angle > 360 ? angle - 360 : angle;
     public static Vector3 GetUniversalAngles(Vector3 angles) => new(GetUniversalAngle(angles.X), GetUniversalAngle(angles.Y), GetUniversalAngle(angles.Z));
 
-    /// <summary>The same angle, written so that the way to the other one is the short one.</summary>
+    /// <summary>Returns the same angle in a form that differs from the other one by at most 180 degrees, so that the rotation takes the shorter path.</summary>
     public static float GetUniversalAngle(float angle, float other)
     {
-        float folded = GetUniversalAngle(angle);
-        return Math.Abs(folded - other) <= 180 ? folded : folded + 360 * MathF.Round((other - folded) / 360);
+        float normalized = GetUniversalAngle(angle);
+        return Math.Abs(normalized - other) <= 180 ? normalized : normalized + 360 * MathF.Round((other - normalized) / 360);
     }
 
     public static Vector3 GetUniversalAngles(Vector3 angles, Vector3 other) =>
         new(GetUniversalAngle(angles.X, other.X), GetUniversalAngle(angles.Y, other.Y), GetUniversalAngle(angles.Z, other.Z));
 }
 
-/// <summary>Has the interpolation beside it stand still while the game is paused.</summary>
+/// <summary>Pauses the animation on the same object together with the game.</summary>
 public sealed class InterpolationAnimationPauseHandler : PausableBehaviour
 {
     protected override void OnPaused() => Get<InterpolationAnimation>()?.Pause(true);

@@ -1,4 +1,4 @@
 namespace Kestry.Animations.Interpolation;
 
-/// <summary>How a movement speeds up and slows down.</summary>
+/// <summary>How an animation accelerates and slows down.</summary>
 public enum InterpolationEaseInOutType { Linear, Quad, Expo, Cubique, QuadEaseOut }

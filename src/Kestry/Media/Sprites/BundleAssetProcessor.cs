@@ -2,7 +2,7 @@ using Kestry.Sprites;
 
 namespace Kestry.Assets;
 
-/// <summary>Makes one with the running program what was packed elsewhere: its shaders are ours.</summary>
+/// <summary>Prepares objects from an asset bundle for this app: replaces their shaders by those of the app, and refreshes their sprites.</summary>
 public sealed class BundleAssetProcessor : IAssetProcessor
 {
     private const string FallbackShader = "KestrySprite/UnlitBlendColor";
@@ -16,9 +16,9 @@ public sealed class BundleAssetProcessor : IAssetProcessor
     }
 }
 
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <remarks>Not used by this app.</remarks>
 public static class AssetBundleExtensions
 {
-    /// <summary>The sprites of an atlas that lies in the bundle under this name; null for none.</summary>
+    /// <summary>Returns the sprite atlas with this name from the bundle, or null.</summary>
     public static KestrySpriteAtlasData? LoadAtlasData(this Bundle bundle, string name) => bundle.Load<SceneObject>(name)?.Get<KestrySpriteAtlasData>();
 }

@@ -2,8 +2,8 @@ using Kestry.Pausing;
 
 namespace Kestry.Sprites;
 
-/// <summary>A sprite that plays clips of pictures, like a flip book.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>A sprite that plays frame-by-frame animations, like a flip book.</summary>
+/// <remarks>Not used by this app.</remarks>
 public class KestryAnimatedSprite : KestrySprite
 {
     [Authored] private KestrySpriteAnimationData? _animationData;
@@ -28,7 +28,7 @@ public class KestryAnimatedSprite : KestrySprite
         }
     }
 
-    /// <summary>Setting it shows the clip's first picture.</summary>
+    /// <summary>Setting the ID shows the first frame of the clip.</summary>
     public int ClipId
     {
         get => _clipId;
@@ -70,12 +70,12 @@ public class KestryAnimatedSprite : KestrySprite
     public void PlayFromFrame(int clipId, int frame, bool playInReverse = false) => Play(clipId, frame, playInReverse);
     public void PlayFromFrame(string name, int frame, bool playInReverse = false) => Play(_animationData?.GetClipIdByName(name) ?? -1, frame, playInReverse);
 
-    /// <summary>A clip that isn't there begins and ends at once, so that nobody waits for it.</summary>
+    /// <summary>If there is no such clip, the events for its start and end are raised anyway, so that no code waits for them forever.</summary>
     public void Play(int clipId, int frame, bool playInReverse)
     {
         ClipId = clipId;
         Guard.Raise(AnimationStarted, this, clipId);
-        if (_clipId != clipId) return;                       // whoever heard of it has played another one
+        if (_clipId != clipId) return;                       // a handler has started another clip
         if (_animationData?.AnimationClips is { } clips && clipId >= 0 && clipId < clips.Count && clips[clipId].ClipFrames.Count > 0)
         {
             CurrentClip = clips[clipId];
@@ -108,17 +108,17 @@ public class KestryAnimatedSprite : KestrySprite
 
     public void TriggerFrameEvent(int frameIndex)
     {
-        if (CurrentClip is { } clip) Guard.CallEach(AnimationEvent, listener => listener(this, clip, clip.ClipFrames[frameIndex], frameIndex));
+        if (CurrentClip is { } clip) Guard.CallEach(AnimationEvent, handler => handler(this, clip, clip.ClipFrames[frameIndex], frameIndex));
     }
 
     public void OnAnimationCompleted()
     {
-        // Cleared first: a listener may play the next one.
+        // Cleared first, because a handler may play the next clip.
         CurrentClip = null;
         Guard.Raise(AnimationComplete, this, _clipId);
     }
 
-    // ---- How it goes on after the last picture ----
+    // ---- Wrap modes and custom behaviours ----
 
     public void SetCustomBehaviourForAllAnimations(KestrySpriteAnimationBehaviour behaviour)
     {
@@ -148,13 +148,13 @@ public class KestryAnimatedSprite : KestrySprite
     private void CreateBehaviour()
     {
         if (IsUsingCustomBehaviour || !IsCurrentBehaviourDifferentThen(CurrentClip!.CurrentWrapMode.ToString())) return;
-        Stop();                                             // it may be in the middle of a frame
+        Stop();                                             // it may be in the middle of an update
         _currentBehaviour = GetBehaviour(CurrentClip.CurrentWrapMode);
         _currentBehaviour.AnimatedSprite = this;
     }
 }
 
-/// <summary>Has an animated sprite follow the pause of the whole game.</summary>
+/// <summary>Pauses an animated sprite together with the game.</summary>
 public sealed class KestryAnimatedSpritePauseHandler : PausableBehaviour
 {
     private KestryAnimatedSprite? _sprite;

@@ -1,7 +1,7 @@
 namespace Kestry.Sprites;
 
-/// <summary>A sprite whose picture, alpha and visibility follow numbers that a clip writes.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>A sprite whose image, alpha and visibility are controlled by numbers, which an animation clip can change.</summary>
+/// <remarks>Not used by this app.</remarks>
 public class KestryAnimationCurveSprite : KestrySprite
 {
     public const float EnabledThreshold = 0.5f;

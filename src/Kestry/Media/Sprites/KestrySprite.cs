@@ -3,8 +3,8 @@ using Kestry.Assets;
 namespace Kestry.Sprites;
 
 /// <summary>
-/// Shows a sprite of an atlas in the world, by its name, in the resolution that suits the screen. A material that other code puts on its renderer
-/// stays, and only takes over the atlas's picture.
+/// Shows a sprite of an atlas in the scene, by its name and in the resolution that fits the display. A custom material on the renderer is kept, and only
+/// gets the texture of the atlas.
 /// </summary>
 public class KestrySprite : Component
 {
@@ -19,7 +19,7 @@ public class KestrySprite : Component
     [Authored] private string _currentSprite = "";
     [Authored] public bool UsingOriginalMaterial = true;
     [Authored] private bool _useVertexColor = true;
-    /// <summary>A number from before sprites had names; -1 for none.</summary>
+    /// <summary>An index from old content, in which sprites had no names; -1 if it is not used.</summary>
     [Authored] private int _spriteId = -1;
 
     private Mesh? _mesh;
@@ -27,7 +27,7 @@ public class KestrySprite : Component
     private AtlasDataResolution? _resolution;
     private MeshRenderer? _meshRenderer;
     private Bundle? _materialBundle;
-    private bool _isMaterialHeld;                           // it came by its key, and goes when somebody lets it go
+    private bool _mustReleaseMaterial;                      // true if it was loaded from the content system by its key
 
     static KestrySprite() => Statics.Resetting += static () =>
     {
@@ -38,10 +38,10 @@ public class KestrySprite : Component
     public SpriteData? CurrentSpriteData { get; private set; }
     public string? CurrentMaterialPath { get; private set; }
     public Material? CurrentMaterial { get; private set; }
-    /// <summary>Where its pages lie; unless it is given, where its atlas does.</summary>
+    /// <summary>The asset bundle with the materials. Defaults to the bundle of the atlas.</summary>
     public Bundle? SourceBundle { get => field ?? _atlasData?.SourceBundle; set; }
 
-    // ---- What it shows ----
+    // ---- Atlas, sprite and color ----
 
     public KestrySpriteAtlasData? AtlasData
     {
@@ -75,18 +75,18 @@ public class KestrySprite : Component
         }
     }
 
-    /// <summary>A name that the atlas lacks shows its first sprite.</summary>
+    /// <summary>If the atlas has no sprite with this name, its first one is shown.</summary>
     public virtual void SwitchSprite(string name) => SpriteId = GetSpriteIdFromName(name);
 
     public int GetSpriteIdFromName(string name)
     {
         if (_atlasData == null) return 0;
         int id = _atlasData.Sprites.IndexOf(name);
-        if (id < 0 && name.Length > 0) Log.WarnOnce($"{Name}: its atlas has no sprite \"{name}\"{Spelling.Hint(name, _atlasData.Sprites)}; the first one is shown");
+        if (id < 0 && name.Length > 0) Log.WarnOnce($"{Name}: the atlas has no sprite \"{name}\"{Spelling.Hint(name, _atlasData.Sprites)}; the first one is shown");
         return Math.Max(0, id);
     }
 
-    /// <summary>What it shows changes with the next sprite.</summary>
+    /// <summary>Changes the atlas. The old sprite stays visible until the next one is set.</summary>
     public virtual void SwitchCollection(KestrySpriteAtlasData? newAtlas)
     {
         if (_atlasData != newAtlas)
@@ -167,7 +167,7 @@ public class KestrySprite : Component
     public bool IsUsingOriginalMaterial => UsingOriginalMaterial = IsCurrentMaterialOriginal();
     public void CheckForOriginalMaterial() => _ = IsUsingOriginalMaterial;
 
-    // ---- Life ----
+    // ---- Lifecycle ----
 
     protected override void OnFieldsRestored() => OnBeforeSerialize();
 
@@ -186,7 +186,7 @@ public class KestrySprite : Component
         _resolution = null;
     }
 
-    /// <summary>An old number becomes the name that it stood for.</summary>
+    /// <summary>Replaces an index from old content by the name of the sprite.</summary>
     public virtual void OnBeforeSerialize()
     {
         if (_spriteId < 0 || _atlasData == null || _atlasData.CreatedVersion.Length == 0 || _spriteId >= _atlasData.SpriteCount) return;
@@ -210,8 +210,8 @@ public class KestrySprite : Component
     public virtual void Unload(bool resourceUnload)
     {
         AtlasData = null;
-        if (resourceUnload && _isMaterialHeld) SyncAddressables.Release(CurrentMaterialPath!);
-        _isMaterialHeld = false;
+        if (resourceUnload && _mustReleaseMaterial) SyncAddressables.Release(CurrentMaterialPath!);
+        _mustReleaseMaterial = false;
         CurrentMaterial = null;
         CurrentMaterialPath = null;
         CurrentSpriteData = null;
@@ -230,7 +230,7 @@ public class KestrySprite : Component
 
     // ---- Resolutions ----
 
-    /// <summary>Dots of the screen for each dot of an atlas at scale 1.</summary>
+    /// <summary>The number of display pixels for each pixel of an atlas with scale 1.</summary>
     public static float ScreenScale
     {
         get => s_customScreenScale > 0 ? s_customScreenScale
@@ -245,7 +245,7 @@ public class KestrySprite : Component
 
     public AtlasDataResolution? Resolution => _resolution ??= GetResolution(false);
 
-    /// <summary>The largest one that the screen can show; one without a material is passed over.</summary>
+    /// <summary>The largest resolution that does not exceed that of the display. Resolutions without a material are skipped.</summary>
     public AtlasDataResolution? GetResolution(bool getDefaultResolution)
     {
         if (_atlasData == null || _atlasData.Resolutions is not { Count: > 0 } all) return null;
@@ -307,24 +307,27 @@ public class KestrySprite : Component
 
     protected virtual void UpdateMaterial()
     {
-        if (GetMaterial(CurrentSpriteData!.Material) is not { } page || ReferenceEquals(MeshRenderer.SharedMaterial, page)) return;
-        if (UsingOriginalMaterial || MeshRenderer.SharedMaterial is not { } custom) MeshRenderer.SharedMaterial = page;
-        else if (custom.MainTexture != page.MainTexture) MeshRenderer.Material!.MainTexture = page.MainTexture;       // a copy: others may use it, too
+        if (GetMaterial(CurrentSpriteData!.Material) is not { } atlasMaterial || ReferenceEquals(MeshRenderer.SharedMaterial, atlasMaterial)) return;
+        if (UsingOriginalMaterial || MeshRenderer.SharedMaterial is not { } custom) MeshRenderer.SharedMaterial = atlasMaterial;
+        else if (custom.MainTexture != atlasMaterial.MainTexture) MeshRenderer.Material!.MainTexture = atlasMaterial.MainTexture; // a copy, because other renderers may use the same material
     }
 
-    /// <summary>What it has put there itself, and the page in the usual resolution, which content may name.</summary>
+    /// <summary>
+    /// False if other code has set a custom material. True for a material that this component has set, and for the atlas material in the default resolution,
+    /// which content may already contain.
+    /// </summary>
     protected virtual bool IsCurrentMaterialOriginal()
     {
-        if (_atlasData == null || MeshRenderer.SharedMaterial is not { } shown || ReferenceEquals(shown, CurrentMaterial)) return true;
-        return IsPageOf(CurrentSpriteData) || IsPageOf(GetResolution(true)?.SpriteDataList.KestrySpriteDictionaryData.GetValueOrDefault(_currentSprite));
+        if (_atlasData == null || MeshRenderer.SharedMaterial is not { } currentMaterial || ReferenceEquals(currentMaterial, CurrentMaterial)) return true;
+        return IsMaterialOf(CurrentSpriteData) || IsMaterialOf(GetResolution(true)?.SpriteDataList.KestrySpriteDictionaryData.GetValueOrDefault(_currentSprite));
 
-        bool IsPageOf(SpriteData? data) => data is not null && ReferenceEquals(shown, GetMaterial(data.Material));
+        bool IsMaterialOf(SpriteData? data) => data is not null && ReferenceEquals(currentMaterial, GetMaterial(data.Material));
     }
 
     public Material? GetMaterial(string path)
     {
         if (path == CurrentMaterialPath && SourceBundle == _materialBundle && CurrentMaterial is not null) return CurrentMaterial;
-        (CurrentMaterialPath, _materialBundle, _isMaterialHeld) = (path, SourceBundle, false);
+        (CurrentMaterialPath, _materialBundle, _mustReleaseMaterial) = (path, SourceBundle, false);
         if (SourceBundle is { } bundle)
         {
             CurrentMaterial = bundle.Load<Material>(path);
@@ -335,7 +338,7 @@ public class KestrySprite : Component
         try
         {
             CurrentMaterial = SyncAddressables.LoadAsset<Material>(path);
-            _isMaterialHeld = true;
+            _mustReleaseMaterial = true;
         }
         catch (Exception e)
         {
@@ -346,7 +349,7 @@ public class KestrySprite : Component
 
     public static Shader? FindShader(string name)
     {
-        if (s_shaderMap.TryGetValue(name, out var known)) return known;
+        if (s_shaderMap.TryGetValue(name, out var cached)) return cached;
         if (Shader.Find(name) is not { } shader) return null;
         return s_shaderMap[name] = shader;
     }

@@ -2,7 +2,7 @@ namespace Kestry.Sprites;
 
 public enum KestrySpriteAnimationWrapMode { Loop, Once, PingPong, PingPongOnce, Single }
 
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <remarks>Not used by this app.</remarks>
 public sealed class KestrySpriteAnimationFrame
 {
     [Authored] private KestrySpriteAtlasData? _spriteAtlas;
@@ -24,7 +24,7 @@ public sealed class KestrySpriteAnimationFrame
 
     public KestrySpriteAtlasData? SpriteAtlas { get => _spriteAtlas; set => _spriteAtlas = value; }
     public string SpriteName { get => _spriteName; set => _spriteName = value; }
-    /// <summary>Playback that passes it tells so.</summary>
+    /// <summary>Raises <see cref="KestryAnimatedSprite.AnimationEvent"/> when the frame is reached or skipped.</summary>
     public bool TriggerEvent { get => _triggerEvent; set => _triggerEvent = value; }
     public string EventInfo { get => _eventInfo; set => _eventInfo = value; }
     public int EventInt { get => _eventInt; set => _eventInt = value; }
@@ -70,6 +70,6 @@ public sealed class KestrySpriteAnimationData : Component
 
     public List<KestrySpriteAnimationClip> AnimationClips => _animationClips;
 
-    /// <summary>-1 for none.</summary>
+    /// <summary>Returns -1 if there is no such clip.</summary>
     public int GetClipIdByName(string name) => _animationClips.FindIndex(clip => clip.ClipName == name);
 }

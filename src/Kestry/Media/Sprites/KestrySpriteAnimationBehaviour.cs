@@ -1,15 +1,15 @@
 namespace Kestry.Sprites;
 
-/// <summary>Decides which frame comes next. Its time counts frames.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Decides which frame of a sprite animation is shown next. Times are measured in frames.</summary>
+/// <remarks>Not used by this app.</remarks>
 public abstract class KestrySpriteAnimationBehaviour(string name)
 {
     private float _clipTime;
-    private int _turn;                                      // another one as soon as a listener stops the clip or plays one
+    private int _playbackId;                                // changes when a clip is started or stopped, which event handlers may do
 
     public KestryAnimatedSprite? AnimatedSprite { get; set; }
     public KestrySpriteAnimationClip? CurrentClip { get; protected set; }
-    /// <summary>-1 before the first.</summary>
+    /// <summary>-1 before the first frame.</summary>
     public int PreviousFrame { get; protected set; } = -1;
     public bool IsPaused { get; set; } = true;
     public bool IsReversed { get; protected set; }
@@ -22,15 +22,15 @@ public abstract class KestrySpriteAnimationBehaviour(string name)
         get => _clipTime;
         set
         {
-            int turn = _turn;
+            int playbackId = _playbackId;
             if (CurrentClip is not null) SetFrame((int)Math.Clamp(value, 0, FrameCount - 1));
-            if (turn == _turn) _clipTime = value;
+            if (playbackId == _playbackId) _clipTime = value;
         }
     }
 
     public virtual void Play(int frame, bool playInReverse)
     {
-        _turn++;
+        _playbackId++;
         CurrentClip = AnimatedSprite!.CurrentClip;
         IsReversed = playInReverse;
         _clipTime = Math.Max(0, frame);
@@ -42,18 +42,18 @@ public abstract class KestrySpriteAnimationBehaviour(string name)
     public virtual void Update()
     {
         if (IsPaused || CurrentClip is null) return;
-        int turn = _turn;
+        int playbackId = _playbackId;
         _clipTime += Clock.Delta * CurrentClip.FPS;
         int next = GetNextFrame(out bool isComplete);
-        if (turn == _turn) SetFrame(next);
-        if (!isComplete || turn != _turn) return;
+        if (playbackId == _playbackId) SetFrame(next);
+        if (!isComplete || playbackId != _playbackId) return;
         Stop();
         AnimatedSprite!.OnAnimationCompleted();
     }
 
     public void Stop()
     {
-        _turn++;
+        _playbackId++;
         CurrentClip = null;
         IsPaused = true;
         PreviousFrame = -1;
@@ -61,7 +61,7 @@ public abstract class KestrySpriteAnimationBehaviour(string name)
 
     protected abstract int GetNextFrame(out bool animCompleted);
 
-    /// <summary>Events are looked for forwards, whatever the direction of play.</summary>
+    /// <summary>Also raises the events of all frames since the previous one, counted forwards even if the clip is played in reverse.</summary>
     protected virtual void SetFrame(int nextFrame)
     {
         if (nextFrame == PreviousFrame || CurrentClip is not { } clip || clip.ClipFrames.Count == 0) return;
@@ -70,9 +70,9 @@ public abstract class KestrySpriteAnimationBehaviour(string name)
         AnimatedSprite!.SwitchCollection(frame.SpriteAtlas);
         AnimatedSprite.SpriteId = frame.SpriteId;
         PreviousFrame = nextFrame;
-        int steps = nextFrame - from + (nextFrame < from ? count : 0), turn = _turn;
-        for (int i = 1; i <= steps && turn == _turn; i++)
-            if ((from + i) % count is >= 0 and var passed && clip.ClipFrames[passed].TriggerEvent) AnimatedSprite.TriggerFrameEvent(passed);
+        int steps = nextFrame - from + (nextFrame < from ? count : 0), playbackId = _playbackId;
+        for (int i = 1; i <= steps && playbackId == _playbackId; i++)
+            if ((from + i) % count is >= 0 and var index && clip.ClipFrames[index].TriggerEvent) AnimatedSprite.TriggerFrameEvent(index);
     }
 }
 

@@ -1,6 +1,6 @@
 namespace Kestry.Sprites;
 
-/// <summary>An atlas: sprites by name, in resolutions from the largest to the smallest. The smallest is the usual one.</summary>
+/// <summary>A sprite atlas: sprites by name, in several resolutions. The largest is the first, and the smallest is the default.</summary>
 public class KestrySpriteAtlasData : Component, IFromBundle
 {
     public const int InvalidResolutionIndex = -1;
@@ -15,7 +15,7 @@ public class KestrySpriteAtlasData : Component, IFromBundle
 
     public string AtlasName => _atlasName;
     public int SpriteCount => _sprites.Count;
-    /// <summary>Where its materials come from when it was loaded from a bundle.</summary>
+    /// <summary>The asset bundle from which the atlas and its materials were loaded, if any.</summary>
     [Authored] public Bundle? SourceBundle { get; set; }
     public string CreatedVersion => _createdVersion;
     public string GeneratedVersion => _generatedVersion;

@@ -2,20 +2,20 @@ namespace Kestry.Sprites;
 
 public enum KestrySpriteAnchor { TopLeft, TopCenter, TopRight, MiddleLeft, MiddleCenter, MiddleRight, BottomLeft, BottomCenter, BottomRight, Custom }
 
-/// <summary>One sprite in one resolution: a small mesh on a page of an atlas.</summary>
+/// <summary>One sprite in one resolution: a small mesh that shows a part of an atlas page.</summary>
 public sealed class SpriteData
 {
     [Authored] public string Name = "";
     [Authored] public Vector3[] Vertices = [];
     [Authored] public Vector2[] Uvs = [];
     [Authored] public int[] Indices = [0, 3, 1, 2, 3, 0];
-    /// <summary>Path or key of the page's material.</summary>
+    /// <summary>Path or key of the atlas page's material.</summary>
     [Authored] public string Material = "";
     [Authored] public string SourceTextureGuid = "";
     [Authored] public KestrySpriteAnchor Anchor;
 }
 
-/// <summary>How sprites were kept once; only an authoring tool still reads it.</summary>
+/// <summary>The old format of sprites, which only an authoring tool still reads.</summary>
 public sealed class LegacySpriteData
 {
     [Authored] public string Name = "";
@@ -26,14 +26,14 @@ public sealed class LegacySpriteData
     [Authored] public string SourceTextureGuid = "";
 }
 
-/// <summary>A dictionary that is stored as a list of keys and one of values.</summary>
+/// <summary>A dictionary that is stored as a list of keys and a list of values.</summary>
 public class KestrySpriteDictionary<TKey, TValue> where TKey : notnull
 {
     [Authored] private List<TKey> _keys = [];
     [Authored] private List<TValue> _values = [];
     private Dictionary<TKey, TValue>? _dictionary;
 
-    /// <summary>Made of the stored lists when it is first needed.</summary>
+    /// <summary>Created from the stored lists on first use.</summary>
     public Dictionary<TKey, TValue> KestrySpriteDictionaryData
     {
         get
@@ -67,7 +67,7 @@ public class KestrySpriteDictionary<TKey, TValue> where TKey : notnull
 
 public sealed class DictionaryStringSpriteData : KestrySpriteDictionary<string, SpriteData>;
 
-/// <summary>A resolution as the atlas builder describes it. Larger ones come first.</summary>
+/// <summary>A resolution in the settings of the atlas builder. Larger resolutions are sorted first.</summary>
 public class AssetResolution : IComparable<AssetResolution>
 {
     public const int DefaultTextureMaximumSize = 1024, DefaultDicingSize = 64;

@@ -2,7 +2,7 @@ using Kestry.Animations.Events;
 
 namespace Kestry.Animations.Behaviours;
 
-/// <summary>Which steps of a state something listens to.</summary>
+/// <summary>Selects the events of an animator state that a component or behaviour handles.</summary>
 [Flags]
 public enum StateMachineBehaviourFlags
 {
@@ -19,11 +19,11 @@ public enum StateMachineBehaviourFlags
 public interface IAnimatorBehaviour
 {
     string ID { get; }
-    /// <summary>Loops that the state has done since it was entered.</summary>
+    /// <summary>The number of completed loops since the state was entered.</summary>
     int Iteration { get; }
 }
 
-/// <summary>Counts the loops of its state.</summary>
+/// <summary>Base class of behaviours that belong to an animator state. Counts the loops of the state's clip.</summary>
 public abstract class AnimatorBehaviour : StateBehaviour, IAnimatorBehaviour
 {
     [Authored] private string _id = "";
@@ -31,13 +31,13 @@ public abstract class AnimatorBehaviour : StateBehaviour, IAnimatorBehaviour
     private readonly AnimatorStateEventArgs _looped = new();
     private float _previousFraction;
 
-    /// <summary>The state begins its clip once more.</summary>
+    /// <summary>Raised when the clip of the state starts again.</summary>
     public event AnimatorStateEvent? Looped;
 
     public virtual string ID => _id;
     public virtual int Iteration { get; private set; }
 
-    /// <summary>The first one of an animator with that name, in capitals or small letters.</summary>
+    /// <summary>Returns the first behaviour of an animator with this ID, or null. Upper and lower case are the same.</summary>
     public static T? Find<T>(Animator animator, string id) where T : class, IAnimatorBehaviour
     {
         ArgumentNullException.ThrowIfNull(animator);
@@ -59,5 +59,5 @@ public abstract class AnimatorBehaviour : StateBehaviour, IAnimatorBehaviour
         _previousFraction = fraction;
     }
 
-    protected virtual void OnLooped(IAnimatorStateEventArgs args) => Guard.CallEach(Looped, listener => listener(this, args));
+    protected virtual void OnLooped(IAnimatorStateEventArgs args) => Guard.CallEach(Looped, handler => handler(this, args));
 }

@@ -2,7 +2,7 @@ using static Kestry.Animations.Behaviours.StateMachineBehaviourFlags;
 
 namespace Kestry.Animations.Behaviours;
 
-/// <summary>Does something on the steps of its state that content has chosen.</summary>
+/// <summary>Base class of behaviours that run on certain events of their state, which are chosen in the content.</summary>
 public abstract class ChosenStepBehaviour : AnimatorBehaviour
 {
     [Authored] private StateMachineBehaviourFlags _flags = None;
@@ -25,16 +25,16 @@ public abstract class ChosenStepBehaviour : AnimatorBehaviour
     protected override void MachineEnter(Animator animator, int pathHash) => RunOn(OnStateMachineEnter, animator);
     protected override void MachineExit(Animator animator, int pathHash) => RunOn(OnStateMachineExit, animator);
 
-    private void RunOn(StateMachineBehaviourFlags step, Animator animator)
+    private void RunOn(StateMachineBehaviourFlags flag, Animator animator)
     {
-        if ((_flags & step) != 0) Run(animator);
+        if ((_flags & flag) != 0) Run(animator);
     }
 
     protected abstract void Run(Animator animator);
 }
 
-/// <summary>Changes parameters of the animator whose state it belongs to.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Base class of behaviours that change parameters of their animator.</summary>
+/// <remarks>Not used by this app.</remarks>
 public abstract class AnimatorModifier : ChosenStepBehaviour
 {
     protected sealed override void Run(Animator animator) => Apply(animator);
@@ -58,7 +58,7 @@ public sealed class IntParameterRandomizer : AnimatorModifier
 {
     [Authored] private AnimatorParameter _parameter = new();
     [Authored] private int _minimum = 0;
-    /// <summary>Can come, too.</summary>
+    /// <summary>Inclusive.</summary>
     [Authored] private int _maximum = 0;
 
     public override void Apply(Animator animator)
@@ -68,7 +68,7 @@ public sealed class IntParameterRandomizer : AnimatorModifier
     }
 }
 
-/// <summary>Forgets what was asked for while something else was going on.</summary>
+/// <summary>Resets one or all triggers, so that those set during an earlier state have no effect any more.</summary>
 public sealed class ResetTriggerModifier : AnimatorModifier
 {
     [Authored] private bool _resetAllTriggers = false;

@@ -2,17 +2,17 @@ using Kestry.Animations.Events;
 
 namespace Kestry.Animations.Behaviours;
 
-/// <summary>A moment within a state's clip that others want to know of, such as the one in which a hoof touches the ground.</summary>
+/// <summary>Raises an event at a certain time in the clip of a state, for example when a hoof touches the ground.</summary>
 public sealed class AnimatorMoment : AnimatorBehaviour, IDisposable
 {
     [Authored] private ScriptableAnimatorStateEvent? _event = null;
-    /// <summary>Only in the first loop in which it can be.</summary>
+    /// <summary>Raises the event only once after the state was entered, in the first loop that meets all other conditions.</summary>
     [Authored] private bool _isOneShot = false;
-    /// <summary>In every so many loops.</summary>
+    /// <summary>Raises the event only in every n-th loop.</summary>
     [Authored] private int _iterationInterval { get; set => field = Math.Max(1, value); } = 1;
-    /// <summary>The part of the clip that lies before it.</summary>
+    /// <summary>When the event is raised, from 0 (start of the clip) to 1 (end).</summary>
     [Authored] private float _normalizedTime { get; set => field = Math.Clamp(value, 0, 1); }
-    /// <summary>Only while a number of the animator lies in a range, whose end does not belong to it.</summary>
+    /// <summary>Raises the event only while a parameter of the animator is in a certain range. The maximum is exclusive.</summary>
     [Authored] private bool _useParameter = false;
     [Authored] private string _parameterName = "";
     [Authored] private float _parameterMinimum = 0;
@@ -36,21 +36,21 @@ public sealed class AnimatorMoment : AnimatorBehaviour, IDisposable
     protected override void OnLooped(IAnimatorStateEventArgs args)
     {
         base.OnLooped(args);
-        // The frame may have stepped over a moment shortly before the end.
-        if (_lastFraction < _normalizedTime && IsMeant(args.Animator!, Iteration - 1)) Fire(args.Animator!, args.StateInfo, args.LayerIndex);
+        // If the time is shortly before the end of the clip, the last frame may have skipped it.
+        if (_lastFraction < _normalizedTime && ShouldFire(args.Animator!, Iteration - 1)) Fire(args.Animator!, args.StateInfo, args.LayerIndex);
         _hasFiredThisIteration = false;
     }
 
     protected override void Update(Animator animator, StateInfo state, int layer)
     {
         base.Update(animator, state, layer);
-        // A clip that doesn't loop stands at the end of its only iteration.
+        // A clip that doesn't loop stays at the end of its only iteration.
         bool hasEnded = !state.Loops && state.NormalizedTime >= 1;
         _lastFraction = hasEnded ? 1 : state.NormalizedTime - Iteration;
-        if (_lastFraction >= _normalizedTime && IsMeant(animator, hasEnded ? 0 : Iteration)) Fire(animator, state, layer);
+        if (_lastFraction >= _normalizedTime && ShouldFire(animator, hasEnded ? 0 : Iteration)) Fire(animator, state, layer);
     }
 
-    private bool IsMeant(Animator animator, int iteration)
+    private bool ShouldFire(Animator animator, int iteration)
     {
         if (_useParameter && animator.GetFloat(_parameterName) is var value && !(_parameterMinimum <= value && value < _parameterMaximum)) return false;
         return !_hasFiredThisIteration && iteration % _iterationInterval == 0 && !(_isOneShot && _hasFired);
@@ -61,6 +61,6 @@ public sealed class AnimatorMoment : AnimatorBehaviour, IDisposable
         _hasFired = _hasFiredThisIteration = true;
         _args.Fill(animator, state, layer);
         if (_event != null) _event.Invoke(_args);
-        Guard.CallEach(Triggered, listener => listener(this, _args));
+        Guard.CallEach(Triggered, handler => handler(this, _args));
     }
 }

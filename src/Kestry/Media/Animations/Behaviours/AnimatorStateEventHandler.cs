@@ -3,8 +3,8 @@ using static Kestry.Animations.Behaviours.StateMachineBehaviourFlags;
 
 namespace Kestry.Animations.Behaviours;
 
-/// <summary>Listens to the <see cref="AnimatorStateEventInvoker"/> of a certain name while it is enabled.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Base class of components that handle the events of the <see cref="AnimatorStateEventInvoker"/> with a certain ID while they are enabled.</summary>
+/// <remarks>Not used by this app.</remarks>
 public abstract class AnimatorStateEventHandler : Component
 {
     [Authored] private Animator? _animator = null;
@@ -48,13 +48,13 @@ public abstract class AnimatorStateEventHandler : Component
     private void Subscribe(Animator animator)
     {
         if (Find(animator) is not { } invoker) return;
-        if (Hears(OnStateEnter)) invoker.StateEntered += OnStateEntered;
-        if (Hears(OnStateExit)) invoker.StateExited += OnStateExited;
-        if (Hears(StateMachineBehaviourFlags.OnStateIK)) invoker.StateIK += OnStateIK;
-        if (Hears(OnStateMove)) invoker.StateMoved += OnStateMoved;
-        if (Hears(OnStateUpdate)) invoker.StateUpdated += OnStateUpdated;
-        if (Hears(OnStateMachineEnter)) invoker.StateMachineEntered += OnStateMachineEntered;
-        if (Hears(OnStateMachineExit)) invoker.StateMachineExited += OnStateMachineExited;
+        if (Handles(OnStateEnter)) invoker.StateEntered += OnStateEntered;
+        if (Handles(OnStateExit)) invoker.StateExited += OnStateExited;
+        if (Handles(StateMachineBehaviourFlags.OnStateIK)) invoker.StateIK += OnStateIK;
+        if (Handles(OnStateMove)) invoker.StateMoved += OnStateMoved;
+        if (Handles(OnStateUpdate)) invoker.StateUpdated += OnStateUpdated;
+        if (Handles(OnStateMachineEnter)) invoker.StateMachineEntered += OnStateMachineEntered;
+        if (Handles(OnStateMachineExit)) invoker.StateMachineExited += OnStateMachineExited;
     }
 
     private void Unsubscribe(Animator animator)
@@ -70,5 +70,5 @@ public abstract class AnimatorStateEventHandler : Component
     }
 
     private AnimatorStateEventInvoker? Find(Animator animator) => string.IsNullOrEmpty(_behaviourID) ? null : AnimatorBehaviour.Find<AnimatorStateEventInvoker>(animator, _behaviourID);
-    private bool Hears(StateMachineBehaviourFlags step) => (_flags & step) != 0;
+    private bool Handles(StateMachineBehaviourFlags flag) => (_flags & flag) != 0;
 }

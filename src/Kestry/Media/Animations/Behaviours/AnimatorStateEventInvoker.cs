@@ -3,8 +3,8 @@ using static Kestry.Animations.Behaviours.StateMachineBehaviourFlags;
 
 namespace Kestry.Animations.Behaviours;
 
-/// <summary>Tells scenes and event files what a state does.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Raises events for an animator state: C# events for scenes, and event assets.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class AnimatorStateEventInvoker : AnimatorBehaviour, IDisposable
 {
     [Authored] private StateMachineBehaviourFlags _flags = None;
@@ -51,19 +51,19 @@ public sealed class AnimatorStateEventInvoker : AnimatorBehaviour, IDisposable
     protected override void MachineEnter(Animator animator, int pathHash) => Raise(OnStateMachineEnter, _stateMachineEntered, StateMachineEntered, animator, pathHash);
     protected override void MachineExit(Animator animator, int pathHash) => Raise(OnStateMachineExit, _stateMachineExited, StateMachineExited, animator, pathHash);
 
-    private void Raise(StateMachineBehaviourFlags step, ScriptableAnimatorStateEvent? file, AnimatorStateEvent? listeners, Animator animator, StateInfo state, int layer)
+    private void Raise(StateMachineBehaviourFlags flag, ScriptableAnimatorStateEvent? asset, AnimatorStateEvent? handlers, Animator animator, StateInfo state, int layer)
     {
-        if ((_flags & step) == 0) return;
+        if ((_flags & flag) == 0) return;
         _state.Fill(animator, state, layer);
-        if (file != null) file.Invoke(_state);
-        Guard.CallEach(listeners, listener => listener(this, _state));
+        if (asset != null) asset.Invoke(_state);
+        Guard.CallEach(handlers, handler => handler(this, _state));
     }
 
-    private void Raise(StateMachineBehaviourFlags step, ScriptableAnimatorStateMachineEvent? file, AnimatorStateMachineEvent? listeners, Animator animator, int pathHash)
+    private void Raise(StateMachineBehaviourFlags flag, ScriptableAnimatorStateMachineEvent? asset, AnimatorStateMachineEvent? handlers, Animator animator, int pathHash)
     {
-        if ((_flags & step) == 0) return;
+        if ((_flags & flag) == 0) return;
         _stateMachine.Fill(animator, pathHash);
-        if (file != null) file.Invoke(_stateMachine);
-        Guard.CallEach(listeners, listener => listener(this, _stateMachine));
+        if (asset != null) asset.Invoke(_stateMachine);
+        Guard.CallEach(handlers, handler => handler(this, _stateMachine));
     }
 }

@@ -1,11 +1,11 @@
 namespace Kestry.Animations.Behaviours;
 
-/// <summary>Sets a trigger of some animators now and then. Content needs its full name: places have another trigger that is called so.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Sets a trigger of several animators at random intervals. Content needs the full type name, because another type has the same short name.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class PeriodicTrigger : Component
 {
     [Authored] private AnimatorList _animators = [];
-    /// <summary>Seconds before the first time; afterwards chance decides between the two others.</summary>
+    /// <summary>Seconds before the first trigger. Later intervals are random, between the minimum and the maximum.</summary>
     [Authored] private float _interval = 0;
     [Authored] private float _maximumInterval = 0;
     [Authored] private float _minimumInterval = 0;

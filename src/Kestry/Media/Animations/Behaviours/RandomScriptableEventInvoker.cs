@@ -3,8 +3,8 @@ using Kestry.Extensions;
 
 namespace Kestry.Animations.Behaviours;
 
-/// <summary>Raises one event of several. Each has its turn before any comes again.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Raises a random event from a list. No event is repeated before all others have been raised.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class RandomScriptableEventInvoker : ChosenStepBehaviour
 {
     [Authored] private List<ScriptableEvent> _events = [];
@@ -13,15 +13,15 @@ public sealed class RandomScriptableEventInvoker : ChosenStepBehaviour
 
     protected override void Run(Animator animator)
     {
-        if (_events.GetRandom() is not { } drawn) return;
-        _events.Remove(drawn);
-        _discards.Add(drawn);
+        if (_events.GetRandom() is not { } chosen) return;
+        _events.Remove(chosen);
+        _discards.Add(chosen);
         if (_events.Count == 0)
         {
             _events.AddRange(_discards);
             _events.Shuffle(new(Dice.Range(0, int.MaxValue)));
             _discards.Clear();
         }
-        drawn.Invoke();
+        chosen.Invoke();
     }
 }

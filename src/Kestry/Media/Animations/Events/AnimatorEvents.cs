@@ -6,7 +6,7 @@ namespace Kestry.Animations.Events;
 public delegate void AnimatorStateEvent(IAnimatorBehaviour sender, IAnimatorStateEventArgs args);
 public delegate void AnimatorStateMachineEvent(IAnimatorBehaviour sender, IAnimatorStateMachineEventArgs args);
 
-/// <summary>Its sender uses it again for the next event: copy what you want to keep.</summary>
+/// <summary>The sender reuses this object for its next event, so copy any values that you need later.</summary>
 public interface IAnimatorStateEventArgs
 {
     Animator? Animator { get; }
@@ -27,7 +27,7 @@ public sealed class AnimatorStateEventArgs : IAnimatorStateEventArgs
     }
 }
 
-/// <summary>Of a group of states.</summary>
+/// <summary>Arguments of an event that concerns a group of states.</summary>
 public interface IAnimatorStateMachineEventArgs
 {
     Animator? Animator { get; }
@@ -46,10 +46,10 @@ public sealed class AnimatorStateMachineEventArgs : IAnimatorStateMachineEventAr
     }
 }
 
-// What controllers raise and scenes answer, without knowing each other.
+// Event assets, which animator controllers raise and scenes handle without a reference to each other.
 
 public sealed class ScriptableAnimatorStateEvent : ScriptableEvent<IAnimatorStateEventArgs>;
 public sealed class ScriptableAnimatorStateMachineEvent : ScriptableEvent<IAnimatorStateMachineEventArgs>;
 public sealed class ScriptableAnimatorStateEventHandler : ScriptableEventHandler<IAnimatorStateEventArgs>;
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <remarks>Not used by this app.</remarks>
 public sealed class ScriptableAnimatorStateMachineEventHandler : ScriptableEventHandler<IAnimatorStateMachineEventArgs>;

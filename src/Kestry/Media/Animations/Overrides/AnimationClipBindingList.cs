@@ -1,7 +1,7 @@
 namespace Kestry.Animations;
 
-/// <summary>Clips with those that take their place.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Pairs of an animation clip and the clip that replaces it.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class AnimationClipBindingList : List<(Clip Base, Clip? Override)>
 {
     public AnimationClipBindingList() { }

@@ -2,8 +2,8 @@ using Kestry.Commands;
 
 namespace Kestry.Animations;
 
-/// <summary>Has an animator play other clips, for as long as they lie on its stack. They are loaded when they are wanted.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Temporarily replaces clips of an animator. The overrides are kept on a stack, and loaded on demand.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class AnimatorClipOverrides : Component
 {
     [Authored] private Animator? _animator = null;
@@ -11,12 +11,12 @@ public sealed class AnimatorClipOverrides : Component
     private readonly OverrideHistory<AnimatorClipOverridesAsset> _history;
     private OverrideController? _overrideController;
 
-    public AnimatorClipOverrides() => _history = new(asset => Cover() is { } controller ? new SetAnimationClipBindingsCommand(controller, CreateBindings(controller, asset)) : null);
+    public AnimatorClipOverrides() => _history = new(asset => GetOverrideController() is { } controller ? new SetAnimationClipBindingsCommand(controller, CreateBindings(controller, asset)) : null);
 
-    protected override void OnWake() => Cover();
+    protected override void OnWake() => GetOverrideController();
 
-    /// <summary>Clips may be laid over a thing that is still hidden, too.</summary>
-    private OverrideController? Cover()
+    /// <summary>Creates the controller on first use: overrides can be pushed before <see cref="OnWake"/>, while the object is still inactive.</summary>
+    private OverrideController? GetOverrideController()
     {
         if (_overrideController == null && _animator != null && _animator.Controller is { } controller)
             _animator.Controller = _overrideController = new OverrideController { Name = controller.Name, Base = controller };
@@ -39,8 +39,8 @@ public sealed class AnimatorClipOverrides : Component
         var bindings = new AnimationClipBindingList(controller.Count);
         foreach (var (clip, _) in controller.GetAll())
         {
-            var own = asset.Controller?[clip.Name];
-            bindings.Add((clip, own ?? (asset.IsAdditive ? controller[clip] : null)));
+            var replacement = asset.Controller?[clip.Name];
+            bindings.Add((clip, replacement ?? (asset.IsAdditive ? controller[clip] : null)));
         }
         return bindings;
     }

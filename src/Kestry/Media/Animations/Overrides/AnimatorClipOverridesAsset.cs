@@ -1,11 +1,11 @@
 namespace Kestry.Animations;
 
-/// <summary>Clips to be played in place of others for a while.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Clips that temporarily replace those of an animator.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class AnimatorClipOverridesAsset : SettingsAsset
 {
     [Authored] public OverrideController? Controller { get; set; }
-    /// <summary>What it has no clip for stays as it is; otherwise that goes back to the animator's own.</summary>
+    /// <summary>Clips that are not in this asset keep their earlier overrides. Otherwise, the animator plays its own clips for them.</summary>
     [Authored] public bool IsAdditive { get; set; }
 }
 

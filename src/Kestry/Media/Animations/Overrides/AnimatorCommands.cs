@@ -2,8 +2,8 @@ using Kestry.Animations;
 
 namespace Kestry.Commands;
 
-/// <summary>Has a controller play other clips.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Replaces the clips of an override controller.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class SetAnimationClipBindingsCommand(OverrideController receiver, AnimationClipBindingList value) : SetValueCommand<OverrideController, AnimationClipBindingList>(receiver, value)
 {
     protected override AnimationClipBindingList GetValue(OverrideController? receiver)
@@ -21,7 +21,7 @@ public sealed class SetAnimationClipBindingsCommand(OverrideController receiver,
     }
 }
 
-/// <summary>Gives an animator another controller.</summary>
+/// <summary>Replaces the controller of an animator.</summary>
 public sealed class SetRuntimeAnimatorControllerCommand(Animator receiver, Controller value) : SetValueCommand<Animator, Controller>(receiver, value)
 {
     protected override Controller? GetValue(Animator? receiver)

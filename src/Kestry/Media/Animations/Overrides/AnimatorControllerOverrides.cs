@@ -2,8 +2,8 @@ using Kestry.Commands;
 
 namespace Kestry.Animations;
 
-/// <summary>Gives an animator another controller, for as long as that lies on its stack. Controllers are loaded when they are wanted.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Temporarily replaces the controller of an animator. The overrides are kept on a stack, and loaded on demand.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class AnimatorControllerOverrides : Component
 {
     [Authored] private Animator? _animator = null;

@@ -1,7 +1,7 @@
 namespace Kestry.Commands;
 
-/// <summary>Loads what a reference leads to, and holds it until that is reverted.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Loads the asset of a reference, and keeps it loaded until the command is reverted.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class LoadAssetReferenceCommand<TAsset> : IAsyncCommand where TAsset : class
 {
     private Handle<TAsset>? _handle;
@@ -18,7 +18,7 @@ public sealed class LoadAssetReferenceCommand<TAsset> : IAsyncCommand where TAss
     public AssetReference AssetReference { get; }
     public TAsset? Asset => _handle?.Result;
 
-    // The hold is its own: others may load and release the same reference.
+    // Uses a handle of its own, because other code may load and release the same reference.
     public void Execute()
     {
         if (_handle is not null) return;

@@ -3,10 +3,10 @@ using Kestry.Commands;
 namespace Kestry.Animations;
 
 /// <summary>
-/// What was laid over an animator, in the order in which it was asked for, and its effects, in the order in which it had been loaded. Taking one
-/// back ends its own effect, whichever came first.
+/// Keeps the overrides of an animator in the order in which they were requested, and applies them in the order in which they were loaded. Reverting an
+/// override removes only that one, even if others were applied after it.
 /// </summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <remarks>Not used by this app.</remarks>
 internal sealed class OverrideHistory<TAsset>(Func<TAsset, ICommand?> bind) : IDisposable where TAsset : class
 {
     private readonly CommandInvoker _loads = new(), _bindings = new();
@@ -20,7 +20,7 @@ internal sealed class OverrideHistory<TAsset>(Func<TAsset, ICommand?> bind) : ID
         _loads.Execute(load);
     }
 
-    /// <summary>None when nothing is left.</summary>
+    /// <summary>Returns null if there are no overrides.</summary>
     public AssetReference? Pop() => (_loads.RevertPrevious() as LoadAssetReferenceCommand<TAsset>)?.AssetReference;
 
     public void Clear()
@@ -28,7 +28,7 @@ internal sealed class OverrideHistory<TAsset>(Func<TAsset, ICommand?> bind) : ID
         while (_loads.HasPrevious) Pop();
     }
 
-    /// <summary>Lets go of what was loaded, and leaves the animator as it is.</summary>
+    /// <summary>Releases the loaded assets, but leaves the animator as it is.</summary>
     public void Dispose()
     {
         _loads.Clear();
@@ -50,10 +50,10 @@ internal sealed class OverrideHistory<TAsset>(Func<TAsset, ICommand?> bind) : ID
 
     private void OnUnloaded(IAsyncCommand command)
     {
-        int place = _bound.IndexOf((LoadAssetReferenceCommand<TAsset>)command);
-        if (place < 0) return;                              // it had not come yet
-        for (int i = place; i < _bound.Count; i++) _bindings.RevertPrevious();
-        _bound.RemoveAt(place);
-        for (int i = place; i < _bound.Count; i++) Bind(_bound[i]);
+        int index = _bound.IndexOf((LoadAssetReferenceCommand<TAsset>)command);
+        if (index < 0) return;                              // it had not been loaded yet
+        for (int i = index; i < _bound.Count; i++) _bindings.RevertPrevious();
+        _bound.RemoveAt(index);
+        for (int i = index; i < _bound.Count; i++) Bind(_bound[i]);
     }
 }

@@ -10,7 +10,7 @@ public enum KestrySpriteShaderType { PreMultipliedAlpha, BlendAlpha, Custom }
 
 public enum KestrySpriteTextureCompression { Uncompressed, Reduced16Bit, Compressed }
 
-/// <summary>How an atlas is made of single pictures.</summary>
+/// <summary>Settings for packing single images into an atlas.</summary>
 public sealed class KestrySpriteAtlasBuildSettings
 {
     public const string DebugTag = "KestrySpriteAtlasBuildSettings";
@@ -46,7 +46,7 @@ public sealed class KestrySpriteAtlasBuildSettings
     [Authored] public bool IsInitialized;
 
     public static string SerializeToJson(KestrySpriteAtlasBuildSettings settings) => JsonConvert.SerializeObject(settings);
-    /// <summary>Only what the text has is overwritten.</summary>
+    /// <summary>Overwrites only the settings that are in the JSON text.</summary>
     public static void DeserializeJson(string json, KestrySpriteAtlasBuildSettings settingsToOverwrite) => JsonConvert.PopulateObject(json, settingsToOverwrite);
     public static void LogError(string message) => Tracewell.LogError(DebugTag, message);
 

@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Kestry.Sprites.Builder;
 
-/// <summary>One page that was built.</summary>
+/// <summary>Size of an atlas page that was built, and the unused part of it in percent.</summary>
 public sealed class AtlasBuilderResolutionAtlas(float wastage, int width, int height)
 {
     public AtlasBuilderResolutionAtlas() : this(0, 0, 0) { }
@@ -26,7 +26,8 @@ public sealed class AtlasBuilderResolution : AssetResolution
 }
 
 /// <summary>
-/// Says of what an atlas is made, and stays beside it. The packing itself is done by a tool, <c>art/atlas</c>.
+/// The images and settings from which an atlas is built. It is stored in the same file as the atlas. The packing itself is done by the tool
+/// <c>art/atlas</c>.
 /// </summary>
 public sealed class KestrySpriteAtlasBuilder : Component
 {
@@ -42,7 +43,7 @@ public sealed class KestrySpriteAtlasBuilder : Component
     [Authored] private KestrySpriteAtlasBuildSettings _settings = new();
     [Authored] private KestrySpriteAtlasData? _atlasData;
 
-    // Settings as they lay here before they had a record of their own.
+    // Settings from old content, which are now in _settings.
     [Authored] public KestrySpriteShaderType ShaderType = KestrySpriteShaderType.BlendAlpha;
     [Authored] public Shader? CustomShader;
     [Authored] public bool FixBilinearFiltering = true;
@@ -67,7 +68,7 @@ public sealed class KestrySpriteAtlasBuilder : Component
     public List<AtlasBuilderResolution> Resolutions { get => _resolutions; set => _resolutions = value; }
     public KestrySpriteAtlasBuildSettings Settings { get => _settings; set => _settings = value; }
     public KestrySpriteAtlasData? AtlasData { get => _atlasData; set => _atlasData = value; }
-    /// <summary>Of the first page in the largest resolution, as it was built last.</summary>
+    /// <summary>Describes the first page in the largest resolution, as do the next two properties. Updated by each build.</summary>
     [Authored] public int FinalAtlasWidth { get; set; }
     [Authored] public int FinalAtlasHeight { get; set; }
     [Authored] public float FinalAtlasWastage { get; set; }
@@ -81,7 +82,7 @@ public sealed class KestrySpriteAtlasBuilder : Component
         _settings.IsInitialized = true;
     }
 
-    /// <summary>Before it is stored: takes over the old settings, once.</summary>
+    /// <summary>Copies the settings from the old fields, unless this was done before.</summary>
     public void CheckSettingsFormat()
     {
         if (_settings.IsInitialized) return;

@@ -2,7 +2,7 @@ using System.Text.RegularExpressions;
 
 namespace Kestry.Sprites.Builder;
 
-/// <summary>A picture that goes into an atlas.</summary>
+/// <summary>An image that is packed into an atlas.</summary>
 public sealed class KestrySpriteAtlasBuilderTextureInfo
 {
     [Authored] private string _texturePath = "";
@@ -29,13 +29,13 @@ public sealed class KestrySpriteAtlasBuilderTextureInfo
         set
         {
             _texturePath = value;
-            var ending = Path.GetExtension(value);
-            _name = ending.Length == 0 ? Path.GetFileName(value) : Path.GetFileName(value).Replace(ending, "");
+            var extension = Path.GetExtension(value);
+            _name = extension.Length == 0 ? Path.GetFileName(value) : Path.GetFileName(value).Replace(extension, "");
         }
     }
 }
 
-/// <summary>The pictures of an atlas. Sorted, "icon9" comes before "icon10".</summary>
+/// <summary>The images of an atlas. Sorting by name puts "icon9" before "icon10".</summary>
 public sealed partial class KestrySpriteAtlasBuilderTextureListContainer
 {
     [Authored] public List<KestrySpriteAtlasBuilderTextureInfo> TextureInfos = [];
@@ -79,7 +79,7 @@ public sealed partial class KestrySpriteAtlasBuilderTextureListContainer
         return string.Compare(GetNaturalString(runs1, longest), GetNaturalString(runs2, longest), StringComparison.CurrentCulture);
     }
 
-    /// <param name="length">So many digits each number is written with.</param>
+    /// <param name="length">The number of digits to which each number is padded.</param>
     public static string GetNaturalString(MatchCollection matches, int length) =>
         string.Concat(matches.Select(run => int.TryParse(run.Value, out int number) ? number.ToString("D" + length) : run.Value));
 }
