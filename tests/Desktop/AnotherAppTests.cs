@@ -363,7 +363,7 @@ public sealed class AnotherAppTests : IDisposable
         "Light: IntersectionTrigger raises no events until both \"_eventMask\" and \"_layerMask\" are set")]
     [InlineData("Configs/Pairs.json", "SecondsToLook", "SecondToLook", "document \"Pairs\": nobody reads \"SecondToLook\" (is \"SecondsToLook\" meant?)")]
     [InlineData("Configs/Localization_GooglePlay.json", null, """{"SuportedLocales": ["en", "de"]}""", "document \"Localization\": nobody reads \"SuportedLocales\" (is \"SupportedLocales\" meant?)\n"
-        + "pairs/Configs/Localization/de/strings.json: nobody reads it. Texts lie in \"Configs/Localization/LANGUAGE\", and the document \"Localization\" knows en")]
+        + "pairs/Configs/Localization/de/strings.json is not used. Texts belong in \"Configs/Localization/LANGUAGE\", and the languages in the configuration \"Localization\" are en")]
     [InlineData("Configs/Localization_GooglePlay.json", null, """{"SupportedLocales": ["en", "de"], "DefaultLocale": "en"}""", null, true)]
     [InlineData("Configs/PrivacyPolicy_GooglePlay.json", null, """{"en": {"Contnt": ["All stays here."]}}""", "Could not load PrivacyPolicy from config file.\ndocument \"PrivacyPolicy\": en: nobody reads \"Contnt\" (is \"Content\" meant?)")]
     [InlineData("Configs/Localization_Googleplay.json", null, """{"SupportedLocales": ["en"]}""", "pairs/Configs/Localization_Googleplay.json: nobody reads it (is \"Configs/Localization_GooglePlay\" meant?)")]
@@ -382,9 +382,9 @@ public sealed class AnotherAppTests : IDisposable
     [InlineData("Configs/Localization/de/strings.json", "{", "{\"APP_TITLE\": \"Karten\", ", "pairs/Configs/Localization/de/strings.json: \"APP_TITLE\" is given twice; the last one counts")]
     [InlineData("Configs/Localization/de/strings.json", "APP_TITLE", "APP_TITEL", "\"Configs/Localization/de/strings\": no other language has a text \"APP_TITEL\" (is \"APP_TITLE\" meant?)")]
     [InlineData("Configs/Localization/jp/strings.json", null, "{}",
-        "pairs/Configs/Localization/jp/strings.json: nobody reads it. Texts lie in \"Configs/Localization/LANGUAGE\", and the document \"Localization\" knows en, fr, es, de, pt-BR, pt, ja")]
-    [InlineData("Configs/Localization/de/strings.json", null, "", "pairs/Configs/Localization/de/strings.json: it is empty; de goes without its texts")]
-    [InlineData("Configs/Localization/de/strings.json", "Paare\"", "Paare", "pairs/Configs/Localization/de/strings.json: line 1 is wrong, or breaks off; de goes without its texts")]
+        "pairs/Configs/Localization/jp/strings.json is not used. Texts belong in \"Configs/Localization/LANGUAGE\", and the languages in the configuration \"Localization\" are en, fr, es, de, pt-BR, pt, ja")]
+    [InlineData("Configs/Localization/de/strings.json", null, "", "pairs/Configs/Localization/de/strings.json: it is empty; its texts are missing in de")]
+    [InlineData("Configs/Localization/de/strings.json", "Paare\"", "Paare", "pairs/Configs/Localization/de/strings.json: line 1 is wrong, or breaks off; its texts are missing in de")]
     public void A_makers_mistake_is_told_in_one_line_and_what_is_none_is_not(string path, string? right, string wrong, string? told, bool isPacked = false)
     {
         play.ExpectErrors();
@@ -412,7 +412,7 @@ public sealed class AnotherAppTests : IDisposable
         using var content = ContentWith("CloudSaving/CloudKeys.asset.json", null, """{"type": "CloudKeys"}""");
         File.Delete(Path.Combine(content.Path, "pairs/CloudSaving/CloudSaveKeys.asset.json"));
         AppPlay.Begin(play);
-        Assert.Contains("pairs/CloudSaving/CloudKeys.asset.json: nobody reads it (is \"CloudSaving/CloudSaveKeys\" meant?)", play.LogLines);
+        Assert.Contains("pairs/CloudSaving/CloudKeys.asset.json is not used; the asset is expected at \"CloudSaving/CloudSaveKeys\"", play.LogLines);
     }
 
     [Fact]

@@ -5,7 +5,7 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.ABTesting;
 
-/// <summary>Tells the data server what it needs to choose a user's group in a test.</summary>
+/// <summary>Provides the information about the user from which the data server chooses a group in an A/B test.</summary>
 public static class ABTest
 {
     static ABTest() => Statics.Resetting += static () => Configuration = null;
@@ -30,21 +30,21 @@ public static class ABTest
 
     public static bool IsAbInformationAvailable() => Configuration?.IsAbInformationAvailable() == true;
 
-    /// <summary>What the server is told, which is also reported.</summary>
+    /// <summary>Returns the information for the server as JSON, and logs the same values as an analytics event.</summary>
     public static string ParameterJsonContent(bool humanReadable = false, bool keysAlphabetical = false)
     {
-        if (Configuration is not { } facts) throw new InvalidOperationException("A/B tests have not started");
-        var group = facts.UserGroups.FirstOrDefault() ?? new ABTestUserGroup();
+        if (Configuration is not { } user) throw new InvalidOperationException("A/B testing has not been initialized.");
+        var group = user.UserGroups.FirstOrDefault() ?? new ABTestUserGroup();
         KestryTelemetry.LogEvent("ABTest_DetailsSent", new()
         {
-            ["StoreLocation"] = facts.StoreLocation, ["Language"] = facts.Language, ["IsUserNew"] = facts.IsUserNew.ToString(), ["IsUserEligible"] = facts.IsUserEligible.ToString(),
-            ["IsInternal"] = facts.IsInternal.ToString(), ["IsUserReinstall"] = facts.IsUserReinstall.ToString(), ["UserGroupName"] = group.Name, ["UserGroupVariant"] = group.Variant,
+            ["StoreLocation"] = user.StoreLocation, ["Language"] = user.Language, ["IsUserNew"] = user.IsUserNew.ToString(), ["IsUserEligible"] = user.IsUserEligible.ToString(),
+            ["IsInternal"] = user.IsInternal.ToString(), ["IsUserReinstall"] = user.IsUserReinstall.ToString(), ["UserGroupName"] = group.Name, ["UserGroupVariant"] = group.Variant,
             ["ConfigsAffected"] = group.ConfigsText
         }, ignoreWhitelist: true);
         return KestryJson.JSONEncode(new Hashtable
         {
-            ["StoreLocation"] = facts.StoreLocation, ["Language"] = facts.Language, ["IsUserNew"] = facts.IsUserNew, ["IsUserEligible"] = facts.IsUserEligible, ["IsInternal"] = facts.IsInternal,
-            ["IsUserReinstall"] = facts.IsUserReinstall,
+            ["StoreLocation"] = user.StoreLocation, ["Language"] = user.Language, ["IsUserNew"] = user.IsUserNew, ["IsUserEligible"] = user.IsUserEligible, ["IsInternal"] = user.IsInternal,
+            ["IsUserReinstall"] = user.IsUserReinstall,
             ["UserGroups"] = group.IsComplete ? new ArrayList { new Hashtable { ["Name"] = group.Name, ["Variant"] = group.Variant, ["Configs"] = new ArrayList(group.ConfigsAffected) } } : new ArrayList()
         }, humanReadable, keysAlphabetical)!;
     }
@@ -52,7 +52,7 @@ public static class ABTest
     public static string ParameterUriContent(bool humanReadable = false, bool keysAlphabetical = false) => Uri.EscapeDataString(ParameterJsonContent(humanReadable, keysAlphabetical));
 }
 
-/// <summary>Goes with each question to the data server.</summary>
+/// <summary>Adds the information about the user to each request to the data server.</summary>
 public sealed class ABTestParameterProvider : IParameterProvider
 {
     public string Key => "ab";

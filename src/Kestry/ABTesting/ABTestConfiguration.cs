@@ -12,7 +12,9 @@ using Kestry.UserData;
 
 namespace Kestry.ABTesting;
 
-/// <summary>The facts about the user that count in tests, and the group that the data server has chosen. Each fact also goes with the telemetry.</summary>
+/// <summary>
+/// Information about the user for A/B tests, and the group that the data server has chosen. All values are also sent as user properties of the analytics.
+/// </summary>
 public sealed class ABTestConfiguration : FilterableConfiguration
 {
     private const string Unknown = "XX", NotAvailable = "N/A", IsUserNewKey = "ABTestIsUserNew", IsUserEligibleKey = "ABTestIsUserEligible", NetworkRecordKey = "KestryNetwork";
@@ -31,22 +33,22 @@ public sealed class ABTestConfiguration : FilterableConfiguration
     public override string Key => "ABTest";
     public override bool IsCacheEnabled => false;
 
-    /// <summary>The data server has answered in this run.</summary>
+    /// <summary>True if the data server has responded in this session.</summary>
     public bool InitialDataServerRequestReceived => DidReceiveDataFromServer;
-    /// <summary>The launch telemetry says so, and from then on changes of the group are reported here.</summary>
+    /// <summary>Set when the launch telemetry has been sent. From then on, this class reports changes of the group itself.</summary>
     public bool LaunchTelemetryWasTriggered { get; set; }
-    /// <summary>The launch telemetry is to report a change of the group.</summary>
+    /// <summary>True if the launch telemetry still has to report a change of the group.</summary>
     public bool DetailsUpdatedEventRequired { get; private set; }
 
     public IReadOnlyList<ABTestUserGroup> UserGroups => _userGroups;
 
-    // ---- Facts ----
+    // ---- Information about the user ----
 
-    /// <summary>A currency, for historical reasons.</summary>
-    public string StoreLocation { get; set => Tell("ABTEST_STORE_LOCATION", field = value); } = Unknown;
-    public string Language { get; set => Tell("ABTEST_LANGUAGE", field = value); } = Unknown;
-    public bool IsInternal { get; set => Tell("ABTEST_IS_INTERNAL", (field = value).ToString()); }
-    public bool IsUserReinstall { get; set => Tell("ABTEST_IS_USER_REINSTALL", (field = value).ToString()); }
+    /// <summary>The currency code of the store account. The name has historical reasons.</summary>
+    public string StoreLocation { get; set => SetUserProperty("ABTEST_STORE_LOCATION", field = value); } = Unknown;
+    public string Language { get; set => SetUserProperty("ABTEST_LANGUAGE", field = value); } = Unknown;
+    public bool IsInternal { get; set => SetUserProperty("ABTEST_IS_INTERNAL", (field = value).ToString()); }
+    public bool IsUserReinstall { get; set => SetUserProperty("ABTEST_IS_USER_REINSTALL", (field = value).ToString()); }
 
     public bool IsUserNew
     {
@@ -54,24 +56,24 @@ public sealed class ABTestConfiguration : FilterableConfiguration
         set
         {
             SaveManager.Instance.Save(IsUserNewKey, field = value);
-            Tell("ABTEST_IS_USER_NEW", value.ToString());
+            SetUserProperty("ABTEST_IS_USER_NEW", value.ToString());
         }
     } = true;
 
-    /// <summary>Whether the user may still join a test. Who has left stays outside.</summary>
+    /// <summary>True if the user may still join a test. A response of the server can only set this to false.</summary>
     public bool IsUserEligible
     {
         get;
         set
         {
             SaveManager.Instance.Save(IsUserEligibleKey, field = value);
-            Tell("ABTEST_IS_USER_ELIGIBLE", value.ToString());
+            SetUserProperty("ABTEST_IS_USER_ELIGIBLE", value.ToString());
         }
     } = true;
 
     public bool IsAbInformationAvailable() => _isLocalValuesSet && _isInternalSet && _isStoreLocationSet;
 
-    /// <summary>What this device knows by itself.</summary>
+    /// <summary>Reads all values that are available without the server.</summary>
     public void ReadLocalValues()
     {
         StoreLocalization.LocaleChanged += OnStoreLocaleChanged;
@@ -97,7 +99,7 @@ public sealed class ABTestConfiguration : FilterableConfiguration
         {
             _userGroups.Add(group);
             _existingGroupName = group.Name;
-            Tell(group);
+            ReportGroup(group);
         }
         _isLocalValuesSet = true;
     }
@@ -125,40 +127,42 @@ public sealed class ABTestConfiguration : FilterableConfiguration
 
     private void OnAuthenticationUpdated(IAuthenticationService service) => IsInternal |= service.IsAuthenticated;
 
-    /// <summary>The maker's network keeps the count in its record, which is empty before its first start.</summary>
+    /// <summary>Reads the number of installations from the save data of the publisher's network. 0 before the first launch.</summary>
     private static int CountInstalls()
     {
         int count = 0;
-        UserDataManager.LoadString(NetworkRecordKey, record => count = record.HashtableFromJson().GetValue("TotalNbInstall", 0));
+        UserDataManager.LoadString(NetworkRecordKey, json => count = json.HashtableFromJson().GetValue("TotalNbInstall", 0));
         return count;
     }
 
-    // ---- What the data server says ----
+    // ---- Responses of the data server ----
 
     protected override void LoadFromJsonFile(JsonFile document)
     {
         ArgumentNullException.ThrowIfNull(document);
         if (document.Values.Count == 0) return;
-        Tell("ABTEST_DEVICE_LOCATION", DataServerClient.ClientCountryCode);
-        bool isChanged = TakeFacts(document);
-        if (document.GetObjectValue("UserGroups", null) is ArrayList groups) isChanged |= TakeGroups(groups);
+        SetUserProperty("ABTEST_DEVICE_LOCATION", DataServerClient.ClientCountryCode);
+        bool isChanged = ReadUserInformation(document);
+        if (document.GetObjectValue("UserGroups", null) is ArrayList groups) isChanged |= ReadGroups(groups);
         if (isChanged && !_isExistingGroup && _userGroups.Count > 0)
         {
             if (LaunchTelemetryWasTriggered) KestryTelemetry.LogEvent("ABTest_DetailsUpdated", null, ignoreWhitelist: true);
             else DetailsUpdatedEventRequired = true;
         }
         if (!IsUserNew && _userGroups.Count == 0)
-            foreach (var property in s_resetPropertiesOnReinstall) Tell(property, NotAvailable);
+            foreach (var property in s_resetPropertiesOnReinstall) SetUserProperty(property, NotAvailable);
     }
 
-    /// <summary>Who could not be asked about at the start leaves the tests. That somebody else asks already is no answer.</summary>
+    /// <summary>
+    /// Excludes the user from tests if the first request of the session fails. A duplicate is not a failure, because the original request is still waiting.
+    /// </summary>
     protected override void OnServerResponseError(DataServerRequest request)
     {
         base.OnServerResponseError(request);
         if (!InitialDataServerRequestReceived && request.ErrorType != DataServerRequestError.Duplicate) IsUserEligible = false;
     }
 
-    private bool TakeFacts(JsonFile document)
+    private bool ReadUserInformation(JsonFile document)
     {
         var before = (StoreLocation, Language, IsUserNew, IsUserEligible, IsInternal);
         if (document.Read("StoreLocation", Unknown) is { } location and not Unknown) StoreLocation = location;
@@ -169,7 +173,7 @@ public sealed class ABTestConfiguration : FilterableConfiguration
         return before != (StoreLocation, Language, IsUserNew, IsUserEligible, IsInternal);
     }
 
-    private bool TakeGroups(ArrayList groups)
+    private bool ReadGroups(ArrayList groups)
     {
         bool hadNone = _userGroups.Count == 0;
         _userGroups.Clear();
@@ -179,9 +183,9 @@ public sealed class ABTestConfiguration : FilterableConfiguration
             if (!group.IsComplete) continue;
             group.Save();
             _userGroups.Add(group);
-            Tell(group);
+            ReportGroup(group);
             foreach (var config in group.ConfigsAffected)
-                if (_markedConfigs.Add(config)) Tell("CONFIG_" + config.ToUpper(CultureInfo.InvariantCulture), "abTest");
+                if (_markedConfigs.Add(config)) SetUserProperty("CONFIG_" + config.ToUpper(CultureInfo.InvariantCulture), "abTest");
         }
         _isExistingGroup |= _existingGroupName.Length > 0 && _userGroups.Exists(group => group.Name == _existingGroupName);
         if (!hadNone || _userGroups.Count == 0) return false;
@@ -189,14 +193,14 @@ public sealed class ABTestConfiguration : FilterableConfiguration
         return true;
     }
 
-    // ---- Telemetry ----
+    // ---- Analytics ----
 
-    private static void Tell(string property, string value) => KestryTelemetry.SetUserProperty(property, value);
+    private static void SetUserProperty(string property, string value) => KestryTelemetry.SetUserProperty(property, value);
 
-    private static void Tell(ABTestUserGroup group)
+    private static void ReportGroup(ABTestUserGroup group)
     {
-        Tell("ABTEST_NAME", group.Name);
-        Tell("ABTEST_VARIANT", group.Variant);
-        Tell("ABTEST_AFFECTED_CONFIGS", group.ConfigsText);
+        SetUserProperty("ABTEST_NAME", group.Name);
+        SetUserProperty("ABTEST_VARIANT", group.Variant);
+        SetUserProperty("ABTEST_AFFECTED_CONFIGS", group.ConfigsText);
     }
 }

@@ -2,14 +2,14 @@ using Kestry.Saving;
 
 namespace Kestry.ABTesting;
 
-/// <summary>A group of users who all see the same: a variant of some configurations.</summary>
+/// <summary>A group of users in an A/B test. All of them get the same variant of some configurations.</summary>
 public sealed class ABTestUserGroup(string name = "", string variant = "", IEnumerable<string>? configsAffected = null)
 {
     private const string NameKey = "ABTestUserGroupName", VariantKey = "ABTestUserGroupVariant", ConfigsKey = "ABTestUserGroupConfigs";
 
     public string Name { get; } = name;
     public string Variant { get; } = variant;
-    /// <summary>The keys of the configurations.</summary>
+    /// <summary>Keys of the configurations that are different for this group.</summary>
     public List<string> ConfigsAffected { get; } = [.. configsAffected ?? []];
 
     public string ConfigsText => string.Join(',', ConfigsAffected);
@@ -17,16 +17,16 @@ public sealed class ABTestUserGroup(string name = "", string variant = "", IEnum
 
     public void Save()
     {
-        Secure();
+        EncryptKeys();
         SaveManager.Instance.Save(NameKey, Name);
         SaveManager.Instance.Save(VariantKey, Variant);
         SaveManager.Instance.Save(ConfigsKey, ConfigsText);
     }
 
-    /// <summary>Null when none was saved whole.</summary>
+    /// <summary>Returns null if no complete group was saved.</summary>
     public static ABTestUserGroup? Load()
     {
-        Secure();
+        EncryptKeys();
         var saved = SaveManager.Instance;
         return saved.ContainsEncryptedKey(NameKey) && saved.ContainsEncryptedKey(VariantKey) && saved.ContainsEncryptedKey(ConfigsKey)
             ? new(saved.Load(NameKey, "")!, saved.Load(VariantKey, "")!, saved.Load(ConfigsKey, "")!.Split(','))
@@ -38,7 +38,7 @@ public sealed class ABTestUserGroup(string name = "", string variant = "", IEnum
         foreach (var key in (string[])[NameKey, VariantKey, ConfigsKey]) SaveManager.Instance.Remove(key);
     }
 
-    private static void Secure()
+    private static void EncryptKeys()
     {
         foreach (var key in (string[])[NameKey, VariantKey, ConfigsKey]) SaveManager.Instance.AddEncryptedKey(key);
     }

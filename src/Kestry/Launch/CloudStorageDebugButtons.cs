@@ -1,5 +1,5 @@
 namespace Kestry.Launch;
 
-/// <summary>Marks buttons for cloud saves in a developer's scene, which says what they do.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Marks the cloud save buttons in a developer scene. The scene defines what they do.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class CloudStorageDebugButtons : Component;

@@ -4,8 +4,8 @@ using Kestry.UI;
 
 namespace Kestry.Launch;
 
-/// <summary>From now on the back button asks before it leaves the game.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Makes the back button ask for confirmation before the app quits.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class LaunchAndroidAction : ScriptableAction
 {
     public override void Invoke()

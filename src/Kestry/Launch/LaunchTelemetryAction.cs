@@ -13,7 +13,7 @@ using Kestry.Settings.Configurations;
 
 namespace Kestry.Launch;
 
-/// <summary>Tells the analytics who plays where, and that the game has started.</summary>
+/// <summary>Sets the user properties for analytics, such as language, location and device, and logs the launch of the game.</summary>
 public sealed class LaunchTelemetryAction : ScriptableAction
 {
     private const string LastLaunchKey = "DefaultDynamicUserProperties.LastLaunchDate", Unknown = "Unknown";
@@ -27,7 +27,7 @@ public sealed class LaunchTelemetryAction : ScriptableAction
 
     public override void Invoke()
     {
-        foreach (var (key, ask) in (ReadOnlySpan<(string, Func<string?>)>)
+        foreach (var (key, getValue) in (ReadOnlySpan<(string, Func<string?>)>)
         [
             ("DEVICE_LOCATION", static () => TelemetryLocationInfo.DeviceLocation),
             ("INTERNAL_DEVICE", static () => (CoreServices.Get<IAuthenticationService>()?.IsAuthenticated == true).ToString()),
@@ -41,16 +41,16 @@ public sealed class LaunchTelemetryAction : ScriptableAction
             ("DEVICE_DISPLAY_HEIGHT", static () => TextOf(Screen?.Resolution.Y ?? 0)),
             ("DEVICE_DISPLAY_DPI", static () => TextOf(Screen?.DensityDpi ?? 0)),
             ("DEVICE_DISPLAY_SIZE", static () => TextOf(Screen?.PhysicalSize ?? 0))
-        ]) TelemetryServiceManager.SetUserProperty(key, ask);
+        ]) TelemetryServiceManager.SetUserProperty(key, getValue);
 
         PlayTimeTrackerEvents.Initialize();
-        Add("TOTAL_PLAYTIME_MIN", static t => t.TotalPlaytime);
-        Add("TOTAL_PLAYTIME_MIN_CURRENT_INSTALL", static t => t.TotalPlaytimeCurrentInstall);
-        Add("TOTAL_PLAYTIME_CALENDAR_MONTHS", static t => t.ActiveCalendarMonths);
-        Add("TOTAL_PLAYTIME_30DAY_MONTHS", static t => t.Active30DayMonths);
-        Add("DAILY_PLAYTIME", static t => t.DailyPlayTime);
-        Add("TOTAL_NB_SESSIONS_CURRENT_INSTALL", static t => t.SessionsCurrentInstall);
-        Add("TOTAL_NB_ACTIVE_DAYS", static t => t.ActiveDays);
+        SetPlayTimeProperty("TOTAL_PLAYTIME_MIN", static t => t.TotalPlaytime);
+        SetPlayTimeProperty("TOTAL_PLAYTIME_MIN_CURRENT_INSTALL", static t => t.TotalPlaytimeCurrentInstall);
+        SetPlayTimeProperty("TOTAL_PLAYTIME_CALENDAR_MONTHS", static t => t.ActiveCalendarMonths);
+        SetPlayTimeProperty("TOTAL_PLAYTIME_30DAY_MONTHS", static t => t.Active30DayMonths);
+        SetPlayTimeProperty("DAILY_PLAYTIME", static t => t.DailyPlayTime);
+        SetPlayTimeProperty("TOTAL_NB_SESSIONS_CURRENT_INSTALL", static t => t.SessionsCurrentInstall);
+        SetPlayTimeProperty("TOTAL_NB_ACTIVE_DAYS", static t => t.ActiveDays);
 
         TelemetryServiceManager.SetUserProperty("APP_VERSION", App.Version);
         TelemetryServiceManager.SetUserProperty("BUILD_NUMBER", CoreServices.Get<IApplicationService>()?.Revision is { Length: > 0 } revision ? revision : "dev");
@@ -59,7 +59,7 @@ public sealed class LaunchTelemetryAction : ScriptableAction
         TriggerTelemetryEvents();
     }
 
-    private static void Add(string key, Func<PlayTimeTracking, int> read) => TelemetryServiceManager.SetUserProperty(key, () => TextOf(PlayTimeTrackerEvents.PlayTimeTracking is { } t ? read(t) : 0));
+    private static void SetPlayTimeProperty(string key, Func<PlayTimeTracking, int> read) => TelemetryServiceManager.SetUserProperty(key, () => TextOf(PlayTimeTrackerEvents.PlayTimeTracking is { } t ? read(t) : 0));
 
     private static void TriggerTelemetryEvents()
     {
@@ -82,7 +82,7 @@ public sealed class LaunchTelemetryAction : ScriptableAction
     private static string OnOrOff(bool isOn) => isOn ? "On" : "Off";
     private static string TextOf(float number) => number.ToString(CultureInfo.InvariantCulture);
 
-    /// <summary>Asked again and again, and the same for all of this run.</summary>
+    /// <summary>Called repeatedly, so the result is kept for the whole session.</summary>
     private static string DaysSinceLastLaunch()
     {
         if (s_daysSinceLastLaunch.Length > 0) return s_daysSinceLastLaunch;

@@ -4,14 +4,14 @@ using Kestry.Purchasing;
 
 namespace Kestry.Launch;
 
-/// <summary>Where the device and the account at the shop belong.</summary>
+/// <summary>The locations of the device and of the store account, for analytics.</summary>
 public static class TelemetryLocationInfo
 {
     private static Action? s_infoChanged;
 
     static TelemetryLocationInfo() => Statics.Resetting += static () => s_infoChanged = null;
 
-    /// <summary>A handler is held once.</summary>
+    /// <summary>Subscribing twice has no effect.</summary>
     public static event Action InfoChanged
     {
         add => s_infoChanged = s_infoChanged - value + value;
@@ -20,7 +20,7 @@ public static class TelemetryLocationInfo
 
     public static string DeviceLocation => CoreServices.Get<ILocalizationService>()?.SystemLocale?.Region.GetTag() ?? "Unknown";
 
-    /// <summary>A currency, for historical reasons.</summary>
+    /// <summary>The currency code of the store account. The name has historical reasons.</summary>
     public static string StoreLocation => StoreLocalization.Locale.CurrencyCode;
 
     public static void Initialize()

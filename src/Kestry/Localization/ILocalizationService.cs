@@ -1,24 +1,24 @@
 namespace Kestry.Localization;
 
-/// <summary>Texts, fonts and amounts of money in the player's language.</summary>
+/// <summary>Provides texts, fonts and currency formats for the player's language.</summary>
 public interface ILocalizationService
 {
-    /// <summary>Also when the same language was set again: its texts may be others.</summary>
+    /// <summary>Also raised when the same language is set again, because its texts may have changed.</summary>
     event Action<Locale>? LocaleUpdated;
 
-    /// <summary>Null until the first one is known. One without texts is replaced by the nearest that has some.</summary>
+    /// <summary>Null until the first language has been set. An unsupported language is replaced by its first supported fallback.</summary>
     Locale? Locale { get; set; }
     Locale? DefaultLocale { get; }
-    /// <summary>What the player chose, for the next starts. It changes nothing now.</summary>
+    /// <summary>The language that the player has chosen. It is saved for the next launch, and doesn't change the current language.</summary>
     Locale? PreferredLocale { set; }
     IReadOnlyList<Locale?>? SupportedLocales { get; }
-    /// <summary>The computer's own.</summary>
+    /// <summary>The language of the operating system.</summary>
     Locale? SystemLocale { get; }
 
     string? FormatCurrency(Locale locale, decimal value);
-    /// <summary>Where to look for what a language lacks, itself first.</summary>
+    /// <summary>The languages in which to search for a text or an asset, in this order. The first one is the given language itself.</summary>
     IReadOnlyList<Locale> GetFallbacks(Locale locale);
-    /// <summary>What stands in for a font in that language; null when it can stay.</summary>
+    /// <summary>Returns the font that replaces the given one in this language, or null if it is not replaced.</summary>
     LocalizedFont? GetFont(Locale locale, Font? font);
     string? GetText(string key, string? defaultValue);
 }

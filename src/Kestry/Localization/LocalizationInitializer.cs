@@ -5,7 +5,7 @@ namespace Kestry.Localization;
 
 public sealed class LocalizationSettings : ModuleSettings
 {
-    /// <summary>For languages whose letters the usual fonts lack.</summary>
+    /// <summary>Fonts for languages whose characters are missing in the default fonts.</summary>
     [Authored] public LocalizedFont?[]? Fonts { get; private set; }
 }
 
@@ -23,7 +23,7 @@ public sealed class LocalizationInitializer : ModuleInitializer<LocalizationSett
         OnSuccess();
     }
 
-    /// <summary>Hindi has an old font of its own, where it is there; all others can be read with the system's letters.</summary>
+    /// <summary>Adds an old font for Hindi, if the app contains it and sets no other one. All other languages can be displayed with system fonts.</summary>
     private List<LocalizedFont?> GetFonts()
     {
         List<LocalizedFont?> fonts = [.. Settings?.Fonts ?? []];

@@ -8,12 +8,12 @@ using Kestry.Saving.Cloud;
 namespace Kestry.Localization;
 
 /// <summary>
-/// Speaks the language that the player chose, else the computer's, else the default one. A text that a language lacks comes from the next one in
-/// its list of fallbacks.
+/// Uses the language that the player has chosen, or else that of the operating system, or else the default language. Texts that are missing in a language
+/// are taken from its fallbacks.
 /// </summary>
 public sealed class LocalizationService : ILocalizationService
 {
-    private const string LogTag = "Localization", AllFiles = "strings";
+    private const string LogTag = "Localization", StringTableName = "strings";
 
     private readonly LocalizationConfiguration _configuration;
     private readonly Localized<LocalizedFont> _fonts;
@@ -31,7 +31,7 @@ public sealed class LocalizationService : ILocalizationService
         _configuration = DynamicConfiguration.Create<LocalizationConfiguration>();
         _configuration.Updated += _ => Refresh(setPreferredLocal: false);
         _configuration.Load();
-        TellUnreadFiles();
+        WarnAboutUnusedFiles();
         _fonts = new(from font in fonts where font is not null from locale in font.Locales where locale is not null select (locale, font));
         Bundle.LoadedChanged += () => _content = _locale is null ? null : LoadContent(_locale);
         if (CoreServices.Get<ICloudSaving>() is { } cloud) cloud.ReadComplete += () => Refresh(setPreferredLocal: true);
@@ -58,7 +58,7 @@ public sealed class LocalizationService : ILocalizationService
         _content = LoadContent(_locale);
         Font.Language = _locale.ID;
         Tracewell.LogFormat(LogTag, "Locale set: \"{0}\".", _locale.ID);
-        Guard.CallEach(LocaleUpdated, listener => listener(_locale));        // one of them may have set another
+        Guard.CallEach(LocaleUpdated, handler => handler(_locale));          // a handler may have set another language
     }
 
     private void Refresh(bool setPreferredLocal)
@@ -91,7 +91,7 @@ public sealed class LocalizationService : ILocalizationService
         if (locale.Region != default) Add(new Locale(locale.Language, locale.Region));
         if (locale.Script != default || locale.Region != default) Add(new Locale(locale.Language));
 
-        // The list grows while it is walked: what is added may have a fallback of its own.
+        // The list grows during this loop, because a new entry may have a fallback of its own.
         for (int i = 0; i < fallbacks.Count; i++)
             if (_configuration.CustomFallbacks.TryGetValue(fallbacks[i].ID, out var other)) Add(Locale.Parse(other));
         return fallbacks;
@@ -124,33 +124,33 @@ public sealed class LocalizationService : ILocalizationService
             foreach (var provider in _contentProviders)
             {
                 own.AddRange(provider.GetStrings(from), overwriteExisting: true);
-                own.AddRange(provider.GetStrings(from, AllFiles), overwriteExisting: true);
+                own.AddRange(provider.GetStrings(from, StringTableName), overwriteExisting: true);
             }
-            TellMisspelt(from, own, content);
+            WarnAboutMisspeltKeys(from, own, content);
             content.AddRange(own, overwriteExisting: true);
             content.AddRange(_configuration.GetOverrides(from), overwriteExisting: true);
         }
         return content;
     }
 
-    // ---- What its maker has written, and nobody will read ----
+    // ---- Warnings about mistakes in content ----
 
-    private void TellUnreadFiles()
+    private void WarnAboutUnusedFiles()
     {
-        string[] spoken = [.. SupportedLocales?.OfType<Locale>().SelectMany(GetFallbacks).Select(static locale => locale.ID).Distinct() ?? []];
-        var read = spoken.Select(static id => $"Configs/Localization/{id}/{AllFiles}").ToHashSet();
-        var unread = Files.All.Where(file => file.Kind == ".json" && file.Path.EndsWith("/" + AllFiles, StringComparison.Ordinal) && !read.Contains(file.Path) && !file.IsShared);
-        foreach (var file in unread.DistinctBy(static file => file.Path))
-            Log.WarnOnce($"{file}: nobody reads it. Texts lie in \"Configs/Localization/LANGUAGE\", and the document \"Localization\" knows {string.Join(", ", spoken)}");
+        string[] languages = [.. SupportedLocales?.OfType<Locale>().SelectMany(GetFallbacks).Select(static locale => locale.ID).Distinct() ?? []];
+        var usedPaths = languages.Select(static id => $"Configs/Localization/{id}/{StringTableName}").ToHashSet();
+        var unused = Files.All.Where(file => file.Kind == ".json" && file.Path.EndsWith("/" + StringTableName, StringComparison.Ordinal) && !usedPaths.Contains(file.Path) && !file.IsShared);
+        foreach (var file in unused.DistinctBy(static file => file.Path))
+            Log.WarnOnce($"{file} is not used. Texts belong in \"Configs/Localization/LANGUAGE\", and the languages in the configuration \"Localization\" are {string.Join(", ", languages)}");
     }
 
-    /// <summary>A text that only this language has, while it lacks one of nearly the same name.</summary>
-    private static void TellMisspelt(Locale locale, Dictionary<string, string> own, Dictionary<string, string> others)
+    /// <summary>Warns about a key that only this language has, if the language lacks a key with a similar name.</summary>
+    private static void WarnAboutMisspeltKeys(Locale locale, Dictionary<string, string> own, Dictionary<string, string> others)
     {
-        if (others.Count == 0 || own.Keys.Where(key => !others.ContainsKey(key)).ToArray() is not { Length: > 0 } alone) return;
-        string[] lacking = [.. others.Keys.Where(key => !own.ContainsKey(key))];
-        foreach (var key in alone)
-            if (Spelling.Hint(key, lacking) is { Length: > 0 } hint) Log.WarnOnce($"\"Configs/Localization/{locale.ID}/{AllFiles}\": no other language has a text \"{key}\"{hint}");
+        if (others.Count == 0 || own.Keys.Where(key => !others.ContainsKey(key)).ToArray() is not { Length: > 0 } unique) return;
+        string[] missing = [.. others.Keys.Where(key => !own.ContainsKey(key))];
+        foreach (var key in unique)
+            if (Spelling.Hint(key, missing) is { Length: > 0 } hint) Log.WarnOnce($"\"Configs/Localization/{locale.ID}/{StringTableName}\": no other language has a text \"{key}\"{hint}");
     }
 
     // ---- Fonts ----
@@ -158,7 +158,7 @@ public sealed class LocalizationService : ILocalizationService
     public LocalizedFont? GetFont(Locale locale, Font? font)
     {
         ArgumentNullException.ThrowIfNull(locale);
-        if (_fonts.IsEmpty) return null;                     // asked for each text of a screen
+        if (_fonts.IsEmpty) return null;                     // called for each text of a view
         foreach (var fallback in GetFallbacks(locale))
             if (_fonts[fallback] is { } localized && (localized.ReplacedFonts.Count == 0 || font is not null && localized.ReplacedFonts.Contains(font))) return localized;
         return null;

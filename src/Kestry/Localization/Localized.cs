@@ -1,6 +1,6 @@
 namespace Kestry.Localization;
 
-/// <summary>A value for each of some languages.</summary>
+/// <summary>Stores a value for each of several languages.</summary>
 public sealed class Localized<T> where T : class
 {
     private readonly Dictionary<string, T> _values = new(StringComparer.OrdinalIgnoreCase);
@@ -13,7 +13,7 @@ public sealed class Localized<T> where T : class
 
     public bool IsEmpty => _values.Count == 0;
 
-    /// <summary>Null for a language without one.</summary>
+    /// <summary>Null if there is no value for the language.</summary>
     public T? this[Locale locale]
     {
         get => _values.GetValueOrDefault((locale ?? throw new ArgumentNullException(nameof(locale))).ID);

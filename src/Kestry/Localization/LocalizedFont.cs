@@ -1,15 +1,15 @@
 namespace Kestry.Localization;
 
-/// <summary>Letters for languages that the usual font does not cover.</summary>
+/// <summary>A font for languages that the default font does not cover.</summary>
 [Known]
 public sealed class LocalizedFont
 {
     [Authored] public Font? Font { get; private set; }
-    /// <summary>How far texts are moved in it.</summary>
+    /// <summary>Distance by which texts are moved when they use this font.</summary>
     [Authored] public Vector3 Offset { get; private set; }
     [Authored] public float Scale { get => field == 0 ? 1 : field; private set; } = 1;
     [Authored] public List<Locale?> Locales { get; private set; } = [];
-    /// <summary>Empty: all fonts.</summary>
+    /// <summary>The fonts that this one replaces. If the list is empty, it replaces all fonts.</summary>
     [Authored] public List<Font?> ReplacedFonts { get; private set; } = [];
 
     private LocalizedFont() { }
@@ -21,7 +21,7 @@ public sealed class LocalizedFont
         Locales.AddRange(locales);
     }
 
-    /// <summary>Such as "ja, ko: Hopround → Meadow".</summary>
+    /// <summary>For example "ja, ko: Hopround → Meadow".</summary>
     public string Name =>
         (Locales.Count > 0 ? string.Join(", ", Locales.Select(locale => locale?.ID)) + ": " : "") +
         (ReplacedFonts.Count > 0 ? string.Join(", ", ReplacedFonts.Select(font => font?.Name)) : "*") + " " + (Font is null ? "" : "→ " + Font.Name);

@@ -3,7 +3,7 @@ using Kestry.Core;
 
 namespace Kestry.Localization;
 
-/// <summary>An address for each language.</summary>
+/// <summary>A URL for each language.</summary>
 public sealed class LocalizedUrl : UrlMap
 {
     public LocalizedUrl() { }

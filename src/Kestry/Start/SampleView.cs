@@ -3,12 +3,12 @@ using Kestry.Flow;
 
 namespace Kestry.AssetDelivery;
 
-/// <summary>Shows developers whether packs arrive: each of its buttons brings a sample out of one, and takes it away again.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Lets developers test the delivery of asset bundles: each button loads a sample from a bundle, or removes it again.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class SampleView : View
 {
     private IAssetDeliveryService? _service;
-    /// <summary>None while one is on its way.</summary>
+    /// <summary>The loaded samples by name; null while one is still being loaded.</summary>
     private readonly Dictionary<string, SceneObject?> _samples = [];
 
     protected override void OnWake()
@@ -24,13 +24,13 @@ public sealed class SampleView : View
         _samples.Clear();
     }
 
-    /// <summary>For the buttons: "Capsule", "Cylinder" or "Sphere".</summary>
+    /// <param name="sample">"Capsule", "Cylinder" or "Sphere", as set on the buttons.</param>
     public void ToggleSample(string sample)
     {
-        if (_samples.TryGetValue(sample, out var shown))
+        if (_samples.TryGetValue(sample, out var instance))
         {
-            if (shown is null) return;
-            Objects.Destroy(shown);
+            if (instance is null) return;
+            Objects.Destroy(instance);
             _samples.Remove(sample);
         }
         else if (_service is not null)

@@ -12,7 +12,7 @@ public sealed class SavingSettings : ModuleSettings
     public IList<string>? SecureKeys => _secureKeys;
 }
 
-/// <summary>Starts the saving service with its two stores: one for secure keys, one for all others.</summary>
+/// <summary>Creates the saving service with its two storages: one for secure keys and one for all others.</summary>
 public sealed class SavingInitializer : ModuleInitializer<SavingSettings>
 {
     private const string UseSnapshotConfigKey = "UseSnapshotSavingService";
@@ -37,7 +37,9 @@ public sealed class SavingInitializer : ModuleInitializer<SavingSettings>
         OnSuccess();
     }
 
-    /// <summary>Documents can have snapshots kept of all that is saved. The new service has the stores of the one before.</summary>
+    /// <summary>
+    /// Switches to a service that keeps snapshots of all saved data, if the remote configuration asks for it. It uses the storages of the previous service.
+    /// </summary>
     public static void OnConfigurationsInitialized()
     {
         if (!ConfigurationManager.IsInstanceNull && ConfigurationManager.Instance.GetBoolValue(UseSnapshotConfigKey, false))

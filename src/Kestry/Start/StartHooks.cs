@@ -10,7 +10,7 @@ using Kestry.Utilities;
 
 namespace Kestry;
 
-/// <summary>What the framework does by itself around the first scene. The program asks for it before it loads that scene.</summary>
+/// <summary>Starts the services that the framework needs before and after the first scene. Must be called before that scene is loaded.</summary>
 public static class StartHooks
 {
     public static void Add()

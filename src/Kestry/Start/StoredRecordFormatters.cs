@@ -7,9 +7,9 @@ using Kestry.Theatre;
 
 namespace Kestry.Serialization.MessagePack.AOT;
 
-// The order of the keys is the order in the files of every child that plays: it never changes.
+// The save files of all players contain the values in this order, so it must never change.
 
-/// <summary>The nine keys of any proxy's data; derived records put theirs behind them.</summary>
+/// <summary>Writes the nine values that all proxy data has in common. Derived formatters add theirs at the end.</summary>
 public abstract class ProxyDataFormatter<T> : RecordFormatter<T> where T : ObjectProxyData, new()
 {
     protected ProxyDataFormatter(params Member[] more) : base(

@@ -14,10 +14,10 @@ using MessagePack.Formatters;
 
 namespace Kestry;
 
-/// <summary>How the framework's own records lie in their files.</summary>
+/// <summary>Registers the formatters for the framework's own save data.</summary>
 public static class StoredRecords
 {
-    /// <summary>In the program's first lines: which formatter a type has is asked once and for all.</summary>
+    /// <summary>Must be called before anything is serialized, because the formatter of each type is looked up only once.</summary>
     public static void Register()
     {
         AotResolverGetFormatterHelper.Register<ProxyEntry, ProxyEntryFormatter3493849639>();

@@ -24,78 +24,78 @@ public sealed class ABTestTests : IDisposable
         return ABTest.Configuration!;
     }
 
-    private static string? Fact(string name) => TelemetryServiceManager.GetUserProperty("ABTEST_" + name);
+    private static string? UserProperty(string name) => TelemetryServiceManager.GetUserProperty("ABTEST_" + name);
 
     private static Hashtable Sent() => ABTest.ParameterJsonContent().HashtableFromJson();
 
     [Fact]
-    public void The_server_is_told_who_asks()
+    public void Server_receives_information_about_the_user_and_the_group()
     {
         Phone.Current.LocaleId = "fr-CA";
-        var facts = Start(installs: 2);
-        Assert.Equal((false, true, true), (facts.IsUserNew, facts.IsUserReinstall, facts.IsUserEligible));
+        var configuration = Start(installs: 2);
+        Assert.Equal((false, true, true), (configuration.IsUserNew, configuration.IsUserReinstall, configuration.IsUserEligible));
         Assert.Equal((false, true, 0), (Sent()["IsUserNew"], Sent()["IsUserReinstall"], ((ArrayList)Sent()["UserGroups"]!).Count));
-        facts.LoadFromJsonString($$"""{"UserGroups": [{"Name": "Half", "Variant": "", "Configs": ["A"]}, {"Name": "Empty", "Variant": "A", "Configs": []}, "no group", {{Group}}]}""");
+        configuration.LoadFromJsonString($$"""{"UserGroups": [{"Name": "Half", "Variant": "", "Configs": ["A"]}, {"Name": "Empty", "Variant": "A", "Configs": []}, "no group", {{Group}}]}""");
         var sent = (Hashtable)((ArrayList)Sent()["UserGroups"]!)[0]!;
-        Assert.Equal(("Music", "Loud", "Sounds,Shop"), (sent["Name"], sent["Variant"], Fact("AFFECTED_CONFIGS")));
+        Assert.Equal(("Music", "Loud", "Sounds,Shop"), (sent["Name"], sent["Variant"], UserProperty("AFFECTED_CONFIGS")));
         Assert.Equal("abTest", TelemetryServiceManager.GetUserProperty("CONFIG_SHOP"));
         Assert.DoesNotContain("\"", ABTest.ParameterUriContent());
     }
 
     [Fact]
-    public void Who_left_stays_outside_and_who_is_staff_stays_staff()
+    public void Server_cannot_make_a_user_eligible_again_or_a_device_external()
     {
-        var facts = Start();
-        facts.LoadFromJsonString("""{"IsUserEligible": false, "IsInternal": true, "StoreLocation": "XX", "IsUserNew": "perhaps"}""");
-        facts.LoadFromJsonString("""{"IsUserEligible": true, "IsInternal": false}""");
-        Assert.Equal((false, true, "XXX", true), (facts.IsUserEligible, facts.IsInternal, facts.StoreLocation, facts.IsUserNew));
+        var configuration = Start();
+        configuration.LoadFromJsonString("""{"IsUserEligible": false, "IsInternal": true, "StoreLocation": "XX", "IsUserNew": "perhaps"}""");
+        configuration.LoadFromJsonString("""{"IsUserEligible": true, "IsInternal": false}""");
+        Assert.Equal((false, true, "XXX", true), (configuration.IsUserEligible, configuration.IsInternal, configuration.StoreLocation, configuration.IsUserNew));
     }
 
     [Fact]
-    public void A_new_group_is_reported_and_a_known_one_is_not()
+    public void New_group_is_reported_but_a_known_one_is_not()
     {
         var log = new EventLog();
         KestryTelemetry.AddEventHandler(log);
-        var facts = Start();
-        facts.LoadFromJsonString($$"""{"UserGroups": [{{Group}}]}""");
-        Assert.True(facts.DetailsUpdatedEventRequired);
-        facts.LaunchTelemetryWasTriggered = true;
-        facts.LoadFromJsonString($$"""{"Language": "fr", "UserGroups": [{{Group}}]}""");
+        var configuration = Start();
+        configuration.LoadFromJsonString($$"""{"UserGroups": [{{Group}}]}""");
+        Assert.True(configuration.DetailsUpdatedEventRequired);
+        configuration.LaunchTelemetryWasTriggered = true;
+        configuration.LoadFromJsonString($$"""{"Language": "fr", "UserGroups": [{{Group}}]}""");
         Assert.Equal(["ABTest_DetailsUpdated"], log.Names);
 
         SaveManager.Instance.Save();
         Statics.Reset();
         log = new EventLog();
-        facts = Start();
+        configuration = Start();
         KestryTelemetry.AddEventHandler(log);
-        Assert.Equal("Music", Fact("NAME"));
-        facts.LaunchTelemetryWasTriggered = true;
-        facts.LoadFromJsonString($$"""{"Language": "ja", "UserGroups": [{{Group}}]}""");
+        Assert.Equal("Music", UserProperty("NAME"));
+        configuration.LaunchTelemetryWasTriggered = true;
+        configuration.LoadFromJsonString($$"""{"Language": "ja", "UserGroups": [{{Group}}]}""");
         Assert.Empty(log.Names);
-        facts.ClearSavedData();
+        configuration.ClearSavedData();
         Assert.False(SaveManager.Instance.ContainsEncryptedKey("ABTestUserGroupName"));
     }
 
     [Fact]
-    public void Somebody_who_came_back_has_no_old_facts()
+    public void Old_user_properties_are_reset_after_a_reinstall()
     {
-        var facts = Start(installs: 3);
-        facts.LoadFromJsonString("""{"UserGroups": [], "Language": "fr"}""");
-        Assert.Equal(("N/A", "N/A"), (Fact("NAME"), Fact("LANGUAGE")));
+        var configuration = Start(installs: 3);
+        configuration.LoadFromJsonString("""{"UserGroups": [], "Language": "fr"}""");
+        Assert.Equal(("N/A", "N/A"), (UserProperty("NAME"), UserProperty("LANGUAGE")));
     }
 
     [Fact]
-    public void The_shop_tells_country_and_currency()
+    public void Store_locale_contains_country_and_currency()
     {
-        var heard = new List<string>();
-        StoreLocalization.LocaleChanged += locale => heard.Add(locale.CountryCode + locale.CurrencyCode);
+        var events = new List<string>();
+        StoreLocalization.LocaleChanged += locale => events.Add(locale.CountryCode + locale.CurrencyCode);
         StoreLocalization.Refresh();
         Phone.Current.LocaleId = "fr-CA";
         StoreLocalization.Initialize();
         StoreLocalization.Refresh();
         Phone.Current.ProductCurrencies = ["", null, "cad", "EUR"];
         StoreLocalization.Refresh();
-        Assert.Equal(["CAXXX", "CACAD"], heard);
+        Assert.Equal(["CAXXX", "CACAD"], events);
         Assert.Equal("4,99 $", StoreLocalization.Locale.FormatCurrencyString(4.99m).Replace('\u00A0', ' '));
     }
 

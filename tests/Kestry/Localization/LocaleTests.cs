@@ -12,10 +12,10 @@ public sealed class LocaleTests : IDisposable
     [InlineData("en", "en"), InlineData("EN-us", "en-US"), InlineData("zh-hans-cn", "zh-Hans-CN"), InlineData("en-US-Latn", "en-Latn-US"), InlineData("es-419", "es-419")]
     [InlineData("en-Xx9", "en"), InlineData("en-US-GB", "en-US"), InlineData("pt--BR-", "pt-BR"), InlineData("en-840", "en-US")]
     [InlineData("fil", null), InlineData("en_US", null), InlineData("xx", null), InlineData("none", null), InlineData("39", null), InlineData("", null)]
-    public void A_tag_is_put_in_order(string written, string? id) => Assert.Equal(id, Locale.Parse(written)?.ID);
+    public void Parse_normalizes_language_tags(string tag, string? id) => Assert.Equal(id, Locale.Parse(tag)?.ID);
 
     [Fact]
-    public void A_language_gets_its_other_codes_and_its_name()
+    public void Parsed_locale_has_all_codes_and_names()
     {
         var chinese = Locale.Parse("zh-419")!;
         Assert.Equal(("Chinese", LanguageCodes.ISO6392.Alpha3B.CHI, LanguageCodes.ISO6392.Alpha3T.ZHO), (chinese.Language.Name, chinese.Language.Alpha3B, chinese.Language.Alpha3T));
@@ -24,7 +24,7 @@ public sealed class LocaleTests : IDisposable
     }
 
     [Fact]
-    public void One_that_knows_less_equals_one_that_knows_more()
+    public void Language_equals_one_that_has_more_codes()
     {
         var chinese = new Language(null, LanguageCodes.ISO6391.Alpha2.ZH);
         Assert.True(chinese == Locale.Parse("zh-TW")!.Language);
@@ -32,18 +32,18 @@ public sealed class LocaleTests : IDisposable
         Assert.True(default == Locale.Parse("zh")!.Region);
     }
 
-    // Their numbers are stored.
+    // The numeric values are stored.
     [Fact]
-    public void Codes_keep_their_numbers() => Assert.Equal(
+    public void Codes_keep_their_numeric_values() => Assert.Equal(
         (39, 40, 57, 183, 57, 58, 151),
         ((int)LanguageCodes.ISO6391.Alpha2.EN, (int)LanguageCodes.ISO6391.Alpha2.ES, (int)LanguageCodes.ISO6391.Alpha2.HE, (int)LanguageCodes.ISO6391.Alpha2.ZH,
         (int)ScriptCodes.ISO15924.Alpha4.HANS, (int)ScriptCodes.ISO15924.Alpha4.HANT, (int)RegionCodes.Unm49.Numeric._419));
 
     [Theory]
     [InlineData("en_us", "en-US"), InlineData("ES_LA", "es-419"), InlineData("zh_hant", "zh-Hant"), InlineData("zh_CN", "zh"), InlineData("fr_ca_x", "fr-CA"), InlineData("FR", "fr"), InlineData(" ", null)]
-    public void Old_names_are_understood(string old, string? now) => Assert.Equal(now, LegacyLocaleUtility.GetProperLanguageString(old));
+    public void Legacy_language_IDs_are_converted(string old, string? expected) => Assert.Equal(expected, LegacyLocaleUtility.GetProperLanguageString(old));
 
     [Theory]
     [InlineData("en", "EN"), InlineData("en-US", "EN_US"), InlineData("pt-BR", "PT_BR"), InlineData("es-419", "ES_LA"), InlineData("es-MX", "ES_MX"), InlineData("zh-Hans-CN", "ZH"), InlineData("zh-Hant", "ZH_HANT")]
-    public void Folders_of_old_tables_have_names_of_their_own(string id, string folder) => Assert.Equal(folder, XmlContentProvider.GetKestryLocaleID(Locale.Parse(id)!));
+    public void Folders_of_XML_tables_have_legacy_names(string id, string folder) => Assert.Equal(folder, XmlContentProvider.GetKestryLocaleID(Locale.Parse(id)!));
 }

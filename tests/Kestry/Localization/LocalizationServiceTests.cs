@@ -15,33 +15,33 @@ public sealed class LocalizationServiceTests : IDisposable
         play.Dispose();
     }
 
-    private void Write(string document, string supported, string more = "") => content.Write($"texts/Configs/{document}.json", $$"""{"SupportedLocales": [{{supported}}]{{more}}}""");
+    private void Write(string configuration, string supported, string more = "") => content.Write($"texts/Configs/{configuration}.json", $$"""{"SupportedLocales": [{{supported}}]{{more}}}""");
 
-    private static LocalizationService Start(string computer, params LocalizedFont[] fonts)
+    private static LocalizationService Start(string systemLocale, params LocalizedFont[] fonts)
     {
-        Phone.Current.LocaleId = computer;
+        Phone.Current.LocaleId = systemLocale;
         return new LocalizationService(fonts);
     }
 
     [Theory]
     [InlineData("fr-CA", "fr"), InlineData("en-US", "en-US"), InlineData("pt-PT", "pt-BR"), InlineData("pt-AO", "pt-BR"), InlineData("in-ID", "id"), InlineData("it", "de"), InlineData("ji", "de"), InlineData("", "de")]
-    public void The_computer_decides_at_first(string computer, string expected)
+    public void System_language_is_used_until_the_player_chooses_one(string systemLocale, string expected)
     {
         Write("Localization", "'de', 'fr', 'EN-us', 'pt-BR', 'id'".Replace('\'', '"'), """, "DefaultLocale": "de", "CustomFallbacks": {"pt": "pt-BR"}""");
-        Assert.Equal(expected, Start(computer).Locale?.ID);
+        Assert.Equal(expected, Start(systemLocale).Locale?.ID);
         Assert.Equal(expected, Font.Language);
     }
 
     [Fact]
-    public void What_the_player_chose_stays()
+    public void Language_chosen_by_the_player_is_saved()
     {
         Write("Localization", "\"en\", \"fr\", \"ja\"");
         var service = Start("en");
-        string? told = null;
-        service.LocaleUpdated += locale => told = locale.ID;
+        string? updated = null;
+        service.LocaleUpdated += locale => updated = locale.ID;
         service.Locale = Locale.Parse("fr-CA");
         service.PreferredLocale = Locale.Parse("fr-CA");
-        Assert.Equal("fr", told);
+        Assert.Equal("fr", updated);
 
         Preferences.Save();
         Statics.Reset();
@@ -50,7 +50,7 @@ public sealed class LocalizationServiceTests : IDisposable
     }
 
     [Fact]
-    public void Who_hears_of_a_language_may_choose_another_and_all_speak_that_in_the_end()
+    public void LocaleUpdated_handler_can_set_another_language()
     {
         Write("Localization", "\"en\", \"fr\", \"ja\"");
         var service = Start("en");
@@ -58,14 +58,14 @@ public sealed class LocalizationServiceTests : IDisposable
         {
             if (locale.ID == "ja") service.Locale = Locale.Parse("fr");
         };
-        string? told = null;
-        service.LocaleUpdated += locale => told = locale.ID;
+        string? updated = null;
+        service.LocaleUpdated += locale => updated = locale.ID;
         service.Locale = Locale.Parse("ja");
-        Assert.Equal(("fr", "fr"), (service.Locale?.ID, told));
+        Assert.Equal(("fr", "fr"), (service.Locale?.ID, updated));
     }
 
     [Fact]
-    public void A_language_that_nobody_can_replace_is_refused()
+    public void Language_without_a_supported_fallback_is_rejected()
     {
         play.ExpectErrors();
         Write("Localization", "\"en\"");
@@ -77,7 +77,7 @@ public sealed class LocalizationServiceTests : IDisposable
 
     [Theory]
     [InlineData("zh-Hans-CN", "zh-Hans-CN zh-Hans zh-CN zh"), InlineData("pt-PT", "pt-PT pt-BR pt es"), InlineData("fr-CA", "fr-CA fr-FR fr"), InlineData("de", "de"), InlineData("es", "es en"), InlineData("en", "en")]
-    public void What_a_language_lacks_comes_from_the_next(string id, string expected)
+    public void Fallbacks_are_listed_in_order_of_preference(string id, string expected)
     {
         Write("Localization", "\"en\"", """
             , "LocaleFallbacks": {"pt-PT": "pt-BR", "fr-CA": "fr-FR", "fr-FR": "fr-CA", "de": "", "en": "nonsense"}, "CustomFallbacks": {"pt": "es", "es": "en", "en": "en"}
@@ -87,7 +87,7 @@ public sealed class LocalizationServiceTests : IDisposable
     }
 
     [Fact]
-    public void Texts_come_from_all_rooms_and_the_nearest_language()
+    public void Texts_are_merged_from_all_content_folders_and_fallback_languages()
     {
         Write("Localization", "\"en\", \"fr\"", """, "LocaleFallbacks": null, "CustomFallbacks": {"fr": "en"}""");
         content.Write("texts/Configs/LocalizationOverrides.json", """{"fr": {"CHANGED": "nouveau"}, ":hash": "1", "en": {"CHANGED": "new"}}""");
@@ -106,7 +106,7 @@ public sealed class LocalizationServiceTests : IDisposable
     }
 
     [Fact]
-    public void A_bundle_brings_its_texts_for_as_long_as_it_is_open()
+    public void Texts_from_a_bundle_are_available_while_it_is_loaded()
     {
         Write("Localization", "\"en\", \"fr\"", """, "CustomFallbacks": {"fr": "en"}""");
         content.Write("later/Configs/Localization/en/strings.json", """{"LATER": "later", "BOTH": "changed"}""");
@@ -128,14 +128,14 @@ public sealed class LocalizationServiceTests : IDisposable
     }
 
     [Fact]
-    public void A_document_full_of_nonsense_still_leaves_a_language()
+    public void Invalid_configuration_still_provides_a_language()
     {
         content.Write("texts/Configs/Localization.json", """{"DefaultLocale": 7, "SupportedLocales": {"en": true}, "LocaleFallbacks": [1]}""");
         Assert.Equal("en", Start("fr").Locale?.ID);
     }
 
     [Theory, InlineData("fr", "https://maker.example/fr"), InlineData("fr-CA", "https://maker.example"), InlineData(null, "https://maker.example")]
-    public void An_address_follows_the_language(string? locale, string url)
+    public void LocalizedUrl_depends_on_the_language(string? locale, string url)
     {
         Write("Localization", "\"fr\", \"fr-CA\"");
         if (locale is not null) CoreServices.Set<ILocalizationService>(Start(locale));
@@ -143,7 +143,7 @@ public sealed class LocalizationServiceTests : IDisposable
     }
 
     [Fact]
-    public void Money_looks_as_it_does_at_home() => Assert.Equal(
+    public void Currency_is_formatted_for_the_locale() => Assert.Equal(
         ["$1,234.50", "1.234,50 €", "R$ 1.234,50", "$1,234.50"],
         ((string[])["en-US", "de-DE", "pt-BR", "en"]).Select(id => Start("en").FormatCurrency(Locale.Parse(id)!, 1234.5m)?.Replace('\u00A0', ' ')));
 }

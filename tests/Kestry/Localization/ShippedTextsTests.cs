@@ -2,7 +2,7 @@ using Kestry.Localization;
 
 namespace Kestry.Tests.Localization;
 
-/// <summary>The game's own documents, texts and letters.</summary>
+/// <summary>The game's own configuration, texts and fonts.</summary>
 public sealed class ShippedTextsTests : IDisposable
 {
     private readonly Play play = new();
@@ -10,7 +10,7 @@ public sealed class ShippedTextsTests : IDisposable
     public void Dispose() => play.Dispose();
 
     [Fact]
-    public void Fonts_stand_in_where_a_language_needs_them()
+    public void LocalizedFont_replaces_other_fonts_only_in_its_own_languages()
     {
         Font hopround = Font.Default, other = Resources.Load<Font>("Fonts/Hopround-Regular")!;
         var service = new LocalizationService([new LocalizedFont(other, [Locale.Parse("ja"), null])]);
@@ -19,7 +19,7 @@ public sealed class ShippedTextsTests : IDisposable
     }
 
     [Fact]
-    public void Every_shipped_language_has_every_text()
+    public void Every_shipped_language_has_all_texts()
     {
         var provider = new JsonContentProvider();
         var service = new LocalizationService([]);

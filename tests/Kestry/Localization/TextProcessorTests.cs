@@ -7,7 +7,7 @@ public sealed class TextProcessorTests
     private static string Glyphs(string glyphs) => HindiProcessor.Shift(glyphs);
 
     [Theory, InlineData("ja", true), InlineData("ja-JP", true), InlineData("zh-Hant", true), InlineData("en", false)]
-    public void Marked_words_may_be_parted_where_there_are_no_blanks(string locale, bool isSupported)
+    public void Marked_positions_allow_line_breaks_in_languages_without_spaces(string locale, bool isSupported)
     {
         using var play = new Play();
         var processor = new SegmentationProcessor();
@@ -21,9 +21,9 @@ public sealed class TextProcessorTests
         { "\"क\"", Glyphs("Þdß") },
         { "'क", Glyphs("^d") },
         { "कि", Glyphs("fd") },
-        { "स्थि", Glyphs("fLFk") },                          // the i goes before the whole cluster
-        { "िक", "ि" + Glyphs("d") },                          // and has nowhere to go at the start
-        { "कर्मा", Glyphs("dekZ") },                           // the r goes behind the vowel
+        { "स्थि", Glyphs("fLFk") },                          // the i is moved before the whole cluster
+        { "िक", "ि" + Glyphs("d") },                          // at the start, it can't be moved
+        { "कर्मा", Glyphs("dekZ") },                           // the r is moved behind the vowel
         { "कर्मि", Glyphs("dfeZ") },
         { "र्क", Glyphs("j~d") },
         { "फिर्", Glyphs("fQj~") },
@@ -31,8 +31,8 @@ public sealed class TextProcessorTests
     };
 
     [Theory, MemberData(nameof(Hindi))]
-    public void Hindi_is_written_as_the_old_font_has_it(string text, string glyphs) => Assert.Equal(glyphs, new HindiProcessor().Process(text));
+    public void Hindi_is_converted_to_the_glyphs_of_the_old_font(string text, string glyphs) => Assert.Equal(glyphs, new HindiProcessor().Process(text));
 
     [Fact]
-    public void Most_glyphs_can_be_read_back() => Assert.Equal("“मेला” {0}", new HindiProcessor().Revert(new HindiProcessor().Process("\"मेला\" {0}")));
+    public void Most_glyphs_can_be_converted_back() => Assert.Equal("“मेला” {0}", new HindiProcessor().Revert(new HindiProcessor().Process("\"मेला\" {0}")));
 }

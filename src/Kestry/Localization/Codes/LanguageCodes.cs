@@ -1,7 +1,7 @@
 namespace Kestry.Localization;
 
-/// <summary>Codes of languages: two letters, three letters, and three letters of the language's own name where those differ.</summary>
-// The values are stored: a code that the list gains later goes to the end.
+/// <summary>Language codes with two and three letters. Alpha3T has the codes that are based on the language's own name, if these are different.</summary>
+// The numeric values are stored, so new codes must be added at the end.
 public static class LanguageCodes
 {
     public static class ISO6391

@@ -1,7 +1,7 @@
 namespace Kestry.Localization;
 
-/// <summary>Codes of countries, and of parts of the world such as Latin America. A number has an underscore before it.</summary>
-// The values are stored: a code that the list gains later goes to the end.
+/// <summary>Codes of countries, and of larger regions such as Latin America. Numeric codes start with an underscore.</summary>
+// The numeric values are stored, so new codes must be added at the end.
 public static class RegionCodes
 {
     public static class ISO31662

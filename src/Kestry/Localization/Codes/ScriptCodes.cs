@@ -1,7 +1,7 @@
 namespace Kestry.Localization;
 
-/// <summary>Codes of scripts, such as the simplified characters of Chinese.</summary>
-// The values are stored: a code that the list gains later goes to the end.
+/// <summary>Codes of writing systems, such as the simplified Chinese characters.</summary>
+// The numeric values are stored, so new codes must be added at the end.
 public static class ScriptCodes
 {
     public static class ISO15924

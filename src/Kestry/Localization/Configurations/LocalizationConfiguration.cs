@@ -3,7 +3,7 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Localization.Configurations;
 
-/// <summary>Which languages there are, and what stands in for what one lacks.</summary>
+/// <summary>The supported languages and their fallbacks.</summary>
 public sealed class LocalizationConfiguration : FilterableConfiguration
 {
     private const string English = "en";
@@ -13,14 +13,14 @@ public sealed class LocalizationConfiguration : FilterableConfiguration
     public override string Key => "Localization";
 
     public Locale? DefaultLocale { get; private set; }
-    /// <summary>Null until a document has been read. What is no language is an empty place.</summary>
+    /// <summary>Null until the configuration has been loaded. Entries that are not a language are null.</summary>
     public IReadOnlyList<Locale?>? SupportedLocales { get; private set; }
-    /// <summary>From one language to the next.</summary>
+    /// <summary>The ID of each language's fallback. The fallback can have a fallback itself.</summary>
     public Dictionary<string, string> LocaleFallbacks { get; private set; } = [];
-    /// <summary>One more for a language that is on the way already.</summary>
+    /// <summary>Additional fallbacks. They also apply when the language is itself used as a fallback.</summary>
     public Dictionary<string, string> CustomFallbacks { get; private set; } = [];
 
-    /// <summary>Texts that were changed from afar.</summary>
+    /// <summary>Texts that have been changed by remote configuration.</summary>
     public IReadOnlyDictionary<string, string> GetOverrides(Locale locale) => _overrides.Get(locale);
 
     protected override void OnWake()
@@ -35,7 +35,7 @@ public sealed class LocalizationConfiguration : FilterableConfiguration
     {
         DefaultLocale = Parse(document.Read("DefaultLocale", English)) ?? Locale.Parse(English);
         var supported = (document.Read("SupportedLocales", new ArrayList { English }) ?? [English]).Cast<object?>().Select(Parse);
-        SupportedLocales = [.. supported.OrderBy(locale => locale?.ID != DefaultLocale?.ID)];             // it stays first, whichever room brings one more
+        SupportedLocales = [.. supported.OrderBy(locale => locale?.ID != DefaultLocale?.ID)];             // the default language stays first, whichever content folder adds others
         LocaleFallbacks = Texts(document.Read("LocaleFallbacks", new Hashtable()) ?? []);
         CustomFallbacks = Texts(document.Read("CustomFallbacks", new Hashtable()) ?? []);
     }
@@ -46,7 +46,7 @@ public sealed class LocalizationConfiguration : FilterableConfiguration
     private static Locale? Parse(object? tag)
     {
         var locale = tag is string text ? Locale.Parse(text) : null;
-        if (locale is null) Log.WarnOnce($"document \"Localization\": \"{tag}\" is no language");
+        if (locale is null) Log.WarnOnce($"Configuration \"Localization\": \"{tag}\" is not a language");
         return locale;
     }
 }

@@ -3,7 +3,7 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Localization.Configurations;
 
-/// <summary>Texts by language that replace those of the string tables.</summary>
+/// <summary>Texts for each language that replace those of the string tables.</summary>
 public sealed class OverridesConfiguration : FilterableConfiguration
 {
     private const string HashKey = ":hash";

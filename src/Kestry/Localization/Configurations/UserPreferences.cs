@@ -2,7 +2,7 @@ using Kestry.Saving;
 
 namespace Kestry.Localization.Configurations;
 
-/// <summary>What the player chose.</summary>
+/// <summary>Saves the language that the player has chosen.</summary>
 public sealed class UserPreferences
 {
     private static readonly string s_preferredLocaleKey = $"{typeof(UserPreferences).FullName}.{nameof(PreferredLocale)}";

@@ -5,7 +5,7 @@ namespace Kestry.Localization;
 
 public sealed class AndroidInterop : IInterop
 {
-    /// <summary>Old codes that some systems still use.</summary>
+    /// <summary>Outdated language codes that some systems still use.</summary>
     private static readonly (string Old, string Now)[] s_legacyPrefixes = [("in-", "id-"), ("iw-", "he-"), ("ji-", "yi-")];
 
     public Locale? CurrentLocale

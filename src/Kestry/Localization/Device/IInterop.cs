@@ -1,6 +1,6 @@
 namespace Kestry.Localization;
 
-/// <summary>What the system knows of languages.</summary>
+/// <summary>Language settings and formats of the operating system.</summary>
 public interface IInterop
 {
     Locale? CurrentLocale { get; }

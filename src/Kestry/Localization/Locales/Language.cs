@@ -1,6 +1,6 @@
 namespace Kestry.Localization;
 
-/// <summary>A language by its codes. Compare with care: see <see cref="Equals(Language)"/>.</summary>
+/// <summary>A language and its codes. It must not be used as a key: see <see cref="Equals(Language)"/>.</summary>
 [Known]
 public readonly struct Language : IEquatable<Language>
 {
@@ -11,7 +11,7 @@ public readonly struct Language : IEquatable<Language>
 
     public Language(string? name = null, LanguageCodes.ISO6391.Alpha2 alpha2 = default, LanguageCodes.ISO6392.Alpha3B alpha3B = default, LanguageCodes.ISO6392.Alpha3T alpha3T = default)
     {
-        if (alpha2 == default && alpha3B == default && alpha3T == default) throw new ArgumentException("a language needs a code");
+        if (alpha2 == default && alpha3B == default && alpha3T == default) throw new ArgumentException("A language needs at least one code.");
         (Name, Alpha2, Alpha3B, Alpha3T) = (name ?? "", alpha2, alpha3B, alpha3T);
     }
 
@@ -21,8 +21,8 @@ public readonly struct Language : IEquatable<Language>
         : Alpha3T != default ? Alpha3T.ToString().ToLowerInvariant() : null;
 
     /// <summary>
-    /// Whether one of the codes that this one knows is the other's, too. One that knows only "zh" equals all that are "zh", but not the other way
-    /// round: no such value is fit for a key.
+    /// True if both have a code in common, or none at all. This is not transitive: the codes "zh" and "chi" alone are different, but each of them equals a
+    /// language that has both codes.
     /// </summary>
     public bool Equals(Language other) =>
         Alpha2 == default && Alpha3B == default && Alpha3T == default

@@ -1,7 +1,7 @@
 namespace Kestry.Localization;
 
-/// <summary>Earlier versions named languages with "_", such as "es_la".</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Converts the language IDs of earlier versions, which contain an underscore, such as "es_la".</summary>
+/// <remarks>Not used by this app.</remarks>
 public static class LegacyLocaleUtility
 {
     public static string? GetProperLanguageString(string? oldLanguageId)

@@ -1,21 +1,21 @@
 namespace Kestry.Localization;
 
 /// <summary>
-/// A language, with a script or a region where they matter. Its tag, such as "pt-BR" or "zh-Hans", is the key of everything that there is for a
-/// language. Content writes the tag.
+/// A language, with a script or a region where they matter. It is identified by its tag, such as "pt-BR" or "zh-Hans", which is also used in content and
+/// in file names.
 /// </summary>
 public sealed class Locale
 {
     private static readonly ReferenceData s_referenceData = new();
 
-    static Locale() => Values.Register(static text => Parse(text) ?? throw new FormatException($"\"{text}\" is no language such as \"pt-BR\""));
+    static Locale() => Values.Register(static text => Parse(text) ?? throw new FormatException($"\"{text}\" is not a language tag such as \"pt-BR\""));
 
     public string ID { get; }
     public Language Language { get; }
     public Region Region { get; }
     public Script Script { get; }
 
-    /// <summary>What the parts lack of codes and names, they are given.</summary>
+    /// <summary>Adds missing names and codes to the language, the region and the script.</summary>
     public Locale(Language language, Region region = default, Script script = default)
     {
         if (!s_referenceData.IsLoaded) s_referenceData.Load();
@@ -27,7 +27,7 @@ public sealed class Locale
 
     public Locale(Locale locale) : this((locale ?? throw new ArgumentNullException(nameof(locale))).Language, locale.Region, locale.Script) { }
 
-    /// <summary>Null when the text does not begin with a language of two letters. What follows may come in any order; what nobody knows is passed over.</summary>
+    /// <summary>Null if the text doesn't start with a two-letter language code. Other parts can follow in any order; unknown ones are ignored.</summary>
     public static Locale? Parse(string value)
     {
         ArgumentNullException.ThrowIfNull(value);
@@ -39,10 +39,10 @@ public sealed class Locale
         {
             if (subtag.Length == 0) continue;
             var name = char.IsAsciiDigit(subtag[0]) ? "_" + subtag : subtag;
-            if (script is null && Codes<ScriptCodes.ISO15924.Alpha4>.TryFind(name, out var letters)) script = new Script(null, letters);
+            if (script is null && Codes<ScriptCodes.ISO15924.Alpha4>.TryFind(name, out var scriptCode)) script = new Script(null, scriptCode);
             else if (region is not null) continue;
             else if (Codes<RegionCodes.ISO31662.Alpha2>.TryFind(name, out var country)) region = new Region(null, country);
-            else if (Codes<RegionCodes.Unm49.Numeric>.TryFind(name, out var area)) region = new Region(null, numeric: area);
+            else if (Codes<RegionCodes.Unm49.Numeric>.TryFind(name, out var numericCode)) region = new Region(null, numeric: numericCode);
         }
         return new Locale(new Language(null, language), region ?? default, script ?? default);
     }
@@ -50,8 +50,8 @@ public sealed class Locale
     public static string FormatLanguageTag(Language language, Region region, Script script)
     {
         var tag = language.GetTag() ?? "";
-        if (script.GetTag() is { Length: > 0 } letters) tag += "-" + letters;
-        if (region.GetTag() is { Length: > 0 } place) tag += "-" + place;
+        if (script.GetTag() is { Length: > 0 } scriptTag) tag += "-" + scriptTag;
+        if (region.GetTag() is { Length: > 0 } regionTag) tag += "-" + regionTag;
         return tag;
     }
 

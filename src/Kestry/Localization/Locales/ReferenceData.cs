@@ -14,7 +14,7 @@ public sealed class ReferenceData
 
     public bool IsLoaded => _languages.Count > 0 && _regions.Count > 0 && _scripts.Count > 0;
 
-    /// <summary>A list that is missing stays empty: locales then have their codes, but no names.</summary>
+    /// <summary>If a file is missing, its list stays empty: locales then have codes, but no names.</summary>
     public void Load()
     {
         _languages = Read("ISO-639", "ISO-639", static record => new Language(record.GetValue<string>("Name"), Code<LanguageCodes.ISO6391.Alpha2>(record, "Alpha2"),
@@ -22,13 +22,13 @@ public sealed class ReferenceData
         _regions = Read("ISO-3166", "ISO-3166", RegionOf);
         _scripts = Read("ISO-15924", "ISO-15924", static record => new Script(record.GetValue<string>("Name"), Code<ScriptCodes.ISO15924.Alpha4>(record, "Alpha4")));
         foreach (var region in Read("UN-M49", "UN-M.49", RegionOf))
-            if (!_regions.Exists(known => known == region)) _regions.Add(region);
+            if (!_regions.Exists(entry => entry == region)) _regions.Add(region);
     }
 
-    /// <summary>The listed one that equals it, or itself. Of several the last one counts.</summary>
-    public Language GetLanguage(Language language) => _languages.FindLastIndex(known => language == known) is >= 0 and var place ? _languages[place] : language;
-    public Region GetRegion(Region region) => _regions.FindLastIndex(known => region == known) is >= 0 and var place ? _regions[place] : region;
-    public Script GetScript(Script script) => _scripts.FindLastIndex(known => script == known) is >= 0 and var place ? _scripts[place] : script;
+    /// <summary>Returns the matching entry, with all codes and the name, or the language itself if there is none. The last of several is used.</summary>
+    public Language GetLanguage(Language language) => _languages.FindLastIndex(entry => language == entry) is >= 0 and var index ? _languages[index] : language;
+    public Region GetRegion(Region region) => _regions.FindLastIndex(entry => region == entry) is >= 0 and var index ? _regions[index] : region;
+    public Script GetScript(Script script) => _scripts.FindLastIndex(entry => script == entry) is >= 0 and var index ? _scripts[index] : script;
 
     private static Region RegionOf(Hashtable record) => new(record.GetValue<string>("Name"), Code<RegionCodes.ISO31662.Alpha2>(record, "Alpha2"),
         Code<RegionCodes.ISO31662.Alpha3>(record, "Alpha3"), Code<RegionCodes.Unm49.Numeric>(record, "Numeric"));
@@ -38,7 +38,7 @@ public sealed class ReferenceData
     private static List<T> Read<T>(string file, string key, Func<Hashtable, T> read)
     {
         var text = Resources.Load<TextAsset>(Folder + file)?.Text;
-        if (text is null) Log.WarnOnce($"there is no \"{Folder}{file}\": languages and regions have no names");
+        if (text is null) Log.WarnOnce($"\"{Folder}{file}\" not found; languages and regions have no names");
         return text?.HashtableFromJson()[key] is ArrayList records ? [.. records.OfType<Hashtable>().Select(read)] : [];
     }
 }

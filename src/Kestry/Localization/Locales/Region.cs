@@ -1,6 +1,6 @@
 namespace Kestry.Localization;
 
-/// <summary>A country, or a part of the world, by its codes. It compares as <see cref="Language"/> does.</summary>
+/// <summary>A country or a larger region, and its codes. Equality works as for a <see cref="Language"/>.</summary>
 [Known]
 public readonly struct Region(string? name = null, RegionCodes.ISO31662.Alpha2 alpha2 = default, RegionCodes.ISO31662.Alpha3 alpha3 = default, RegionCodes.Unm49.Numeric numeric = default) : IEquatable<Region>
 {
@@ -9,7 +9,7 @@ public readonly struct Region(string? name = null, RegionCodes.ISO31662.Alpha2 a
     public RegionCodes.ISO31662.Alpha3 Alpha3 { get; } = alpha3;
     public RegionCodes.Unm49.Numeric Numeric { get; } = numeric;
 
-    /// <summary>Null for no region at all.</summary>
+    /// <summary>Null if there is no region.</summary>
     public string? GetTag() =>
         Alpha2 != default ? Alpha2.ToString()
         : Alpha3 != default ? Alpha3.ToString()

@@ -1,13 +1,13 @@
 namespace Kestry.Localization;
 
-/// <summary>What a language is written in, where it has more than one way.</summary>
+/// <summary>The writing system of a language that has more than one.</summary>
 [Known]
 public readonly struct Script(string? name = null, ScriptCodes.ISO15924.Alpha4 alpha4 = default) : IEquatable<Script>
 {
     public string Name { get => field ?? ""; } = name;
     public ScriptCodes.ISO15924.Alpha4 Alpha4 { get; } = alpha4;
 
-    /// <summary>Such as "Hans"; null for no script.</summary>
+    /// <summary>For example "Hans"; null if there is no script.</summary>
     public string? GetTag() => Alpha4 == default ? null : Alpha4.ToString()[..1] + Alpha4.ToString()[1..].ToLowerInvariant();
 
     public bool Equals(Script other) => Alpha4 == other.Alpha4;

@@ -3,10 +3,10 @@ using System.Text;
 namespace Kestry.Localization;
 
 /// <summary>
-/// Turns Hindi texts into the glyphs of an old font that has its letters, as a typewriter had them, at places of its own: from U+D000 on. For
-/// texts shown in that font only; every other one is shaped from the text as it stands.
+/// Converts Hindi texts for an old font, which has the layout of a typewriter and its glyphs from U+D000 on. Use it only for texts in that font: all others
+/// display the original text.
 /// </summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <remarks>Not used by this app.</remarks>
 public sealed class HindiProcessor : ITextProcessor
 {
     public const int Offset = 0xD000;
@@ -18,7 +18,7 @@ public sealed class HindiProcessor : ITextProcessor
     private static readonly string s_openingQuote = Shift("^"), s_closingQuote = Shift("*"), s_openingDoubleQuote = Shift("Þ"), s_closingDoubleQuote = Shift("ß");
     private static readonly string s_shortIGlyph = Shift("f"), s_rephGlyph = Shift("Z");
 
-    /// <summary>Letters with a dot below, taken apart or, for the last one, put together.</summary>
+    /// <summary>Letters with a dot below, and their parts. They are split, except the last one, which is combined.</summary>
     private static readonly (string Letter, string Parts)[] s_nukta =
     [
         ("\u0958", "\u0915\u093C"), ("\u0959", "\u0916\u093C"), ("\u095A", "\u0917\u093C"), ("\u095B", "\u091C\u093C"),
@@ -26,7 +26,7 @@ public sealed class HindiProcessor : ITextProcessor
         ("\u095F", "\u092F\u093C"), ("\u0930\u093C", "\u0931")
     ];
 
-    /// <summary>In this order: what begins like something longer comes after it.</summary>
+    /// <summary>Replacements in their order: most combinations of letters are replaced before the single letters.</summary>
     private static readonly (string Text, string Glyphs)[] s_conversions =
     [
         ("‘", "^"), ("’", "*"), ("“", "Þ"), ("”", "ß"), ("(", "¼"), (")", "½"), ("{", "¿"), ("}", "À"), ("=", "¾"), ("।", "A"), ("?", "\\"),
@@ -67,7 +67,9 @@ public sealed class HindiProcessor : ITextProcessor
         return RestoreFormatSpecifiers(Replace(value, s_texts, s_glyphs));
     }
 
-    /// <summary>Nearly the way back: what changed its place stays there, and of letters with the same glyph the first one comes.</summary>
+    /// <summary>
+    /// Reverses <see cref="Process"/>, except that letters are not moved back, and that a glyph that stands for several letters becomes the first of them.
+    /// </summary>
     public string Revert(string value)
     {
         value = Replace(ReplaceFormatSpecifiers(value), s_glyphs, s_texts);
@@ -75,9 +77,9 @@ public sealed class HindiProcessor : ITextProcessor
         return RestoreFormatSpecifiers(value.Replace("  ", ""));
     }
 
-    // ---- The steps ----
+    // ---- Conversion steps ----
 
-    /// <summary>Places such as "{0}" must come through unharmed.</summary>
+    /// <summary>Protects placeholders such as "{0}" from the conversion.</summary>
     public static string ReplaceFormatSpecifiers(string value)
     {
         ArgumentNullException.ThrowIfNull(value);
@@ -90,7 +92,7 @@ public sealed class HindiProcessor : ITextProcessor
         return value.Replace(HeldOpenBrace, '{').Replace(HeldCloseBrace, '}');
     }
 
-    /// <summary>Straight marks open and close in turns.</summary>
+    /// <summary>Replaces straight quotation marks by opening and closing ones in turn.</summary>
     public static string ReplaceQuotationMarks(string value, string quotationMark, string openingMark, string closingMark)
     {
         ArgumentNullException.ThrowIfNull(value);
@@ -116,7 +118,7 @@ public sealed class HindiProcessor : ITextProcessor
         return text.ToString();
     }
 
-    /// <summary>The short i is written after its consonants, but drawn before them.</summary>
+    /// <summary>Moves the short i, which is written after its consonants but drawn before them.</summary>
     public static string ReplaceChhotiEeKiMatra(string value, string replacement)
     {
         ArgumentNullException.ThrowIfNull(value);
@@ -133,7 +135,7 @@ public sealed class HindiProcessor : ITextProcessor
         return text.ToString();
     }
 
-    /// <summary>An r without a vowel is written before its syllable, but drawn after it. At the start of the text and at the end of a word it stays.</summary>
+    /// <summary>Moves an r without a vowel, which is written before its syllable but drawn after it. At the end of a word, it is not moved.</summary>
     public static string ReplaceHalfR(string value, string replacement)
     {
         ArgumentNullException.ThrowIfNull(value);

@@ -1,6 +1,6 @@
 namespace Kestry.Localization;
 
-/// <summary>Rewrites texts of some languages before they are handed out.</summary>
+/// <summary>Changes the texts of certain languages before they are displayed.</summary>
 public interface ITextProcessor
 {
     bool IsSupported(Locale locale);

@@ -1,7 +1,7 @@
 namespace Kestry.Localization;
 
 /// <summary>
-/// Chinese, Japanese, Korean and Thai have no blanks between words. Their texts mark with "␠" where a line may break.
+/// Allows line breaks between words in Chinese, Japanese, Korean and Thai. The texts mark these positions with "␠", because they have no spaces there.
 /// </summary>
 public sealed class SegmentationProcessor : ITextProcessor
 {

@@ -3,16 +3,16 @@ namespace Kestry.Localization;
 /// <summary>Reads the string tables of a language.</summary>
 public interface IContentProvider
 {
-    /// <param name="fileName">Null for all of the language's files.</param>
+    /// <param name="fileName">Null for all files of the language.</param>
     Dictionary<string, string> GetStrings(Locale locale, string? fileName = null);
 }
 
-/// <summary>One that merges files of a folder; a later one replaces what an earlier one has. Those of open bundles come last.</summary>
+/// <summary>Merges the files of a folder. If several files have the same key, the last one is used. Files from open asset bundles are read last.</summary>
 public abstract class FileContentProvider : IContentProvider
 {
     protected abstract string PathOf(Locale locale, string? fileName);
 
-    /// <summary>What is no such table is a <see cref="FormatException"/>.</summary>
+    /// <summary>Throws a <see cref="FormatException"/> if the text is not a valid string table.</summary>
     protected abstract IEnumerable<(string Key, string Text)> Read(string text, ContentFile file);
 
     public Dictionary<string, string> GetStrings(Locale locale, string? fileName = null)
@@ -28,7 +28,7 @@ public abstract class FileContentProvider : IContentProvider
             }
             catch (FormatException e)
             {
-                Log.WarnOnce($"{file}: {e.Message}; {locale.ID} goes without its texts");
+                Log.WarnOnce($"{file}: {e.Message}; its texts are missing in {locale.ID}");
             }
         return strings;
     }

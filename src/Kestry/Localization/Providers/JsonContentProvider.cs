@@ -2,7 +2,7 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Localization;
 
-/// <summary>Tables such as {"QUIT": "Quit"}, in folders that are called by the language's tag.</summary>
+/// <summary>Reads tables such as {"QUIT": "Quit"} from folders that are named after the language tag.</summary>
 public sealed class JsonContentProvider : FileContentProvider
 {
     protected override string PathOf(Locale locale, string? fileName) => $"Configs/Localization/{locale.ID}/{fileName}";

@@ -3,10 +3,10 @@ using System.Xml.Linq;
 
 namespace Kestry.Localization;
 
-/// <summary>Tables of "LocalizedString" elements, in folders with names such as "PT_BR".</summary>
+/// <summary>Reads tables of "LocalizedString" elements from folders with names such as "PT_BR".</summary>
 public sealed class XmlContentProvider : FileContentProvider
 {
-    /// <summary>The folder name of a language. Some are older than the tags.</summary>
+    /// <summary>Returns the name of the folder for a language. Some names are older than the language tags.</summary>
     public static string GetKestryLocaleID(Locale locale)
     {
         ArgumentNullException.ThrowIfNull(locale);
@@ -23,9 +23,9 @@ public sealed class XmlContentProvider : FileContentProvider
         {
             return [.. from entry in XDocument.Parse(text, LoadOptions.PreserveWhitespace).Descendants("LocalizedString")
                        let key = entry.Element("Key")?.Value
-                       let said = entry.Element("Value")?.Value
-                       where !string.IsNullOrEmpty(key) && said is not null
-                       select (key, said.Replace("\\n", "\n"))];
+                       let value = entry.Element("Value")?.Value
+                       where !string.IsNullOrEmpty(key) && value is not null
+                       select (key, value.Replace("\\n", "\n"))];
         }
         catch (XmlException e)
         {
