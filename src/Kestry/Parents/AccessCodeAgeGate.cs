@@ -4,7 +4,7 @@ using Kestry.Patterns.Singleton;
 namespace Kestry.AgeGates;
 
 /// <summary>
-/// Lets those in who make the game. The code is given to the program when it is started, so it stands in no file; without one nobody gets in.
+/// An age gate that only developers can pass. The access code is given to the program at launch, so it is in no file. Without a code, the gate can't be passed.
 /// </summary>
 [ResourcePath(Path)]
 public sealed class AccessCodeAgeGate : ScriptableSingleton<AccessCodeAgeGate>
@@ -14,12 +14,12 @@ public sealed class AccessCodeAgeGate : ScriptableSingleton<AccessCodeAgeGate>
 
     public string AccessCode { get; private set; } = "";
 
-    /// <summary>Five digits. Whatever else it is, is not written down, and false.</summary>
+    /// <summary>Sets the code. Returns false and logs a warning if it doesn't consist of five digits. The code itself is never logged.</summary>
     public static bool SetAccessCode(string code)
     {
         if (code.Length != CodeLength || !code.All(char.IsAsciiDigit))
         {
-            Log.Warning($"an access code has {CodeLength} digits; this one opens nothing");
+            Log.Warning($"an access code has {CodeLength} digits; this one is ignored");
             return false;
         }
         Resources.Build(Path, () =>
@@ -31,7 +31,7 @@ public sealed class AccessCodeAgeGate : ScriptableSingleton<AccessCodeAgeGate>
         return true;
     }
 
-    /// <summary>Calls back after the right code only.</summary>
+    /// <summary>Opens the gate. The callback is only called after the correct code.</summary>
     public static void Show(Action callback)
     {
         var gate = new AgeGateBuilder { ChallengeType = AgeGateChallengeType.AccessCode, ShowLeavingAgeGate = false, MaxAttempts = 1 };

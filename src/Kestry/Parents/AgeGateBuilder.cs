@@ -3,57 +3,57 @@ using Kestry.UI;
 
 namespace Kestry.AgeGates;
 
-/// <summary>Which question is asked.</summary>
+/// <summary>The kind of challenge that an age gate shows.</summary>
 public enum AgeGateChallengeType
 {
-    /// <summary>The one that the document "AgeGate" names; as long as that names none, <see cref="Sequence"/>.</summary>
+    /// <summary>The type that the remote configuration "AgeGate" sets. Without one, <see cref="Sequence"/>.</summary>
     Default,
     Age, BirthYear, Multiplication, Sequence, Shape, CustomMixedAudienceGate, ShapeImage, AccessCode, ExitGate, ExitShapeImage
 }
 
 public enum AgeGateChallengeResult { Success, Failed, Cancelled }
 
-/// <summary>Asks a grown-up before the game does something that a child should not do alone.</summary>
+/// <summary>Opens an age gate, which only adults can pass, before the game does something that children should not do alone.</summary>
 /// <example><code>
 /// var gate = new AgeGateBuilder { ChallengeType = AgeGateChallengeType.BirthYear };
-/// gate.Succeeded += OpenTheShop;
+/// gate.Succeeded += OpenStorePage;
 /// gate.ShowAgeGate();
 /// </code></example>
 public sealed class AgeGateBuilder
 {
     public event Action? Opened;
-    /// <summary>After the event of the result itself. Only those are told who listen when the gate is shown.</summary>
+    /// <summary>Raised after the event for the result itself. Handlers have to be added before the gate is shown.</summary>
     public event Action<AgeGateChallengeResult>? Closed;
     public event Action? Succeeded;
     public event Action? Failed;
-    /// <summary>It went before there was an answer.</summary>
+    /// <summary>Raised if the gate was closed before there was a result.</summary>
     public event Action? Cancelled;
 
     public AgeGateChallengeType ChallengeType { get; set; }
     public KUIStyleResource? Style { get; set; }
-    /// <summary>A question for the year of birth lets every age in, and remembers it.</summary>
+    /// <summary>If true, a challenge that asks for the birth year accepts every age, and saves the year.</summary>
     public bool SaveBirthYear { get; set; }
     public bool ShowChallengeMessage { get; set; } = true;
     public bool ShowTitle { get; set; } = true;
     public bool ShowCloseButton { get; set; } = true;
-    /// <summary>Says whether the answer was right.</summary>
+    /// <summary>Whether to show a message after each answer that says if it was correct.</summary>
     public bool ShowResultMessage { get; set; } = true;
-    /// <summary>Says that the game is about to be left.</summary>
+    /// <summary>Whether to show <see cref="NoteMessage"/>.</summary>
     public bool ShowLeavingAgeGate { get; set; } = true;
-    /// <summary>A tap beside the gate closes it.</summary>
+    /// <summary>Whether a tap beside the gate closes it.</summary>
     public bool FullScreenCloseButtonEnabled { get; set; } = true;
-    /// <summary>The wrong answer with this number ends it; 0 leaves that to the question.</summary>
+    /// <summary>Number of wrong answers after which the gate fails. 0 to use the limit of the challenge.</summary>
     public int MaxAttempts { get; set; } = 2;
-    /// <summary>The action of the flow graph that leads to the gate.</summary>
+    /// <summary>The flow action that opens the gate.</summary>
     public string? FlowAction { get; set; } = "GO_TO_AGE_GATE";
-    /// <summary>The key of the text that says where the way leads.</summary>
+    /// <summary>Localization key of the note that says what the gate leads to. By default, that the player is about to leave the game.</summary>
     public string NoteMessage { get; set; } = "AGEGATE_LEAVING_APP";
-    /// <summary>What the question needs to know, by the keys of <see cref="AgeGateChallengeParameters"/>.</summary>
+    /// <summary>Parameters for the challenge. Their keys are in <see cref="AgeGateChallengeParameters"/>.</summary>
     public Dictionary<string, object?> ChallengeParameters { get; } = [];
-    /// <summary>What else the screen is told; it wins over what the builder says.</summary>
+    /// <summary>Additional parameters for the view. They override those that the builder sets.</summary>
     public Dictionary<string, object?> FlowParameters { get; } = [];
 
-    /// <summary>False when no gate will come, as the flow is busy or knows no way there: then nobody is told anything.</summary>
+    /// <summary>Opens the gate. Returns false if that is impossible, because the flow is busy or has no such action. No event is raised then.</summary>
     public bool ShowAgeGate() => ShowAgeGate(CreateFlowParameters());
     public bool ShowAgeGate(Dictionary<string, object?> parameters) => TriggerFlowAction(FlowAction, parameters);
 
@@ -65,7 +65,7 @@ public sealed class AgeGateBuilder
             [AgeGateParameters.Style] = Style,
             [AgeGateParameters.ClosedAction] = (AgeGateChallengeResult result) =>
             {
-                Tell(result);
+                RaiseResultEvent(result);
                 Guard.Raise(closed, result);
             },
             [AgeGateParameters.OpenedAction] = () => SafeInvoke(Opened),
@@ -85,13 +85,13 @@ public sealed class AgeGateBuilder
         return parameters;
     }
 
-    /// <summary>True when the action has begun, or waits for its turn.</summary>
+    /// <summary>Returns true if the action has started or is queued.</summary>
     public static bool TriggerFlowAction(string? action, Dictionary<string, object?>? parameters) =>
         !string.IsNullOrEmpty(action) && !FlowManager.IsInstanceNull && (FlowManager.Instance.TriggerAction(action, parameters) || FlowManager.Instance.IsActionWaiting(action));
 
     public static void SafeInvoke(Action? callback) => Guard.Raise(callback);
 
-    private void Tell(AgeGateChallengeResult result) => SafeInvoke(result switch
+    private void RaiseResultEvent(AgeGateChallengeResult result) => SafeInvoke(result switch
     {
         AgeGateChallengeResult.Success => Succeeded,
         AgeGateChallengeResult.Failed => Failed,

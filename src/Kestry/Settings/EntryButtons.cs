@@ -6,7 +6,7 @@ using Kestry.UI.Components;
 
 namespace Kestry.Settings;
 
-/// <summary>Leads to the settings, past the question at the door where the configuration wants one.</summary>
+/// <summary>Opens the settings, with an age gate before them if the configuration requires one.</summary>
 public sealed class KUISettingsButton : KUIButton
 {
     [Authored] private AgeGateChallengeType _ageGateChallengeType = AgeGateChallengeType.Default;
@@ -19,7 +19,7 @@ public sealed class KUISettingsButton : KUIButton
         Released += OnReleased;
     }
 
-    /// <summary>Until the screen with other apps has closed again, the button rests.</summary>
+    /// <summary>Disables the button until <see cref="OnMoreAppsClosed"/> is called, when the view with other apps has closed.</summary>
     public void OnMoreAppsTapped() => _isMoreAppsClosed = false;
     public void OnMoreAppsClosed() => _isMoreAppsClosed = true;
 
@@ -29,8 +29,8 @@ public sealed class KUISettingsButton : KUIButton
     }
 }
 
-/// <summary>The same for a button that stands in the world.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Like <see cref="KUISettingsButton"/>, for a button that is placed in the scene.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class InfoMenuButton : UIButton
 {
     [Authored] public string ActionKey = "GO_TO_SETTINGS";

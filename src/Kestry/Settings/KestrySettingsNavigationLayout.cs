@@ -2,7 +2,7 @@ using Kestry.UI;
 
 namespace Kestry.Settings;
 
-/// <summary>Leads arrow keys from group to group, also past parts that open and close.</summary>
+/// <summary>Lets arrow keys move from group to group. The links are updated whenever an expandable part opens or closes.</summary>
 public sealed class KestrySettingsNavigationLayout : NavigationLayout
 {
     /// <summary>From top to bottom.</summary>
@@ -15,7 +15,7 @@ public sealed class KestrySettingsNavigationLayout : NavigationLayout
     public override void Initialize(CanvasElementEvents events)
     {
         base.Initialize(events);
-        Forget();
+        Unsubscribe();
         _expandables = Object.AllInChildren<KUIExpandableLayoutElement>();
         foreach (var expandable in _expandables)
         {
@@ -27,10 +27,10 @@ public sealed class KestrySettingsNavigationLayout : NavigationLayout
     protected override void OnDestroyed()
     {
         base.OnDestroyed();
-        Forget();
+        Unsubscribe();
     }
 
-    private void Forget()
+    private void Unsubscribe()
     {
         foreach (var expandable in _expandables)
         {

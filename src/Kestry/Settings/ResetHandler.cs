@@ -2,7 +2,7 @@ using Kestry.UI;
 
 namespace Kestry.Settings;
 
-/// <summary>Things that a row of the settings does, one after the other.</summary>
+/// <summary>Runs the actions of a row in the settings, one after the other.</summary>
 public class SettingsFunctionHandler
 {
     public event Action? Actions;
@@ -17,20 +17,20 @@ public class SettingsFunctionHandler
     public static void TriggerFlowAction(string? action, Dictionary<string, object?>? parameters = null) => DialogBuilder.TriggerFlowAction(action, parameters);
 }
 
-/// <summary>Asks first.</summary>
+/// <summary>Asks for confirmation before it runs its actions.</summary>
 public sealed class ResetHandler(params Action[] actions) : SettingsFunctionHandler(actions)
 {
     public void ShowConfirmationPrompt()
     {
-        var question = new DialogBuilder
+        var dialog = new DialogBuilder
         {
             IsLocalized = true, MessageText = "RESET_ALL_CONFIRM_MSG", ConfirmButtonText = "CONFIRM_BUTTON_MSG", CancelButtonText = "CANCEL_BUTTON_MSG"
         };
-        question.Confirmed += () =>
+        dialog.Confirmed += () =>
         {
             DialogPromptView.CloseView();
             InvokeActions();
         };
-        question.ShowDialog();
+        dialog.ShowDialog();
     }
 }

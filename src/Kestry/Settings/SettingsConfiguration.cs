@@ -5,13 +5,13 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Settings;
 
-/// <summary>The pages that the settings lead to.</summary>
+/// <summary>The web pages that the settings link to.</summary>
 public enum SettingsUrlType { None, Kestry, Facebook, MoreApps, MoreFaq, PrivacyPolicy, UserAgreement, Youtube }
 
-/// <summary>What takes the settings' configuration, at once and whenever it changes.</summary>
+/// <summary>Receives the configuration of the settings when they are opened, and whenever it changes.</summary>
 public interface ISettingsConfigurable : IConfigurable<SettingsConfiguration>;
 
-/// <summary>Which rows the settings have, where they lead, and what the longer ones say.</summary>
+/// <summary>Configures which rows the settings have, the web pages they link to, and the longer texts.</summary>
 public sealed class SettingsConfiguration : FilterableConfiguration
 {
     public sealed class ExternalLogo : RatingBoardLogo;
@@ -37,19 +37,19 @@ public sealed class SettingsConfiguration : FilterableConfiguration
         CustomDisabledSectionIds.Clear();
     };
 
-    /// <summary>What the row "reset" does; without it there is no such row.</summary>
+    /// <summary>Runs the actions of the row "reset". If null, the settings don't have this row.</summary>
     public static ResetHandler? ResetHandler { get; set; }
-    /// <summary>Rows that the program itself hides, whatever the document says.</summary>
+    /// <summary>IDs of rows that the app hides, in addition to those that remote configuration hides.</summary>
     public static HashSet<string> CustomDisabledSectionIds { get; } = [];
 
     public override string Key => "Settings";
 
-    /// <summary>Whether a grown-up must answer before the settings open.</summary>
+    /// <summary>Whether the player has to pass an age gate to open the settings.</summary>
     public bool ShouldUseAgeGate { get; private set; } = true;
     public bool ShowESRB { get; private set; } = true;
     public ExternalLogo ESRBLogo { get; private set; } = new();
     public string HomeButtonFlowAction { get => _homeButtonFlowAction; set => _homeButtonFlowAction = value; }
-    /// <summary>Templates of further rows, each named "Row" and its place.</summary>
+    /// <summary>Templates for additional rows. Each is named "Row" and its index with two digits, such as "Row03".</summary>
     public IReadOnlyList<SceneObject?> CustomButtons => _customButtons;
     public string MusicEnabledKey => _musicEnabledKey;
     public string SoundEffectsEnabledKey => _soundEffectsEnabledKey;
@@ -58,7 +58,7 @@ public sealed class SettingsConfiguration : FilterableConfiguration
 
     public bool IsSectionEnabled(string? id) => string.IsNullOrEmpty(id) || !_disabledSections.Contains(id) && !CustomDisabledSectionIds.Contains(id);
 
-    /// <summary>A row that the document hides and that is not there has another name.</summary>
+    /// <summary>Logs IDs of hidden rows that don't exist, because they are probably misspelt.</summary>
     internal void WarnAboutUnknownSections(IEnumerable<string> known) => Spelling.WarnAboutUnread($"document \"{Key}\": DisabledSections", _disabledSections, known.ToHashSet());
 
     public string GetUrl(SettingsUrlType type) => type switch
@@ -73,7 +73,7 @@ public sealed class SettingsConfiguration : FilterableConfiguration
         _ => ""
     };
 
-    // ---- The longer texts ----
+    // ---- Longer texts ----
 
     public string GetMoreFaqUrl() => _help?.HelpAndFaqUrl.Url ?? "";
     public string GetCredits() => _credits?.Content ?? "";
@@ -84,10 +84,10 @@ public sealed class SettingsConfiguration : FilterableConfiguration
     public string GetUserAgreement() => _userAgreement?.Text ?? "";
     public string GetHelpAndFaqTitle() => _helpAndFaq?.Title ?? "";
 
-    /// <summary>With the address of the page that knows more, if there is one, in a line of its own.</summary>
+    /// <summary>Returns the text, followed by a line with the address of the web page for further questions, if there is one.</summary>
     public string GetHelpAndFaq() => _helpAndFaq?.Text is { } text ? GetMoreFaqUrl() is { Length: > 0 } url ? $"{text.TrimEnd('\n')}\n{url}" : text : "";
 
-    // ---- Documents ----
+    // ---- Loading ----
 
     public override void Load()
     {
@@ -106,7 +106,7 @@ public sealed class SettingsConfiguration : FilterableConfiguration
         {
             part ??= Create<T>();
             part.Updated -= InvokeUpdatedEvent;
-            part.Updated += InvokeUpdatedEvent;              // who listens to the whole hears of its parts
+            part.Updated += InvokeUpdatedEvent;              // so that changes of a part are reported, too
             part.Load();
         }
     }
@@ -132,7 +132,7 @@ public sealed class SettingsConfiguration : FilterableConfiguration
         _disabledSections.Clear();
         _disabledSections.UnionWith((document.Read("DisabledSections", new ArrayList()) ?? []).OfType<string>());
 
-        // What a later document leaves out stays.
+        // Keeps the earlier addresses if a new document doesn't contain any.
         void ReadUrls(UrlMap map, string key)
         {
             if (document.Read<Hashtable>(key, null) is { } table) map.Load(table);

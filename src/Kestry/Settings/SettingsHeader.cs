@@ -4,7 +4,7 @@ using Kestry.UI;
 
 namespace Kestry.Settings;
 
-/// <summary>The title, and the way back.</summary>
+/// <summary>The title of the settings, and the button that closes them.</summary>
 public sealed class SettingsHeader : Component, IKUIStylable, ISettingsConfigurable
 {
     [Authored] private KUIImage? _background = null;

@@ -11,7 +11,7 @@ using Kestry.WebViews;
 
 namespace Kestry.Settings;
 
-/// <summary>From now on the program follows what a parent has switched on or off.</summary>
+/// <summary>Loads the configuration of the settings, and applies the player's preferences.</summary>
 public sealed class SettingsInitializer : ModuleInitializer
 {
     private const string ConfigurationPath = "DynamicConfigs/Settings";
@@ -30,15 +30,15 @@ public sealed class SettingsInitializer : ModuleInitializer
     protected override void InitializeModule()
     {
         Configuration = KUIInitializer.Load<SettingsConfiguration>(ConfigurationPath);
-        FollowPrivacyPage();
+        UpdatePrivacyPolicyUrl();
         Configuration.Updated += OnConfigurationUpdated;
-        if (CoreServices.Get<ILocalizationService>() is { } texts) texts.LocaleUpdated += static _ => FollowPrivacyPage();
+        if (CoreServices.Get<ILocalizationService>() is { } texts) texts.LocaleUpdated += static _ => UpdatePrivacyPolicyUrl();
 
         UserPreferences.Load();
         if (CoreServices.Get<ICloudSaving>() is { } cloud) cloud.ReadComplete += UserPreferences.Load;
         if (!AudioManager.IsInstanceNull)
         {
-            // Last: whoever mutes what is muted already changes nothing.
+            // After Load, because MuteMusic and MuteSFX do nothing if these properties already have the new value.
             AudioManager.Instance.IsMusicMuted = !UserPreferences.MusicEnabled;
             AudioManager.Instance.IsSFXMuted = !UserPreferences.SoundEffectsEnabled;
             AudioManager.Instance.IsVOEnabled = UserPreferences.VoiceoversEnabled;
@@ -51,10 +51,10 @@ public sealed class SettingsInitializer : ModuleInitializer
     {
         if (configuration is not SettingsConfiguration settings) return;
         Configuration = settings;
-        FollowPrivacyPage();
+        UpdatePrivacyPolicyUrl();
         Guard.Raise(ConfigurationUpdated, settings);
     }
 
-    /// <summary>Each language may have its own.</summary>
-    private static void FollowPrivacyPage() => NativeWebViewTelemetry.PrivacyPolicyUrl = Configuration?.GetUrl(SettingsUrlType.PrivacyPolicy) ?? "";
+    /// <summary>Called after each change of the language, because the address may depend on it.</summary>
+    private static void UpdatePrivacyPolicyUrl() => NativeWebViewTelemetry.PrivacyPolicyUrl = Configuration?.GetUrl(SettingsUrlType.PrivacyPolicy) ?? "";
 }

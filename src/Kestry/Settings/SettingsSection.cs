@@ -2,12 +2,12 @@ using Kestry.UI;
 
 namespace Kestry.Settings;
 
-/// <summary>A row of the settings. The configuration may hide it by its id.</summary>
+/// <summary>A row of the settings. Remote configuration can hide it by its ID.</summary>
 public class SettingsSection : KUIExpandableSection, ISettingsConfigurable, IKUIStylable
 {
     [Authored] protected KUIImage? Background;
     [Authored] protected KUIText? Label;
-    /// <summary>What is shown or hidden.</summary>
+    /// <summary>The object to deactivate when the row is hidden.</summary>
     [Authored] protected LayoutRect? SectionContainer;
     [Authored] protected string SectionId = "";
 

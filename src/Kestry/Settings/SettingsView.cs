@@ -3,16 +3,16 @@ using Kestry.UI;
 
 namespace Kestry.Settings;
 
-/// <summary>What parents can change and read. While it is open nobody draws the world behind it.</summary>
+/// <summary>The settings for parents. While they are open, only the camera of the GUI is enabled.</summary>
 public sealed class SettingsView : KUIView
 {
     private const string GUICamera = "GUICamera";
 
-    /// <summary>Holds the rows.</summary>
+    /// <summary>The parent of the rows.</summary>
     [Authored] private Transform? _content = null;
 
     private readonly List<SceneObject> _customRows = [];
-    private readonly List<Camera> _resting = [];
+    private readonly List<Camera> _disabledCameras = [];
 
     public override void OnViewLoaded(Dictionary<string, object?>? parameters)
     {
@@ -25,9 +25,9 @@ public sealed class SettingsView : KUIView
     protected override void OnViewOpened()
     {
         base.OnViewOpened();
-        if (_resting.Count > 0 || CameraManager.IsInstanceNull) return;
+        if (_disabledCameras.Count > 0 || CameraManager.IsInstanceNull) return;
         var cameras = CameraManager.Instance;
-        _resting.AddRange(cameras.AllBut(GUICamera).Where(static camera => camera.Enabled));
+        _disabledCameras.AddRange(cameras.AllBut(GUICamera).Where(static camera => camera.Enabled));
         cameras.SetAllCamerasEnabled(false, [GUICamera]);
     }
 
@@ -35,15 +35,15 @@ public sealed class SettingsView : KUIView
     {
         base.OnFocusGain();
         UpdateEnabledSections();
-        LinkRowsAnew();
+        UpdateNavigation();
     }
 
     protected override void OnRemoved()
     {
         SettingsInitializer.ConfigurationUpdated -= OnConfigurationUpdated;
-        foreach (var camera in _resting)
+        foreach (var camera in _disabledCameras)
             if (camera != null) camera.Enabled = true;
-        _resting.Clear();
+        _disabledCameras.Clear();
     }
 
     private void UpdateEnabledSections()
@@ -51,8 +51,8 @@ public sealed class SettingsView : KUIView
         foreach (var section in Object.AllInChildren<SettingsSection>(inactive: true)) section.UpdateEnabledStatus();
     }
 
-    /// <summary>Rows may have come and gone, and arrow keys are to find those that are there now.</summary>
-    private void LinkRowsAnew()
+    /// <summary>Updates the links for arrow keys, because rows may have been shown or hidden.</summary>
+    private void UpdateNavigation()
     {
         if (_content != null && _content.Object.Get<CanvasElementEvents>() is { } rows) rows.ForceRebuild();
     }
@@ -65,7 +65,7 @@ public sealed class SettingsView : KUIView
         SetConfiguration(configuration);
         configuration.WarnAboutUnknownSections(Object.AllInChildren<SettingsSection>(inactive: true).Select(static section => section.RowId));
         SetStyle(Style);
-        LinkRowsAnew();
+        UpdateNavigation();
     }
 
     public void SetConfiguration(SettingsConfiguration? configuration)
@@ -75,7 +75,7 @@ public sealed class SettingsView : KUIView
         foreach (var part in Object.AllInChildren<ISettingsConfigurable>(inactive: true)) part.Configuration = configuration;
     }
 
-    /// <summary>In place of those before.</summary>
+    /// <summary>Replaces the previous custom rows.</summary>
     private void InsertCustomRows(IReadOnlyList<SceneObject?> templates)
     {
         foreach (var row in _customRows)
@@ -97,16 +97,18 @@ public sealed class SettingsView : KUIView
         }
     }
 
-    /// <summary>"Row03" and whatever follows is the row of that number; the others come before the last one.</summary>
+    /// <summary>
+    /// Moves a row to the index in its name, such as "Row03Reset", and renumbers those after it. Rows without an index are inserted before the last row.
+    /// </summary>
     private void Place(SceneObject row)
     {
         int count = _content!.Children.Count;
-        if (row.Name.Length < 5 || !int.TryParse(row.Name.AsSpan(3, 2), System.Globalization.NumberStyles.None, System.Globalization.CultureInfo.InvariantCulture, out int place))
+        if (row.Name.Length < 5 || !int.TryParse(row.Name.AsSpan(3, 2), System.Globalization.NumberStyles.None, System.Globalization.CultureInfo.InvariantCulture, out int index))
         {
             row.Transform.SiblingIndex = Math.Max(0, count - 2);
             return;
         }
-        row.Transform.SiblingIndex = Math.Min(place, count - 1);
-        for (int i = place + 1; i < count; i++) _content.Children[i].Object.Name = $"Row{i:00}";
+        row.Transform.SiblingIndex = Math.Min(index, count - 1);
+        for (int i = index + 1; i < count; i++) _content.Children[i].Object.Name = $"Row{i:00}";
     }
 }

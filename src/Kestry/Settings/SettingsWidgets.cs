@@ -21,8 +21,8 @@ public sealed class SettingsVersionText : Component
             ? $"{program.Version} {program.Revision}" : "dev";
 }
 
-/// <summary>Is there while the rating board's mark may be shown.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Hides the logo of the rating board if the configuration says so.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class ESRBTag : Component
 {
     [Authored] private LayoutRect? _tag = null;
@@ -47,7 +47,7 @@ public sealed class ESRBTag : Component
     }
 }
 
-/// <summary>Tells the staff that the program knows their device.</summary>
+/// <summary>Shows that the app has recognised an internal device.</summary>
 public sealed class InternalDeviceText : Component
 {
     [Authored] private KUIText? _text = null;
@@ -60,15 +60,15 @@ public sealed class InternalDeviceText : Component
     }
 }
 
-/// <summary>Screens that were made for phones with a notch carry it; here is nothing to dodge.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Does nothing. It only exists because views that were made for phones with a notch contain it.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class SettingsNotchDodger : Component
 {
     protected override void OnWake() => Objects.Destroy(this);
 }
 
-/// <summary>Who comes back from another screen finds the row again.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Shows the row again when the view regains focus.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class AdvertisementsSectionViewComponent : ViewComponent
 {
     [Authored] private LayoutRect? _sectionContainer = null;

@@ -7,7 +7,7 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Settings.Configurations;
 
-/// <summary>What a parent has switched on or off. It is kept, and what is switched off falls silent at once.</summary>
+/// <summary>The options that parents can turn on or off. Changes are saved, and take effect immediately.</summary>
 public static class UserPreferences
 {
     private const string LogTag = "KestrySettings", AdvertisementPromoKey = "AdvertisementPromoKey";
@@ -24,12 +24,12 @@ public static class UserPreferences
         };
     }
 
-    /// <summary>With the key and the value.</summary>
+    /// <summary>Raised with the key and the value.</summary>
     public static event Action<string, object?>? PreferenceLoaded;
     public static event Action<string, object>? PreferenceSaved;
     public static event Action<string>? PreferenceDeleted;
 
-    // Under which names they are saved.
+    // The keys under which the options are saved.
     public static string MusicEnabledKey { private get; set; } = "";
     public static string SoundEffectsEnabledKey { private get; set; } = "";
     public static string VoiceoversEnabledKey { private get; set; } = "";
@@ -38,7 +38,7 @@ public static class UserPreferences
     private static void UseDefaultKeys() =>
         (MusicEnabledKey, SoundEffectsEnabledKey, VoiceoversEnabledKey, MobileDataEnabledKey) = ("MusicEnabled", "SoundEffectsEnabled", "VoiceoversEnabled", "MobileDataEnabled");
 
-    // ---- The switches ----
+    // ---- Options ----
 
     public static bool MusicEnabled { get => Load<bool>(MusicEnabledKey, true); set => SetMusicEnabled(value, true); }
     public static bool SoundEffectsEnabled { get => Load<bool>(SoundEffectsEnabledKey, true); set => SetSoundEffectsEnabled(value, true); }
@@ -46,7 +46,7 @@ public static class UserPreferences
     public static bool MobileDataEnabled { get => Load<bool>(MobileDataEnabledKey, false); set => Save(MobileDataEnabledKey, value); }
     public static bool AdvertisementsEnabled { get => AreAdvertisementsEnabled(); set => SetAdvertisementsEnabled(value); }
 
-    /// <param name="saveState">Else it holds until the next start.</param>
+    /// <param name="saveState">If false, the change only lasts until the app quits.</param>
     public static void SetMusicEnabled(bool isEnabled, bool saveState)
     {
         if (saveState) Save(MusicEnabledKey, isEnabled);
@@ -74,7 +74,7 @@ public static class UserPreferences
         AdvertisementHelper.AreAdvertisementsEnabled = isEnabled;
     }
 
-    /// <summary>Has the program follow what is saved.</summary>
+    /// <summary>Applies the saved options.</summary>
     public static void Load()
     {
         TransferLegacySettings();
@@ -84,12 +84,12 @@ public static class UserPreferences
         SetVoiceoversEnabled(VoiceoversEnabled, false);
     }
 
-    // ---- Values of any kind ----
+    // ---- Values of any type ----
 
     public static T? Load<T>(string key, object? defaultValue)
     {
         var saves = SaveManager.Instance;
-        var value = defaultValue is null ? default(T) : Convert.ChangeType(defaultValue, typeof(T), CultureInfo.InvariantCulture);       // 1 will do for a float
+        var value = defaultValue is null ? default(T) : Convert.ChangeType(defaultValue, typeof(T), CultureInfo.InvariantCulture);       // so that an int can be the default of a float
         if (typeof(T) == typeof(bool)) value = saves.Load(key, (bool)value!);
         else if (typeof(T) == typeof(float)) value = saves.Load(key, (float)value!);
         else if (typeof(T) == typeof(int)) value = saves.Load(key, (int)value!);
@@ -99,7 +99,7 @@ public static class UserPreferences
         return (T?)value;
     }
 
-    /// <summary>What cannot be kept is named in the log.</summary>
+    /// <summary>Saves a bool, float, int or string. Other values are logged as errors.</summary>
     public static void Save(string? key, object? value)
     {
         if (string.IsNullOrEmpty(key))
@@ -112,7 +112,7 @@ public static class UserPreferences
             case null:
                 Tracewell.LogErrorFormat(LogTag, "Value for key \"{0}\" is null.", key);
                 return;
-            case bool truth: SaveManager.Instance.Save(key, truth); break;
+            case bool flag: SaveManager.Instance.Save(key, flag); break;
             case float number: SaveManager.Instance.Save(key, number); break;
             case int whole: SaveManager.Instance.Save(key, whole); break;
             case string text: SaveManager.Instance.Save(key, text); break;
@@ -127,7 +127,7 @@ public static class UserPreferences
         Guard.Raise(PreferenceDeleted, key);
     }
 
-    // ---- Earlier versions had other names ----
+    // ---- Keys of earlier versions ----
 
     public static void TransferLegacySettings()
     {

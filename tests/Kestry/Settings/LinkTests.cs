@@ -6,55 +6,55 @@ namespace Kestry.Tests.Parents.Settings;
 
 public sealed class LinkTests : IDisposable
 {
-    private readonly AgeGateFixture _stage = new();
+    private readonly AgeGateFixture _fixture = new();
     private readonly List<string> _opened = [];
 
     public LinkTests()
     {
         App.ReachabilitySource = static () => Reachability.LocalNetwork;
         App.UrlOpener = address => _opened.Add(address.AbsoluteUri);
-        _stage.Write("Configs/UserAgreement_GooglePlay.json", """{"en": {"Content": ["Be kind."]}}""");
+        _fixture.Write("Configs/UserAgreement_GooglePlay.json", """{"en": {"Content": ["Be kind."]}}""");
     }
 
-    public void Dispose() => _stage.Dispose();
+    public void Dispose() => _fixture.Dispose();
 
-    /// <summary>Taps a button of the settings that has the effect.</summary>
+    /// <summary>Taps a button with this effect in the settings.</summary>
     private void Tap(string effect, string settings)
     {
         var configuration = Kestry.Configurations.DynamicConfiguration.Create<SettingsConfiguration>();
         configuration.Load();
         configuration.LoadFromJsonString(settings);
-        _stage.Write("Interface/LinkToTry.template.json", $$"""{"name": "LinkToTry", "components": [{"type": "KUIButton"}, {{effect}}]}""");
+        _fixture.Write("Interface/LinkToTry.template.json", $$"""{"name": "LinkToTry", "components": [{"type": "KUIButton"}, {{effect}}]}""");
         var button = Objects.Copy(Resources.Load<SceneObject>("Interface/LinkToTry")!);
         foreach (var part in button.AllInChildren<ISettingsConfigurable>(inactive: true)) part.Configuration = configuration;
         var events = Objects.New("Events").Add<EventSystem>();
         button.Get<KUIButton>()!.OnSubmit(new(events));
         Objects.Destroy(events.Object);
-        _stage.Settle();
+        _fixture.Settle();
     }
 
     [Theory]
-    [InlineData("a grown-up reads the page", "PrivacyPolicyButtonEffect", "AGE_GATE", "right", "https://maker.example/privacy")]
-    [InlineData("a child does not", "PrivacyPolicyButtonEffect", "AGE_GATE", "wrong wrong", "")]
-    [InlineData("nobody answers", "PrivacyPolicyButtonEffect", "AGE_GATE", "close", "")]
-    [InlineData("a text without a page needs no grown-up", "UserAgreementButtonEffect", "DIALOG_PROMPT", "", "")]
-    public void Pages_are_for_grown_ups_and_texts_for_everybody(string why, string effect, string screen, string steps, string expected)
+    [InlineData("an adult can open the page", "PrivacyPolicyButtonEffect", "AGE_GATE", "right", "https://maker.example/privacy")]
+    [InlineData("a child can't open it", "PrivacyPolicyButtonEffect", "AGE_GATE", "wrong wrong", "")]
+    [InlineData("closing the gate opens nothing", "PrivacyPolicyButtonEffect", "AGE_GATE", "close", "")]
+    [InlineData("a text without a page needs no age gate", "UserAgreementButtonEffect", "DIALOG_PROMPT", "", "")]
+    public void Web_pages_need_an_age_gate_but_texts_do_not(string why, string effect, string view, string steps, string expected)
     {
         Tap($$"""{"type": "{{effect}}", "_urlType": "{{(effect.StartsWith("Privacy", StringComparison.Ordinal) ? "PrivacyPolicy" : "UserAgreement")}}"}""", """{"PrivacyPolicyUrl": {"DEFAULT": "https://maker.example/privacy"}}""");
-        Assert.True(screen == AgeGateFixture.Screen, why);
-        foreach (var step in steps.Split(' ', StringSplitOptions.RemoveEmptyEntries)) _stage.Do(step);
+        Assert.True(view == AgeGateFixture.Screen, why);
+        foreach (var step in steps.Split(' ', StringSplitOptions.RemoveEmptyEntries)) _fixture.Do(step);
         Assert.Equal(expected, string.Join(" ", _opened));
         if (steps.Length == 0)
         {
             Assert.Contains(Objects.FindActive<Text>(), static text => text.Value == "Be kind.");
-            _stage.Play.Tap("Yes");
+            _fixture.Play.Tap("Yes");
         }
-        _stage.Settle();
+        _fixture.Settle();
         Assert.Equal("MEADOW", AgeGateFixture.Screen);
     }
 
     [Fact]
-    public void Without_internet_a_page_says_so_before_anybody_is_asked()
+    public void Missing_internet_is_reported_before_the_age_gate()
     {
         App.ReachabilitySource = static () => Reachability.None;
         Kestry.Networking.KestryInternetReachability.PrewarmInstance();
@@ -63,19 +63,19 @@ public sealed class LinkTests : IDisposable
     }
 
     [Theory]
-    [InlineData("Facebook", """{"FacebookUrl": "https://blocked.example"}""", "\"https://blocked.example\" is not among the pages that may be shown")]
+    [InlineData("Facebook", """{"FacebookUrl": "https://blocked.example"}""", "\"https://blocked.example\" was not opened: the document \"NativeWebView\" does not allow its domain")]
     [InlineData("Facebook", """{"FacebookUrl": "maker.example"}""", "\"maker.example\" is no address to open")]
-    [InlineData("Facebook", "{}", "leads nowhere: document \"Settings\" has no \"FacebookUrl\"", "MEADOW")]
-    [InlineData("MoreFaq", "{}", "leads nowhere: document \"Help\" has no \"HelpAndFaqUrl\"", "MEADOW")]
-    [InlineData("None", "{}", "leads nowhere: its OpenUrlButtonEffect has no \"_urlType\"", "MEADOW")]
-    public void Whoever_has_answered_for_a_page_that_cannot_be_shown_is_told_so_and_its_maker_of_one_without_address(string page, string settings, string line, string screen = "DIALOG_PROMPT")
+    [InlineData("Facebook", "{}", "has no web page to open: document \"Settings\" has no \"FacebookUrl\"", "MEADOW")]
+    [InlineData("MoreFaq", "{}", "has no web page to open: document \"Help\" has no \"HelpAndFaqUrl\"", "MEADOW")]
+    [InlineData("None", "{}", "has no web page to open: its OpenUrlButtonEffect has no \"_urlType\"", "MEADOW")]
+    public void Page_that_cannot_be_opened_is_logged(string page, string settings, string message, string view = "DIALOG_PROMPT")
     {
-        _stage.Write("Configs/NativeWebView.json", """{"Blacklist": ["blocked.example"]}""");
+        _fixture.Write("Configs/NativeWebView.json", """{"Blacklist": ["blocked.example"]}""");
         Tap($$"""{"type": "OpenUrlButtonEffect", "_urlType": "{{page}}"}""", settings);
-        _stage.Do("right");
-        _stage.Settle();
-        Assert.Equal((screen, 0), (AgeGateFixture.Screen, _opened.Count));
-        Assert.EndsWith(line, Assert.Single(_stage.Play.LogLines, static told => told.Contains("Url") || told.Contains("_urlType") || told.Contains(".example")));
+        _fixture.Do("right");
+        _fixture.Settle();
+        Assert.Equal((view, 0), (AgeGateFixture.Screen, _opened.Count));
+        Assert.EndsWith(message, Assert.Single(_fixture.Play.LogLines, static line => line.Contains("Url") || line.Contains("_urlType") || line.Contains(".example")));
     }
 
     [Theory]
@@ -83,9 +83,9 @@ public sealed class LinkTests : IDisposable
     [InlineData("""{\"Url\": \"https://board.example\"}""", "AGE_GATE", "")]
     [InlineData("""{\"Url\": \"https://board.example\", \"UseAgeGate\": false}""", "MEADOW", "https://board.example/")]
     [InlineData("""{}""", "MEADOW", "")]
-    public void The_rating_boards_mark_follows_its_document(string logo, string screen, string expected)
+    public void Rating_board_logo_follows_the_configuration(string logo, string view, string expected)
     {
         Tap("""{"type": "Kestry.Settings.ButtonEffects.ESRBButtonEffect"}""", $$"""{"ESRB": "{{logo}}"}""");
-        Assert.Equal((screen, expected), (AgeGateFixture.Screen, string.Join(" ", _opened)));
+        Assert.Equal((view, expected), (AgeGateFixture.Screen, string.Join(" ", _opened)));
     }
 }

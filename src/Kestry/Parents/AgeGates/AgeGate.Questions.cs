@@ -1,11 +1,11 @@
 namespace Kestry.AgeGates;
 
-// Which question is asked.
+// Choosing and starting the challenge.
 public partial class AgeGate
 {
     private const int DefaultAdulthoodAge = 18;
 
-    /// <summary>By its exact name. Other names, also those of questions that only code may ask, mean the usual one.</summary>
+    /// <summary>Returns the type with this name, which is case-sensitive. Other names return the default, and so do types that only code may request.</summary>
     public static AgeGateChallengeType GetChallengeType(string? name) => name switch
     {
         "AccessCode" => AgeGateChallengeType.AccessCode,
@@ -25,7 +25,7 @@ public partial class AgeGate
         return info.AdulthoodAge >= 1 ? info.AdulthoodAge : defaultValue;
     }
 
-    /// <summary>The usual question, unless there is one already.</summary>
+    /// <summary>Creates the default challenge, unless there is already one.</summary>
     public void ChooseChallenge()
     {
         if (Challenge is null) SetChallengeType(Configuration?.AgeGateChallengeType ?? _challengeType);
@@ -39,14 +39,14 @@ public partial class AgeGate
         InitializeChallenge();
     }
 
-    /// <summary>One that has been asked already.</summary>
+    /// <summary>Continues a challenge that has already been shown, with the same question.</summary>
     public void SetChallenge(AgeGateChallenge challenge)
     {
         Challenge = challenge;
         AwaitAnswer();
     }
 
-    /// <summary>A place in the game can have a question of its own.</summary>
+    /// <summary>Changes the challenge if remote configuration sets another type for this location.</summary>
     public void CheckOverrideLocation(string location)
     {
         if (Configuration?.GetLocationOverride(location) is { } type && (Challenge is null || type != _challengeType)) SetChallengeType(type);
@@ -78,7 +78,7 @@ public partial class AgeGate
         }
     }
 
-    /// <summary>Asks anew.</summary>
+    /// <summary>Shows a new question.</summary>
     public void InitializeChallenge()
     {
         if (Challenge is { } challenge)
@@ -91,7 +91,7 @@ public partial class AgeGate
         AwaitAnswer();
     }
 
-    /// <summary>No verdict on an earlier question counts for this one, not even one that is still shown.</summary>
+    /// <summary>Discards the result of the previous question, even if its message is still shown.</summary>
     private void AwaitAnswer()
     {
         _waitTimer.Stop();

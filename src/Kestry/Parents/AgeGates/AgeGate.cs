@@ -5,16 +5,18 @@ using Kestry.Utilities;
 namespace Kestry.AgeGates;
 
 /// <summary>
-/// Runs the question at the door: asks, collects what is typed or tapped, shows the verdict for a moment, and then asks anew or reports how it
-/// ended. Whoever opened it closes it.
+/// Runs the challenge of an age gate: shows a question, collects the input, and shows the result for a moment. Then it either shows a new question, or reports
+/// the final result. It does not close the view.
 /// </summary>
 public partial class AgeGate : Component
 {
     private static UserInfo? s_userInfo;
 
     [Authored] private AgeGateChallengeType _challengeType = AgeGateChallengeType.Sequence;
-    [Authored] private float _messageDelay = 1;              // in seconds
-    /// <summary>Whoever is right wants to go on. Below 0 as long as any other message.</summary>
+    [Authored] private float _messageDelay = 1;              // seconds for which a result is shown
+    /// <summary>
+    /// Seconds for which success is shown. Can be shorter than other messages, as the player wants to continue. If negative, <c>_messageDelay</c> is used.
+    /// </summary>
     [Authored] private float _successDelay = -1;
     [Authored] private AgeGateViewUi? _ui = null;
 
@@ -23,7 +25,7 @@ public partial class AgeGate : Component
 
     static AgeGate() => Statics.Resetting += static () => s_userInfo = null;
 
-    /// <summary>Once for each gate, when the last verdict has been seen.</summary>
+    /// <summary>Raised once per gate, after the final result has been shown.</summary>
     public event Action<AgeGateChallengeResult>? ResultReceived;
 
     /// <summary>The player's age, shared by all gates.</summary>
@@ -50,9 +52,9 @@ public partial class AgeGate : Component
         }
     }
 
-    /// <summary>Cancelled until there is a verdict.</summary>
+    /// <summary>Cancelled until there is a final result.</summary>
     public AgeGateChallengeResult Result { get; private set; } = AgeGateChallengeResult.Cancelled;
-    /// <summary>Also for a question that is asked already.</summary>
+    /// <summary>If true, a challenge that asks for the birth year accepts every age, and saves the year. Also applies to the current challenge.</summary>
     public bool SaveBirthYear
     {
         get;
@@ -68,7 +70,7 @@ public partial class AgeGate : Component
     public int MaxRetryCount { get => GetMaxRetryCount(); set => SetMaxRetryCount(value); }
     protected AgeGateConfiguration? Configuration { get; private set; }
 
-    /// <summary>A verdict is shown, and until there is a new question nothing counts, whatever ten fingers do.</summary>
+    /// <summary>While the result of an answer is shown, all input is ignored until the next question, no matter how many keys are pressed.</summary>
     protected bool IsShowingResult { get; private set; }
 
     public int GetMaxRetryCount() => Challenge?.MaxRetryCount ?? 0;
@@ -78,7 +80,7 @@ public partial class AgeGate : Component
         if (Challenge is not null) Challenge.MaxRetryCount = count;
     }
 
-    // ---- Life ----
+    // ---- Lifecycle ----
 
     protected override void OnWake()
     {
@@ -119,16 +121,16 @@ public partial class AgeGate : Component
 
     private void OnConfigurationUpdated(AgeGateConfiguration? configuration) => Configuration = configuration ?? Configuration;
 
-    /// <summary>With the sheet that it is drawn on.</summary>
+    /// <summary>Moves the gate to another layer, together with the canvas that contains it.</summary>
     private void ChangeLayer(string layer)
     {
         if (_ui != null) AgeGateChallenge.ChangeLayers(_ui.Object.InParents<Canvas>()?.Root.Transform ?? _ui.Transform, layer);
     }
 
-    // ---- What is typed and tapped ----
+    // ---- Input ----
 
     public string GetUserInput() => _input.ToString();
-    /// <summary>As it is shown.</summary>
+    /// <summary>Returns the input as it is shown, in the digits of the player's language.</summary>
     public string GetLocalizedUserInput() => _localizedInput.ToString();
 
     public void LockKeypad() => SetKeypadInteractable(false);
@@ -148,7 +150,7 @@ public partial class AgeGate : Component
 
     protected virtual void OnButtonReleased(string value, string localizedValue)
     {
-        if (IsShowingResult || string.IsNullOrEmpty(value) || Challenge is { MaxInputLength: >= 0 and var longest } && _input.Length >= longest) return;
+        if (IsShowingResult || string.IsNullOrEmpty(value) || Challenge is { MaxInputLength: >= 0 and var maxLength } && _input.Length >= maxLength) return;
         AddInput(value, localizedValue);
         if (Challenge is { ChallengeOnButtonPress: true }) AttemptChallenge(GetUserInput());
     }
@@ -179,7 +181,7 @@ public partial class AgeGate : Component
         if (!IsShowingResult) ClearUserInput();
     }
 
-    // ---- The verdict ----
+    // ---- Result ----
 
     public void AttemptChallenge(string value)
     {
@@ -210,26 +212,26 @@ public partial class AgeGate : Component
 
     protected virtual void OnChallengeRetry() => DisplayMessage("AGEGATE_TRY", InitializeChallenge);
 
-    private void DisplayMessage(string key, Action then)
+    private void DisplayMessage(string key, Action onDone)
     {
         IsShowingResult = true;
         LockKeypad();
         if (ShowResultMessage)
         {
             ClearUserInput();
-            Say(AgeGateUtilities.GetLocalizedText(key));
+            ShowMessage(AgeGateUtilities.GetLocalizedText(key));
         }
-        _waitTimer.OnDone = then;
-        float usual = Result == AgeGateChallengeResult.Success && _successDelay >= 0 ? _successDelay : _messageDelay;
-        _waitTimer.Start(Challenge is { MessageDisplayDelayDuration: >= 0 and var delay } ? delay : usual);
+        _waitTimer.OnDone = onDone;
+        float defaultDelay = Result == AgeGateChallengeResult.Success && _successDelay >= 0 ? _successDelay : _messageDelay;
+        _waitTimer.Start(Challenge is { MessageDisplayDelayDuration: >= 0 and var delay } ? delay : defaultDelay);
     }
 
-    /// <summary>Where nothing is typed, the verdict takes the place of the question.</summary>
-    private void Say(string verdict)
+    /// <summary>Shows a message in place of the input. Gates without an input field show it in place of the question.</summary>
+    private void ShowMessage(string message)
     {
         if (Labels is not { } labels) return;
-        if (_ui == null || _ui.HasInputField) labels.UserInput = verdict;
-        else if (labels.Title.Length > 0) labels.Title = verdict;
+        if (_ui == null || _ui.HasInputField) labels.UserInput = message;
+        else if (labels.Title.Length > 0) labels.Title = message;
     }
 
     private void SignalResult() => Guard.Raise(ResultReceived, Result);

@@ -5,19 +5,19 @@ using Kestry.Timing;
 
 namespace Kestry.AgeGates;
 
-/// <summary>What comes of one answer.</summary>
+/// <summary>The outcome of one answer. After <c>Retry</c>, the gate shows a new question.</summary>
 public enum AgeGateChallengeResponse { None, Fail, Success, Retry }
 
-/// <summary>A question whose answer can be shown to those who test the game.</summary>
+/// <summary>A challenge whose answer can be shown to testers.</summary>
 public interface IAnswerableChallenge
 {
     string Answer { get; }
 }
 
-/// <summary>One question and the judgement of its answers. It is ready to be asked as soon as it is made.</summary>
+/// <summary>Creates questions and checks the answers. A new challenge already has its first question.</summary>
 public abstract class AgeGateChallenge
 {
-    /// <summary>How long a verdict is shown where the gate decides that.</summary>
+    /// <summary>Value of <see cref="MessageDisplayDelayDuration"/> that leaves the duration to the gate.</summary>
     protected const float DefaultDelay = -1;
 
     private readonly DurationTracker _attemptDuration = new();
@@ -28,51 +28,51 @@ public abstract class AgeGateChallenge
         _attemptDuration.Begin();
     }
 
-    /// <summary>All answers that were judged.</summary>
+    /// <summary>Number of answers that have been checked.</summary>
     public int AttemptsCount { get; protected set; }
     public int FailedAttemptsCount { get; private set; }
-    /// <summary>The wrong answer with this number is the last one.</summary>
+    /// <summary>Number of wrong answers after which the gate fails.</summary>
     public virtual int MaxRetryCount { get; set; } = 2;
 
-    // What is asked; an empty line is not shown.
+    // The texts of the question. Empty ones are hidden.
     public string Prompt { get; protected set; } = "";
     public string Title { get; protected set; } = "";
     public string TopTitle { get; protected set; } = "";
     public string MiddleTitle { get; protected set; } = "";
 
-    /// <summary>In seconds; below 0 the gate's own.</summary>
+    /// <summary>How long a result is shown, in seconds. If negative, the gate decides.</summary>
     public float MessageDisplayDelayDuration { get; protected set; } = DefaultDelay;
 
     public virtual bool EnableResetInputButton => false;
     public virtual bool EnableOkButton => false;
-    /// <summary>Each key leads to an attempt; otherwise only the button that confirms does.</summary>
+    /// <summary>Whether the input is checked after each key. Otherwise it is only checked when the player confirms it.</summary>
     public virtual bool ChallengeOnButtonPress => true;
-    /// <summary>-1 for any length.</summary>
+    /// <summary>-1 for no limit.</summary>
     public virtual int MaxInputLength => -1;
 
-    /// <summary>Asks something new.</summary>
+    /// <summary>Creates a new question.</summary>
     public abstract void Reset();
     public abstract bool IsValidResponse(string input);
 
     public virtual void Attempt(string value, Action<AgeGateChallengeResponse>? callback)
     {
         AttemptsCount++;
-        var verdict = AgeGateChallengeResponse.Success;
-        if (!IsValidResponse(value)) verdict = ++FailedAttemptsCount < MaxRetryCount ? AgeGateChallengeResponse.Retry : AgeGateChallengeResponse.Fail;
-        LogAttemptGateTelemetry(verdict);
-        Guard.Raise(callback, verdict);
+        var response = AgeGateChallengeResponse.Success;
+        if (!IsValidResponse(value)) response = ++FailedAttemptsCount < MaxRetryCount ? AgeGateChallengeResponse.Retry : AgeGateChallengeResponse.Fail;
+        LogAttemptGateTelemetry(response);
+        Guard.Raise(callback, response);
     }
 
-    private void LogAttemptGateTelemetry(AgeGateChallengeResponse verdict)
+    private void LogAttemptGateTelemetry(AgeGateChallengeResponse response)
     {
-        double seconds = verdict == AgeGateChallengeResponse.Retry ? _attemptDuration.CurrentTimeElapsed() : _attemptDuration.End();
+        double seconds = response == AgeGateChallengeResponse.Retry ? _attemptDuration.CurrentTimeElapsed() : _attemptDuration.End();
         AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.Duration, seconds.ToString(CultureInfo.InvariantCulture));
         AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.Attempts, AttemptsCount.ToString(CultureInfo.InvariantCulture));
-        AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.AttemptResult, verdict == AgeGateChallengeResponse.Success ? "Succeed" : "Failed");
+        AgeGateTelemetry.AddProperty(AgeGateTelemetry.Keys.AttemptResult, response == AgeGateChallengeResponse.Success ? "Succeed" : "Failed");
         AgeGateTelemetry.AttemptAgeGate([]);
     }
 
-    /// <summary>What is drawn elsewhere, such as over another screen, has a layer of its own.</summary>
+    /// <summary>Moves an object with all its children to another layer, for example to draw a gate over another view.</summary>
     public static void ChangeLayers(Transform transform, string layerName)
     {
         int layer = Layers.Find(layerName);
@@ -82,8 +82,8 @@ public abstract class AgeGateChallenge
             return;
         }
         Change(transform);
-        // Its own camera may be off, or lie below the one that sees this layer: so fingers come through that, too.
-        if (transform.Object.Get<Canvas>() is { } sheet && Camera.All.LastOrDefault(camera => camera.CullingMask.Has(sheet.Object.Layer)) is { } eye) sheet.Camera = eye;
+        // The canvas needs a camera that draws the layer, also to receive touches: its own may be disabled, or covered by that one.
+        if (transform.Object.Get<Canvas>() is { } canvas && Camera.All.LastOrDefault(camera => camera.CullingMask.Has(canvas.Object.Layer)) is { } visibleCamera) canvas.Camera = visibleCamera;
 
         void Change(Transform changed)
         {
@@ -95,10 +95,10 @@ public abstract class AgeGateChallenge
 
 public static class AgeGateUtilities
 {
-    /// <summary>The tables have their keys in upper case.</summary>
+    /// <summary>Returns the text for a key. The key is converted to upper case, as in the string tables.</summary>
     public static string? GetLocalizedText(string key, string? defaultValue) =>
         CoreServices.Get<ILocalizationService>() is { } service ? service.GetText(key.ToUpperInvariant(), defaultValue) : defaultValue;
 
-    /// <summary>A text that is missing shows its key.</summary>
+    /// <summary>Returns the key itself if there is no text for it.</summary>
     internal static string GetLocalizedText(string key) => GetLocalizedText(key, key) ?? key;
 }

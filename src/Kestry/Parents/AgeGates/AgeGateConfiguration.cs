@@ -4,7 +4,7 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.AgeGates;
 
-/// <summary>What the operators can change about the question at the door.</summary>
+/// <summary>Remote configuration of the age gate.</summary>
 public sealed class AgeGateConfiguration : FilterableConfiguration
 {
     public const string ConfigFilename = "AgeGate";
@@ -18,16 +18,16 @@ public sealed class AgeGateConfiguration : FilterableConfiguration
     public int MaximumAge { get; private set; } = 114;
     public int MinimumAge { get; private set; }
     public bool ShowCloseButton { get; private set; } = true;
-    /// <summary>In seconds, until a typed age counts as complete.</summary>
+    /// <summary>Seconds after the last digit until a typed age counts as complete.</summary>
     public float AgeEnteredDelay { get; private set; }
     public bool FullScreenCloseButtonEnabled { get; private set; } = true;
-    /// <summary>What is asked where nobody says otherwise.</summary>
+    /// <summary>The default type, for gates that don't request another one.</summary>
     public AgeGateChallengeType AgeGateChallengeType { get; private set; }
     public bool ShowESRBLogoInExitGate { get; private set; } = true;
-    /// <summary>What may be asked for on a shirt. Names that no picture has are passed over.</summary>
+    /// <summary>Names of the images that the exit gate may ask for. Unknown names are ignored.</summary>
     public IReadOnlyList<string> ExitGateImages { get; private set; } = s_defaultExitGateImages;
 
-    /// <param name="location">In upper case.</param>
+    /// <param name="location">Name of the location, in upper case.</param>
     public AgeGateChallengeType GetLocationOverride(string location) => _overrides.GetValueOrDefault(location, AgeGateChallengeType);
 
     protected override void LoadFromJsonFile(JsonFile document)
@@ -37,28 +37,28 @@ public sealed class AgeGateConfiguration : FilterableConfiguration
         ShowCloseButton = document.Read("ShowCloseButton", true);
         AgeEnteredDelay = document.Read("AgeEnteredDelay", 0f);
         FullScreenCloseButtonEnabled = document.Read("FullScreenCloseButtonEnabled", true);
-        // Some questions are asked by code only.
+        // Converted by name, because only code may request some of the types.
         AgeGateChallengeType = AgeGate.GetChallengeType(document.Read("DefaultAgeGateChallengeType", AgeGateChallengeType.Default).ToString());
         ShowESRBLogoInExitGate = document.Read("ShowESRBLogoInExitGate", true);
         ExitGateImages = document.Values["ExitGateImages"] is ArrayList images && images.Cast<object?>().All(static name => name is string) ? [.. images.Cast<string>()] : s_defaultExitGateImages;
-        if (document.Values["AgeGateOverrides"] is ArrayList overrides) TakeOverrides(overrides);
+        if (document.Values["AgeGateOverrides"] is ArrayList overrides) ReadOverrides(overrides);
     }
 
-    /// <summary>Of two for the same place the last one counts.</summary>
-    private void TakeOverrides(ArrayList overrides)
+    /// <summary>If there are several overrides for a location, the last one is used.</summary>
+    private void ReadOverrides(ArrayList overrides)
     {
         _overrides.Clear();
         foreach (var element in overrides)
         {
-            var given = element as Hashtable ?? [];
-            if (given.GetValue<string>("Location") is not { } location) Log.WarnOnce("Attempting to override Age Gate without a location");
-            else if (given.GetValue<string>("OverrideChallengeType") is not { } type) Log.WarnOnce("Attempting to override Age Gate without an overriden Challenge Type");
+            var table = element as Hashtable ?? [];
+            if (table.GetValue<string>("Location") is not { } location) Log.WarnOnce("Attempting to override Age Gate without a location");
+            else if (table.GetValue<string>("OverrideChallengeType") is not { } type) Log.WarnOnce("Attempting to override Age Gate without an overriden Challenge Type");
             else _overrides[location.ToUpperInvariant()] = AgeGate.GetChallengeType(type);
         }
     }
 }
 
-/// <summary>Loads the configuration before the first scene, and tells all gates of its changes.</summary>
+/// <summary>Loads the configuration before the first scene, and raises an event when it changes.</summary>
 public static class AgeGateInitializer
 {
     static AgeGateInitializer() => Statics.Resetting += static () =>
@@ -76,6 +76,6 @@ public static class AgeGateInitializer
         Configuration.Updated += static updated => Guard.Raise(ConfigurationUpdated, updated as AgeGateConfiguration);
     }
 
-    /// <summary>The settings at the path, or the usual ones, with their document read.</summary>
+    /// <summary>Loads the settings at this path, or creates default ones, and applies the remote configuration.</summary>
     public static T Load<T>(string overrideResourcePath) where T : DynamicConfiguration => UI.KUIInitializer.Load<T>(overrideResourcePath);
 }

@@ -5,8 +5,8 @@ using Kestry.Saving;
 namespace Kestry.AgeGates
 {
     /// <summary>
-    /// What is known about the gate that is on its way: who leads there, which app lies behind it, what was asked and answered. All sides add what they
-    /// know, and it stays known until somebody says otherwise.
+    /// Telemetry of the current age gate: how the player got there, to which app it leads, the questions and the answers. All parts of the game add the
+    /// properties that they know. A property is kept until it is overwritten or cleared.
     /// </summary>
     public static class AgeGateTelemetry
     {
@@ -23,7 +23,7 @@ namespace Kestry.AgeGates
         public static class Values
         {
             public const string NotCrossPromo = "NotCrossPromo", NotApplicable = "N/A", Unknown = "Unknown", Zero = "0";
-            /// <summary>Not the names of apps that could be installed.</summary>
+            /// <summary>Values of <see cref="Keys.AppName"/> for gates that don't lead to another app.</summary>
             public const string Settings = "Settings", Store = "Store";
         }
 
@@ -37,19 +37,19 @@ namespace Kestry.AgeGates
             OnAttemptGateEvent = null;
         };
 
-        /// <summary>How many answers were judged.</summary>
+        /// <summary>Raised after each answer, with the number of answers so far.</summary>
         public static event Action<string>? OnAttemptGateEvent;
 
         public static void AddProperty(string key, string value) => s_properties[key] = value;
         public static void ClearAgeGateTelemetry() => s_properties.Clear();
-        /// <summary>Names, parted by commas.</summary>
+        /// <param name="listOfInstalledApps">Names, separated by commas.</param>
         public static void SetListOfInstalledApps(string listOfInstalledApps) => s_listOfInstalledApps = listOfInstalledApps ?? "";
 
         public static string IsAppInstalled(string? app) => !string.IsNullOrEmpty(app) && s_listOfInstalledApps.Split(',').Contains(app) ? "true" : "false";
 
         public static void OpenExitGate()
         {
-            NoteInstalled();
+            UpdateAppInstalled();
             Send("OpenExitGate", Keys.EntryPoint, Keys.EntryPointDetails, Keys.AppName, Keys.HubType, Keys.CreativeName, Keys.AppCurrentlyInstalled);
         }
 
@@ -57,27 +57,27 @@ namespace Kestry.AgeGates
         {
             s_properties.TryAdd(Keys.ParentPositionNumber, Values.Zero);
             s_properties.TryAdd(Keys.Attempts, Values.Zero);
-            NoteInstalled();
+            UpdateAppInstalled();
             Send("CloseExitGate",
                 Keys.EntryPoint, Keys.EntryPointDetails, Keys.AppName, Keys.HubType, Keys.CreativeName, Keys.Attempts, Keys.Attempt1CorrectAnswer, Keys.Attempt1Images,
                 Keys.Attempt2CorrectAnswer, Keys.Attempt2Images, Keys.ParentPositionNumber, Keys.AppCurrentlyInstalled, Keys.Duration, Keys.CloseReason);
         }
 
-        /// <param name="eventParameters">Of no use: everything is known already.</param>
+        /// <param name="eventParameters">Ignored: the event consists of the properties that were added before.</param>
         public static void AttemptAgeGate(Dictionary<string, string>? eventParameters)
         {
             s_properties.TryAdd(Keys.Attempts, Values.Zero);
             s_properties.TryAdd(Keys.EntryPointDetails, Values.NotApplicable);
             foreach (var key in (string[])[Keys.AttemptImages, Keys.AttemptCorrectAnswer, Keys.HubType, Keys.CreativeName, Keys.AppName]) s_properties.TryAdd(key, Values.NotCrossPromo);
             if (s_properties[Keys.AppName] is Values.Settings or Values.Store) s_properties[Keys.AppCurrentlyInstalled] = Values.NotApplicable;
-            else NoteInstalled();
+            else UpdateAppInstalled();
             Send("AttemptGate",
                 Keys.EntryPoint, Keys.EntryPointDetails, Keys.GateType, Keys.AppName, Keys.Attempts, Keys.AttemptImages, Keys.AttemptCorrectAnswer, Keys.HubType, Keys.CreativeName,
                 Keys.AppCurrentlyInstalled, Keys.Duration, Keys.AttemptResult);
             Guard.Raise(OnAttemptGateEvent, s_properties[Keys.Attempts]);
         }
 
-        private static void NoteInstalled() => s_properties[Keys.AppCurrentlyInstalled] = IsAppInstalled(s_properties.GetValueOrDefault(Keys.AppName));
+        private static void UpdateAppInstalled() => s_properties[Keys.AppCurrentlyInstalled] = IsAppInstalled(s_properties.GetValueOrDefault(Keys.AppName));
 
         private static void Send(string eventName, params ReadOnlySpan<string> keys)
         {
@@ -90,21 +90,21 @@ namespace Kestry.AgeGates
 
 namespace Kestry.AgeGates.Telemetry
 {
-    /// <summary>For those who show gates of their own and want to report how they ended.</summary>
+    /// <summary>Reports the results of age gates that an app has implemented itself.</summary>
     public static class TelemetryEvents
     {
         private const string MixedGateTelemetrySentKey = "MixedGateTelemetrySent";
 
         public static void LogResult(string contextName, string? location, AgeGateChallengeType challengeType, AgeGateChallengeResult result, int failedAttempts, string? telemetryLocation)
         {
-            var text = result switch
+            var resultName = result switch
             {
                 AgeGateChallengeResult.Success => "Success",
                 AgeGateChallengeResult.Failed => "Failed",
                 AgeGateChallengeResult.Cancelled => "Closed",
                 _ => null
             };
-            if (text is not null) LogResultEvent(contextName, location, challengeType, text, failedAttempts, telemetryLocation);
+            if (resultName is not null) LogResultEvent(contextName, location, challengeType, resultName, failedAttempts, telemetryLocation);
             if (challengeType != AgeGateChallengeType.Age || SaveManager.Instance.ContainsKey(MixedGateTelemetrySentKey)) return;
             SaveManager.Instance.Save(MixedGateTelemetrySentKey, true);
             LogMixedGateEvents();
@@ -112,29 +112,29 @@ namespace Kestry.AgeGates.Telemetry
 
         public static void LogResultEvent(string contextName, string? location, AgeGateChallengeType challengeType, string? result, int failedAttempts, string? telemetryLocation)
         {
-            var happened = new TelemetryEvent(contextName.Contains("AgeGate", StringComparison.Ordinal) ? "AgeGate" : contextName);
-            if (!string.IsNullOrEmpty(location)) happened.AddParameter("Location", location);
-            if (!string.IsNullOrEmpty(result)) happened.AddParameter("Age Gate Result", result);
-            happened.AddParameter("Failed Attempts", failedAttempts.ToString(CultureInfo.InvariantCulture));
-            happened.AddParameter("Challenge Type", challengeType.ToString());
-            var place = string.IsNullOrEmpty(telemetryLocation) ? "" : telemetryLocation + ".";
-            Log($"{place}AgeGate.{challengeType}.{result}", happened, new(happened.GetParameters()));
+            var telemetryEvent = new TelemetryEvent(contextName.Contains("AgeGate", StringComparison.Ordinal) ? "AgeGate" : contextName);
+            if (!string.IsNullOrEmpty(location)) telemetryEvent.AddParameter("Location", location);
+            if (!string.IsNullOrEmpty(result)) telemetryEvent.AddParameter("Age Gate Result", result);
+            telemetryEvent.AddParameter("Failed Attempts", failedAttempts.ToString(CultureInfo.InvariantCulture));
+            telemetryEvent.AddParameter("Challenge Type", challengeType.ToString());
+            var prefix = string.IsNullOrEmpty(telemetryLocation) ? "" : telemetryLocation + ".";
+            Log($"{prefix}AgeGate.{challengeType}.{result}", telemetryEvent, new(telemetryEvent.GetParameters()));
         }
 
-        /// <summary>Once for each installation.</summary>
+        /// <summary>Reports whether the player is underage. <see cref="LogResult"/> calls this only once per installation.</summary>
         public static void LogMixedGateEvents()
         {
             bool isUnderage = AgeGate.UserInfo.IsUnderage;
-            var happened = new TelemetryEvent("MixedGate");
-            happened.AddParameter("IsUnderage", isUnderage.ToString());
-            Log($"MixedGate.{(isUnderage ? "UnderAge" : "OverAge")}", happened, null);
+            var telemetryEvent = new TelemetryEvent("MixedGate");
+            telemetryEvent.AddParameter("IsUnderage", isUnderage.ToString());
+            Log($"MixedGate.{(isUnderage ? "UnderAge" : "OverAge")}", telemetryEvent, null);
         }
 
-        /// <summary>By a name that tells all, and once more by its own.</summary>
-        private static void Log(string fullName, TelemetryEvent happened, Dictionary<string, string>? parameters)
+        /// <summary>Logs an event twice: with a full name that contains all details, and with its own name.</summary>
+        private static void Log(string fullName, TelemetryEvent telemetryEvent, Dictionary<string, string>? parameters)
         {
             KestryTelemetry.LogEvent(fullName, parameters, ignoreWhitelist: true);
-            KestryTelemetry.LogEvent(happened, ignoreWhitelist: true);
+            KestryTelemetry.LogEvent(telemetryEvent, ignoreWhitelist: true);
         }
     }
 }

@@ -8,8 +8,8 @@ using Kestry.UI;
 namespace Kestry.AgeGates;
 
 /// <summary>
-/// The screen of the gate. While it is open the game below is left as it is: its random numbers and fingers are given back before anybody hears how
-/// it ended. That everybody hears once, however the screen goes.
+/// The view of an age gate. It restores the random state and the multi-touch setting of the game below before it reports the result. The result is reported
+/// exactly once, no matter how the view is closed.
 /// </summary>
 public class AgeGateView : KUIView
 {
@@ -22,21 +22,21 @@ public class AgeGateView : KUIView
     private Action<AgeGateChallengeResult>? _closed;
     private object? _parameter;
     private string _firingLocation = "";
-    private bool _multiTouch, _isKeepingGame, _isLoaded, _hasEnded, _hasResult;
+    private bool _multiTouch, _hasGameState, _isLoaded, _hasEnded, _hasResult;
     private object? _randomState;
 
     protected AgeGate? AgeGate { get => _ageGate; set => _ageGate = value; }
     protected IAgeGateViewUi? UI { get; private set; }
 
-    // ---- Life ----
+    // ---- Lifecycle ----
 
     protected override void OnWake()
     {
-        _isKeepingGame = true;
+        _hasGameState = true;
         BackupRandomState();
         ReseedRandom();
         BuildGate();
-        if (_ageGate != null) _ageGate.Enabled = false;      // it would begin with the usual question
+        if (_ageGate != null) _ageGate.Enabled = false;      // or it would start with the default challenge
         base.OnWake();
         UI = Object.InChildren<IAgeGateViewUi>(inactive: true);
         _multiTouch = Input.MultiTouch;
@@ -44,17 +44,17 @@ public class AgeGateView : KUIView
         TouchManager.Instance.CancelAllTouches();
     }
 
-    /// <summary>For screens that do not bring all parts with them.</summary>
+    /// <summary>Override this to create the parts that the view's scene doesn't contain.</summary>
     protected virtual void BuildGate() { }
 
     public override void OnViewLoaded(Dictionary<string, object?>? parameters)
     {
         base.OnViewLoaded(parameters);
         _isLoaded = true;
-        Take(parameters ?? []);
+        ApplyParameters(parameters ?? []);
         KestryTelemetry.LogEvent($"{(_firingLocation.Length > 0 ? _firingLocation + "." : "")}AgeGate.{_ageGate?.CurrentChallengeType}.Open", null, ignoreWhitelist: true);
         RegisterDelegates();
-        if (!FlowManager.IsInstanceNull) FlowManager.Instance.CaptureBackButton(this);              // it closes the question now, and not what the screen below has open
+        if (!FlowManager.IsInstanceNull) FlowManager.Instance.CaptureBackButton(this);              // the back button now closes the gate, and nothing in the view below
     }
 
     public override void OpenView(Dictionary<string, object?>? parameters)
@@ -63,28 +63,28 @@ public class AgeGateView : KUIView
         Guard.Raise(_opened);
     }
 
-    /// <summary>It closes without a transition: whoever hears how it ended can open the next screen at once.</summary>
+    /// <summary>Closes without a transition, so that handlers of the result can open the next view immediately.</summary>
     public override void CloseView(Dictionary<string, object?>? parameters)
     {
         base.CloseView(parameters);
         End(_ageGate != null ? _ageGate.Result : AgeGateChallengeResult.Cancelled);
     }
 
-    /// <summary>The game below may be awake again within this step.</summary>
+    /// <summary>Restores the state first, because the game below may resume within this frame.</summary>
     protected override void OnViewClosed()
     {
-        ReturnGame();
+        RestoreGameState();
         base.OnViewClosed();
     }
 
-    /// <summary>Something lay over it when the verdict had been seen.</summary>
+    /// <summary>Closes the gate if another view covered it when the result was ready.</summary>
     protected override void OnFocusGain()
     {
         base.OnFocusGain();
-        if (_hasResult) Leave();
+        if (_hasResult) CloseWithResult();
     }
 
-    /// <summary>Another screen may have taken its place without asking it.</summary>
+    /// <summary>Reports a cancelled gate if the flow has replaced the view without closing it first.</summary>
     protected override void OnDestroyed()
     {
         End(AgeGateChallengeResult.Cancelled);
@@ -93,7 +93,7 @@ public class AgeGateView : KUIView
 
     private void End(AgeGateChallengeResult result)
     {
-        ReturnGame();
+        RestoreGameState();
         if (_hasEnded || !_isLoaded) return;
         _hasEnded = true;
         UnregisterDelegates();
@@ -109,41 +109,41 @@ public class AgeGateView : KUIView
         Guard.Raise(_closed, result);
     }
 
-    // ---- What it is told ----
+    // ---- Parameters ----
 
-    private void Take(Dictionary<string, object?> given)
+    private void ApplyParameters(Dictionary<string, object?> parameters)
     {
-        _opened = given.GetValueOrDefault(AgeGateParameters.OpenedAction) as Action;
-        _closed = given.GetValueOrDefault(AgeGateParameters.ClosedAction) as Action<AgeGateChallengeResult>;
-        _parameter = given.GetValueOrDefault(AgeGateParameters.Parameter);
-        Switch(AgeGateParameters.ShowChallengeMessage, SetChallengeMessageActive);
-        Switch(AgeGateParameters.ShowCloseButton, SetCloseButtonActive);
-        Switch(AgeGateParameters.FullScreenCloseButton, SetFullScreenCloseButtonEnabled);
-        Switch(AgeGateParameters.ShowNoteMessage, SetNoteMessageActive);
-        Switch(AgeGateParameters.ShowTitle, SetShowTitle);
-        _firingLocation = (given.GetValueOrDefault(AgeGateParameters.FiringLocation) as string ?? "").ToUpperInvariant();
+        _opened = parameters.GetValueOrDefault(AgeGateParameters.OpenedAction) as Action;
+        _closed = parameters.GetValueOrDefault(AgeGateParameters.ClosedAction) as Action<AgeGateChallengeResult>;
+        _parameter = parameters.GetValueOrDefault(AgeGateParameters.Parameter);
+        ApplyFlag(AgeGateParameters.ShowChallengeMessage, SetChallengeMessageActive);
+        ApplyFlag(AgeGateParameters.ShowCloseButton, SetCloseButtonActive);
+        ApplyFlag(AgeGateParameters.FullScreenCloseButton, SetFullScreenCloseButtonEnabled);
+        ApplyFlag(AgeGateParameters.ShowNoteMessage, SetNoteMessageActive);
+        ApplyFlag(AgeGateParameters.ShowTitle, SetShowTitle);
+        _firingLocation = (parameters.GetValueOrDefault(AgeGateParameters.FiringLocation) as string ?? "").ToUpperInvariant();
         if (_ageGate == null) return;
 
-        Switch(AgeGateParameters.SaveBirthYear, isSaved => _ageGate.SaveBirthYear = isSaved);
-        Switch(AgeGateParameters.ShowResultMessage, isShown => _ageGate.ShowResultMessage = isShown);
-        if (given.TryGetValue(AgeGateParameters.ChallengeParameters, out var more)) _ageGate.ChallengeParameters = more as Dictionary<string, object?>;
-        if (_ageGate.Labels is { } labels) labels.BottomTitle = AgeGateUtilities.GetLocalizedText(given.GetValueOrDefault(AgeGateParameters.NoteMessage) as string ?? "AGEGATE_LEAVING_APP");
+        ApplyFlag(AgeGateParameters.SaveBirthYear, isSaved => _ageGate.SaveBirthYear = isSaved);
+        ApplyFlag(AgeGateParameters.ShowResultMessage, isShown => _ageGate.ShowResultMessage = isShown);
+        if (parameters.TryGetValue(AgeGateParameters.ChallengeParameters, out var challengeParameters)) _ageGate.ChallengeParameters = challengeParameters as Dictionary<string, object?>;
+        if (_ageGate.Labels is { } labels) labels.BottomTitle = AgeGateUtilities.GetLocalizedText(parameters.GetValueOrDefault(AgeGateParameters.NoteMessage) as string ?? "AGEGATE_LEAVING_APP");
 
-        // The wish of whoever asks comes before that of the place, and the number of attempts belongs to the question that is asked in the end.
-        var type = ParseChallengeType(given.GetValueOrDefault(AgeGateParameters.ChallengeType));
+        // A type that the caller requests takes precedence over that of the location. Set the number of attempts last: each new challenge resets it.
+        var type = ParseChallengeType(parameters.GetValueOrDefault(AgeGateParameters.ChallengeType));
         if (type != AgeGateChallengeType.Default) SetChallengeType(type);
         else if (_firingLocation.Length > 0) _ageGate.CheckOverrideLocation(_firingLocation);
         _ageGate.ChooseChallenge();
         _ageGate.Enabled = true;
-        if (given.GetValueOrDefault(AgeGateParameters.MaxAttempts) is int attempts and > 0) _ageGate.MaxRetryCount = attempts;
+        if (parameters.GetValueOrDefault(AgeGateParameters.MaxAttempts) is int attempts and > 0) _ageGate.MaxRetryCount = attempts;
 
-        void Switch(string key, Action<bool> set)
+        void ApplyFlag(string key, Action<bool> set)
         {
-            if (given.GetValueOrDefault(key) is bool isOn) set(isOn);
+            if (parameters.GetValueOrDefault(key) is bool isOn) set(isOn);
         }
     }
 
-    /// <summary>A name or the type itself.</summary>
+    /// <summary>Accepts the name of a type, its number, or the type itself.</summary>
     public static AgeGateChallengeType ParseChallengeType(object? value) => value switch
     {
         string name => AgeGate.GetChallengeType(name),
@@ -159,7 +159,7 @@ public class AgeGateView : KUIView
     public void SetNoteMessageActive(bool isActive) => UI?.ShowLeavingAppDisclaimer = isActive;
     public void SetShowTitle(bool isShown) => UI?.ShowTitle = isShown;
 
-    // ---- How it ends ----
+    // ---- Result ----
 
     private void RegisterDelegates()
     {
@@ -178,10 +178,10 @@ public class AgeGateView : KUIView
     private void OnAgeGateResultReceived(AgeGateChallengeResult result)
     {
         _hasResult = true;
-        Leave();
+        CloseWithResult();
     }
 
-    private void Leave()
+    private void CloseWithResult()
     {
         var result = _ageGate!.Result;
         TriggerFlowAction(result == AgeGateChallengeResult.Success ? SuccessAction : CloseAction, new() { [AgeGateParameters.Parameter] = _parameter, [AgeGateParameters.Result] = result });
@@ -198,16 +198,16 @@ public class AgeGateView : KUIView
         KestryTelemetry.SetUserProperty(string.Format(null, SuccessProperty, _firingLocation), count.ToString(CultureInfo.InvariantCulture));
     }
 
-    // ---- The game below ----
+    // ---- State of the game below ----
 
     private void BackupRandomState() => _randomState = Dice.State;
     private static void ReseedRandom() => Dice.Seed((int)Clock.UtcNow.ToLocalTime().Ticks);
     private void RestoreRandomState() => Dice.State = _randomState!;
 
-    private void ReturnGame()
+    private void RestoreGameState()
     {
-        if (!_isKeepingGame) return;
-        _isKeepingGame = false;
+        if (!_hasGameState) return;
+        _hasGameState = false;
         RestoreRandomState();
         Input.MultiTouch = _multiTouch;
     }

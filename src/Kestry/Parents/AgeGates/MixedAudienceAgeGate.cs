@@ -6,11 +6,11 @@ using Kestry.Utilities;
 
 namespace Kestry.AgeGates;
 
-/// <summary>Asks everybody for their age, which is typed and then confirmed. The button that confirms shows when the age is complete.</summary>
+/// <summary>Asks every player for their age, which is typed and then confirmed. The confirm button changes its look when the age is complete.</summary>
 public sealed class MixedAudienceAgeGate : AgeGate
 {
     private const string PassedKey = "PASSED_MIXED_AUDIENCE_AGE_GATE";
-    private const int LongestAge = 3, DefaultAdulthoodAge = 18;
+    private const int MaxAgeLength = 3, DefaultAdulthoodAge = 18;
 
     [Authored] private KUIButton? _clearButton = null, _validateButton = null;
     [Authored] private KUIImage? _validateButtonImage = null;
@@ -18,17 +18,17 @@ public sealed class MixedAudienceAgeGate : AgeGate
     [Authored] private Color _validatedPressedColor = Color.White;
 
     private readonly Timer _validAgeTimer = new();
-    private Sprite? _plainUnpressedSprite, _plainPressedSprite;
-    private Color _plainUnpressedColor;
+    private Sprite? _defaultUnpressedSprite, _defaultPressedSprite;
+    private Color _defaultUnpressedColor;
     private bool _hasSucceededGate;
 
-    // ---- Life ----
+    // ---- Lifecycle ----
 
     protected override void OnWake()
     {
         base.OnWake();
         if (_validateButton != null && _validateButtonImage != null)
-            (_plainUnpressedSprite, _plainPressedSprite, _plainUnpressedColor) = (_validateButtonImage.Sprite, _validateButton.Sprites.Pressed, _validateButtonImage.Color);
+            (_defaultUnpressedSprite, _defaultPressedSprite, _defaultUnpressedColor) = (_validateButtonImage.Sprite, _validateButton.Sprites.Pressed, _validateButtonImage.Color);
         _validAgeTimer.OnDone = SetValidateButtonActive;
     }
 
@@ -60,34 +60,34 @@ public sealed class MixedAudienceAgeGate : AgeGate
         _validAgeTimer.Update();
     }
 
-    /// <summary>Whatever its screen was opened for.</summary>
+    /// <summary>Always asks for the age, whatever type was requested.</summary>
     protected override AgeGateChallenge CreateChallenge(AgeGateChallengeType type) => base.CreateChallenge(AgeGateChallengeType.Age);
 
-    // ---- Typing ----
+    // ---- Input ----
 
     protected override void OnButtonReleased(string value, string localizedValue)
     {
-        if (IsShowingResult || string.IsNullOrEmpty(value) || GetUserInput().Length >= LongestAge) return;
+        if (IsShowingResult || string.IsNullOrEmpty(value) || GetUserInput().Length >= MaxAgeLength) return;
         AddInput(value, "");
-        if (GetUserInput().Length == LongestAge) LockKeypad();
+        if (GetUserInput().Length == MaxAgeLength) LockKeypad();
     }
 
-    /// <summary>Three digits are complete; after fewer another one may follow.</summary>
+    /// <summary>Three digits are complete immediately. After fewer digits, the gate waits for another one.</summary>
     public void OnKeyboardRelease(string value, string localizedValue)
     {
         if (IsShowingResult || Challenge?.IsValidResponse(GetUserInput()) != true) return;
         _validAgeTimer.Stop();
-        if (GetUserInput().Length == LongestAge) SetValidateButtonActive();
+        if (GetUserInput().Length == MaxAgeLength) SetValidateButtonActive();
         else _validAgeTimer.Start(Configuration?.AgeEnteredDelay ?? 0);
     }
 
-    /// <summary>While a verdict is shown there is nothing to clear.</summary>
+    /// <summary>Ignored while a result is shown.</summary>
     public void OnClearButtonReleased(IKUIButton button)
     {
         if (IsShowingResult) return;
         _validAgeTimer.Stop();
         ClearUserInput();
-        SetValidateButtonPlain();
+        ResetValidateButton();
         UnlockKeypad();
     }
 
@@ -96,27 +96,27 @@ public sealed class MixedAudienceAgeGate : AgeGate
     public override void Backspace()
     {
         base.Backspace();
-        if (GetUserInput().Length < LongestAge) UnlockKeypad();
+        if (GetUserInput().Length < MaxAgeLength) UnlockKeypad();
         if (GetUserInput().Length > 0) return;
         _validAgeTimer.Stop();
-        SetValidateButtonPlain();
+        ResetValidateButton();
     }
 
-    public void SetValidateButtonActive() => Show(_validatedUnpressedSprite, _validatedPressedSprite, _validatedPressedColor);
-    private void SetValidateButtonPlain() => Show(_plainUnpressedSprite, _plainPressedSprite, _plainUnpressedColor);
+    public void SetValidateButtonActive() => SetValidateButtonLook(_validatedUnpressedSprite, _validatedPressedSprite, _validatedPressedColor);
+    private void ResetValidateButton() => SetValidateButtonLook(_defaultUnpressedSprite, _defaultPressedSprite, _defaultUnpressedColor);
 
-    private void Show(Sprite? unpressed, Sprite? pressed, Color color)
+    private void SetValidateButtonLook(Sprite? unpressed, Sprite? pressed, Color color)
     {
         if (_validateButton == null || _validateButtonImage == null) return;
         _validateButton.Sprites = _validateButton.Sprites with { Pressed = pressed };
         (_validateButtonImage.Sprite, _validateButtonImage.Color) = (unpressed, color);
     }
 
-    // ---- The verdict ----
+    // ---- Result ----
 
     protected override void OnChallengeSucceeded()
     {
-        // The entry gives way to the verdict.
+        // Read the age now: the result replaces it in the input field.
         _hasSucceededGate = int.TryParse(GetUserInput(), NumberStyles.None, CultureInfo.InvariantCulture, out int age) && age > GetAdulthoodAge(UserInfo, DefaultAdulthoodAge);
         base.OnChallengeSucceeded();
         SaveManager.Instance.Save(PassedKey, true);

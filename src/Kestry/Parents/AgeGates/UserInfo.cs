@@ -2,17 +2,17 @@ using Kestry.Saving;
 
 namespace Kestry.AgeGates;
 
-/// <summary>How old the player is, as far as somebody has said it.</summary>
+/// <summary>The player's age, as far as it is known.</summary>
 public sealed class UserInfo
 {
     private const string BirthYearKey = "BIRTHYEAR";
 
-    /// <summary>From which age somebody counts as grown up; 0 where nobody has set it.</summary>
+    /// <summary>The age from which a player counts as an adult. 0 if it is not set.</summary>
     public int AdulthoodAge { get; set; }
-    /// <summary>0 when it is not known.</summary>
+    /// <summary>0 if it is not known.</summary>
     public int BirthYear { get; set; }
 
-    /// <summary>0 when it is not known: nobody is 2,000 years old.</summary>
+    /// <summary>In years. 0 if the birth year is not known.</summary>
     public int Age => BirthYear == 0 ? 0 : GetAgeInYears(BirthYear);
     public bool IsUnderage => AdulthoodAge < 1 || Age < 1 || Age < AdulthoodAge;
 
@@ -34,6 +34,6 @@ public sealed class UserInfo
         return Math.Max(0, CurrentYear - birthYear);
     }
 
-    /// <summary>Where the player lives.</summary>
+    /// <summary>The year in the player's time zone.</summary>
     internal static int CurrentYear => Clock.UtcNow.ToLocalTime().Year;
 }

@@ -5,7 +5,7 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Legal;
 
-/// <summary>What the operators want to tell parents about the legal terms.</summary>
+/// <summary>Remote configuration of the message that informs parents about the legal terms.</summary>
 public sealed class LegalPopupConfiguration : FilterableConfiguration
 {
     public sealed class ExternalLogo : RatingBoardLogo;
@@ -14,7 +14,7 @@ public sealed class LegalPopupConfiguration : FilterableConfiguration
 
     public bool Enabled { get; private set; }
     public string TitleKey { get; private set; } = "";
-    /// <summary>Also tells one message from another.</summary>
+    /// <summary>Also identifies the message: if the key changes, the message is shown again.</summary>
     public string MessageKey { get; private set; } = "";
     public bool ShowCloseButton { get; private set; }
     public ExternalLogo ESRB { get; private set; } = new();
@@ -31,7 +31,7 @@ public sealed class LegalPopupConfiguration : FilterableConfiguration
     }
 }
 
-/// <summary>A link to a page.</summary>
+/// <summary>A link to a web page.</summary>
 public sealed class PopupItem(Hashtable link)
 {
     public string TextKey { get; } = link.GetValue("Text", "") ?? "";

@@ -2,12 +2,12 @@ using Kestry.UI;
 
 namespace Kestry.Legal;
 
-/// <summary>The dialog about the legal terms, with links to the pages that say more.</summary>
+/// <summary>The dialog about the legal terms, with links to the web pages that contain them.</summary>
 public sealed class LegalPromptView : DialogPromptView
 {
     public const string LegalConfig = "LEGAL_CONFIG", CloseAction = "CLOSE_LEGAL_PROMPT";
 
-    /// <summary>Hidden where there are no links.</summary>
+    /// <summary>Hidden if there are no links.</summary>
     [Authored] private SceneObject? _linksParent = null;
     [Authored] private Transform? _linksAnchor = null;
     [Authored] private SceneObject? _linkTemplate = null;
@@ -22,7 +22,7 @@ public sealed class LegalPromptView : DialogPromptView
             SetupElements(popup.Links, _linksParent, _linksAnchor, _linkTemplate);
             if (_esrbLogo != null) _esrbLogo.SetActive(popup.ESRB.Show);
         }
-        base.OnViewLoaded(parameters);                       // it measures how much room the links leave for the message
+        base.OnViewLoaded(parameters);                       // after the links, because it measures the space that they leave for the message
         _multiTouch = Input.MultiTouch;
     }
 

@@ -5,7 +5,7 @@ using Kestry.UI;
 
 namespace Kestry.Legal;
 
-/// <summary>Knows whether there is something new in the legal terms that this player has not confirmed yet.</summary>
+/// <summary>Determines whether there is a message about the legal terms that the player has not confirmed yet.</summary>
 public static class LegalRequirementsManager
 {
     private const string LastShownAppVersion = "LastShownAppVersion", LastShownConfigKey = "LastShownConfigKey";
@@ -14,14 +14,16 @@ public static class LegalRequirementsManager
 
     public static LegalPopupConfiguration? Configuration { get; private set; }
 
-    /// <summary>True until it is certain that the player has nothing to confirm: the configuration is not loaded yet, or its message was not confirmed.</summary>
+    /// <summary>
+    /// True until it is certain that the player has nothing to confirm: the configuration is not loaded yet, or its message was not confirmed.
+    /// </summary>
     public static bool IsPopupPending => Configuration is null || ShouldShowPopup();
 
     public static void Initialize() => Configuration = KUIInitializer.Load<LegalPopupConfiguration>("DynamicConfigs/LegalPopup");
 
     public static bool ShouldShowPopup() => Configuration is { Enabled: true } popup && HasLocalizedString(popup.MessageKey) && ShouldShowCurrentPopup();
 
-    /// <summary>Each message once in each version of the program.</summary>
+    /// <summary>Returns whether the current message has not been confirmed yet in this version of the app.</summary>
     public static bool ShouldShowCurrentPopup() =>
         SaveManager.Instance.Load(LastShownAppVersion, "") != App.Version || SaveManager.Instance.Load(LastShownConfigKey, "") != Configuration?.MessageKey;
 

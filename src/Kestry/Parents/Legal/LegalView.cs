@@ -4,12 +4,12 @@ using Kestry.UI;
 namespace Kestry.Legal;
 
 /// <summary>
-/// A place on the way into the game, without a picture of its own: shows what is new in the legal terms, if anything is, and leads on.
+/// An invisible view on the way into the game. Shows a message about the legal terms if there is a new one, then triggers the next flow action.
 /// </summary>
 public sealed class LegalView : View
 {
     private string? _nextAction;
-    private bool _hasLedOn;
+    private bool _hasContinued;
 
     protected override void OnViewOpened()
     {
@@ -21,7 +21,7 @@ public sealed class LegalView : View
         else OnClose();
     }
 
-    /// <summary>However the dialog went, and also when none could come.</summary>
+    /// <summary>Continues when the dialog has closed, whatever the player has chosen, or if it could not be opened.</summary>
     protected override void OnFocusGain()
     {
         base.OnFocusGain();
@@ -43,8 +43,8 @@ public sealed class LegalView : View
 
     private void OnClose()
     {
-        if (_hasLedOn || _nextAction is null) return;
-        _hasLedOn = true;
+        if (_hasContinued || _nextAction is null) return;
+        _hasContinued = true;
         FlowManager.Instance.TriggerAction(_nextAction);
     }
 }

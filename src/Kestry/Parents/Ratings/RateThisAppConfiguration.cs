@@ -3,10 +3,10 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Ratings;
 
-/// <summary>When players are asked for a rating, and where the program's page in the shop is.</summary>
+/// <summary>Configures when players are asked to rate the app, and the address of its store page.</summary>
 public sealed class RateThisAppConfiguration : FilterableConfiguration
 {
-    // Without its host a shop has no page.
+    // Without a host, there is no page in that store.
     [Authored] private string _googlePlayHost = "", _amazonHost = "", _appleHost = "", _appleLookupHost = "";
 
     private PlatformSpecificUrl? _url;
@@ -16,20 +16,20 @@ public sealed class RateThisAppConfiguration : FilterableConfiguration
     public int MinLoopsSession { get; private set; } = 2;
     public int MinLoopsLifetime { get; private set; } = 6;
     public int MaxPerSession { get; private set; } = 1;
-    /// <summary>Whether a grown-up must answer before the dialog leads to the shop.</summary>
+    /// <summary>Whether the player has to pass an age gate before the dialog opens the store page.</summary>
     public bool UseAgeGate { get; private set; } = true;
 
-    /// <summary>The page's address without the program's name; empty where there is no page.</summary>
+    /// <summary>Address of the store page without the app's identifier. Empty if there is no page.</summary>
     public string Url => CutBefore('{', CutBefore('?', Urls.Url));
 
-    /// <summary>Where one of the shops tells the number of a program's page.</summary>
-    public string AppleLookupUrl => Page("https", _appleLookupHost, "/lookup");
+    /// <summary>Address at which one of the stores returns the ID of an app's page.</summary>
+    public string AppleLookupUrl => BuildUrl("https", _appleLookupHost, "/lookup");
 
     private PlatformSpecificUrl Urls => _url ??= new(new Hashtable
     {
-        [PlatformSpecificUrl.Platforms.GooglePlay] = Page("https", _googlePlayHost, "/store/apps/details"),
-        [PlatformSpecificUrl.Platforms.Amazon] = Page("https", _amazonHost, "/gp/mas/dl/android"),
-        [PlatformSpecificUrl.Platforms.IOS] = Page("itms-apps", _appleHost, "/app/id")
+        [PlatformSpecificUrl.Platforms.GooglePlay] = BuildUrl("https", _googlePlayHost, "/store/apps/details"),
+        [PlatformSpecificUrl.Platforms.Amazon] = BuildUrl("https", _amazonHost, "/gp/mas/dl/android"),
+        [PlatformSpecificUrl.Platforms.IOS] = BuildUrl("itms-apps", _appleHost, "/app/id")
     });
 
     protected override void LoadFromJsonFile(JsonFile document)
@@ -41,6 +41,6 @@ public sealed class RateThisAppConfiguration : FilterableConfiguration
         UseAgeGate = document.Read("UseAgeGate", true);
     }
 
-    private static string Page(string scheme, string host, string path) => host.Length > 0 ? $"{scheme}://{host}{path}" : "";
+    private static string BuildUrl(string scheme, string host, string path) => host.Length > 0 ? $"{scheme}://{host}{path}" : "";
     private static string CutBefore(char mark, string url) => url.IndexOf(mark) is > 0 and var end ? url[..end] : url;
 }

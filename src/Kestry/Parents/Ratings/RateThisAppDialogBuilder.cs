@@ -3,7 +3,7 @@ using Kestry.UI;
 
 namespace Kestry.Ratings;
 
-/// <summary>Asks whether somebody likes to rate the game, where the shop does not ask itself.</summary>
+/// <summary>Opens a dialog that asks the player to rate the app, for stores that don't have one of their own.</summary>
 public sealed class RateThisAppDialogBuilder
 {
     public event Action? Closed;
@@ -25,7 +25,7 @@ public sealed class RateThisAppDialogBuilder
 
     private void OnConfirmed()
     {
-        // First of all: a dialog that gets the focus back from the gate closes by itself, and a second "close" would take the screen below with it.
+        // Close the dialog first. If it regained focus from the age gate, it would close itself, and a second close action would close the view below.
         DialogPromptView.CloseView();
         if (!UseAgeGate)
         {

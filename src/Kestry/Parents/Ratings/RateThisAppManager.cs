@@ -7,7 +7,9 @@ using Kestry.UI;
 
 namespace Kestry.Ratings;
 
-/// <summary>Asks for a rating in the shop, once somebody has played enough to have an opinion. Who has rated is never asked again.</summary>
+/// <summary>
+/// Asks players to rate the app in its store, once they have played enough to have an opinion. Players who have rated it are not asked again.
+/// </summary>
 [UnscaledTime]
 public sealed class RateThisAppManager : SingletonComponent<RateThisAppManager>
 {
@@ -18,7 +20,7 @@ public sealed class RateThisAppManager : SingletonComponent<RateThisAppManager>
 
     static RateThisAppManager() => Statics.Resetting += static () => HasCompletedInitialCondition = HasStorePage;
 
-    /// <summary>What must be so before anybody is asked. The usual condition is that there is a page to rate on.</summary>
+    /// <summary>Players are only asked if this returns true. By default, the app needs a store page.</summary>
     public static Func<bool> HasCompletedInitialCondition { get; set; } = HasStorePage;
 
     public static bool HasStorePage() => !IsInstanceNull && Instance._configuration is { Url.Length: > 0 };
@@ -29,7 +31,7 @@ public sealed class RateThisAppManager : SingletonComponent<RateThisAppManager>
         set => SaveManager.Instance.Save(IsAppRatedKey, value);
     }
 
-    /// <summary>A loop of the game ends with its reward.</summary>
+    /// <summary>Number of completed game loops, each of which ends with a reward.</summary>
     public int GameLoopsCompletedLifetime
     {
         get => SaveManager.Instance.Load(LoopsKey, 0);
@@ -47,7 +49,7 @@ public sealed class RateThisAppManager : SingletonComponent<RateThisAppManager>
         _platform.PageOpened += OnPageOpened;
     }
 
-    /// <summary>Another loop of the game is complete. True when the player is asked now.</summary>
+    /// <summary>Counts a completed game loop. Returns whether the player is asked for a rating now.</summary>
     public bool TriggerPopup()
     {
         GameLoopsCompletedThisSession++;
@@ -62,14 +64,14 @@ public sealed class RateThisAppManager : SingletonComponent<RateThisAppManager>
         && GameLoopsCompletedLifetime >= _configuration!.MinLoopsLifetime && GameLoopsCompletedThisSession >= _configuration.MinLoopsSession
         && TriggersThisSession < _configuration.MaxPerSession && !IsAppRated;
 
-    /// <summary>Asks at once, whatever was played.</summary>
+    /// <summary>Asks for a rating immediately, no matter how much was played.</summary>
     public void TriggerRateThisApp()
     {
         _platform?.TriggerRating();
         TriggersThisSession++;
     }
 
-    /// <summary>Somebody wants to rate.</summary>
+    /// <summary>Call this when the player has agreed to rate the app.</summary>
     public void HandleRateItPressed()
     {
         OpenRateThisAppUrl();
@@ -78,7 +80,7 @@ public sealed class RateThisAppManager : SingletonComponent<RateThisAppManager>
 
     public void OpenRateThisAppUrl() => _platform?.OpenProductPage(App.Identifier, null);
 
-    // A page that nobody could open has not been rated on.
+    // Not set if the page could not be opened, because then the player can't have rated the app.
     private void OnPageOpened() => IsAppRated = true;
 
     public override string ToString() =>

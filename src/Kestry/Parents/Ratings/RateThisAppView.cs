@@ -4,12 +4,12 @@ using Kestry.UI;
 
 namespace Kestry.Ratings;
 
-/// <summary>A screen that asks for a rating. Nobody talks meanwhile.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>A view that asks for a rating. Voices are paused while it is open.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class RateThisAppView : View
 {
     [Authored] private SceneObject? _starContainer = null, _message = null;
-    /// <summary>Where the message lies without the stars.</summary>
+    /// <summary>Local position of the message if the stars are hidden.</summary>
     [Authored] private Vector3 _newMessagePosition = default;
     [Authored] private KUIButton? _remindLaterButton = null;
 
@@ -32,7 +32,7 @@ public sealed class RateThisAppView : View
     protected override void OnRemoved() => AudioPause.Release(this);
 }
 
-/// <summary>The row of stars, in the colour of the screen. It stays hidden until somebody shows it.</summary>
+/// <summary>A row of stars in the primary colour of the view's style. Hidden until code activates it.</summary>
 public sealed class RateThisAppPromptStars : Component, IKUIStylable
 {
     [Authored] private List<KUIImage?> _stars = [];

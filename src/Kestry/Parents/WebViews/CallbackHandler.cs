@@ -1,17 +1,17 @@
 namespace Kestry.WebViews;
 
-/// <summary>One callback for each key.</summary>
+/// <summary>Stores one callback per key.</summary>
 public sealed class CallbackHandler<T> where T : notnull
 {
     private readonly Dictionary<T, Action> _callbacks = [];
 
-    /// <summary>The key must be free.</summary>
+    /// <summary>Throws if the key already has a callback.</summary>
     public void Register(T key, Action callback) => _callbacks.Add(key, callback);
     public void Unregister(T key) => _callbacks.Remove(key);
     public void Invoke(T key) => Guard.Raise(_callbacks.GetValueOrDefault(key));
     public void Clear() => _callbacks.Clear();
 
-    /// <summary>All are forgotten before it is called: it may register others.</summary>
+    /// <summary>Removes all callbacks, then calls the one for this key. It may register new ones.</summary>
     public void InvokeLast(T key)
     {
         var last = _callbacks.GetValueOrDefault(key);
@@ -28,8 +28,8 @@ public static class CallbackHandler
         User.Clear();
     };
 
-    /// <summary>What the manager itself does about a report.</summary>
+    /// <summary>The manager's own callbacks for events of the web view.</summary>
     public static CallbackHandler<NativeWebViewCallbackKey> Native { get; } = new();
-    /// <summary>What those want to hear who opened the page.</summary>
+    /// <summary>Callbacks of the code that opened the page.</summary>
     public static CallbackHandler<NativeWebViewOptionType> User { get; } = new();
 }

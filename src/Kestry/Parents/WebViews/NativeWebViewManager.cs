@@ -4,19 +4,19 @@ using Kestry.UI;
 
 namespace Kestry.WebViews;
 
-/// <summary>Shows pages for parents, such as the privacy policy. The game hears no hands meanwhile.</summary>
+/// <summary>Opens web pages for parents, such as the privacy policy. Until the page is closed, the UI of the game receives no input.</summary>
 [UnscaledTime]
 public sealed class NativeWebViewManager : SingletonComponent<NativeWebViewManager>
 {
     private readonly NativeWebViewWorker _worker = new();
     private NativeWebViewConfiguration? _configuration;
-    private EventSystem[]? _silenced;
+    private EventSystem[]? _disabledEventSystems;
 
     public override void Initialize()
     {
         base.Initialize();
         _configuration ??= DynamicConfiguration.Create<NativeWebViewConfiguration>();
-        CallbackHandler.Native.Clear();                      // an earlier manager's
+        CallbackHandler.Native.Clear();                      // those of an earlier manager
         CallbackHandler.Native.Register(NativeWebViewCallbackKey.Close, OnClose);
         CallbackHandler.Native.Register(NativeWebViewCallbackKey.Timeout, OnTimeout);
         CallbackHandler.Native.Register(NativeWebViewCallbackKey.PageLoad, OnPageLoad);
@@ -24,26 +24,26 @@ public sealed class NativeWebViewManager : SingletonComponent<NativeWebViewManag
 
     // ---- Open and close ----
 
-    /// <summary>A page that is still open is closed first.</summary>
+    /// <summary>Opens a page. If another page is still open, it is closed first.</summary>
     public void OpenNativeWebView(string url, params NativeWebViewOption?[]? options)
     {
-        while (_silenced is not null) CloseNativeWebView();        // whoever hears of it may open another one
-        CallbackHandler.User.Clear();                        // those of an opening that failed
+        while (_disabledEventSystems is not null) CloseNativeWebView();        // its callback may open another page
+        CallbackHandler.User.Clear();                        // left over from a page that could not be opened
         NativeWebViewTelemetry.ReportOpened(url);
         foreach (var option in options ?? [])
             if (option is not null) Apply(option);
-        // Both, also when they are empty: what held for an earlier page may be over.
+        // Set both lists even if they are empty: they may still contain domains from an earlier page.
         SetupDomainWhitelist(_configuration!.Whitelist);
         SetupDomainBlacklist(_configuration.HasWhitelist ? "" : _configuration.Blacklist);
         _worker.OpenURL(url);
-        // The one that listens now is switched on again last, and so listens again.
-        _silenced = [.. Objects.FindActive<EventSystem>().Where(static events => events.Enabled).OrderBy(static events => events == EventSystem.Current)];
-        SetEnabled(_silenced, false);
+        // Event systems become current when they are enabled. The current one is last in the list, so that it becomes current again.
+        _disabledEventSystems = [.. Objects.FindActive<EventSystem>().Where(static events => events.Enabled).OrderBy(static events => events == EventSystem.Current)];
+        SetEnabled(_disabledEventSystems, false);
     }
 
     public static void NativeWebViewShowView(string url) => Instance.OpenNativeWebView(url);
 
-    /// <summary>Without all that belongs to it.</summary>
+    /// <summary>Opens a page without options or domain lists, and without disabling the UI.</summary>
     public void OpenUrlInNativeWebView(string url) => _worker.OpenURL(url);
 
     public void CloseCurrentWebView(string? message) => CloseNativeWebView();
@@ -71,7 +71,7 @@ public sealed class NativeWebViewManager : SingletonComponent<NativeWebViewManag
     public void SetupAllowZooming(bool flag) => _worker.SetupAllowZooming(flag);
     public string GetCurrentURL() => _worker.GetCurrentURL();
 
-    // ---- What the web view reports ----
+    // ---- Events of the web view ----
 
     public void HandleWebViewCallback(string? callbackName)
     {
@@ -80,8 +80,8 @@ public sealed class NativeWebViewManager : SingletonComponent<NativeWebViewManag
 
     private void OnClose()
     {
-        if (_silenced is not null) SetEnabled(_silenced, true);
-        _silenced = null;
+        if (_disabledEventSystems is not null) SetEnabled(_disabledEventSystems, true);
+        _disabledEventSystems = null;
         CallbackHandler.User.InvokeLast(NativeWebViewOptionType.CloseCallback);
     }
 

@@ -2,10 +2,10 @@ namespace Kestry.WebViews;
 
 public enum NativeWebViewOptionType { CloseCallback, TimeoutCallback, PageLoadedCallback, Javascript, IsScrollable, IsZoomable }
 
-/// <summary>What a web view can report.</summary>
+/// <summary>The events of a web view.</summary>
 public enum NativeWebViewCallbackKey { Close, Timeout, PageLoad }
 
-/// <summary>A wish for one opening of a web view.</summary>
+/// <summary>An option for a page that is opened in a web view.</summary>
 public sealed class NativeWebViewOption
 {
     public NativeWebViewOptionType OptionType { get; }

@@ -6,7 +6,7 @@ public static class NativeWebViewTelemetry
 {
     static NativeWebViewTelemetry() => Statics.Resetting += static () => PrivacyPolicyUrl = "";
 
-    /// <summary>Opening this page is worth an event.</summary>
+    /// <summary>An event is sent whenever this page is opened.</summary>
     public static string PrivacyPolicyUrl { get; set; } = "";
 
     internal static void ReportOpened(string url)

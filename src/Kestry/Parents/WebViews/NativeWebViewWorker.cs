@@ -3,14 +3,14 @@ using Kestry.Debugging;
 namespace Kestry.WebViews;
 
 /// <summary>
-/// Shows a page in the computer's browser. The game cannot see when somebody closes it there, so it goes on a frame later.
+/// Opens pages in the default browser. The game can't detect when a page is closed there, so it reports the page as closed one frame later.
 /// </summary>
 internal sealed class NativeWebViewWorker
 {
     private const string LogTag = "NativeWebViewWorker(Android)";
 
     private string[] _whitelist = [], _blacklist = [];
-    private bool? _multiTouch;                              // as it was before a page was shown
+    private bool? _multiTouch;                              // the setting before a page was opened; null if no page is open
 
     public void OpenURL(string url)
     {
@@ -18,12 +18,12 @@ internal sealed class NativeWebViewWorker
         Input.MultiTouch = false;
         if (!IsAllowed(url))
         {
-            Log.Warning($"\"{url}\" is not among the pages that may be shown");
+            Log.Warning($"\"{url}\" was not opened: the document \"NativeWebView\" does not allow its domain");
             NativeWebViewManager.ShowMessage("NO_BROWSER_POPUP_MSG");
         }
         else if (App.Reachability == Reachability.None) Report(NativeWebViewCallbackKey.Timeout);
         else if (App.OpenUrl(url)) Report(NativeWebViewCallbackKey.PageLoad);
-        else NativeWebViewManager.ShowMessage("NO_BROWSER_POPUP_MSG");                  // or it would be pressed over and over
+        else NativeWebViewManager.ShowMessage("NO_BROWSER_POPUP_MSG");                  // or the player would press the button again and again
         Send(nameof(NativeWebViewManager.CloseCurrentWebView));
     }
 
@@ -34,26 +34,26 @@ internal sealed class NativeWebViewWorker
         NativeWebViewManager.Instance.HandleWebViewCallback(nameof(NativeWebViewCallbackKey.Close));
     }
 
-    /// <summary>Domains; those below them are meant, too. An empty list restricts nothing.</summary>
+    /// <summary>Sets the allowed domains, separated by commas. They include their subdomains. An empty list allows all domains.</summary>
     public void SetupDomainWhitelist(string csv) => _whitelist = Split(csv);
     public void SetupDomainBlacklist(string csv) => _blacklist = Split(csv);
 
-    public void SetupPageLoadJavascript(string source) => TellMissing(nameof(SetupPageLoadJavascript));
-    public void SetupAllowScrolling(bool flag) => TellMissing(nameof(SetupAllowScrolling));
-    public void SetupAllowZooming(bool flag) => TellMissing(nameof(SetupAllowZooming));
+    public void SetupPageLoadJavascript(string source) => LogNotImplemented(nameof(SetupPageLoadJavascript));
+    public void SetupAllowScrolling(bool flag) => LogNotImplemented(nameof(SetupAllowScrolling));
+    public void SetupAllowZooming(bool flag) => LogNotImplemented(nameof(SetupAllowZooming));
 
-    /// <summary>Empty: a browser does not tell where somebody has gone.</summary>
+    /// <summary>Always returns an empty string, because the browser doesn't report which page it shows.</summary>
     public string GetCurrentURL()
     {
-        TellMissing(nameof(GetCurrentURL));
+        LogNotImplemented(nameof(GetCurrentURL));
         return "";
     }
 
-    private static void TellMissing(string method) => Tracewell.LogWarningFormat(LogTag, "Method {0} is not implemented on this platform", method);
+    private static void LogNotImplemented(string method) => Tracewell.LogWarningFormat(LogTag, "Method {0} is not implemented on this platform", method);
 
     private bool IsAllowed(string url)
     {
-        if (!Uri.TryCreate(url, UriKind.Absolute, out var address)) return true;      // no address at all, as is said where it is to be opened
+        if (!Uri.TryCreate(url, UriKind.Absolute, out var address)) return true;      // not a valid address; App.OpenUrl logs this
         return _whitelist.Length > 0 ? Array.Exists(_whitelist, Covers) : !Array.Exists(_blacklist, Covers);
 
         bool Covers(string domain) => address.Host.Equals(domain, StringComparison.OrdinalIgnoreCase) || address.Host.EndsWith("." + domain, StringComparison.OrdinalIgnoreCase);
@@ -61,7 +61,7 @@ internal sealed class NativeWebViewWorker
 
     private static string[] Split(string csv) => csv.Split(',', StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries);
 
-    private static void Report(NativeWebViewCallbackKey news) => Send(nameof(NativeWebViewManager.HandleWebViewCallback), news.ToString());
+    private static void Report(NativeWebViewCallbackKey callback) => Send(nameof(NativeWebViewManager.HandleWebViewCallback), callback.ToString());
 
     private static void Send(string method, string? argument = null) => FrameLoop.Post(() => NativeWebViewManager.Instance.Object.Send(method, argument));
 }

@@ -2,7 +2,7 @@ using Kestry.Initialization;
 
 namespace Kestry.WebViews;
 
-/// <summary>The manager makes itself when the first page is opened.</summary>
+/// <summary>Does nothing: the manager is created when the first page is opened.</summary>
 public sealed class WebViewsInitializer : ModuleInitializer
 {
     public override bool IsModuleInitialized => true;

@@ -6,7 +6,7 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Settings;
 
-/// <summary>Who has made the game. Lines that are keys of the string tables are said in the player's language.</summary>
+/// <summary>The credits. Lines that are localization keys are shown in the player's language.</summary>
 public sealed class CreditsConfiguration : FilterableConfiguration
 {
     private IReadOnlyList<CreditsNode> _nodes = [];
@@ -46,7 +46,7 @@ public sealed class CreditsConfiguration : FilterableConfiguration
     }
 }
 
-/// <summary>People or things with a heading, and such groups within it.</summary>
+/// <summary>A heading with its entries, and with groups below it.</summary>
 public sealed class CreditsNode(Hashtable table)
 {
     public string Name { get; } = table["Name"] as string ?? "";

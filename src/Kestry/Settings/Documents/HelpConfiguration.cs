@@ -4,14 +4,14 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Settings;
 
-/// <summary>How the game is played, in questions and answers, and the page that knows more.</summary>
+/// <summary>Questions and answers about how to play, and the address of a web page for further questions.</summary>
 public sealed class HelpConfiguration : FilterableConfiguration
 {
     private static readonly string[] s_platforms = ["GOOGLEPLAY", "ANDROID"];
 
     public override string Key => "Help";
 
-    /// <summary>The keys of the answers by those of the questions, in the document's order.</summary>
+    /// <summary>Localization keys of the questions, each with that of its answer, in the order of the document.</summary>
     public OrderedDictionary<string, string> HowToPlay { get; private set; } = [];
     public LocalizedUrl HelpAndFaqUrl { get; } = new();
 
@@ -29,7 +29,7 @@ public sealed class HelpConfiguration : FilterableConfiguration
     }
 }
 
-/// <summary>Two keys of the string tables, and where they hold.</summary>
+/// <summary>The localization keys of a question and its answer, and the platforms for which they are shown.</summary>
 public sealed class QuestionAnswerPair(Hashtable table)
 {
     public string Question { get; } = table["Question"] as string ?? "";

@@ -2,8 +2,8 @@ using Kestry.UI;
 
 namespace Kestry.Settings.ButtonEffects;
 
-/// <summary>The rating board's mark, which leads to the board's page about the game.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>The logo of the rating board. Opens the board's web page about the game.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class ESRBButtonEffect : UrlAltPopupButtonEffect
 {
     protected override string Title => "";

@@ -5,13 +5,13 @@ using Kestry.WebViews;
 
 namespace Kestry.Settings;
 
-/// <summary>Opens one of the pages that the settings know.</summary>
+/// <summary>Opens one of the web pages that are configured for the settings.</summary>
 public class OpenUrlButtonEffect : AgeGateButtonEffect
 {
     [Authored] private SettingsUrlType _urlType = SettingsUrlType.None;
-    /// <summary>The page belongs to the program: the game waits until it is closed.</summary>
+    /// <summary>Whether to open the page in the app's web view, which disables the UI until the page is closed. Otherwise the platform opens it.</summary>
     [Authored] private bool _useNativeWebView = true;
-    /// <summary>Runs in the page once it is loaded.</summary>
+    /// <summary>JavaScript that runs in the web view once the page has loaded.</summary>
     [Authored] private TextAsset? _pageScript = null;
 
     public void OpenUrl() => OpenUrl(GetUrl(), _useNativeWebView);
@@ -22,13 +22,13 @@ public class OpenUrlButtonEffect : AgeGateButtonEffect
 
     protected virtual void OpenUrl(string url, bool useNativeView)
     {
-        if (url.Length == 0) TellMissing();
+        if (url.Length == 0) WarnAboutMissingUrl();
         else if (!useNativeView) CoreServices.Get<IPlatformService>()?.UriHandler.Open(url);
         else if (_pageScript is { Text.Length: > 0 } script) NativeWebViewManager.Instance.OpenNativeWebView(url, NativeWebViewOption.Javascript(ProcessJavascript(script.Text)));
         else NativeWebViewManager.Instance.OpenNativeWebView(url);
     }
 
-    private void TellMissing()
+    private void WarnAboutMissingUrl()
     {
         var missing = _urlType switch
         {
@@ -36,7 +36,7 @@ public class OpenUrlButtonEffect : AgeGateButtonEffect
             SettingsUrlType.MoreFaq => "document \"Help\" has no \"HelpAndFaqUrl\"",
             _ => $"document \"Settings\" has no \"{_urlType}Url\""
         };
-        Log.Warning($"\"{Name}\" leads nowhere: {missing}");
+        Log.Warning($"\"{Name}\" has no web page to open: {missing}");
     }
 
     protected virtual string ProcessJavascript(string source) => source;

@@ -9,14 +9,14 @@ public sealed class RateThisAppButtonEffect : AgeGateButtonEffect
     protected override void OnAgeGateSuccess() => RateThisAppManager.Instance.HandleRateItPressed();
 }
 
-/// <summary>Only while there is a page to rate on.</summary>
+/// <summary>The row to rate the app. Only shown if the app has a store page.</summary>
 public sealed class RateThisAppSection : SettingsSection
 {
     protected override bool IsSectionEnabled() => base.IsSectionEnabled() && RateThisAppManager.HasStorePage();
 }
 
-/// <summary>Settings that were made long ago still have the button.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Obsolete. It only exists because old versions of the settings contain this button.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class MoreAppsButtonEffect : AgeGateButtonEffect
 {
     protected override bool ArePreconditionsSatisfied() => NetworkReachabilityDialog.EvaluateConnectivity(null, null);

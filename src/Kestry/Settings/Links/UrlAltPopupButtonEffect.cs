@@ -3,7 +3,7 @@ using Kestry.UI;
 
 namespace Kestry.Settings;
 
-/// <summary>Opens a page, or shows the text that came with the program where no page has an address: that needs neither a grown-up nor the internet.</summary>
+/// <summary>Opens a web page. If none is configured, shows a text from the app instead, which needs neither an age gate nor the internet.</summary>
 public abstract class UrlAltPopupButtonEffect : OpenUrlButtonEffect
 {
     [Authored] public bool IsMessageTextScrollable = true;
@@ -46,7 +46,7 @@ public sealed class HelpAndFaqOpenUrlButtonEffect : UrlAltPopupButtonEffect
     protected override string Title => Settings?.GetHelpAndFaqTitle() ?? "";
     protected override string Text => Settings?.GetHelpAndFaq() ?? "";
 
-    /// <summary>The page's form knows the device already.</summary>
+    /// <summary>Adds the operating system and the device model, so that the form on the page can contain them.</summary>
     protected override string ProcessJavascript(string source) =>
         $"var kestryFormData='{HttpUtility.JavaScriptStringEncode(Device.OperatingSystem)}\\n{HttpUtility.JavaScriptStringEncode(Device.Model)}';\n{source}";
 }

@@ -4,20 +4,20 @@ using Kestry.Localization;
 
 namespace Kestry.Settings;
 
-/// <summary>What the speakers of a language call it.</summary>
+/// <summary>The names of languages, each in that language.</summary>
 public static class LanguageData
 {
     private const string KeyPrefix = "LANGUAGE_NAME_";
 
-    /// <summary>Of those whose key is not just their tag.</summary>
+    /// <summary>Localization keys of those languages whose key can't be derived from their tag.</summary>
     private static readonly Dictionary<string, string> s_endonymKeys = new()
     {
         ["en-GB"] = "LANGUAGE_EN_GB", ["en-US"] = "LANGUAGE_EN_US", ["es-419"] = "LANGUAGE_ES_LA", ["fr-FR"] = "LANGUAGE_FR_EU", ["fr-CA"] = "LANGUAGE_FR_CA",
         ["pt-BR"] = "LANGUAGE_NAME_PT", ["zh-Hans"] = "LANGUAGE_NAME_ZH", ["zh-Hant"] = "LANGUAGE_NAME_ZH_HANT"
     };
 
-    /// <summary>As the texts have it; where they lack it, as the computer knows it.</summary>
-    /// <param name="isQualified">The region matters, too: another locale has the same language.</param>
+    /// <summary>Returns the name from the string tables. If they don't contain it, returns the name that .NET knows.</summary>
+    /// <param name="isQualified">Whether the name has to include the region, because another locale has the same language.</param>
     public static string? GetEndonym(Locale locale, bool isQualified)
     {
         ArgumentNullException.ThrowIfNull(locale);

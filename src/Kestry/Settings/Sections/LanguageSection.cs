@@ -5,7 +5,7 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Settings;
 
-/// <summary>Lets parents choose the language that the game speaks.</summary>
+/// <summary>Lets parents choose the language of the game.</summary>
 public sealed class LanguageSection : SettingsSection
 {
     [Authored] private KUIToggleGroup? _toggleGroup = null;
@@ -28,7 +28,7 @@ public sealed class LanguageSection : SettingsSection
 
     protected override void Initialize(SettingsConfiguration configuration)
     {
-        // While buttons come and go, nobody has chosen anything.
+        // Adding and removing buttons changes the active one, which must not change the language.
         UnregisterDelegates();
         CreateButtons();
         if (IsActiveAndEnabled) RegisterDelegates();
@@ -93,7 +93,7 @@ public sealed class LanguageSection : SettingsSection
         if (!VoiceoverManager.IsInstanceNull) VoiceoverManager.Instance.ClearCached();
     }
 
-    /// <summary>Now, and from the next start on.</summary>
+    /// <summary>Changes the language, also for future launches.</summary>
     public static void SetLocale(Locale locale)
     {
         ArgumentNullException.ThrowIfNull(locale);

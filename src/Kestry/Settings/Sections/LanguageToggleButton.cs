@@ -4,14 +4,14 @@ using Kestry.UI;
 
 namespace Kestry.Settings;
 
-/// <summary>One language of several.</summary>
+/// <summary>The button for one language.</summary>
 public sealed class LanguageToggleButton : KUIToggleButton
 {
     private const string TelemetryParameter = "Localization";
 
     public Locale? Locale { get; private set; }
 
-    /// <summary>The name is in the language itself, and may need letters that the present one lacks.</summary>
+    /// <summary>Shows the name of the language in a font for that language, because the current font may lack some of its characters.</summary>
     public void SetLocale(Locale locale, string? name)
     {
         ArgumentNullException.ThrowIfNull(locale);

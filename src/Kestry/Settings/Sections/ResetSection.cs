@@ -2,7 +2,7 @@ using Kestry.UI;
 
 namespace Kestry.Settings;
 
-/// <summary>Only where the program has said what it resets.</summary>
+/// <summary>The row to reset the game. Only shown if the app has set <see cref="SettingsConfiguration.ResetHandler"/>.</summary>
 public sealed class ResetSection : SettingsSection
 {
     [Authored] private KUIButton? _resetButton = null;

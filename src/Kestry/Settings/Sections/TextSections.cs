@@ -5,17 +5,17 @@ using Kestry.UI;
 
 namespace Kestry.Settings;
 
-/// <summary>A part that unfolds a longer text. The text is set when somebody wants to read it, and again in another language.</summary>
+/// <summary>Base class of rows that expand to show a long text. The text is set when the row is opened, and again when the language changes.</summary>
 public abstract class TextSection : SettingsSection
 {
     [Authored] private KUIExpandableLayoutElement? _expandableElement = null;
     [Authored] private KUITextContent? _textContent = null;
-    private SettingsConfiguration? _shown;
-    private ILocalizationService? _service;                  // the one that is listened to
+    private SettingsConfiguration? _settings;
+    private ILocalizationService? _service;                  // the service whose event is handled
     private string _pendingText = "";
     private bool _isLayoutUpdateRequested;
 
-    /// <summary>In the player's language.</summary>
+    /// <summary>Returns the text in the player's language.</summary>
     protected abstract string TextOf(SettingsConfiguration configuration);
 
     protected override void OnWake()
@@ -26,12 +26,12 @@ public abstract class TextSection : SettingsSection
 
     protected override void SetConfiguration(SettingsConfiguration configuration)
     {
-        _shown = configuration;
+        _settings = configuration;
         base.SetConfiguration(configuration);
     }
 
-    /// <summary>A row that opens onto nothing is none.</summary>
-    protected override bool IsSectionEnabled() => base.IsSectionEnabled() && TextOf(_shown!).Length > 0;
+    /// <summary>Hides the row if there is no text.</summary>
+    protected override bool IsSectionEnabled() => base.IsSectionEnabled() && TextOf(_settings!).Length > 0;
 
     protected override void Initialize(SettingsConfiguration configuration) => _pendingText = TextOf(configuration);
 
@@ -41,7 +41,7 @@ public abstract class TextSection : SettingsSection
         if (_textContent != null) _textContent.LayoutCompleted += OnLayoutCompleted;
         _service = CoreServices.Get<ILocalizationService>();
         if (_service is not null) _service.LocaleUpdated += OnLocaleUpdated;
-        ShowAnew();                                          // it may have been away when the language changed
+        UpdateText();                                          // the row may have been hidden when the language changed
     }
 
     protected override void UnregisterDelegates()
@@ -52,12 +52,12 @@ public abstract class TextSection : SettingsSection
         _service = null;
     }
 
-    private void OnLocaleUpdated(Locale locale) => ShowAnew();
+    private void OnLocaleUpdated(Locale locale) => UpdateText();
 
-    private void ShowAnew()
+    private void UpdateText()
     {
-        if (_shown is null) return;
-        _pendingText = TextOf(_shown);
+        if (_settings is null) return;
+        _pendingText = TextOf(_settings);
         ShowPendingText();
     }
 
@@ -69,7 +69,9 @@ public abstract class TextSection : SettingsSection
 
     private void OnLayoutCompleted() => _isLayoutUpdateRequested = true;
 
-    /// <summary>Only now the lines have their heights. What is just unfolding is measured when it has.</summary>
+    /// <summary>
+    /// Adapts the height of the row after the layout, because the height of the lines isn't known before. Waits while the row is opening or closing.
+    /// </summary>
     protected override void Update()
     {
         if (!_isLayoutUpdateRequested || _expandableElement != null && !_expandableElement.IsOpen() && !_expandableElement.IsClosed()) return;
@@ -87,7 +89,7 @@ public sealed class HowToPlaySection : TextSection
 {
     protected override string TextOf(SettingsConfiguration configuration) => Format(configuration.GetHowToPlay());
 
-    /// <summary>The questions are bold.</summary>
+    /// <summary>Returns all questions and answers as one text, with the questions in bold.</summary>
     public static string Format(IReadOnlyDictionary<string, string> answers)
     {
         var text = new StringBuilder();

@@ -3,7 +3,7 @@ using Kestry.UI;
 
 namespace Kestry.Settings;
 
-/// <summary>A row with a switch that shows what is saved, and saves what is chosen.</summary>
+/// <summary>Base class of rows with a switch. The switch shows the saved state, and saves each change.</summary>
 public abstract class ToggleSwitchSection : SettingsSection
 {
     [Authored] private KUIToggleSwitch? _switch = null;
@@ -48,7 +48,7 @@ public sealed class VoiceoversSection : ToggleSwitchSection
     protected override void SaveState(bool isOn) => UserPreferences.SetVoiceoversEnabled(isOn, true);
 }
 
-/// <summary>Only where there is a choice.</summary>
+/// <summary>Only shown if the player may turn off advertisements.</summary>
 public sealed class AdvertisementsSection : ToggleSwitchSection
 {
     protected override bool LoadState() => UserPreferences.AreAdvertisementsEnabled();

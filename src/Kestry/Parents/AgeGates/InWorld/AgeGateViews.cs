@@ -5,20 +5,20 @@ using Kestry.UI.Components;
 namespace Kestry.Views;
 
 /// <summary>
-/// A gate of things that stand in the world: buttons and letters in place of widgets. Each kind has its question, and builds what the usual gate
-/// brings with it.
+/// Base class of age gates that are placed in the scene, with buttons and text meshes instead of UI widgets. Each subclass has a fixed type of challenge.
+/// Components that other age gates have in their scene file are added by code here.
 /// </summary>
 public abstract class AgeGateView : AgeGates.AgeGateView
 {
     [Authored] public UIButton? CloseButton;
     [Authored] public UIButton? FullScreenCloseButton;
     [Authored] public SceneObject? LeavingNote;
-    /// <summary>The wrong answer with this number ends it.</summary>
+    /// <summary>Number of wrong answers after which the gate fails.</summary>
     [Authored] public int NumberOfFailsAllowed = 1;
 
     public abstract AgeGateChallengeType GetChallengeType();
 
-    /// <summary>Before the question is asked.</summary>
+    /// <summary>Called before the question is shown.</summary>
     protected virtual void ConfigureChallenge() { }
 
     protected override void BuildGate()
@@ -55,20 +55,20 @@ public abstract class AgeGateView : AgeGates.AgeGateView
         }
     }
 
-    // Before the screen closes.
+    // Called before the view closes.
     protected virtual void OnCancelled() { }
     protected virtual void OnFailed() { }
     protected virtual void OnSuccess() { }
 }
 
-/// <summary>One with digits to press.</summary>
+/// <summary>An age gate with buttons for digits.</summary>
 public abstract class NumberAgeGateView : AgeGateView
 {
-    /// <summary>What is asked for, what to do with it, and what was typed.</summary>
+    /// <summary>The question, the instruction, and the digits that were typed.</summary>
     [Authored] public TextMesh? CodeText, TitleText, InputText;
-    /// <summary>Each has its digit as its id.</summary>
+    /// <summary>The ID of each button is its digit.</summary>
     [Authored] public UIButton?[] NumberPadButtons = [];
-    /// <summary>For questions that cannot know when an answer is complete.</summary>
+    /// <summary>Only needed for challenges that can't tell when the input is complete.</summary>
     [Authored] public UIButton? OkButton;
 
     protected override void BuildGate()
@@ -86,7 +86,7 @@ public class BirthYearAgeGateView : NumberAgeGateView
     public override AgeGateChallengeType GetChallengeType() => AgeGateChallengeType.BirthYear;
 }
 
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <remarks>Not used by this app.</remarks>
 public class MultiplicationAgeGateView : NumberAgeGateView
 {
     public override AgeGateChallengeType GetChallengeType() => AgeGateChallengeType.Multiplication;
@@ -104,8 +104,8 @@ public class SequenceAgeGateView : NumberAgeGateView
     }
 }
 
-/// <summary>Asks how old somebody is. It needs an OK button.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Asks for the player's age. Needs an OK button.</summary>
+/// <remarks>Not used by this app.</remarks>
 public class YearsAgeOldGateView : NumberAgeGateView
 {
     [Authored] private int _minimumAge = 13;

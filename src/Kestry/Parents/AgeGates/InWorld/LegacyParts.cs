@@ -5,17 +5,17 @@ using Kestry.UI.Components;
 
 namespace Kestry.Views;
 
-/// <summary>The keys of a gate that stands in the world.</summary>
+/// <summary>The keypad of an age gate that is placed in the scene.</summary>
 public sealed class LegacyAgeGateKeypad : SubjectObserver, IAgeGateKeypad
 {
     public Action<string, string>? ButtonReleased { get; set; }
     public Action? OkButtonReleased { get; set; }
-    /// <summary>No key does that here.</summary>
+    /// <summary>Never called: this keypad has no such button.</summary>
     public Action? ResetInputButtonReleased { get; set; }
     public bool EnableResetInputButton { get; set; }
 
-    public UIButton?[] Buttons { get; set => Change(ref field, value); } = [];
-    public UIButton? OkButton { get; set => Change(ref field, value); }
+    public UIButton?[] Buttons { get; set => SetObserved(ref field, value); } = [];
+    public UIButton? OkButton { get; set => SetObserved(ref field, value); }
 
     public bool EnableOkButton
     {
@@ -41,7 +41,7 @@ public sealed class LegacyAgeGateKeypad : SubjectObserver, IAgeGateKeypad
 
     public void SetButtons(UIButton?[] buttons) => Buttons = buttons;
 
-    /// <summary>As a tap would.</summary>
+    /// <summary>Simulates a tap on a button. Does nothing if there is no such button.</summary>
     public void PressButton(int buttonId)
     {
         if (buttonId < 0 || buttonId >= Buttons.Length || Buttons[buttonId] is not { } button || button == null) return;
@@ -50,12 +50,12 @@ public sealed class LegacyAgeGateKeypad : SubjectObserver, IAgeGateKeypad
         button.OnButtonFire();
     }
 
-    // ---- Listening ----
+    // ---- Button events ----
 
     protected override void OnEnabled() => Observe(true);
     protected override void OnDisabled() => Observe(false);
 
-    private void Change<T>(ref T field, T value)
+    private void SetObserved<T>(ref T field, T value)
     {
         Observe(false);
         field = value;
@@ -77,7 +77,7 @@ public sealed class LegacyAgeGateKeypad : SubjectObserver, IAgeGateKeypad
     }
 }
 
-/// <summary>The texts of a gate that stands in the world.</summary>
+/// <summary>The texts of an age gate that is placed in the scene.</summary>
 public sealed class LegacyAgeGateLabels : Component, IAgeGateLabels
 {
     public TextMesh? ChallengePromptText { get; set; }
@@ -88,7 +88,7 @@ public sealed class LegacyAgeGateLabels : Component, IAgeGateLabels
     public string Title { get => Read(TitleText); set => Write(TitleText, value); }
     public string UserInput { get => Read(UserInputText); set => Write(UserInputText, value); }
 
-    // There is no room for more.
+    // These titles have no text mesh.
     public string TopTitle { get => ""; set { } }
     public string MiddleTitle { get => ""; set { } }
     public string BottomTitle { get => ""; set { } }
@@ -103,13 +103,13 @@ public sealed class LegacyAgeGateLabels : Component, IAgeGateLabels
     }
 }
 
-/// <summary>What can be switched on a gate that stands in the world.</summary>
+/// <summary>Shows and hides the parts of an age gate that is placed in the scene.</summary>
 public sealed class LegacyAgeGateViewUi : Observer, IAgeGateViewUi
 {
     public Action? CloseButtonAction { get; set; }
 
-    public UIButton? CloseButton { get; set => Change(ref field, value); }
-    public UIButton? FullScreenCloseButton { get; set => Change(ref field, value); }
+    public UIButton? CloseButton { get; set => SetObserved(ref field, value); }
+    public UIButton? FullScreenCloseButton { get; set => SetObserved(ref field, value); }
     public SceneObject? LeavingAppDisclaimerText { get; set; }
     public SceneObject? Title { get; set; }
     public SceneObject? ChallengeMessage { get; set; }
@@ -137,7 +137,7 @@ public sealed class LegacyAgeGateViewUi : Observer, IAgeGateViewUi
     protected override void OnEnabled() => Observe(true);
     protected override void OnDisabled() => Observe(false);
 
-    private void Change(ref UIButton? field, UIButton? value)
+    private void SetObserved(ref UIButton? field, UIButton? value)
     {
         Observe(false);
         field = value;

@@ -1,6 +1,6 @@
 namespace Kestry.AgeGates;
 
-/// <summary>Asks those who make the game for the code that it was started with. Without one nothing is right, and nothing wrong.</summary>
+/// <summary>Asks developers for the access code that the program was given at launch. Without such a code, all input is ignored.</summary>
 public sealed class AccessCodeChallenge : AgeGateChallenge, IAnswerableChallenge
 {
     public string Answer { get; private set; } = "";

@@ -3,7 +3,7 @@ using Kestry.Saving;
 
 namespace Kestry.AgeGates;
 
-/// <summary>Asks for the year of birth, and lets in who is grown up.</summary>
+/// <summary>Asks for the player's birth year, and lets adults pass.</summary>
 public sealed class BirthYearChallenge : AgeGateChallenge
 {
     private const int YearLength = 4;
@@ -11,7 +11,7 @@ public sealed class BirthYearChallenge : AgeGateChallenge
     public int AdultAge { get; set; } = 14;
     public int MaxAge { get; set; } = 114;
     public int MinAge { get; set; }
-    /// <summary>Lets in every age that there is, and remembers it.</summary>
+    /// <summary>If true, every age from <see cref="MinAge"/> to <see cref="MaxAge"/> passes, and the birth year is saved.</summary>
     public bool MixedAudienceChallenge { get; set; }
 
     public override int MaxInputLength => YearLength;
@@ -51,10 +51,12 @@ public sealed class BirthYearChallenge : AgeGateChallenge
     }
 }
 
-/// <summary>Asks how old somebody is, and remembers it. Every age that there is comes in.</summary>
+/// <summary>
+/// Asks for the player's age, and saves the birth year that follows from it. Every age from <see cref="MinAge"/> to <see cref="MaxAge"/> passes.
+/// </summary>
 public sealed class MixedAudienceChallenge : AgeGateChallenge
 {
-    private const int LongestAge = 3;
+    private const int MaxAgeLength = 3;
 
     public int MinAge { get; set; }
     public int MaxAge { get; set; } = 114;
@@ -62,7 +64,7 @@ public sealed class MixedAudienceChallenge : AgeGateChallenge
     public override bool EnableOkButton => true;
     public override bool EnableResetInputButton => true;
     public override bool ChallengeOnButtonPress => false;
-    public override int MaxInputLength => LongestAge;
+    public override int MaxInputLength => MaxAgeLength;
 
     public MixedAudienceChallenge() : base("Age") => Reset();
 
@@ -72,16 +74,16 @@ public sealed class MixedAudienceChallenge : AgeGateChallenge
         Prompt = AgeGateUtilities.GetLocalizedText("AGEGATE_AGE");
     }
 
-    /// <summary>It could be an age.</summary>
-    public override bool IsValidResponse(string input) => input.Length is > 0 and <= LongestAge;
+    /// <summary>Only checks the length. <see cref="Attempt"/> checks the age itself.</summary>
+    public override bool IsValidResponse(string input) => input.Length is > 0 and <= MaxAgeLength;
 
-    /// <summary>There is no second try, or everybody would get in.</summary>
+    /// <summary>Fails after the first wrong answer: with a second attempt, every player would pass.</summary>
     public override void Attempt(string value, Action<AgeGateChallengeResponse>? callback)
     {
         if (!IsValidResponse(value) || !int.TryParse(value, NumberStyles.None, CultureInfo.InvariantCulture, out int age)) return;
-        bool isRight = MinAge <= age && age <= MaxAge;
-        if (isRight) SaveBirthYear(AgeGate.UserInfo, UserInfo.CurrentYear - age);
-        Guard.Raise(callback, isRight ? AgeGateChallengeResponse.Success : AgeGateChallengeResponse.Fail);
+        bool isAccepted = MinAge <= age && age <= MaxAge;
+        if (isAccepted) SaveBirthYear(AgeGate.UserInfo, UserInfo.CurrentYear - age);
+        Guard.Raise(callback, isAccepted ? AgeGateChallengeResponse.Success : AgeGateChallengeResponse.Fail);
     }
 
     public static void SaveBirthYear(UserInfo info, int year) => BirthYearChallenge.SaveBirthYear(info, year);

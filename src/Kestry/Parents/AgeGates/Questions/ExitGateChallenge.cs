@@ -2,12 +2,12 @@ using Kestry.UI;
 
 namespace Kestry.AgeGates;
 
-/// <summary>The shirt with a certain picture is to be tapped.</summary>
+/// <summary>Asks the player to tap the shirt with a certain image.</summary>
 public class ExitGateChallenge : AgeGateChallenge
 {
     public enum ChallengeGraphic { Apple, Cloud, Flower, Heart, House, Leaf, Airplane, Star, Sun }
 
-    private const int TwoTaps = 2;
+    private const int MaxFailures = 2;
     private const float DimmedAlpha = 0.3f;
     private const string NoAttempt = "NoAttempt";
 
@@ -18,8 +18,8 @@ public class ExitGateChallenge : AgeGateChallenge
     public IReadOnlyList<string> ConfiguredExitGateImages { get; }
     public string Answer { get; private set; } = "";
 
-    /// <summary>Whatever the request says.</summary>
-    public override int MaxRetryCount { get => TwoTaps; set { } }
+    /// <summary>Always 2. Setting it has no effect.</summary>
+    public override int MaxRetryCount { get => MaxFailures; set { } }
 
     public ExitGateChallenge(AgeGateViewUi? ui, IReadOnlyList<string>? configuredImages) : this("ExitGate", ui, configuredImages)
     {
@@ -42,7 +42,7 @@ public class ExitGateChallenge : AgeGateChallenge
     {
         if (ChallengeButtons.Count == 0) return;
         _challengeGraphics.Clear();
-        var shown = DrawPictures(ChallengeButtons.Count);
+        var shown = PickImages(ChallengeButtons.Count);
         int target = Dice.Range(0, shown.Length);
         (shown[0], shown[target]) = (shown[target], shown[0]);
         Answer = shown[target].ToString();
@@ -58,39 +58,39 @@ public class ExitGateChallenge : AgeGateChallenge
             _challengeGraphics.Add(graphic);
             textures.Add(texture.Name);
         }
-        Report(string.Join(',', textures));
+        AddToTelemetry(string.Join(',', textures));
     }
 
     /// <summary>
-    /// The first one is asked for, and is one of those that were wished for. Where they are fewer than the shirts, others fill up: two shirts with
-    /// the same picture would both be right.
+    /// Picks a different image for each shirt, because only one shirt may be correct. The first image is the answer, and one of those that are configured. If
+    /// these are not enough for all shirts, others are added.
     /// </summary>
-    private ChallengeGraphic[] DrawPictures(int count)
+    private ChallengeGraphic[] PickImages(int count)
     {
         var all = Enum.GetValues<ChallengeGraphic>().ToList();
-        var wished = all.Where(picture => ConfiguredExitGateImages.Contains(picture.ToString(), StringComparer.OrdinalIgnoreCase)).ToList();
-        all.RemoveAll(wished.Contains);
-        var drawn = new ChallengeGraphic[Math.Min(count, all.Count + wished.Count)];
-        for (int i = 0; i < drawn.Length; i++)
+        var configured = all.Where(image => ConfiguredExitGateImages.Contains(image.ToString(), StringComparer.OrdinalIgnoreCase)).ToList();
+        all.RemoveAll(configured.Contains);
+        var picked = new ChallengeGraphic[Math.Min(count, all.Count + configured.Count)];
+        for (int i = 0; i < picked.Length; i++)
         {
-            var from = wished.Count > 0 ? wished : all;
-            drawn[i] = Dice.Pick(from);
-            from.Remove(drawn[i]);
+            var source = configured.Count > 0 ? configured : all;
+            picked[i] = Dice.Pick(source);
+            source.Remove(picked[i]);
         }
-        return drawn;
+        return picked;
     }
 
-    protected virtual void SetQuestion(ChallengeGraphic picture) => Title = GetPlainQuestion(picture);
-    protected static string GetPlainQuestion(ChallengeGraphic picture) => AgeGateUtilities.GetLocalizedText($"AGEGATE_TSHIRT_{picture}");
+    protected virtual void SetQuestion(ChallengeGraphic image) => Title = GetPlainQuestion(image);
+    protected static string GetPlainQuestion(ChallengeGraphic image) => AgeGateUtilities.GetLocalizedText($"AGEGATE_TSHIRT_{image}");
 
-    private void Report(string images)
+    private void AddToTelemetry(string images)
     {
         if (AttemptsCount > 1) return;
         bool isFirst = AttemptsCount == 0;
-        if (isFirst) Tell(AgeGateTelemetry.Keys.Attempt1CorrectAnswer, AgeGateTelemetry.Keys.Attempt1Images, Answer, images);
-        Tell(AgeGateTelemetry.Keys.Attempt2CorrectAnswer, AgeGateTelemetry.Keys.Attempt2Images, isFirst ? NoAttempt : Answer, isFirst ? NoAttempt : images);
+        if (isFirst) AddProperties(AgeGateTelemetry.Keys.Attempt1CorrectAnswer, AgeGateTelemetry.Keys.Attempt1Images, Answer, images);
+        AddProperties(AgeGateTelemetry.Keys.Attempt2CorrectAnswer, AgeGateTelemetry.Keys.Attempt2Images, isFirst ? NoAttempt : Answer, isFirst ? NoAttempt : images);
 
-        static void Tell(string answerKey, string imagesKey, string answer, string images)
+        static void AddProperties(string answerKey, string imagesKey, string answer, string images)
         {
             AgeGateTelemetry.AddProperty(answerKey, answer);
             AgeGateTelemetry.AddProperty(imagesKey, images);
@@ -110,7 +110,7 @@ public class ExitGateChallenge : AgeGateChallenge
     }
 }
 
-/// <summary>The same beside a picture of the app that the way leads to. Its name is part of the question.</summary>
+/// <summary>An exit gate with an image of the app that it leads to. The question contains the name of that app.</summary>
 public sealed class ExitGateImageChallenge : ExitGateChallenge
 {
     private readonly ExitGateTitleText? _title;
@@ -132,16 +132,16 @@ public sealed class ExitGateImageChallenge : ExitGateChallenge
         if (ui != null) ui.ShowExitGateESRBLogo = visible;
     }
 
-    protected override void SetQuestion(ChallengeGraphic picture) => SetLocalizedChallengeGraphicQuestion(picture);
+    protected override void SetQuestion(ChallengeGraphic image) => SetLocalizedChallengeGraphicQuestion(image);
 
-    public void SetLocalizedChallengeGraphicQuestion(ChallengeGraphic picture)
+    public void SetLocalizedChallengeGraphicQuestion(ChallengeGraphic image)
     {
         if (_title == null) return;
         if (_app.AppName.Length > 0)
             _title.SetText(
                 AgeGateUtilities.GetLocalizedText("EXIT_GATE_TO_DOWNLOAD"), _app.AppName, AgeGateUtilities.GetLocalizedText("EXIT_GATE_TAP_THE_BLURB"),
-                AgeGateUtilities.GetLocalizedText("EXIT_GATE_WITH") + AgeGateUtilities.GetLocalizedText($"EXIT_GATE_{picture}"));
-        else _title.SetText("", "", "", GetPlainQuestion(picture));
+                AgeGateUtilities.GetLocalizedText("EXIT_GATE_WITH") + AgeGateUtilities.GetLocalizedText($"EXIT_GATE_{image}"));
+        else _title.SetText("", "", "", GetPlainQuestion(image));
         _title.Object.SetActive(true);
     }
 }

@@ -2,10 +2,10 @@ using System.Globalization;
 
 namespace Kestry.AgeGates;
 
-/// <summary>A small sum, for whoever asks for one: the usual question is a <see cref="SequenceChallenge"/>.</summary>
+/// <summary>Asks for the product of two small numbers. Only used if it is requested: the default is a <see cref="SequenceChallenge"/>.</summary>
 public sealed class MultiplicationChallenge : AgeGateChallenge, IAnswerableChallenge
 {
-    private const int MostDraws = 200;
+    private const int MaxDraws = 200;
 
     private static readonly int[] s_firstFactors = [2, 3, 4, 6, 7, 8, 9], s_secondFactors = [2, 10];
 
@@ -22,14 +22,14 @@ public sealed class MultiplicationChallenge : AgeGateChallenge, IAnswerableChall
             (a, b) = (Dice.Pick(s_firstFactors), Dice.Pick(s_secondFactors));
             answer = (a * b).ToString(CultureInfo.InvariantCulture);
         }
-        while (answer == Answer && ++draws < MostDraws);
+        while (answer == Answer && ++draws < MaxDraws);
         if (Dice.Range(0, 2) == 0) (a, b) = (b, a);
         Answer = answer;
         Prompt = $"{LocalizeNumber(a)} x {LocalizeNumber(b)} = ?";
         Title = AgeGateUtilities.GetLocalizedText("AGEGATE_MULTIPLICATION");
     }
 
-    /// <summary>In the digits of the language. One that it has no text for stays as it is.</summary>
+    /// <summary>Returns the number in the digits of the player's language. Digits without a translation stay as they are.</summary>
     public static string LocalizeNumber(int value) =>
         string.Concat(value.ToString(CultureInfo.InvariantCulture).Select(static digit => AgeGateUtilities.GetLocalizedText($"AGEGATE_DIGIT_{digit}", null) is { Length: > 0 } text ? text : digit.ToString()));
 

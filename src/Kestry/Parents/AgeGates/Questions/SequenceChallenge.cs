@@ -1,6 +1,6 @@
 namespace Kestry.AgeGates;
 
-/// <summary>The usual question: some digits, spelled out, are to be typed.</summary>
+/// <summary>The default challenge: the player types some digits that are written out as words.</summary>
 public sealed class SequenceChallenge : AgeGateChallenge, IAnswerableChallenge
 {
     private const string Separator = ", ";
@@ -25,7 +25,7 @@ public sealed class SequenceChallenge : AgeGateChallenge, IAnswerableChallenge
     public static string CreatePrompt(string answer) =>
         string.Join(Separator, answer.Select(static digit => AgeGateUtilities.GetLocalizedText($"AGEGATE_{digit}")).Where(static word => word.Length > 0)).Trim(' ', ',');
 
-    /// <summary>Whoever has typed less is not done yet.</summary>
+    /// <summary>Ignores the input until it is complete.</summary>
     public override void Attempt(string value, Action<AgeGateChallengeResponse>? callback)
     {
         if (Answer.Length > 0 && value.Length == Answer.Length) base.Attempt(value, callback);

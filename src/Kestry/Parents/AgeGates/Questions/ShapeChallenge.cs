@@ -2,7 +2,7 @@ using Kestry.UI;
 
 namespace Kestry.AgeGates;
 
-/// <summary>One of some shapes is to be tapped, by its form and its colour.</summary>
+/// <summary>Asks the player to tap one of several shapes, by its form and colour.</summary>
 public class ShapeChallenge : AgeGateChallenge, IAnswerableChallenge
 {
     public enum Shapes { Triangle, Square, Circle, Heart }
@@ -14,7 +14,7 @@ public class ShapeChallenge : AgeGateChallenge, IAnswerableChallenge
     protected List<KUIButton> ShapeButtons { get; } = [];
     public string Answer { get; private set; } = "";
 
-    /// <summary>The title's key, around the answer.</summary>
+    /// <summary>Localization key of the question. {0} stands for the answer.</summary>
     protected virtual string TitleKey => "AGEGATE_SHAPE_{0}";
 
     public ShapeChallenge(AgeGateViewUi? ui) : this()
@@ -52,7 +52,7 @@ public class ShapeChallenge : AgeGateChallenge, IAnswerableChallenge
             Show(ShapeButtons[i], name, shape, colour);
             shapes.Remove(shape);
             colours.Remove(colour);
-            if (shapes.Count == 0) continue;                 // with more buttons than shapes the last one is repeated
+            if (shapes.Count == 0) continue;                 // if there are more buttons than shapes, the last shape is repeated
             colour = colours.Count > 0 ? Dice.Pick(colours) : Dice.Pick(s_colours);
             shape = Dice.Pick(shapes);
         }
@@ -80,7 +80,7 @@ public class ShapeChallenge : AgeGateChallenge, IAnswerableChallenge
     public override bool IsValidResponse(string input) => input == Answer;
 }
 
-/// <summary>The same over a picture of the app that the way leads to.</summary>
+/// <summary>A shape challenge in front of an image of the app that the gate leads to.</summary>
 public sealed class ShapeImageChallenge : ShapeChallenge
 {
     protected override string TitleKey => "AGEGATE_SHAPE_{0}_2";
@@ -89,19 +89,19 @@ public sealed class ShapeImageChallenge : ShapeChallenge
     {
         TopTitle = AgeGateUtilities.GetLocalizedText("AGEGATE_SHAPE_TITLE");
         MiddleTitle = AgeGateUtilities.GetLocalizedText("AGEGATE_SHAPE_TITLE_2");
-        var given = AppImage.From(challengeParameters);
-        MessageDisplayDelayDuration = given.MessageDelay ?? DefaultDelay;
+        var app = AppImage.From(challengeParameters);
+        MessageDisplayDelayDuration = app.MessageDelay ?? DefaultDelay;
         if (ui == null) return;
-        ui.ShowShapesOverImage(given);
+        ui.ShowShapesOverImage(app);
         SetupButtons(ui);
         Reset();
     }
 }
 
-/// <summary>What a question is told of the app that the way leads to.</summary>
+/// <summary>The challenge parameters that describe the app behind the gate.</summary>
 public readonly record struct AppImage(Texture? Image, Texture? Mask, string AppName, float? MessageDelay)
 {
-    /// <summary>A value of another kind does not count.</summary>
+    /// <summary>Parameters of the wrong type are ignored.</summary>
     public static AppImage From(Dictionary<string, object?>? parameters) => new(
         parameters?.GetValueOrDefault(AgeGateChallengeParameters.Image) as Texture, parameters?.GetValueOrDefault(AgeGateChallengeParameters.Mask) as Texture,
         parameters?.GetValueOrDefault(AgeGateChallengeParameters.AppName) as string ?? "", parameters?.GetValueOrDefault(AgeGateChallengeParameters.MessageDelay) as float?);

@@ -3,7 +3,7 @@ using Kestry.UI;
 
 namespace Kestry.AgeGates;
 
-/// <summary>All keys that a gate may have: digits, shapes and shirts. Those of the question at hand are the active ones.</summary>
+/// <summary>All buttons that an age gate can have: digits, shapes and shirts. Only those of the current challenge are active.</summary>
 public sealed class AgeGateKeypad : Component, IAgeGateKeypad
 {
     [Authored] private List<KUIButton?> _buttons = [];
@@ -11,7 +11,7 @@ public sealed class AgeGateKeypad : Component, IAgeGateKeypad
     [Authored] private KUIButton? _resetButton = null, _okButton = null;
 
     public IReadOnlyList<KUIButton?> Buttons => _buttons;
-    /// <summary>In the order of the digits, from 0.</summary>
+    /// <summary>Sorted by digit, from 0.</summary>
     public IReadOnlyList<KUIText?> ButtonDigitTexts => _buttonDigitTexts;
 
     public Action<string, string>? ButtonReleased { get; set; }
@@ -39,7 +39,7 @@ public sealed class AgeGateKeypad : Component, IAgeGateKeypad
         if (button != null) button.Object.SetActive(isActive);
     }
 
-    /// <summary>Each language has its own digits.</summary>
+    /// <summary>Shows the digits of the player's language.</summary>
     public void LocalizeDigits()
     {
         for (int i = 0; i < _buttonDigitTexts.Count; i++)
@@ -62,7 +62,7 @@ public sealed class AgeGateKeypad : Component, IAgeGateKeypad
         if (_resetButton != null) _resetButton.Released -= OnResetButtonReleased;
     }
 
-    /// <summary>A keyboard has the same digits.</summary>
+    /// <summary>Lets the player type digits on a keyboard.</summary>
     protected override void Update()
     {
         foreach (char typed in Input.TypedText)
@@ -79,7 +79,7 @@ public sealed class AgeGateKeypad : Component, IAgeGateKeypad
         else Guard.Raise(ButtonReleased, text, "");
     }
 
-    /// <summary>As a tap would.</summary>
+    /// <summary>Simulates a tap on a button. Does nothing if there is no such button.</summary>
     public void PressButton(int buttonId)
     {
         if (buttonId < 0 || buttonId >= _buttons.Count || _buttons[buttonId] is not { } button || button == null) return;
@@ -91,7 +91,7 @@ public sealed class AgeGateKeypad : Component, IAgeGateKeypad
     }
 }
 
-/// <summary>A key for a digit.</summary>
+/// <summary>A keypad button for a digit.</summary>
 public sealed class AgeGateKeypadButton : KUIButton
 {
     [Authored] public int ButtonNumber;

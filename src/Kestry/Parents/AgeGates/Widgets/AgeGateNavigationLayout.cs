@@ -2,7 +2,7 @@ using Kestry.UI;
 
 namespace Kestry.AgeGates;
 
-/// <summary>For arrow keys: the keys of the question with each other, and with the button that closes the gate, which lies above.</summary>
+/// <summary>Lets arrow keys move between the buttons of the current challenge, and up to the close button above them.</summary>
 public sealed class AgeGateNavigationLayout : NavigationLayout
 {
     [Authored] private NavigationGroup?[] _navigationGroups = [];
@@ -30,10 +30,10 @@ public sealed class AgeGateNavigationLayout : NavigationLayout
     }
 }
 
-/// <summary>Marks a button that is to be chosen first.</summary>
+/// <summary>Marks a close button that is selected first.</summary>
 public sealed class AutoSelectCloseButton : Component;
 
-/// <summary>Chooses what arrow keys begin with.</summary>
+/// <summary>Selects the button at which arrow keys start.</summary>
 public sealed class AgeGateEventSystemInitializer : Component
 {
     [Authored] private EventSystem? _eventSystem = null;

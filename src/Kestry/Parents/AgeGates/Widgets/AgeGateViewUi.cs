@@ -4,13 +4,13 @@ using Kestry.UI;
 namespace Kestry.AgeGates;
 
 /// <summary>
-/// All that can be switched on the screen of the gate. It has three faces: digits to type, shapes, and shirts before the way to another app. Each of
-/// the latter two can also show a picture of that app.
+/// Shows and hides the parts of the age gate's view. It has three layouts: a keypad for digits, shapes, and the shirts of the exit gate, which leads to another
+/// app. Shapes and shirts can be combined with an image of that app.
 /// </summary>
 public sealed class AgeGateViewUi : Component, IAgeGateViewUi
 {
-    // The sheet between these parts of the screen's height, for what has a single row of keys.
-    private const float LowTop = 0.84f, LowBottom = 0.16f;
+    // Vertical anchors of the panel in layouts with a single row of buttons.
+    private const float SmallPanelTop = 0.84f, SmallPanelBottom = 0.16f;
     private const string GrayscaleBaseColor = "_GrayscaleBaseColor";
 
     private static readonly Vector3 s_failPunch = new(30, 0, 0);
@@ -34,28 +34,28 @@ public sealed class AgeGateViewUi : Component, IAgeGateViewUi
     [Authored] private ChallengePromptDebugUI? _debugPromptText = null;
     [Authored] private AudioClip? _exitGateFailSound = null;
 
-    private (Vector2 Min, Vector2 Max) _usualAnchors;
+    private (Vector2 Min, Vector2 Max) _defaultAnchors;
     private Tween? _failFeedback;
 
     public Action? CloseButtonAction { get; set; }
     public SceneObject? ChallengePromptText => _challengePromptText;
     public ExitGateTitleText? ExitGateTitle => _exitGateTitle;
 
-    /// <summary>The keys of the question at hand.</summary>
+    /// <summary>The buttons of the current challenge.</summary>
     public IEnumerable<KUIButton> ShownButtons => _keypad == null ? [] : _keypad.Buttons.OfType<KUIButton>().Where(static button => button != null && button.Object.ActiveInHierarchy);
 
-    /// <summary>Somebody can see there what was typed, and whether it was right.</summary>
+    /// <summary>Whether there is a field that shows the input, and then the result.</summary>
     public bool HasInputField => _userInputField != null && _userInputField.ActiveInHierarchy;
 
-    // ---- Switches ----
+    // ---- Visibility ----
 
     public bool ShowChallengeMessage { get; set => SetActive(_challengeMessage, field = value); } = true;
     public bool ShowCloseButton { get; set => SetActive(ObjectOf(_closeButton), field = value); } = true;
-    public bool ShowLeavingAppDisclaimer { get; set => SetActive(NotePart, field = value); } = true;
+    public bool ShowLeavingAppDisclaimer { get; set => SetActive(NoteObject, field = value); } = true;
     public bool ShowTitle { get; set => SetActive(_titleText, field = value); } = true;
     public bool ShowExitGateESRBLogo { set => SetActive(_exitGateESRBLogo, value); }
 
-    /// <summary>It is seen all the same: it may be the ground of the screen.</summary>
+    /// <summary>If false, the button ignores taps. It stays visible, because it may be the background of the view.</summary>
     public bool FullScreenCloseButtonEnabled
     {
         get;
@@ -66,7 +66,7 @@ public sealed class AgeGateViewUi : Component, IAgeGateViewUi
         }
     } = true;
 
-    private SceneObject? NotePart => _leavingAppDisclaimerText != null ? _leavingAppDisclaimerText.Transform.Parent?.Object : null;
+    private SceneObject? NoteObject => _leavingAppDisclaimerText != null ? _leavingAppDisclaimerText.Transform.Parent?.Object : null;
 
     private static SceneObject? ObjectOf(Component? part) => part != null ? part.Object : null;
 
@@ -75,21 +75,21 @@ public sealed class AgeGateViewUi : Component, IAgeGateViewUi
         if (part != null) part.SetActive(isActive);
     }
 
-    private static void SetShown(KUIImage? image, bool isShown)
+    private static void SetVisible(KUIImage? image, bool isShown)
     {
         if (image != null) image.Enabled = isShown;
     }
 
-    // ---- Faces ----
+    // ---- Layouts ----
 
-    /// <summary>As it was made: the question before may have been another one.</summary>
+    /// <summary>Shows the keypad for digits, and undoes the changes of the other layouts.</summary>
     public void ShowNumbers()
     {
         SetNumbers(true);
         foreach (var part in (SceneObject?[])[_keypadShapes, _keypadTShirt, _exitGateContent]) SetActive(part, false);
         SetActive(ObjectOf(_closeButton), ShowCloseButton);
         SetActive(ObjectOf(_backgroundGrayscaleImage), true);
-        if (_background != null) (_background.AnchorMin, _background.AnchorMax) = _usualAnchors;
+        if (_background != null) (_background.AnchorMin, _background.AnchorMax) = _defaultAnchors;
     }
 
     public void ShowShapes()
@@ -101,20 +101,20 @@ public sealed class AgeGateViewUi : Component, IAgeGateViewUi
     public void ShowShapesOverImage(AppImage app)
     {
         ShowShapes();
-        SetShown(_titleBackground, false);
-        ShowPicture(_appImage, app);
-        Dye(_backgroundGrayscaleImage, new(255, 255, 255, 1));
+        SetVisible(_titleBackground, false);
+        ShowAppImage(_appImage, app);
+        SetBaseColor(_backgroundGrayscaleImage, new(255, 255, 255, 1));
         if (_keypadBackground != null)
         {
             _keypadBackground.Enabled = true;
-            if (KUIStyle.Instance?.Style is { } style) Dye(_keypadBackground, style.GrayscaleColors.BaseColor);
+            if (KUIStyle.Instance?.Style is { } style) SetBaseColor(_keypadBackground, style.GrayscaleColors.BaseColor);
         }
         if (_labels != null)
         {
             if (_labels.TitleText != null) _labels.TitleText.FontStyle = FontStyle.Bold;
             if (_leavingAppDisclaimerText != null && _labels.TopTitleText != null) _leavingAppDisclaimerText.Color = _labels.TopTitleText.Color;
         }
-        SetActive(NotePart, true);
+        SetActive(NoteObject, true);
         if (_rightTextVerticalLayout != null) _rightTextVerticalLayout.ChildAlignment = Alignment.MiddleCenter;
         if (_closeButtonGraphic != null) _closeButtonGraphic.AnchoredPosition = s_closeButtonOverImage;
     }
@@ -131,48 +131,48 @@ public sealed class AgeGateViewUi : Component, IAgeGateViewUi
     public void ShowShirtsBesideImage(AppImage app)
     {
         ShowShirts();
-        SetShown(_titleBackground, false);
-        ShowPicture(_exitGateAppImage, app);
-        SetActive(NotePart, false);
+        SetVisible(_titleBackground, false);
+        ShowAppImage(_exitGateAppImage, app);
+        SetActive(NoteObject, false);
     }
 
     private void SetNumbers(bool areShown)
     {
         foreach (var part in (SceneObject?[])[_challengePromptText, _userInputField, _keypadNumbers, _inputLayout]) SetActive(part, areShown);
-        SetShown(_topSectionBackground, areShown);
+        SetVisible(_topSectionBackground, areShown);
     }
 
-    /// <summary>A smaller sheet.</summary>
+    /// <summary>Reduces the height of the panel, for layouts with a single row of buttons.</summary>
     public void Lower()
     {
         if (_background == null) return;
-        _background.AnchorMin = new(_background.AnchorMin.X, LowBottom);
-        _background.AnchorMax = new(_background.AnchorMax.X, LowTop);
+        _background.AnchorMin = new(_background.AnchorMin.X, SmallPanelBottom);
+        _background.AnchorMax = new(_background.AnchorMax.X, SmallPanelTop);
     }
 
-    private static void ShowPicture(KUIImage? image, AppImage app)
+    private static void ShowAppImage(KUIImage? image, AppImage app)
     {
         if (image == null || app.Image == null) return;
         image.SetTexture(app.Image);
         if (image.Material is { } material)
         {
-            image.Material = material = material.Copy();         // the picture belongs to this gate alone
+            image.Material = material = material.Copy();         // copied, so that other gates don't show this image
             material.Set("_MainTex", app.Image);
             if (app.Mask != null) material.Set("_SrcTex", app.Mask);
         }
         image.Object.SetActive(true);
     }
 
-    private static void Dye(KUIGrayscaleImage? image, Color color)
+    private static void SetBaseColor(KUIGrayscaleImage? image, Color color)
     {
         if (image == null || image.Material is not { } material) return;
         image.Material = material = material.Copy();
         KUIStyleResource.SetColor(material, GrayscaleBaseColor, color);
     }
 
-    // ---- What happens ----
+    // ---- Feedback and events ----
 
-    /// <summary>The whole gate shakes its head.</summary>
+    /// <summary>Shakes the gate and plays a sound after a wrong answer.</summary>
     public void DoFailFeedback()
     {
         _failFeedback?.Kill(complete: true);
@@ -188,7 +188,7 @@ public sealed class AgeGateViewUi : Component, IAgeGateViewUi
 
     protected override void OnWake()
     {
-        if (_background != null) _usualAnchors = (_background.AnchorMin, _background.AnchorMax);
+        if (_background != null) _defaultAnchors = (_background.AnchorMin, _background.AnchorMax);
     }
 
     protected override void OnEnabled()

@@ -2,10 +2,10 @@ using Kestry.UI;
 
 namespace Kestry.AgeGates;
 
-/// <summary>Black cannot get darker: while it is pressed it gets lighter.</summary>
+/// <summary>Makes a black image lighter while its button is pressed, because it can't get darker.</summary>
 public sealed class PressedButtonEffect : PressedEffect
 {
-    private const float Nearness = 1e-10f;
+    private const float MaxDistanceSquared = 1e-10f;
 
     [Authored] private KUIImage? _image = null;
     [Authored] private Color32 _highlightedColor = new(53, 53, 53, 255);
@@ -18,11 +18,11 @@ public sealed class PressedButtonEffect : PressedEffect
         _image.Color = isPressed ? _highlightedColor : Color.Black;
     }
 
-    private static bool IsBlack(Color color) => Vector4.DistanceSquared(color.AsVector, Color.Black.AsVector) < Nearness;
+    private static bool IsBlack(Color color) => Vector4.DistanceSquared(color.AsVector, Color.Black.AsVector) < MaxDistanceSquared;
 }
 
-/// <summary>Trembles while it is chosen by keys. It does so only after somebody has switched it on.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Shakes the button while it is selected by keys. Disables itself when it is created, so code has to enable it.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class ShakeButtonEffect : KUIButtonEffect
 {
     [Authored] public float HorizontalShakeDistance = 2, HorizontalShakeMultiplier = 15, VerticalShakeDistance = 2, VerticalShakeMultiplier = 15;
@@ -39,11 +39,11 @@ public sealed class ShakeButtonEffect : KUIButtonEffect
         Enabled = false;
     }
 
-    /// <summary>Hidden while it is chosen, it hears of nothing else.</summary>
+    /// <summary>Stops the shaking, because a button that is hidden while it is selected receives no deselect event.</summary>
     protected override void OnDisabled()
     {
         base.OnDisabled();
-        if (_isShaking) Rest();
+        if (_isShaking) StopShaking();
     }
 
     protected override void OnButtonSelected(IKUIButton button)
@@ -55,10 +55,10 @@ public sealed class ShakeButtonEffect : KUIButtonEffect
     protected override void OnButtonDeselected(IKUIButton button)
     {
         base.OnButtonDeselected(button);
-        Rest();
+        StopShaking();
     }
 
-    private void Rest()
+    private void StopShaking()
     {
         _isShaking = false;
         HorizontalShakeTimer = VerticalShakeTimer = 0;

@@ -1,6 +1,6 @@
 namespace Kestry.AgeGates;
 
-/// <summary>What can be switched on the screen of a gate.</summary>
+/// <summary>Shows and hides the parts of an age gate's view.</summary>
 public interface IAgeGateViewUi
 {
     Action? CloseButtonAction { get; set; }
@@ -11,10 +11,10 @@ public interface IAgeGateViewUi
     bool ShowTitle { get; set; }
 }
 
-/// <summary>The keys of a gate.</summary>
+/// <summary>The keypad of an age gate.</summary>
 public interface IAgeGateKeypad
 {
-    /// <summary>What the key stands for, and how it shows that in the player's language; empty where there is no difference.</summary>
+    /// <summary>Called with the value of the button, and with its text in the player's language. The text is empty if it is the same as the value.</summary>
     Action<string, string>? ButtonReleased { get; set; }
     Action? OkButtonReleased { get; set; }
     Action? ResetInputButtonReleased { get; set; }
@@ -23,7 +23,7 @@ public interface IAgeGateKeypad
     bool EnableOkButton { get; set; }
 }
 
-/// <summary>The texts of a gate. An empty one is not seen.</summary>
+/// <summary>The texts of an age gate. Empty ones are hidden.</summary>
 public interface IAgeGateLabels
 {
     string ChallengePrompt { get; set; }

@@ -2,7 +2,7 @@ using Kestry.UI;
 
 namespace Kestry.AgeGates;
 
-/// <summary>The texts of the usual gate.</summary>
+/// <summary>The texts of an age gate that consists of UI widgets.</summary>
 public sealed class AgeGateLabels : Component, IAgeGateLabels
 {
     [Authored] private KUIText? _challengePrompt = null, _title = null, _topTitle = null, _middleTitle = null, _bottomTitle = null, _userInput = null;
@@ -27,16 +27,16 @@ public sealed class AgeGateLabels : Component, IAgeGateLabels
     }
 }
 
-/// <summary>The question of the gate before another app. Its parts make one sentence.</summary>
+/// <summary>The question of the exit gate, which leads to another app. Its parts form one sentence.</summary>
 public sealed class ExitGateTitleText : Component
 {
-    private const string AppNamePlace = "[APP_NAME]";
+    private const string AppNamePlaceholder = "[APP_NAME]";
 
     [Authored] private KUIText? _firstPart = null, _appName = null, _middlePart = null, _endPart = null;
 
     public void SetText(string firstPart, string appName, string middlePart, string endPart)
     {
-        Write(_firstPart, firstPart.Replace(AppNamePlace, appName));
+        Write(_firstPart, firstPart.Replace(AppNamePlaceholder, appName));
         Write(_appName, appName);
         Write(_middlePart, middlePart);
         Write(_endPart, endPart);
@@ -48,9 +48,7 @@ public sealed class ExitGateTitleText : Component
     }
 }
 
-/// <summary>
-/// Shows those who test the game what to answer, once they have switched it on. The code of those who make it is never shown.
-/// </summary>
+/// <summary>Shows testers the correct answer, if its object has been activated. Access codes are never shown.</summary>
 public sealed class ChallengePromptDebugUI : Component
 {
     [Authored] private KUIText? _text = null;

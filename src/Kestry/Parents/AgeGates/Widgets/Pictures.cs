@@ -2,7 +2,7 @@ using Kestry.UI;
 
 namespace Kestry.AgeGates;
 
-/// <summary>The picture on a shirt.</summary>
+/// <summary>The image on a shirt.</summary>
 public sealed class ExitGateShirtGraphic : Component
 {
     private const float FullAlpha = 1;
@@ -22,7 +22,7 @@ public sealed class ExitGateShirtGraphic : Component
     }
 }
 
-/// <summary>The stitches of a shape. They stay bright when it is dyed black.</summary>
+/// <summary>The seam of a shape. A separate image, so that it stays bright when the shape is black.</summary>
 public sealed class ShapeSeam : KUIImage
 {
     public void Follow(ShapeChallenge.Shapes shape) => Sprite = Resources.Load<Sprite>($"Sprites/{shape}Seam");

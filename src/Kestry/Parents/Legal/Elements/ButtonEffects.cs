@@ -3,8 +3,8 @@ using Kestry.UI;
 
 namespace Kestry.Legal;
 
-/// <summary>Shows another picture while it is pressed.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Shows another image while the button is pressed.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class PressedImageButtonEffect : PressedEffect
 {
     [Authored] private KUIImage? _image = null;

@@ -9,7 +9,7 @@ namespace Kestry.Legal
         void Setup(PopupItem item);
     }
 
-    /// <summary>A row that leads to a page.</summary>
+    /// <summary>A row with a link to a web page.</summary>
     public sealed class LegalLink : Component, ILegalPopupUIElement
     {
         [Authored] private KUIText? _linkText = null;
@@ -24,7 +24,7 @@ namespace Kestry.Legal
         }
     }
 
-    /// <summary>Opens a page as soon as the button is pressed, after a question for a grown-up if need be.</summary>
+    /// <summary>Opens a web page when the button is pressed, with an age gate before it unless <see cref="UseAgeGate"/> is false.</summary>
     public class OpenLinkButtonEffect : KUIButtonEffect
     {
         [Authored] private KUIText? _linkText = null;
@@ -57,7 +57,7 @@ namespace Kestry.Legal
 
 namespace Kestry.Legal.UI
 {
-    /// <summary>The rating board's mark.</summary>
+    /// <summary>The logo of the rating board.</summary>
     public sealed class ESRBButtonEffect : OpenLinkButtonEffect
     {
         protected override void OnButtonPressed(IKUIButton button)

@@ -4,8 +4,8 @@ using Kestry.UI;
 
 namespace Kestry.Legal;
 
-/// <summary>Higher on a screen that is held upright.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Increases the height in portrait orientation.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class AspectRatioHeightScaler : Component
 {
     protected override void OnWake()
@@ -14,7 +14,7 @@ public sealed class AspectRatioHeightScaler : Component
     }
 }
 
-/// <summary>Keeps its share of a container's height.</summary>
+/// <summary>Sets the height to a fraction of a container's height.</summary>
 public sealed class RelativeHeightScaler : Component
 {
     [Authored] private LayoutRect? _container = null;
@@ -26,7 +26,7 @@ public sealed class RelativeHeightScaler : Component
     }
 }
 
-/// <summary>As high as its parent.</summary>
+/// <summary>Makes the rectangle as high as its parent.</summary>
 public sealed class UIScaleToParent : Component
 {
     protected override void OnRectChanged()
@@ -35,7 +35,7 @@ public sealed class UIScaleToParent : Component
     }
 }
 
-/// <summary>Draws a line under a text, a little wider than its words.</summary>
+/// <summary>Draws a line under a text, slightly longer than the text itself.</summary>
 public sealed class UnderlineResizer : Component
 {
     private const float Overhang = 1.15f;
@@ -53,7 +53,7 @@ public sealed class UnderlineResizer : Component
 
 public enum TextOrientationOptions { Landscape, Portrait }
 
-/// <summary>How large the letters are in one language, on a screen that is held one way.</summary>
+/// <summary>Font sizes for one language and screen orientation.</summary>
 [Known]
 public sealed class TextOverrideData
 {
@@ -62,7 +62,7 @@ public sealed class TextOverrideData
     [Authored] public string LocaleId = "";
 }
 
-/// <summary>Languages with long words get smaller letters.</summary>
+/// <summary>Sets the font sizes for the current language, such as smaller ones for languages with long words.</summary>
 public sealed class AdjustTextBasedOnLocale : Component
 {
     [Authored] private KUIText? _text = null;

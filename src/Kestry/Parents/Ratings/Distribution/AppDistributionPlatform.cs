@@ -1,18 +1,18 @@
 namespace Kestry.Ratings.Distribution;
 
-/// <summary>The shop that the program came from: it has a page about the program, and can be rated in.</summary>
+/// <summary>The app store that the app was installed from. It has a page about the app, and players can rate the app there.</summary>
 public abstract class AppDistributionPlatform
 {
     static AppDistributionPlatform() => Statics.Resetting += static () => Configuration = null;
 
-    /// <summary>A browser shows the page.</summary>
+    /// <summary>Raised when a browser has opened the store page.</summary>
     public event Action? PageOpened;
 
     protected static RateThisAppConfiguration? Configuration { get; private set; }
 
     public string BaseProductPageUri => Configuration?.Url ?? "";
 
-    /// <summary>What the shop calls the program's identifier.</summary>
+    /// <summary>Name of the query parameter for the app's identifier.</summary>
     protected abstract string IdentifierKey { get; }
 
     public static AppDistributionPlatform Create(RateThisAppConfiguration config)
@@ -22,7 +22,7 @@ public abstract class AppDistributionPlatform
         return new GooglePlay();
     }
 
-    /// <param name="parameters">What else the address is to say.</param>
+    /// <param name="parameters">Additional query parameters. The identifier is added to this dictionary.</param>
     public void OpenProductPage(string appIdentifier, IDictionary<string, string>? parameters)
     {
         ArgumentNullException.ThrowIfNull(appIdentifier);

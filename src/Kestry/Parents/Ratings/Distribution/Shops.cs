@@ -3,7 +3,7 @@ using Kestry.Platforms;
 
 namespace Kestry.Ratings.Distribution;
 
-/// <summary>It asks for ratings in its own way; where it does not, the game's dialog does.</summary>
+/// <summary>Asks for ratings with the store's own dialog, if the device has one. Otherwise the app shows its own.</summary>
 public sealed class GooglePlay : AppDistributionPlatform
 {
     protected override string IdentifierKey => "id";
@@ -20,24 +20,24 @@ public sealed class AmazonAppStore : AppDistributionPlatform
     protected override string IdentifierKey => "p";
 }
 
-/// <summary>Its pages go by a number, which it has to be asked for first.</summary>
+/// <summary>Addresses of this store contain the ID of a page, which has to be requested from the store first.</summary>
 public sealed partial class AppleAppStore : AppDistributionPlatform
 {
-    private static readonly List<string> s_opening = [];
+    private static readonly List<string> s_openingApps = [];
 
-    static AppleAppStore() => Statics.Resetting += s_opening.Clear;
+    static AppleAppStore() => Statics.Resetting += s_openingApps.Clear;
 
     protected override string IdentifierKey => "bundleId";
 
     protected override void OpenPage(string appIdentifier, string query)
     {
-        if (s_opening.Contains(appIdentifier))
+        if (s_openingApps.Contains(appIdentifier))
         {
             Log.Warning($"Cannot open {appIdentifier} product page due to it already opening or being open.");
             return;
         }
         if (RateThisAppManager.IsInstanceNull || !Uri.TryCreate(Configuration?.AppleLookupUrl + query, UriKind.Absolute, out var address)) return;
-        s_opening.Add(appIdentifier);
+        s_openingApps.Add(appIdentifier);
         RateThisAppManager.Instance.StartTask(LookUp(appIdentifier, address, query));
     }
 
@@ -53,7 +53,7 @@ public sealed partial class AppleAppStore : AppDistributionPlatform
         }
         finally
         {
-            s_opening.Remove(appIdentifier);
+            s_openingApps.Remove(appIdentifier);
         }
     }
 
