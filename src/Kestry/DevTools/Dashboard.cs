@@ -3,8 +3,8 @@ using Kestry.UI;
 namespace Kestry.Debugging.Dashboard;
 
 /// <summary>
-/// The panel of those who build and test the game. It lies over everything and shows one tab at a time; the tabs that somebody has opened keep
-/// their buttons. Locked, it fades, and the game can be played under it. It stays for the rest of the run, its tabs until it is closed.
+/// The developer dashboard, a panel in front of everything else. It shows one tab at a time, and a button for each tab that has been opened. While the
+/// dashboard is locked, it is transparent, and the game below receives touches. The panel is kept until the app quits, but its tabs only until it is closed.
 /// </summary>
 public sealed class Dashboard : Component
 {
@@ -12,7 +12,7 @@ public sealed class Dashboard : Component
     private const string SimpleContentUri = "com.kestry.debugging.dashboard/ScrollViewContent/SimpleContent.prefab";
     private const string VerticalLayoutContentUri = "com.kestry.debugging.dashboard/ScrollViewContent/VerticalLayoutGroupContent.prefab";
     private const string NoTab = "No Content Selected", FirstTab = "Home";
-    private const float AlphaThreshold = 0.3f;
+    private const float LockedAlpha = 0.3f;
 
     private static readonly List<IContent> s_tabs = [];
 
@@ -36,14 +36,14 @@ public sealed class Dashboard : Component
         IsLocked = false;
     };
 
-    /// <summary>Each makes a tab of the game; they follow the framework's own.</summary>
+    /// <summary>Functions that create the game's own tabs. These follow the tabs of the framework.</summary>
     public static IReadOnlyList<Func<IContent>> GameTabs { get; set; } = [];
 
     public static bool IsLocked { get; private set; }
 
-    // ---- Which tabs there are ----
+    // ---- Tabs ----
 
-    private static void MakeTabs()
+    private static void CreateTabs()
     {
         if (s_tabs.Count > 0) return;
         s_tabs.AddRange([new HomeTab(), new EngineConsoleTab(), new StatisticsTab(), new ExampleContentTab(), new ExampleElementTab(), new SceneObjectTab()]);
@@ -52,22 +52,22 @@ public sealed class Dashboard : Component
 
     public static IContent? GetContent(string name) => s_tabs.Find(tab => tab.ContentName == name);
 
-    /// <summary>With the program's start, those tabs begin their work that are to do so.</summary>
+    /// <summary>Starts the background work of those tabs that are set to run from launch.</summary>
     public static void Prewarm()
     {
         foreach (var name in PrewarmList.Read())
         {
-            MakeTabs();
+            CreateTabs();
             if (GetContent(name) is { } tab) Guard.Run(tab.Load);
         }
     }
 
-    /// <summary>Those with buttons, in their order. Of two in the same place the first one counts.</summary>
+    /// <summary>Returns the tabs that have a button, in order. If two have the same index, the second one is skipped.</summary>
     private static List<IContent> GetOrderedTabs() => [.. s_tabs.Where(static tab => tab.TabIndex >= 0).DistinctBy(static tab => tab.TabIndex).OrderBy(static tab => tab.TabIndex)];
 
-    // ---- It opens and closes ----
+    // ---- Opening and closing ----
 
-    /// <summary>A locked one is only unlocked; one that is open goes back to its first tab.</summary>
+    /// <summary>Opens the dashboard, or returns to its first tab if it is already open. If it is locked, this only unlocks it.</summary>
     public void Activate()
     {
         if (IsLocked)
@@ -75,7 +75,7 @@ public sealed class Dashboard : Component
             SetLocked(false);
             return;
         }
-        MakeTabs();
+        CreateTabs();
         foreach (var tab in s_tabs) Guard.Run(tab.Load);
         FillDropdown();
         _displayParent!.Object.SetActive(true);
@@ -87,18 +87,18 @@ public sealed class Dashboard : Component
 
     public void Deactivate()
     {
-        // A place may have brought a system of its own meanwhile, which stays.
+        // A scene may have activated its own event system in the meantime. That one stays active.
         if (InputSystemHandler.CurrentSystemId == _eventSystem!.Id) InputSystemHandler.DeactivateCurrentSystem();
         _displayParent!.Object.SetActive(false);
         _mainTouchBlocker!.Object.SetActive(false);
-        IsLocked = false;                                    // or the next time would only unlock what nobody sees
+        IsLocked = false;                                    // or the next activation would only unlock the hidden panel
         SaveTabs();
         CloseActiveTab();
         _loadRequestTab = null;
         foreach (var button in _tabButtons) Objects.Destroy(button.Object);
         _tabButtons.Clear();
         foreach (var tab in s_tabs)
-            if (tab is IDisposable ending) Guard.Run(ending.Dispose);
+            if (tab is IDisposable disposable) Guard.Run(disposable.Dispose);
         s_tabs.Clear();
         _tabDropdown!.Options.Clear();
         ResetScrollView();
@@ -113,13 +113,13 @@ public sealed class Dashboard : Component
     protected override void OnQuit() => SaveTabs();
     protected override void OnDestroyed() => ReleaseTemplates();
 
-    /// <summary>For the button with the lock.</summary>
+    /// <summary>Called by the lock button.</summary>
     public void OnLockedButtonFired() => SetLocked(true);
 
     private void SetLocked(bool locked)
     {
         IsLocked = locked;
-        (_canvasGroup!.Alpha, _canvasGroup.Interactable, _canvasGroup.BlocksRays) = (locked ? AlphaThreshold : 1, !locked, !locked);
+        (_canvasGroup!.Alpha, _canvasGroup.Interactable, _canvasGroup.BlocksRays) = (locked ? LockedAlpha : 1, !locked, !locked);
         _mainTouchBlocker!.Object.SetActive(!locked);
     }
 
@@ -131,7 +131,7 @@ public sealed class Dashboard : Component
         _displayParent!.Set(safe.Position / screen, (safe.Position + safe.Size) / screen, _displayParent.AnchoredPosition, _displayParent.SizeDelta);
     }
 
-    // ---- Templates of its parts ----
+    // ---- Templates ----
 
     private void LoadTemplates()
     {
@@ -155,7 +155,7 @@ public sealed class Dashboard : Component
     {
         var open = GetOrderedTabs();
         for (int i = 0; i < open.Count; i++)
-            if (FindButton(open[i]) is null && MakeButton(open[i]) is { } button) button.Transform.SiblingIndex = open[i].TabIndex = i;
+            if (FindButton(open[i]) is null && CreateButton(open[i]) is { } button) button.Transform.SiblingIndex = open[i].TabIndex = i;
         LoadRequested();
     }
 
@@ -164,7 +164,7 @@ public sealed class Dashboard : Component
         if (HasTemplates) LoadContent(_loadRequestTab);
     }
 
-    // ---- One tab at a time ----
+    // ---- The active tab ----
 
     public void LoadContent(string name) => LoadContent(GetContent(name));
 
@@ -205,7 +205,7 @@ public sealed class Dashboard : Component
         Guard.Run(tab.UnloadElements);
     }
 
-    // ---- What its content lies on ----
+    // ---- Scroll view ----
 
     private void PrepareScrollView(ScrollContentType type)
     {
@@ -224,7 +224,7 @@ public sealed class Dashboard : Component
         _tabScrollView!.Content = _scrollViewDefaultContent;
     }
 
-    // ---- The list of all tabs ----
+    // ---- Dropdown of all tabs ----
 
     private void FillDropdown()
     {
@@ -244,9 +244,9 @@ public sealed class Dashboard : Component
         LoadContent(name);
     }
 
-    // ---- The buttons of open tabs ----
+    // ---- Tab buttons ----
 
-    /// <summary>It and its name in the list show which tab is there.</summary>
+    /// <summary>Marks a tab as the active one, both among the buttons and in the dropdown.</summary>
     public void SelectTabButton(string name)
     {
         foreach (var button in _tabButtons) button.IsSelected = button.TabName == name;
@@ -257,17 +257,17 @@ public sealed class Dashboard : Component
 
     private void AddButton(IContent tab)
     {
-        if (MakeButton(tab) is not { } button) return;
+        if (CreateButton(tab) is not { } button) return;
         if (tab.TabIndex < 0) tab.TabIndex = _tabButtons.Count - 1;
         button.Transform.SiblingIndex = tab.TabIndex;
     }
 
-    private TabButton? MakeButton(IContent tab)
+    private TabButton? CreateButton(IContent tab)
     {
-        var made = Objects.Copy(_tabButton!.Result!, _tabButtonParent);
-        if (made.Get<TabButton>() is not { } button)
+        var buttonObject = Objects.Copy(_tabButton!.Result!, _tabButtonParent);
+        if (buttonObject.Get<TabButton>() is not { } button)
         {
-            Tracewell.LogError($"\"{TabButtonUri}\" has no {nameof(TabButton)}; the tab \"{tab.ContentName}\" is shown without one");
+            Tracewell.LogError($"\"{TabButtonUri}\" has no {nameof(TabButton)} component, so the tab \"{tab.ContentName}\" has no button");
             return null;
         }
         button.TabName = tab.ContentName;
@@ -277,17 +277,17 @@ public sealed class Dashboard : Component
         return button;
     }
 
-    /// <summary>Its content stays until another tab is shown. The others close the gap.</summary>
+    /// <summary>Removes a button and closes the gap. The tab's content stays until another tab is shown.</summary>
     private void RemoveTabButton(TabButton button)
     {
         if (GetContent(button.TabName) is { } tab) tab.TabIndex = -1;
         _tabButtons.Remove(button);
         Objects.Destroy(button.Object);
-        var left = GetOrderedTabs();
-        for (int i = 0; i < left.Count; i++) left[i].TabIndex = i;
+        var remaining = GetOrderedTabs();
+        for (int i = 0; i < remaining.Count; i++) remaining[i].TabIndex = i;
     }
 
-    // ---- The frame rate ----
+    // ---- Frame rate ----
 
     public void ToggleFPSDisplay(bool on) => _fpsDisplay?.Object.SetActive(on);
     public bool GetFPSDisplayState() => _fpsDisplay is { Object.ActiveSelf: true };

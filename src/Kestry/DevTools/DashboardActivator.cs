@@ -4,7 +4,7 @@ using Kestry.Saving;
 
 namespace Kestry.Debugging.Dashboard;
 
-/// <summary>Has the corner of the screen watched, and begins what the panel does from the program's start on.</summary>
+/// <summary>Enables the gesture that opens the dashboard, and starts those tabs that are set to run from launch.</summary>
 public sealed class DashboardInitializer : ModuleInitializer
 {
     public override bool IsModuleInitialized => true;
@@ -18,12 +18,12 @@ public sealed class DashboardInitializer : ModuleInitializer
 }
 
 /// <summary>
-/// Opens the panel after three quick taps into the upper right corner of the screen, for those who are allowed to and know the access code. Nobody
-/// else ever notices anything.
+/// Opens the dashboard after three quick taps in the upper right corner of the screen. The first time, it asks for the access code. If the dashboard is not
+/// allowed, the taps have no effect.
 /// </summary>
 public sealed class DashboardActivator : Component
 {
-    /// <summary>Opens the corner for a player. It comes from the maker's servers, or is given to the program when it is started.</summary>
+    /// <summary>Key of the saved value that allows the dashboard. The publisher's servers can set it, and so can <see cref="Allow"/>.</summary>
     private const string ActivationKey = "kestry.debugging.dashboard.cloudActivation";
 
     private const string ActivatorUri = "com.kestry.debugging.dashboard/TracewellDashboardActivator.prefab", DashboardUri = "com.kestry.debugging.dashboard/Dashboard.prefab";
@@ -33,7 +33,7 @@ public sealed class DashboardActivator : Component
     private static Handle<SceneObject>? s_activator, s_dashboard;
     private static bool s_isAllowed, s_accessCodeUsedThisSession;
 
-    /// <summary>Shares of the screen's width and height, from its upper right corner.</summary>
+    /// <summary>Size of the corner that reacts to taps, as fractions of the screen's width and height.</summary>
     [Authored] private Vector2 _hitZone = Vector2.Zero;
 
     private Vector2 _measuredScreen;
@@ -46,7 +46,7 @@ public sealed class DashboardActivator : Component
         s_isAllowed = s_accessCodeUsedThisSession = false;
     };
 
-    /// <summary>For whoever starts the program himself: this run can be opened by that code. Nothing of it is saved.</summary>
+    /// <summary>Allows the dashboard for this session, with this access code. Call it before <see cref="Initialize"/>. Nothing is saved.</summary>
     public static void Allow(string accessCode) => s_isAllowed = AccessCodeAgeGate.SetAccessCode(accessCode);
 
     public static void Initialize()
@@ -68,7 +68,7 @@ public sealed class DashboardActivator : Component
             if (Input.GetTouch(i) is { Phase: TouchPhase.Ended } touch && IsValidInputPosition(touch.Position)) InputOccurred();
     }
 
-    /// <summary>A screen that is turned keeps its corner, which then lies on its side. A window of another size gets a new one.</summary>
+    /// <summary>Returns whether a position is in the corner that reacts to taps. The corner rotates with the screen, and is resized with the window.</summary>
     public bool IsValidInputPosition(Vector2 position)
     {
         var screen = Display.Main.RenderingSize;
@@ -90,9 +90,9 @@ public sealed class DashboardActivator : Component
         else AccessCodeAgeGate.Show(ActivateDashboard);
     }
 
-    // ---- The panel ----
+    // ---- The dashboard ----
 
-    /// <summary>It is made when it is first opened, and then stays.</summary>
+    /// <summary>Opens the dashboard. It is created at the first call, and then kept.</summary>
     public static void ActivateDashboard()
     {
         s_accessCodeUsedThisSession = true;

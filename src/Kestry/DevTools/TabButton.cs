@@ -1,6 +1,6 @@
 namespace Kestry.Debugging.Dashboard;
 
-/// <summary>Leads to a tab that somebody has opened, and can be taken away.</summary>
+/// <summary>The button of a tab that has been opened. It shows the tab, and has another button to remove it.</summary>
 public sealed class TabButton : Component
 {
     [Authored] private Button? _tabActivatorButton = null, _tabCloseButton = null;
@@ -18,7 +18,7 @@ public sealed class TabButton : Component
         }
     } = "";
 
-    /// <summary>Its tab is the one that is shown.</summary>
+    /// <summary>Whether the button's tab is the one that is shown.</summary>
     public bool IsSelected
     {
         set

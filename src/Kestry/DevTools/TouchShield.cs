@@ -2,7 +2,7 @@ using Kestry.TouchInput;
 
 namespace Kestry.Debugging.Dashboard;
 
-/// <summary>While it is on, no finger reaches the game, whichever cameras there are.</summary>
+/// <summary>While enabled, keeps touches from all objects in the scene, no matter which camera shows them.</summary>
 public sealed class TouchShield : Component
 {
     protected override void OnEnabled() => TouchManager.Instance?.Block(this);

@@ -3,13 +3,13 @@ using System.Globalization;
 namespace Kestry.Debugging.Dashboard;
 
 /// <summary>
-/// Lists messages. They are gathered also while nobody looks, until the panel is closed; a console that is to begin with the program goes on for ever.
-/// Messages belong to the kind of console: its next tab shows them again.
+/// Base class of tabs that list messages. Once such a tab has been shown, messages are recorded until the dashboard is closed, also while another tab is
+/// active. A console that is set to run from launch records them until the app quits. The messages are static, so a new tab of the same type shows them again.
 /// </summary>
 public abstract class ConsoleTab<TEvent, TLayout> : ContentTab, IDisposable where TEvent : ConsoleTabEvent where TLayout : ConsoleTabLayout
 {
     public const int DefaultMessageLimit = 200;
-    /// <summary>More rows would take longer than a frame.</summary>
+    /// <summary>More rows would take longer than a frame to create.</summary>
     private const int MaxMessageLimit = 2000;
 
     private static int s_currentConsoleLimit = DefaultMessageLimit;
@@ -23,16 +23,16 @@ public abstract class ConsoleTab<TEvent, TLayout> : ContentTab, IDisposable wher
         ConsoleIsListening = s_hasNewMessages = s_isShowingMessages = false;
     };
 
-    /// <summary>The oldest one first.</summary>
+    /// <summary>The recorded messages, the oldest first.</summary>
     protected static List<TEvent> ConsoleEvents { get; } = [];
-    /// <summary>None while the tab is not shown.</summary>
+    /// <summary>Null while the tab is not shown.</summary>
     protected static TLayout? ConsoleLayout { get; private set; }
     public static bool ConsoleIsListening { get; private set; }
 
     public virtual void ActivateConsoleListening() => ConsoleIsListening = true;
     public virtual void DeactivateConsoleListening() => ConsoleIsListening = false;
 
-    // ---- Life ----
+    // ---- Lifecycle ----
 
     public override void Load()
     {
@@ -77,7 +77,9 @@ public abstract class ConsoleTab<TEvent, TLayout> : ContentTab, IDisposable wher
 
     // ---- Messages ----
 
-    /// <summary>It is shown with the next frame. What is said because messages are being shown would never end, and is left out.</summary>
+    /// <summary>
+    /// Records a message, to be shown in the next frame. Ignores messages that are logged while others are being shown: they would never end.
+    /// </summary>
     protected static void Add(TEvent message)
     {
         if (s_isShowingMessages) return;
@@ -89,18 +91,18 @@ public abstract class ConsoleTab<TEvent, TLayout> : ContentTab, IDisposable wher
     private static void DestroyExtraEvents()
     {
         int extra = Math.Min(ConsoleEvents.Count, ConsoleEvents.Count - s_currentConsoleLimit);
-        if (extra > 0) Forget(extra);
+        if (extra > 0) RemoveOldest(extra);
     }
 
-    /// <summary>The oldest ones go. Their rows are free for the next ones.</summary>
-    private static void Forget(int count)
+    /// <summary>Removes the oldest messages. New ones reuse their rows.</summary>
+    private static void RemoveOldest(int count)
     {
         for (int i = 0; i < count; i++) ConsoleLayout?.GiveBack(ConsoleEvents[i].Text);
         ConsoleEvents.RemoveRange(0, count);
         s_hasNewMessages = true;
     }
 
-    /// <summary>Once a frame, however many have come.</summary>
+    /// <summary>Creates the rows for all new messages. Called once per frame, no matter how many messages there are.</summary>
     private static void ShowMessages()
     {
         if (!s_hasNewMessages || ConsoleLayout is not { } layout) return;
@@ -112,9 +114,9 @@ public abstract class ConsoleTab<TEvent, TLayout> : ContentTab, IDisposable wher
         s_isShowingMessages = false;
     }
 
-    // ---- What the tester changes ----
+    // ---- Controls ----
 
-    private static void OnClearConsoleButtonFired() => Forget(ConsoleEvents.Count);
+    private static void OnClearConsoleButtonFired() => RemoveOldest(ConsoleEvents.Count);
 
     private static void OnConsoleContentLimitEndEdit(string text)
     {
@@ -124,7 +126,7 @@ public abstract class ConsoleTab<TEvent, TLayout> : ContentTab, IDisposable wher
             DestroyExtraEvents();
             return;
         }
-        Log.Info($"The console keeps {s_currentConsoleLimit} messages: \"{text}\" is no number up to {MaxMessageLimit}");
+        Log.Info($"The console still keeps {s_currentConsoleLimit} messages: \"{text}\" is not a number up to {MaxMessageLimit}");
         ConsoleLayout?.ConsoleContentLimit?.SetWithoutNotice(s_currentConsoleLimit.ToString(CultureInfo.InvariantCulture));
     }
 }
@@ -143,7 +145,7 @@ public abstract class ConsoleTabEvent(string message)
         }
     }
 
-    /// <summary>The row that shows it, if one does.</summary>
+    /// <summary>The row that shows the message, or null.</summary>
     public Text? Text
     {
         get;
@@ -160,7 +162,7 @@ public abstract class ConsoleTabEvent(string message)
     }
 }
 
-/// <summary>The controls of a console, and its rows.</summary>
+/// <summary>The controls and rows of a console.</summary>
 public abstract class ConsoleTabLayout : Component
 {
     [Authored] private Button? _clearButton = null;
@@ -180,7 +182,7 @@ public abstract class ConsoleTabLayout : Component
 
     protected override void Update() => Guard.Raise(Updating);
 
-    /// <summary>The last row, made of one that nobody needs any more if there is one.</summary>
+    /// <summary>Returns a row at the end of the list: a row that is no longer used, or a new one.</summary>
     internal Text MakeRow()
     {
         if (!_spareRows.TryPop(out var row)) return Objects.Copy(_textTemplate!, _textParent);

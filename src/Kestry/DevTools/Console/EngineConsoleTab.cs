@@ -1,6 +1,6 @@
 namespace Kestry.Debugging.Dashboard;
 
-/// <summary>Shows the program's log, on wish with the traces of errors.</summary>
+/// <summary>Shows the app's log, optionally with the stack traces of errors.</summary>
 public sealed class EngineConsoleTab : ConsoleTab<EngineConsoleTabEvent, EngineConsoleTabLayout>
 {
     private static bool s_handleMessageRegistered, s_stackTraceActive;

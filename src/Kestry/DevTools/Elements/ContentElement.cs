@@ -1,28 +1,30 @@
 namespace Kestry.Debugging.Dashboard;
 
-/// <summary>A piece from which a tab can be put together in code.</summary>
+/// <summary>A UI element for tabs that are built by code.</summary>
 public interface IContentElement
 {
     string TemplateUri { get; }
-    /// <summary>None until it has come.</summary>
+    /// <summary>Null until it is loaded.</summary>
     SceneObject? CreatedObject { get; }
     void LoadElement(Transform targetParent);
     void UnloadElement();
 }
 
-/// <summary>One that somebody can set.</summary>
+/// <summary>A UI element with a value that the user can change.</summary>
 public interface IContentElement<T>
 {
     event Action<T>? UpdateStatus;
 }
 
-/// <summary>A tab that is made of such pieces.</summary>
+/// <summary>A tab that consists of UI elements.</summary>
 public interface IAutoLayoutContent
 {
     IReadOnlyList<IContentElement> Elements { get; }
 }
 
-/// <summary>One with words on it, which can be set before it is there. Whose template lacks the control is not shown.</summary>
+/// <summary>
+/// Base class of elements with a text. The text can be set before the element is loaded. An element whose template lacks the control is not shown.
+/// </summary>
 public abstract class ContentElement : IContentElement
 {
     private Handle<SceneObject>? _created;
@@ -49,7 +51,7 @@ public abstract class ContentElement : IContentElement
             if (!TryTake(made, out _label)) UnloadElement();
             else if (_label != null) _label.Value = _cachedText;
         });
-        _created.WaitForCompletion();                        // or a tab's pieces would stand in the order in which they come
+        _created.WaitForCompletion();                        // or the elements would be in the order in which they finish loading
     }
 
     public virtual void UnloadElement()
@@ -58,7 +60,7 @@ public abstract class ContentElement : IContentElement
         (_created, _label) = (null, null);
     }
 
-    /// <param name="label">Shows its words.</param>
+    /// <param name="label">The component that shows the element's text.</param>
     protected abstract bool TryTake(SceneObject made, out Text? label);
 }
 
@@ -91,7 +93,7 @@ public class InputContentElement : ContentElement, IContentElement<string>
     public override string TemplateUri => "com.kestry.debugging.dashboard/ContentElements/InputField.prefab";
     public string PlaceholderText { get => Words; set => Words = value; }
 
-    /// <summary>The whole text, at each change.</summary>
+    /// <summary>Raised after each change, with the whole text.</summary>
     public event Action<string>? UpdateStatus;
 
     protected override bool TryTake(SceneObject made, out Text? label)

@@ -1,6 +1,6 @@
 namespace Kestry.Debugging.Dashboard;
 
-/// <summary>Shows how a tab puts pieces into a template of its own.</summary>
+/// <summary>Example of a tab that adds UI elements to its own template.</summary>
 public sealed class ExampleContentTab : ContentTab, IScrollableContent, IAutoLayoutContent
 {
     private readonly List<IContentElement> _elements = [];
@@ -30,7 +30,7 @@ public sealed class ExampleContentLayout : Component
     public LayoutRect? ContentParent => _contentParent;
 }
 
-/// <summary>Shows how a tab does without any template. It keeps nothing.</summary>
+/// <summary>Example of a tab without a template. It saves nothing.</summary>
 public sealed class ExampleElementTab : IContent, IScrollableContent, IAutoLayoutContent
 {
     private readonly List<IContentElement> _elements = [];

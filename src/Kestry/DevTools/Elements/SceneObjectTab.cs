@@ -2,7 +2,7 @@ using System.Reflection;
 
 namespace Kestry.Debugging.Dashboard;
 
-/// <summary>Changes texts of components in the scenes, by their fields. Nothing is selected unless somebody says what.</summary>
+/// <summary>Edits the strings of components in the loaded scenes. It is empty unless <see cref="SelectTypes"/> has been set.</summary>
 public sealed class SceneObjectTab : SerializableTab, IScrollableContent, IAutoLayoutContent
 {
     private static readonly HashSet<Type> s_editable = [typeof(string), typeof(bool), typeof(int), typeof(float), typeof(double)];
@@ -11,7 +11,7 @@ public sealed class SceneObjectTab : SerializableTab, IScrollableContent, IAutoL
 
     static SceneObjectTab() => Statics.Resetting += static () => SelectTypes = static () => [];
 
-    /// <summary>The kinds of components that can be changed.</summary>
+    /// <summary>Returns the types of the components that can be edited.</summary>
     public static Func<IReadOnlyCollection<Type>> SelectTypes { get; set; } = static () => [];
 
     public override string ContentName => "Scene Object Editor";
@@ -27,7 +27,7 @@ public sealed class SceneObjectTab : SerializableTab, IScrollableContent, IAutoL
         Log.Info($"Target object count side is: {targets.Length}");
         foreach (var target in targets)
         {
-            // Those that content may set.
+            // Only members that scene files can set.
             var members = target.GetType().GetMembers(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly).Where(static member => member.IsDefined(typeof(AuthoredAttribute))).ToArray();
             var (fields, properties) = (members.OfType<FieldInfo>().ToArray(), members.OfType<PropertyInfo>().ToArray());
             Log.Info($"Found field info count: {fields.Length}");
@@ -43,7 +43,7 @@ public sealed class SceneObjectTab : SerializableTab, IScrollableContent, IAutoL
         _elements.Clear();
     }
 
-    /// <summary>Only texts have an element so far.</summary>
+    /// <summary>Adds an input field for a string. Other types have no UI element yet.</summary>
     private void CreateContentElement(Type type, Transform parent, Action<string> write)
     {
         Log.Info($"Create content element : {type.Name}");

@@ -1,6 +1,6 @@
 namespace Kestry.Debugging.Dashboard;
 
-/// <summary>Tells how long the last picture took, also while the panel is closed.</summary>
+/// <summary>Shows the duration of the last frame and the frame rate, also while the dashboard is closed.</summary>
 public sealed class FPSDisplay : Component
 {
     [Authored] private Text? _fpsText = null;

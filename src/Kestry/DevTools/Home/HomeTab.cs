@@ -2,7 +2,7 @@ using Kestry.Saving;
 
 namespace Kestry.Debugging.Dashboard;
 
-/// <summary>What the panel shows first.</summary>
+/// <summary>The tab that the dashboard shows first.</summary>
 public sealed class HomeTab : ContentTab
 {
     private const string ClearCloudStorageMessage = "Please close the application immediately.";
@@ -15,8 +15,8 @@ public sealed class HomeTab : ContentTab
         if (createdObject.Get<HomeTabLayout>() is not { } layout) return;
         if (Objects.FindFirst<Dashboard>() is { } dashboard)
         {
-            Follow(layout.DisplayFPSToggle, dashboard.GetFPSDisplayState(), dashboard.ToggleFPSDisplay);
-            Follow(layout.DisplayFPSBackgroundToggle, dashboard.GetFPSDisplayBackgroundState(), dashboard.ToggleFPSDisplayBackground);
+            InitializeToggle(layout.DisplayFPSToggle, dashboard.GetFPSDisplayState(), dashboard.ToggleFPSDisplay);
+            InitializeToggle(layout.DisplayFPSBackgroundToggle, dashboard.GetFPSDisplayBackgroundState(), dashboard.ToggleFPSDisplayBackground);
         }
         else Tracewell.Log("HomeTab", "The Home Tab in the Tracewell Dashboard was unable to find the Dashboard. Enabling FPS might result it multiple UI elements.");
         layout.ClearCloudStorageButton?.Click.Add(() =>
@@ -27,7 +27,7 @@ public sealed class HomeTab : ContentTab
         });
     }
 
-    private static void Follow(Toggle? toggle, bool isOn, Action<bool> change)
+    private static void InitializeToggle(Toggle? toggle, bool isOn, Action<bool> change)
     {
         if (toggle == null) return;
         toggle.Value = isOn;
@@ -39,7 +39,7 @@ public sealed class HomeTabLayout : Component
 {
     [Authored] private Toggle? _displayFPSToggle = null, _displayFPSBackgroundToggle = null;
     [Authored] private Button? _clearCloudStorageButton = null;
-    /// <summary>Covers everything else, and goes when it is pressed.</summary>
+    /// <summary>Covers everything else. Tapping it closes the popup.</summary>
     [Authored] private Button? _popupButton = null;
     [Authored] private Text? _popupText = null;
 

@@ -1,6 +1,6 @@
 namespace Kestry.Sandbox.DemoTemplates.Toggles;
 
-/// <summary>A part that is pressed in.</summary>
+/// <summary>Presses a part in when a switch is tapped.</summary>
 public sealed class Button : AnimatedToggle
 {
     [Authored] private Transform? _part = null;

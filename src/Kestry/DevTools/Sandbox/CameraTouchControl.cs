@@ -2,14 +2,14 @@ using Kestry.TouchInput;
 
 namespace Kestry.Sandbox.DemoTemplates;
 
-/// <summary>While a finger rests near the border of the screen, the camera moves to the opposite side.</summary>
+/// <summary>Moves the camera while a touch is near the border of the screen, to the opposite side.</summary>
 public sealed class CameraTouchControl : Component, ITouchable
 {
-    /// <summary>The one in whose picture the finger has met this, unless content gives another one.</summary>
+    /// <summary>Null to use the camera whose ray hit the object.</summary>
     [Authored] private Camera? _camera = null;
-    /// <summary>The border's width, as a part of the screen.</summary>
+    /// <summary>Width of the border, as a fraction of the screen.</summary>
     [Authored] private float _moveThreshold = 0.25f;
-    /// <summary>Metres a second.</summary>
+    /// <summary>In metres per second.</summary>
     [Authored] private float _speed = 0;
 
     private TouchableComponent? _touchableComponent;
@@ -28,20 +28,20 @@ public sealed class CameraTouchControl : Component, ITouchable
     protected override void Update()
     {
         if (!_isMoving || _touchableComponent?.TouchHandler.EventCamera is not { } camera) return;
-        var way = _centredPosition.Length() > 1e-5f ? Vector2.Normalize(_centredPosition) : Vector2.Zero;
-        camera.Transform.Position -= new Vector3(way.X, 0, way.Y) * _speed * Clock.Delta;
+        var direction = _centredPosition.Length() > 1e-5f ? Vector2.Normalize(_centredPosition) : Vector2.Zero;
+        camera.Transform.Position -= new Vector3(direction.X, 0, direction.Y) * _speed * Clock.Delta;
     }
 
     public bool OnTouchBegan(TouchEvent touch)
     {
-        Follow(touch);
+        UpdateMovement(touch);
         return true;
     }
 
-    public void OnTouchMoved(TouchEvent touch) => Follow(touch);
+    public void OnTouchMoved(TouchEvent touch) => UpdateMovement(touch);
     public void OnTouchEnded(TouchEvent touch) => (_isMoving, _centredPosition) = (false, Vector2.Zero);
 
-    private void Follow(TouchEvent touch)
+    private void UpdateMovement(TouchEvent touch)
     {
         _isMoving = IsTouchInMoveRange(touch);
         if (_isMoving) _centredPosition = touch.Position - Display.Main.RenderingSize / 2;
@@ -49,7 +49,7 @@ public sealed class CameraTouchControl : Component, ITouchable
 
     public bool IsTouchInMoveRange(TouchEvent touch)
     {
-        var part = touch.Position / Display.Main.RenderingSize;
-        return part.X < _moveThreshold || part.X > 1 - _moveThreshold || part.Y < _moveThreshold || part.Y > 1 - _moveThreshold;
+        var relative = touch.Position / Display.Main.RenderingSize;
+        return relative.X < _moveThreshold || relative.X > 1 - _moveThreshold || relative.Y < _moveThreshold || relative.Y > 1 - _moveThreshold;
     }
 }

@@ -2,7 +2,7 @@ using Kestry.TouchInput;
 
 namespace Kestry.Sandbox.DemoTemplates;
 
-/// <summary>Follows a finger, on wish at a certain height. Nothing pulls at it meanwhile.</summary>
+/// <summary>Follows the finger that drags it, optionally at a fixed height. While it is dragged, gravity has no effect.</summary>
 public sealed class Draggable : Component, ITouchable
 {
     [Authored] private bool _useDragHeight = false;
@@ -36,7 +36,7 @@ public sealed class Draggable : Component, ITouchable
         }
     }
 
-    // ---- Life ----
+    // ---- Lifecycle ----
 
     protected override void OnWake() => (_collider, _rigidbody) = (Get<Collider>(), Get<Rigidbody>());
 
@@ -70,7 +70,7 @@ public sealed class Draggable : Component, ITouchable
         draggable.UnregisterTouchComponent();
     }
 
-    // ---- The finger ----
+    // ---- Touches ----
 
     public bool OnTouchBegan(TouchEvent touch)
     {
@@ -97,7 +97,10 @@ public sealed class Draggable : Component, ITouchable
         if (_useDragHeight && _draggableComponent?.AssignedCamera is { } camera) Transform.Position = GetPositionAtElevation(Transform.Position, camera, Vector3.UnitY, DragHeight);
     }
 
-    /// <summary>Where something seems to be when it lies on a plane that far along an axis. Where nobody sees that plane, it stays.</summary>
+    /// <summary>
+    /// Moves a position along the camera's line of sight to a plane with this normal and offset, so that it looks the same on the screen. Returns the same
+    /// position if the camera doesn't see the plane there.
+    /// </summary>
     public static Vector3 GetPositionAtElevation(Vector3 position, Camera camera, Vector3 axis, float offset)
     {
         ArgumentNullException.ThrowIfNull(camera);

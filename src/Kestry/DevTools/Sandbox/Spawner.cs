@@ -1,6 +1,6 @@
 namespace Kestry.Sandbox.DemoTemplates;
 
-/// <summary>Makes copies of a template, wherever its anchor is.</summary>
+/// <summary>Creates copies of a template at the position of an anchor.</summary>
 public sealed class Spawner : Component
 {
     [Authored] private AssetReference? _asset = null;
@@ -36,14 +36,14 @@ public sealed class Spawner : Component
         if (_spawnBehaviour != null) _spawnBehaviour.ApplySpawnBehaviour(spawned);
     }
 
-    /// <summary>What is still on its way never arrives.</summary>
+    /// <summary>Cancels the copies that are still loading.</summary>
     protected override void OnDestroyed()
     {
         foreach (var handle in _loading) handle.Release();
     }
 }
 
-/// <summary>What becomes of something as soon as it is there.</summary>
+/// <summary>Base class of effects that are applied to each new copy.</summary>
 public abstract class SpawnBehaviour : Component
 {
     public abstract void ApplySpawnBehaviour(SceneObject? spawnedObject);
@@ -57,7 +57,7 @@ public sealed class SpawnForce
     public float GetRandomValue() => Dice.Range(Min, Max);
 }
 
-/// <summary>Throws it forwards.</summary>
+/// <summary>Throws each new copy forwards.</summary>
 public sealed class ForceSpawner : SpawnBehaviour
 {
     [Authored] private SpawnForce _spawnForce = new();

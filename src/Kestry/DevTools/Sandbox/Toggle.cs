@@ -3,7 +3,7 @@ using Kestry.TouchInput;
 
 namespace Kestry.Sandbox.DemoTemplates;
 
-/// <summary>A switch in the world. What it does, whoever hears its event decides.</summary>
+/// <summary>A switch in the scene. The handlers of its event decide what it does.</summary>
 public sealed class Toggle : Component, ITappable
 {
     [Authored] private SwitchTappedEvent? _onTapped = null;
@@ -36,7 +36,7 @@ public sealed class SwitchTappedEvent : ScriptableEvent<Toggle>;
 
 public class SwitchTappedEventHandler : ScriptableEventHandler<Toggle>;
 
-/// <summary>Moves there and back when a switch is tapped, which does not answer meanwhile.</summary>
+/// <summary>Base class of animations that run back and forth when a switch is tapped. Until they end, the switch ignores taps.</summary>
 public abstract class AnimatedToggle : SwitchTappedEventHandler
 {
     [Authored] protected float _animationDuration = 0.2f;
@@ -53,7 +53,7 @@ public abstract class AnimatedToggle : SwitchTappedEventHandler
         if (_animation is null) OnHandleAnimationComplete();
     }
 
-    /// <summary>The way there; none without a part that could move.</summary>
+    /// <summary>Returns the first half of the animation. Null if there is no part to animate.</summary>
     protected abstract Tween? Animate();
 
     private void OnHandleAnimationComplete()
@@ -62,7 +62,7 @@ public abstract class AnimatedToggle : SwitchTappedEventHandler
         (_toggle, _animation) = (null, null);
     }
 
-    /// <summary>It may go while it moves: the switch must not wait for it for ever.</summary>
+    /// <summary>Completes the animation, or the switch would ignore taps forever.</summary>
     protected override void OnDisabled()
     {
         base.OnDisabled();
@@ -70,7 +70,7 @@ public abstract class AnimatedToggle : SwitchTappedEventHandler
     }
 }
 
-/// <summary>A handle that turns.</summary>
+/// <summary>Turns a handle when a switch is tapped.</summary>
 public sealed class Lever : AnimatedToggle
 {
     [Authored] private Transform? _handle = null;

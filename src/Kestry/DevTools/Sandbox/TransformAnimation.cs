@@ -1,16 +1,16 @@
 namespace Kestry.Sandbox.DemoTemplates;
 
-/// <summary>Moves its object about, and knows where it belongs.</summary>
+/// <summary>Base class of animations that move an object, and can reset it to its initial transform.</summary>
 public abstract class TransformAnimation : Component
 {
-    private (Vector3 Position, Quaternion Rotation, Vector3 Scale)? _place;
+    private (Vector3 Position, Quaternion Rotation, Vector3 Scale)? _initialTransform;
     private Tween? _sequence;
 
-    // Whoever made it has put it there by now.
+    // Not in OnWake, because a new copy is moved to its position after that.
     protected override void OnStart() => Reset();
     protected override void OnDestroyed() => _sequence?.Kill();
 
-    public virtual void Reset() => (Transform.LocalPosition, Transform.LocalRotation, Transform.LocalScale) = _place ??= (Transform.LocalPosition, Transform.LocalRotation, Transform.LocalScale);
+    public virtual void Reset() => (Transform.LocalPosition, Transform.LocalRotation, Transform.LocalScale) = _initialTransform ??= (Transform.LocalPosition, Transform.LocalRotation, Transform.LocalScale);
 
     public virtual void StartAnimation()
     {
@@ -29,14 +29,14 @@ public abstract class TransformAnimation : Component
         Reset();
     }
 
-    /// <summary>One for each channel that is to move.</summary>
+    /// <summary>Returns one tween for each animated channel: position, rotation or scale.</summary>
     protected abstract List<Tween> CreateTweens();
     protected abstract void SetUp(Sequence sequence);
 }
 
 public enum RotationMode { LocalAxisAdd, Fast }
 
-/// <summary>Turns and shrinks away, and tells when it has gone.</summary>
+/// <summary>Rotates and shrinks an object until it has disappeared, then raises an event.</summary>
 public sealed class Despawn : TransformAnimation
 {
     [Authored] private float _duration = 0, _delay = 0;
@@ -45,7 +45,7 @@ public sealed class Despawn : TransformAnimation
     [Authored] private Vector3 _rotationTarget = Vector3.Zero, _scaleTarget = Vector3.Zero;
     [Authored] private RotationMode _rotationMode = RotationMode.LocalAxisAdd;
 
-    /// <summary>Calls each listener once; those of content hear it each time.</summary>
+    /// <summary>Handlers that were added by code are called once and then removed. Those of scene files are called each time.</summary>
     [Authored] public Listeners Completed { get; private set; } = new();
 
     protected override List<Tween> CreateTweens()
@@ -59,7 +59,7 @@ public sealed class Despawn : TransformAnimation
     protected override void SetUp(Sequence sequence) => sequence.PrependInterval(_delay).OnComplete(Completed.InvokeOnce);
 }
 
-/// <summary>Pushed once, it swings to rest.</summary>
+/// <summary>Pushes an object once, so that it swings until it is at rest.</summary>
 public sealed class Punch : TransformAnimation
 {
     [Authored] private float _duration = 0, _delay = 0, _elasticity = 1;
@@ -80,7 +80,7 @@ public sealed class Punch : TransformAnimation
     protected override void SetUp(Sequence sequence) => sequence.PrependInterval(_delay).Ease(_ease);
 }
 
-/// <summary>Trembles until it is stopped, unless its loops have an end.</summary>
+/// <summary>Shakes an object until the animation is stopped, or its loops have ended.</summary>
 public sealed class Shake : TransformAnimation
 {
     [Authored] private float _duration = 0, _randomness = 90;

@@ -2,10 +2,10 @@ using System.Text.RegularExpressions;
 
 namespace Kestry.Debugging.Dashboard;
 
-/// <summary>One of the engine's counters that can be watched. Memory is told in megabytes.</summary>
-/// <param name="Key">The counter's name.</param>
-/// <param name="Id">By which it is saved: it never changes.</param>
-/// <param name="Label">On its button.</param>
+/// <summary>One of the engine's performance counters. Amounts of memory are in megabytes.</summary>
+/// <param name="Key">The name of the counter.</param>
+/// <param name="Id">Identifies the counter in saved settings, so it must never change.</param>
+/// <param name="Label">The text of its button.</param>
 public sealed partial record KestryProfilerRecorder(string Key, string Id, string Label)
 {
     private const string IdPrefix = "Kestry.Debugging.Dashboard.Statistics.Profilers.";
@@ -19,7 +19,7 @@ public sealed partial record KestryProfilerRecorder(string Key, string Id, strin
             "Render Textures Changes Count", "Render Textures Count", "SetPass Calls Count", "Shadow Casters Count", "System Used Memory", "Total Batches Count",
             "Total Reserved Memory", "Total Used Memory", "Triangles Count", "Used Buffers Bytes", "Used Buffers Count", "Used Textures Bytes", "Used Textures Count",
             "Vertex Buffer Upload In Frame Bytes", "Vertex Buffer Upload In Frame Count", "Vertices Count", "Video Reserved Memory", "Video Used Memory"
-        }.Select(static key => Of(key))
+        }.Select(static key => Create(key))
     ];
 
     private bool IsMemory => Key.EndsWith("Memory", StringComparison.Ordinal);
@@ -28,7 +28,7 @@ public sealed partial record KestryProfilerRecorder(string Key, string Id, strin
 
     public static KestryProfilerRecorder? Find(string id) => All.FirstOrDefault(recorder => recorder.Id == id);
 
-    private static KestryProfilerRecorder Of(string key)
+    private static KestryProfilerRecorder Create(string key)
     {
         var name = key.Replace("GC ", "Gc").Replace(" ", "") + "Recorder";
         return new(key, IdPrefix + name, WordEnd().Replace(name, "$1 $2"));

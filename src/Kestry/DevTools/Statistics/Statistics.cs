@@ -1,6 +1,6 @@
 namespace Kestry.Debugging.Dashboard;
 
-/// <summary>The counters that are watched now. They are shown over the game until others are chosen.</summary>
+/// <summary>The selected performance counters, and the overlay that shows them during the game.</summary>
 public static class Statistics
 {
     private const string OverlayUri = "com.kestry.debugging.dashboard/OtherResources/Prefabs/Statistics/StatisticsOverlay.prefab";
@@ -20,43 +20,43 @@ public static class Statistics
 
     public static readonly IReadOnlyList<string> DefaultProfilersList = [.. new[] { "Vertices Count", "Triangles Count", "Total Used Memory" }.Select(static key => KestryProfilerRecorder.All.First(recorder => recorder.Key == key).Id)];
 
-    /// <summary>In the order in which they were chosen.</summary>
+    /// <summary>In the order in which they were selected.</summary>
     public static IReadOnlyList<KestryProfilerRecorder> ActiveProfilers => s_profilers;
 
-    /// <summary>So many frames make the average frame rate. Fewer than two make none: then it stays as it is.</summary>
+    /// <summary>Number of frames from which the average frame rate is computed. Values below 2 are ignored.</summary>
     public static int SamplingSize { get; set => field = value >= 2 ? value : field; } = DefaultSamplingSize;
 
     public static bool IsRecorderCurrentlyActive(string id) => s_profilers.Exists(recorder => recorder.Id == id);
 
-    /// <summary>These and no others. What nobody knows is passed over.</summary>
+    /// <summary>Selects these counters and no others. Unknown IDs are ignored.</summary>
     public static void UpdateProfilerList(IReadOnlyList<string> ids)
     {
         s_profilers.RemoveAll(recorder => !ids.Contains(recorder.Id));
         s_stopped.IntersectWith(s_profilers);
         foreach (var id in ids)
             if (!IsRecorderCurrentlyActive(id) && KestryProfilerRecorder.Find(id) is { } recorder) s_profilers.Add(recorder);
-        ShowProfilers();
+        UpdateOverlay();
     }
 
     public static void EnableDefaultOptions() => UpdateProfilerList(DefaultProfilersList);
 
-    /// <summary>They keep their rows, and read 0 until they are chosen anew.</summary>
+    /// <summary>Stops all selected counters: they show 0 until they have been deselected and selected again.</summary>
     public static void StopAllProfilers() => s_stopped.UnionWith(s_profilers);
 
     internal static double Read(KestryProfilerRecorder recorder) => s_stopped.Contains(recorder) ? 0 : recorder.Value;
 
-    // ---- For a display of one's own ----
+    // ---- Data for custom displays ----
 
     public static IReadOnlyList<string> GetProfilerIds() => [.. s_profilers.Select(static recorder => recorder.Id)];
     public static string GetLabelNameForId(string id) => s_profilers.Find(recorder => recorder.Id == id)?.Key ?? "";
-    public static string GetUpdatedDataForId(string id) => s_profilers.Find(recorder => recorder.Id == id) is { } watched ? Read(watched).ToString(System.Globalization.CultureInfo.InvariantCulture) : "";
+    public static string GetUpdatedDataForId(string id) => s_profilers.Find(recorder => recorder.Id == id) is { } selected ? Read(selected).ToString(System.Globalization.CultureInfo.InvariantCulture) : "";
 
     // ---- The overlay ----
 
     public static void SetupVisualOverlay() => s_overlay ??= Engine.Content.Instantiate(OverlayUri).WhenLoaded<StatisticsOverlay>(static overlay =>
     {
         overlay.Object.KeepAcrossScenes();
-        ShowProfilers();
+        UpdateOverlay();
     });
 
     public static void DestoryVisuals()
@@ -65,5 +65,5 @@ public static class Statistics
         s_overlay = null;
     }
 
-    private static void ShowProfilers() => s_overlay?.Result?.Get<StatisticsOverlay>()?.UpdateVisuals();
+    private static void UpdateOverlay() => s_overlay?.Result?.Get<StatisticsOverlay>()?.UpdateVisuals();
 }

@@ -1,6 +1,6 @@
 namespace Kestry.Debugging.Dashboard;
 
-/// <summary>Lies over the game, with a row for each counter that is watched, and takes pictures of the screen.</summary>
+/// <summary>Shows a row for each selected counter over the game, and takes screenshots.</summary>
 public sealed class StatisticsOverlay : Component
 {
     private const string SnapshotName = "StatisticsSnapShot_{0}_{1}.png";
@@ -17,13 +17,13 @@ public sealed class StatisticsOverlay : Component
 
     public void UpdateVisuals()
     {
-        var watched = Statistics.ActiveProfilers;
-        foreach (var gone in _dataLabels.FindAll(label => !watched.Contains(label.Recorder)))
+        var selected = Statistics.ActiveProfilers;
+        foreach (var deselected in _dataLabels.FindAll(label => !selected.Contains(label.Recorder)))
         {
-            _dataLabels.Remove(gone);
-            Objects.Destroy(gone.Object);
+            _dataLabels.Remove(deselected);
+            Objects.Destroy(deselected.Object);
         }
-        foreach (var recorder in watched)
+        foreach (var recorder in selected)
         {
             if (_dataLabels.Exists(label => label.Recorder == recorder)) continue;
             var made = Objects.Copy(_dataTrackingLabel!, _verticalLayoutGroup);
@@ -32,7 +32,9 @@ public sealed class StatisticsOverlay : Component
         }
     }
 
-    /// <summary>Next to all that were taken before, in other runs, too. The log tells where it lies.</summary>
+    /// <summary>
+    /// Saves a screenshot under a new name, so that no earlier one is overwritten, not even one of another session. The log contains its path.
+    /// </summary>
     private void GrabSnapshot()
     {
         var scene = string.Join('_', Scene.Active.Name.Split(Path.GetInvalidFileNameChars()));
@@ -43,11 +45,11 @@ public sealed class StatisticsOverlay : Component
     }
 }
 
-/// <summary>A counter and its value, which is written anew when it has changed.</summary>
+/// <summary>Shows the name and the value of a counter. The text is only updated when the value has changed.</summary>
 public sealed class StatisticsDataLabel : Component
 {
     [Authored] private Text? _fieldTitle = null, _dataField = null;
-    private double _shown = double.NaN;
+    private double _shownValue = double.NaN;
 
     public KestryProfilerRecorder? Recorder
     {
@@ -61,30 +63,30 @@ public sealed class StatisticsDataLabel : Component
 
     protected override void Update()
     {
-        if (Recorder is null || _dataField == null || Statistics.Read(Recorder) is var value && value == _shown) return;
-        _shown = value;
+        if (Recorder is null || _dataField == null || Statistics.Read(Recorder) is var value && value == _shownValue) return;
+        _shownValue = value;
         _dataField.Value = value.ToString(System.Globalization.CultureInfo.InvariantCulture);
     }
 }
 
-/// <summary>How many pictures a second there were on the whole of late.</summary>
+/// <summary>Shows the average frame rate of the last frames.</summary>
 public sealed class AverageFpsDisplay : Component
 {
     [Authored] private Text? _fpsTextDisplay = null;
 
     private readonly Queue<float> _fpsValuesOverTime = [];
-    private double _shown;
+    private double _shownValue;
 
     protected override void Update()
     {
-        if (Clock.UnscaledDelta <= 0) return;                // it would make the average endless
+        if (Clock.UnscaledDelta <= 0) return;                // or the average would be infinite
         _fpsValuesOverTime.Enqueue(1 / Clock.UnscaledDelta);
         while (_fpsValuesOverTime.Count >= Statistics.SamplingSize) _fpsValuesOverTime.Dequeue();
         double sum = 0;
         foreach (float rate in _fpsValuesOverTime) sum += rate;
         double average = Math.Round(sum / _fpsValuesOverTime.Count, 3);
-        if (average == _shown || _fpsTextDisplay == null) return;
-        _shown = average;
+        if (average == _shownValue || _fpsTextDisplay == null) return;
+        _shownValue = average;
         _fpsTextDisplay.Value = average.ToString(System.Globalization.CultureInfo.InvariantCulture);
     }
 }

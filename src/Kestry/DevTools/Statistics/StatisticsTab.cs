@@ -4,7 +4,7 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Debugging.Dashboard;
 
-/// <summary>Chooses which counters are watched, on wish from the program's start on.</summary>
+/// <summary>Selects the performance counters to show, optionally from launch.</summary>
 public sealed class StatisticsTab : ContentTab
 {
     private const string StatisticsTabSaveKey = "StatisticsSaveTabData";
@@ -23,7 +23,7 @@ public sealed class StatisticsTab : ContentTab
 
     protected override void ContentInstantiated(SceneObject createdObject) => createdObject.Get<StatisticsTabLayout>()?.SetStatisticsTabReference(this);
 
-    /// <summary>What cannot be read starts nothing; the overlay opens all the same.</summary>
+    /// <summary>Selects the saved counters and opens the overlay. If the saved list can't be read, the overlay is empty.</summary>
     private static void LoadLaunchValues()
     {
         var saved = KestryJson.JSONDecode(SaveManager.Instance.Load(StatisticsTabSaveKey, "")) as ArrayList ?? [];
@@ -44,7 +44,7 @@ public sealed class StatisticsTab : ContentTab
     }
 }
 
-/// <summary>A button for each counter, and what becomes of those that are chosen.</summary>
+/// <summary>A button for each counter, and the controls that show the selected ones.</summary>
 public sealed class StatisticsTabLayout : Component
 {
     [Authored] private LayoutRect? _bottomViewContent = null;
@@ -54,7 +54,7 @@ public sealed class StatisticsTabLayout : Component
     [Authored] private InputField? _setSamplingSize = null;
     [Authored] private Toggle? _showStatsOnLaunch = null;
 
-    /// <summary>In the order in which they were switched on.</summary>
+    /// <summary>In the order in which they were selected.</summary>
     private readonly List<string> _watchedProfilers = [];
     private StatisticsTab? _statisticsTabReference;
 
@@ -89,7 +89,10 @@ public sealed class StatisticsTabLayout : Component
         _setDefaultProfilersButton?.Click.Add(() => Apply(Statistics.EnableDefaultOptions));
     }
 
-    /// <summary>What is saved for the next start are always those that are chosen here.</summary>
+    /// <summary>
+    /// Applies a choice of counters and closes the dashboard. The counters that are saved for the next launch are always those that are selected in this
+    /// tab, even if the default ones are shown now.
+    /// </summary>
     private void Apply(Action choose)
     {
         choose();

@@ -1,6 +1,6 @@
 namespace Kestry.Debugging.Dashboard;
 
-/// <summary>A tab whose content is a template.</summary>
+/// <summary>Base class of tabs with a template for their content.</summary>
 public abstract class ContentTab : SerializableTab
 {
     private Handle<SceneObject>? _content;
@@ -9,14 +9,14 @@ public abstract class ContentTab : SerializableTab
 
     public override void LoadElements(LayoutRect targetParent) => _content ??= Engine.Content.Instantiate(ContentTemplateUri, targetParent).WhenLoaded(OnInstantiated);
 
-    /// <summary>Content that is still on its way never arrives.</summary>
+    /// <summary>Destroys the content. If it is still loading, this cancels it.</summary>
     public override void UnloadElements()
     {
         _content?.Release();
         _content = null;
     }
 
-    /// <summary>The content stands; what it shows comes from here.</summary>
+    /// <summary>Called when the content has been created. Override this to initialize it.</summary>
     protected virtual void ContentInstantiated(SceneObject createdObject) { }
 
     private void OnInstantiated(SceneObject createdObject)
@@ -27,7 +27,7 @@ public abstract class ContentTab : SerializableTab
         }
         catch
         {
-            UnloadElements();                                // half of a tab helps nobody
+            UnloadElements();                                // or the tab would show content that is only partly initialized
             throw;
         }
     }

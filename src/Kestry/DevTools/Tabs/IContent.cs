@@ -1,25 +1,25 @@
 namespace Kestry.Debugging.Dashboard;
 
-/// <summary>A tab of the panel. It builds its content when it is shown, and may go on working while it is not.</summary>
+/// <summary>A tab of the dashboard. It creates its content when it is shown, but may also work in the background.</summary>
 public interface IContent
 {
-    /// <summary>No other tab has it.</summary>
+    /// <summary>The unique name of the tab.</summary>
     string ContentName { get; }
-    /// <summary>Its place among the tab buttons; -1 without one.</summary>
+    /// <summary>Index of the tab's button. -1 if it has none.</summary>
     int TabIndex { get; set; }
-    /// <summary>It can be chosen from the list.</summary>
+    /// <summary>Whether the dropdown contains the tab.</summary>
     bool DisplayInDashboard { get; }
 
     void LoadElements(LayoutRect targetParent);
     void UnloadElements();
     void Save();
-    /// <summary>Takes up what was saved, and begins anew what goes on in the background.</summary>
+    /// <summary>Loads the saved state, and restarts the tab's work in the background.</summary>
     void Load();
 }
 
 public enum ScrollContentType { None, Simple, VerticalLayoutGroup }
 
-/// <summary>A tab that wants to lie on a sheet of a certain kind.</summary>
+/// <summary>A tab that needs a certain kind of layout in the scroll view.</summary>
 public interface IScrollableContent
 {
     ScrollContentType ScrollContentType { get; }

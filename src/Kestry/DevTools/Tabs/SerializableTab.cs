@@ -2,7 +2,7 @@ using Kestry.Saving;
 
 namespace Kestry.Debugging.Dashboard;
 
-/// <summary>A tab that keeps its place among the buttons, and may begin its work with the program, before anybody opens the panel.</summary>
+/// <summary>Base class of tabs that save the index of their button. They can be set to run from launch, before the dashboard is opened.</summary>
 public abstract class SerializableTab : IContent
 {
     private int _tabIndex = -1;
@@ -28,13 +28,13 @@ public abstract class SerializableTab : IContent
         _savedValuesChanged = false;
     }
 
-    /// <summary>A place that is not saved yet is newer than the one that is.</summary>
+    /// <summary>Loads the index, unless it has been changed since it was saved.</summary>
     public virtual void Load()
     {
         if (!_savedValuesChanged && !SaveManager.IsInstanceNull) _tabIndex = SaveManager.Instance.Load(TabIndexSaveKey, -1);
     }
 
-    // ---- From the program's start on ----
+    // ---- Running from launch ----
 
     public bool GetPrewarmState() => PrewarmList.Read().Contains(ContentName);
 
@@ -47,7 +47,7 @@ public abstract class SerializableTab : IContent
     }
 }
 
-/// <summary>The tabs whose work begins with the program, by their names.</summary>
+/// <summary>The names of the tabs that are set to run from launch.</summary>
 internal static class PrewarmList
 {
     private const string Key = "TabsToPrewarm";
