@@ -13,47 +13,47 @@ public sealed class Sign : Component
 
 public sealed class ElementTests : IDisposable
 {
-    private readonly Play play = new();
+    private readonly Play _play = new();
 
     public ElementTests()
     {
         SaveManager.PrewarmInstance();
         DashboardActivator.ActivateDashboard();
-        play.StepUntil(static () => Objects.Find("HomeTab(Clone)") is not null);
+        _play.StepUntil(static () => Objects.Find("HomeTab(Clone)") is not null);
     }
 
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
     private IReadOnlyList<IContentElement> Show(string tab)
     {
         Objects.FindFirst<Dashboard>()!.LoadContent(tab);
-        play.Step(5);
+        _play.Step(5);
         return (Dashboard.GetContent(tab) as IAutoLayoutContent)?.Elements ?? [];
     }
 
     [Theory, InlineData("Example Content"), InlineData("Example Content Elements")]
-    public void Tabs_are_put_together_from_elements(string tab)
+    public void Tabs_can_be_built_from_elements(string tab)
     {
         var elements = Show(tab);
         Assert.Equal(["InputContentElement", "TextContentElement", "ButtonContentElement"], elements.Select(static element => element.GetType().Name));
         Assert.Equal(elements, elements.OrderBy(static element => element.CreatedObject!.Transform.SiblingIndex));
         Assert.All(elements, static element => Assert.Contains(element.GetType().Name, string.Concat(element.CreatedObject!.AllInChildren<Text>().Select(static text => text.Value))));
 
-        var heard = new List<string>();
+        var events = new List<string>();
         var (input, button) = ((InputContentElement)elements[0], (ButtonContentElement)elements[2]);
-        input.UpdateStatus += heard.Add;
-        button.OnClick += () => heard.Add("click");
-        play.Hand.Tap(Play.PointOf(input.CreatedObject!));
-        foreach (var letter in (string[])["a", "b"]) play.Hand.Type(letter);
-        play.Hand.Tap(Play.PointOf(button.CreatedObject!));
-        Assert.Equal(["a", "ab", "click"], heard);
+        input.UpdateStatus += events.Add;
+        button.OnClick += () => events.Add("click");
+        _play.Hand.Tap(Play.PointOf(input.CreatedObject!));
+        foreach (var letter in (string[])["a", "b"]) _play.Hand.Type(letter);
+        _play.Hand.Tap(Play.PointOf(button.CreatedObject!));
+        Assert.Equal(["a", "ab", "click"], events);
         var field = input.CreatedObject!.Need<InputField>();
         Show("Home");
         Assert.True(EngineObject.IsMissing(field));
     }
 
     [Fact]
-    public void Texts_of_chosen_components_can_be_changed()
+    public void Strings_of_selected_component_types_can_be_edited()
     {
         var sign = Objects.New("Sign").Add<Sign>();
         Assert.Empty(Show("Scene Object Editor"));

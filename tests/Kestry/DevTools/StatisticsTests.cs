@@ -6,23 +6,23 @@ namespace Kestry.Tests.DevTools;
 
 public sealed class StatisticsTests : IDisposable
 {
-    private const string Ids = "Kestry.Debugging.Dashboard.Statistics.Profilers.";
+    private const string IdPrefix = "Kestry.Debugging.Dashboard.Statistics.Profilers.";
 
-    private readonly Play play = new();
+    private readonly Play _play = new();
 
     public StatisticsTests()
     {
-        Begin();
+        SimulateLaunch();
         Counters.Register("Draw Calls Count", static () => 42);
         Counters.Register("Triangles Count", static () => 7000);
         Counters.Register("Vertices Count", static () => 21000);
         Counters.Register("Total Used Memory", static () => 268435456);
     }
 
-    public void Dispose() => play.Dispose();
+    public void Dispose() => _play.Dispose();
 
-    /// <summary>As the program does, before its first screen.</summary>
-    private static void Begin()
+    /// <summary>Does what the app does before it opens its first view.</summary>
+    private static void SimulateLaunch()
     {
         SaveManager.PrewarmInstance();
         Dashboard.Prewarm();
@@ -31,80 +31,80 @@ public sealed class StatisticsTests : IDisposable
     private void ShowStatistics()
     {
         DashboardActivator.ActivateDashboard();
-        play.StepUntil(static () => Objects.Find("HomeTab(Clone)") is not null);
+        _play.StepUntil(static () => Objects.Find("HomeTab(Clone)") is not null);
         Objects.FindFirst<Dashboard>()!.LoadContent("Statistics");
-        play.StepUntil(static () => Objects.Find("StatisticsTab(Clone)") is not null);
-        play.Step(2);
+        _play.StepUntil(static () => Objects.Find("StatisticsTab(Clone)") is not null);
+        _play.Step(2);
     }
 
-    private string Watched()
+    private string GetOverlayText()
     {
-        play.Step(5);
+        _play.Step(5);
         var rows = Objects.FindActive<StatisticsDataLabel>().Where(static row => row.Recorder is not null);
         return string.Join(", ", rows.Select(static row => string.Join(": ", row.Object.AllInChildren<Text>().Select(static text => text.Value))));
     }
 
     [Fact]
-    public void What_is_chosen_is_watched_again_from_the_next_start_on()
+    public void Selected_counters_are_shown_again_after_a_restart()
     {
         ShowStatistics();
-        play.Tap("Triangles Count");
-        play.Tap("Draw Calls Count");
-        play.Hand.Tap(Play.PointOf(Objects.Find("StatisticsFromLaunch")!.Transform.Find("Knob")!.Object));
-        play.Tap("ShowChosen");
+        _play.Tap("Triangles Count");
+        _play.Tap("Draw Calls Count");
+        _play.Hand.Tap(Play.PointOf(Objects.Find("StatisticsFromLaunch")!.Transform.Find("Knob")!.Object));
+        _play.Tap("ShowChosen");
         Assert.Null(Objects.Find("StatisticsTab(Clone)"));
-        Assert.Equal("Triangles Count: 7000, Draw Calls Count: 42", Watched());
-        Assert.Equal([Ids + "TrianglesCountRecorder", Ids + "DrawCallsCountRecorder"], JsonSerializer.Deserialize<string[]>(SaveManager.Instance.Load("StatisticsSaveTabData", "")!)!);
+        Assert.Equal("Triangles Count: 7000, Draw Calls Count: 42", GetOverlayText());
+        Assert.Equal([IdPrefix + "TrianglesCountRecorder", IdPrefix + "DrawCallsCountRecorder"], JsonSerializer.Deserialize<string[]>(SaveManager.Instance.Load("StatisticsSaveTabData", "")!)!);
 
-        play.Restart();
-        Begin();
-        Assert.Equal("Triangles Count: 7000, Draw Calls Count: 42", Watched());
+        _play.Restart();
+        SimulateLaunch();
+        Assert.Equal("Triangles Count: 7000, Draw Calls Count: 42", GetOverlayText());
 
         ShowStatistics();
-        play.Tap("ShowDefaults");
-        Assert.Equal("Triangles Count: 7000, Vertices Count: 21000, Total Used Memory: 256", Watched());
+        _play.Tap("ShowDefaults");
+        Assert.Equal("Triangles Count: 7000, Vertices Count: 21000, Total Used Memory: 256", GetOverlayText());
     }
 
     [Theory, InlineData("nonsense"), InlineData("""{"a": 1}"""), InlineData("""["Nobody.Knows.This", 3]"""), InlineData("")]
-    public void A_damaged_list_watches_nothing(string saved)
+    public void Invalid_saved_list_selects_no_counters(string saved)
     {
         new StatisticsTab().SetLaunchValues([]);
         SaveManager.Instance.Save("StatisticsSaveTabData", saved);
-        Begin();
-        Assert.Equal("", Watched());
+        SimulateLaunch();
+        Assert.Equal("", GetOverlayText());
         Assert.NotNull(Objects.FindFirst<StatisticsOverlay>());
     }
 
     [Fact]
-    public void What_is_watched_can_be_stopped_and_taken_away()
+    public void Counters_can_be_stopped_and_the_overlay_removed()
     {
-        Statistics.UpdateProfilerList([Ids + "DrawCallsCountRecorder"]);
+        Statistics.UpdateProfilerList([IdPrefix + "DrawCallsCountRecorder"]);
         Statistics.SetupVisualOverlay();
-        Assert.Equal("Draw Calls Count: 42", Watched());
+        Assert.Equal("Draw Calls Count: 42", GetOverlayText());
         Statistics.StopAllProfilers();
-        Assert.Equal("Draw Calls Count: 0", Watched());
+        Assert.Equal("Draw Calls Count: 0", GetOverlayText());
         Statistics.DestoryVisuals();
-        play.Step();
+        _play.Step();
         Assert.Null(Objects.FindFirst<StatisticsOverlay>());
 
         Statistics.UpdateProfilerList([]);
         Statistics.EnableDefaultOptions();
         Statistics.SetupVisualOverlay();
-        Assert.Equal("Vertices Count: 21000, Triangles Count: 7000, Total Used Memory: 256", Watched());
-        Assert.Equal(Watched(), string.Join(", ", Statistics.GetProfilerIds().Select(static id => $"{Statistics.GetLabelNameForId(id)}: {Statistics.GetUpdatedDataForId(id)}")));
+        Assert.Equal("Vertices Count: 21000, Triangles Count: 7000, Total Used Memory: 256", GetOverlayText());
+        Assert.Equal(GetOverlayText(), string.Join(", ", Statistics.GetProfilerIds().Select(static id => $"{Statistics.GetLabelNameForId(id)}: {Statistics.GetUpdatedDataForId(id)}")));
     }
 
     [Fact]
-    public void Values_that_stay_the_same_leave_no_garbage()
+    public void Unchanged_values_allocate_nothing()
     {
         Statistics.EnableDefaultOptions();
         Statistics.SetupVisualOverlay();
-        play.Step(600);
-        Assert.Equal(0, Play.AllocatedBytes(() => play.Step(10)));
+        _play.Step(600);
+        Assert.Equal(0, Play.AllocatedBytes(() => _play.Step(10)));
     }
 
     [Fact]
-    public void Fewer_than_two_frames_make_no_average()
+    public void SamplingSize_below_two_is_ignored()
     {
         Statistics.SamplingSize = 100;
         Statistics.SamplingSize = 1;

@@ -4,88 +4,88 @@ namespace Kestry.Tests.Platforms;
 
 public sealed class WebViewTests : IDisposable
 {
-    private readonly Play play = new();
-    private readonly TestContent content = new();
-    private readonly List<string> news = [];
-    private readonly EventSystem events = Objects.New("Events").Add<EventSystem>();
+    private readonly Play _play = new();
+    private readonly TestContent _content = new();
+    private readonly List<string> _events = [];
+    private readonly EventSystem _eventSystem = Objects.New("Events").Add<EventSystem>();
 
     public WebViewTests()
     {
-        App.UrlOpener = address => news.Add(address.Host);
+        App.UrlOpener = address => _events.Add(address.Host);
         App.ReachabilitySource = static () => Reachability.LocalNetwork;
     }
 
     public void Dispose()
     {
-        content.Dispose();
-        play.Dispose();
+        _content.Dispose();
+        _play.Dispose();
     }
 
     private void Open(string url, string name = "") => NativeWebViewManager.Instance.OpenNativeWebView(url,
-        NativeWebViewOption.OnClose(() => news.Add(name + "closed")), NativeWebViewOption.OnPageLoad(() => news.Add(name + "loaded")), NativeWebViewOption.OnTimeout(() => news.Add(name + "late")), null, NativeWebViewOption.SetZoomable(true));
+        NativeWebViewOption.OnClose(() => _events.Add(name + "closed")), NativeWebViewOption.OnPageLoad(() => _events.Add(name + "loaded")), NativeWebViewOption.OnTimeout(() => _events.Add(name + "timed out")), null, NativeWebViewOption.SetZoomable(true));
 
     [Fact]
-    public void The_game_hears_no_hands_until_the_page_is_closed()
+    public void UI_and_multi_touch_are_disabled_until_the_page_is_closed()
     {
         Open("https://maker.example/terms");
-        Assert.Equal((false, false), (events.Enabled, Input.MultiTouch));
-        play.Step(2);
-        Assert.Equal((true, true), (events.Enabled, Input.MultiTouch));
+        Assert.Equal((false, false), (_eventSystem.Enabled, Input.MultiTouch));
+        _play.Step(2);
+        Assert.Equal((true, true), (_eventSystem.Enabled, Input.MultiTouch));
         Open("https://maker.example/help");
-        play.Step(2);
-        Assert.Equal(["maker.example", "loaded", "closed", "maker.example", "loaded", "closed"], news);
+        _play.Step(2);
+        Assert.Equal(["maker.example", "loaded", "closed", "maker.example", "loaded", "closed"], _events);
     }
 
     [Fact]
-    public void A_second_page_closes_the_first()
+    public void Opening_a_page_closes_the_previous_one()
     {
         Open("https://a.example", "a ");
         Open("https://b.example", "b ");
-        play.Step(3);
-        Assert.Equal(["a.example", "a closed", "b.example", "b loaded", "b closed"], news);
-        Assert.True(events.Enabled && Input.MultiTouch);
+        _play.Step(3);
+        Assert.Equal(["a.example", "a closed", "b.example", "b loaded", "b closed"], _events);
+        Assert.True(_eventSystem.Enabled && Input.MultiTouch);
     }
 
     [Fact]
-    public void Whoever_hears_that_a_page_is_closed_may_open_the_next()
+    public void Close_callback_can_open_another_page()
     {
         NativeWebViewManager.Instance.OpenNativeWebView("https://a.example", NativeWebViewOption.OnClose(() => Open("https://b.example")));
-        play.Step(3);
-        Assert.Equal(["a.example", "b.example", "loaded", "closed"], news);
-        Assert.True(events.Enabled && Input.MultiTouch);
+        _play.Step(3);
+        Assert.Equal(["a.example", "b.example", "loaded", "closed"], _events);
+        Assert.True(_eventSystem.Enabled && Input.MultiTouch);
     }
 
     [Fact]
-    public void Who_did_not_listen_before_a_page_does_not_after_it()
+    public void Closing_a_page_leaves_disabled_event_systems_disabled()
     {
         var other = Objects.New("Other").Add<EventSystem>();
         other.Enabled = false;
         Open("https://maker.example");
-        play.Step(2);
-        Assert.Equal((events, false), (EventSystem.Current, other.Enabled));
+        _play.Step(2);
+        Assert.Equal((_eventSystem, false), (EventSystem.Current, other.Enabled));
     }
 
     [Fact]
-    public void Without_internet_nobody_is_sent_to_a_browser()
+    public void Opening_a_page_without_internet_reports_a_timeout()
     {
         App.ReachabilitySource = static () => Reachability.None;
         Open("https://maker.example");
-        play.Step(2);
-        Assert.Equal(["late", "closed"], news);
+        _play.Step(2);
+        Assert.Equal(["timed out", "closed"], _events);
     }
 
     [Fact]
-    public void Without_a_browser_the_page_is_closed_and_the_next_one_can_be_asked_for()
+    public void Page_is_closed_if_there_is_no_browser()
     {
         App.UrlOpener = static _ => throw new System.ComponentModel.Win32Exception("no program opens it");
         for (int time = 0; time < 2; time++)
         {
             Open("https://maker.example");
-            play.Step(2);
+            _play.Step(2);
         }
-        Assert.Equal(["closed", "closed"], news);
-        Assert.True(events.Enabled && Input.MultiTouch);
-        Assert.Contains(play.LogLines, line => line.Contains("https://maker.example/ could not be opened"));
+        Assert.Equal(["closed", "closed"], _events);
+        Assert.True(_eventSystem.Enabled && Input.MultiTouch);
+        Assert.Contains(_play.LogLines, line => line.Contains("https://maker.example/ could not be opened"));
     }
 
     [Theory]
@@ -93,29 +93,29 @@ public sealed class WebViewTests : IDisposable
     [InlineData("""{"Whitelist": ["other.example"]}""", "")]
     [InlineData("""{"Blacklist": ["maker.example"]}""", "")]
     [InlineData("""{"Blacklist": ["notmaker.example", "er.example"], "Whitelist": "maker.example"}""", "www.maker.example")]
-    public void Only_pages_that_may_be_shown_are(string document, string opened)
+    public void Whitelist_and_blacklist_decide_which_pages_open(string document, string opened)
     {
-        content.Write("web/Configs/NativeWebView.json", document);
+        _content.Write("web/Configs/NativeWebView.json", document);
         Open("https://www.maker.example/");
-        play.Step(2);
-        Assert.Equal(opened, string.Join(' ', news.Where(line => line.Contains('.'))));
-        Assert.Equal("closed", news[^1]);
+        _play.Step(2);
+        Assert.Equal(opened, string.Join(' ', _events.Where(line => line.Contains('.'))));
+        Assert.Equal("closed", _events[^1]);
     }
 
     [Fact]
-    public void What_was_forbidden_once_is_not_forbidden_for_good()
+    public void Opening_a_page_replaces_earlier_domain_lists()
     {
         NativeWebViewManager.Instance.SetupDomainWhitelist("other.example");
         NativeWebViewManager.Instance.SetupDomainBlacklist("maker.example");
         Open("https://maker.example");
-        Assert.Equal("maker.example", news[0]);
+        Assert.Equal("maker.example", _events[0]);
     }
 
     [Theory, InlineData("close"), InlineData("Foo"), InlineData("0"), InlineData(null)]
-    public void Reports_that_nobody_knows_do_nothing(string? report)
+    public void Unknown_web_view_events_are_ignored(string? callbackName)
     {
         Open("https://maker.example");
-        NativeWebViewManager.Instance.HandleWebViewCallback(report);
-        Assert.False(events.Enabled);
+        NativeWebViewManager.Instance.HandleWebViewCallback(callbackName);
+        Assert.False(_eventSystem.Enabled);
     }
 }

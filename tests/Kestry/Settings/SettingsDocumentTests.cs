@@ -20,20 +20,20 @@ public sealed class SettingsDocumentTests : IDisposable
     }
 
     [Fact]
-    public void Each_language_may_have_its_own_page_on_privacy()
+    public void Privacy_policy_address_depends_on_the_language()
     {
         _content.Write("a/Configs/Localization.json", """{"SupportedLocales": ["en", "de"], "DefaultLocale": "en"}""");
         _content.Write("a/Configs/Settings.json", """{"PrivacyPolicyUrl": {"DEFAULT": "https://maker.example", "de": "https://maker.example/de"}}""");
-        var texts = new LocalizationService([]);
-        CoreServices.Set<ILocalizationService>(texts);
+        var localization = new LocalizationService([]);
+        CoreServices.Set<ILocalizationService>(localization);
         Resources.Create<SettingsInitializer>().Initialize();
         Assert.Equal("https://maker.example", NativeWebViewTelemetry.PrivacyPolicyUrl);
-        texts.Locale = Locale.Parse("de");
+        localization.Locale = Locale.Parse("de");
         Assert.Equal("https://maker.example/de", NativeWebViewTelemetry.PrivacyPolicyUrl);
     }
 
     [Fact]
-    public void What_a_row_does_is_done_also_where_a_part_of_it_fails()
+    public void Exception_in_an_action_does_not_stop_the_others()
     {
         _play.ExpectErrors();
         var done = new List<string>();
@@ -42,7 +42,7 @@ public sealed class SettingsDocumentTests : IDisposable
     }
 
     [Fact]
-    public void A_later_document_shows_all_rows_again_and_keeps_the_addresses()
+    public void New_configuration_resets_hidden_rows_but_keeps_the_addresses()
     {
         var settings = DynamicConfiguration.Create<SettingsConfiguration>();
         settings.LoadFromJsonString("""{"DisabledSections": ["RESET", 3], "PrivacyPolicyUrl": {"DEFAULT": "https://maker.example"}, "ShouldUseAgeGate": false, "ESRB": "{\"CanTap\": false}"}""");
@@ -55,7 +55,7 @@ public sealed class SettingsDocumentTests : IDisposable
     }
 
     [Fact]
-    public void Credits_are_written_down_group_by_group()
+    public void Credits_list_each_group_with_its_entries()
     {
         var credits = DynamicConfiguration.Create<CreditsConfiguration>();
         credits.LoadFromJsonString("""{"Credits": [{"Name": "Studio", "Children": [{"Name": "Sewing", "Entries": ["Ada", 5]}]}]}""");
@@ -65,18 +65,18 @@ public sealed class SettingsDocumentTests : IDisposable
     }
 
     [Fact]
-    public void The_credits_name_all_whose_work_is_in_the_program()
+    public void Credits_name_all_libraries_that_the_app_uses()
     {
         _content.IncludeGameContent();
         var credits = DynamicConfiguration.Create<CreditsConfiguration>();
         credits.Load();
-        var own = new[] { typeof(Objects), typeof(CreditsConfiguration) }.Select(static type => type.Assembly).ToList();
-        var libraries = own.SelectMany(static floor => floor.GetReferencedAssemblies()).Select(static library => library.Name!.Split('.')[0]).Distinct().Except([.. own.Select(static floor => floor.GetName().Name!), "System", "Microsoft", "netstandard"]);
+        var assemblies = new[] { typeof(Objects), typeof(CreditsConfiguration) }.Select(static type => type.Assembly).ToList();
+        var libraries = assemblies.SelectMany(static assembly => assembly.GetReferencedAssemblies()).Select(static library => library.Name!.Split('.')[0]).Distinct().Except([.. assemblies.Select(static assembly => assembly.GetName().Name!), "System", "Microsoft", "netstandard"]);
         Assert.All(libraries, library => Assert.Contains(library, credits.Content));
     }
 
     [Fact]
-    public void Questions_are_for_this_platform_and_the_first_answer_counts()
+    public void Help_entries_are_filtered_by_platform_and_duplicates_ignored()
     {
         var help = DynamicConfiguration.Create<HelpConfiguration>();
         help.LoadFromJsonString("""
@@ -88,7 +88,7 @@ public sealed class SettingsDocumentTests : IDisposable
     }
 
     [Fact]
-    public void A_document_without_texts_does_not_take_the_legal_ones_away()
+    public void Configuration_without_texts_keeps_the_previous_legal_texts()
     {
         _play.ExpectErrors();
         var policy = DynamicConfiguration.Create<PrivacyPolicyConfiguration>();

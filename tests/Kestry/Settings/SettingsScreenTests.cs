@@ -8,92 +8,92 @@ using Kestry.UI;
 
 namespace Kestry.Tests.Parents;
 
-/// <summary>The screen of an app that has rows of its own.</summary>
+/// <summary>The settings view of an app that adds its own row.</summary>
 public sealed class SettingsScreenTests : IDisposable
 {
-    private readonly AgeGateFixture _stage = new();
+    private readonly AgeGateFixture _fixture = new();
 
     public SettingsScreenTests()
     {
-        _stage.Write("Rows/Row99Reset.template.json", """
+        _fixture.Write("Rows/Row99Reset.template.json", """
             {"name": "Row99Reset", "template": "Interface/SettingsLink", "components": [{"type": "ResetSection", "SectionContainer": "#Row99Reset", "_resetButton": "#Row99Reset"}]}
             """);
-        _stage.Write("DynamicConfigs/Settings.asset.json", """{"type": "SettingsConfiguration", "_customButtons": ["Rows/Row99Reset"]}""");
-        var texts = new LocalizationService([]);
-        texts.SetLocale(Locale.Parse("en")!);
-        CoreServices.Set<ILocalizationService>(texts);
+        _fixture.Write("DynamicConfigs/Settings.asset.json", """{"type": "SettingsConfiguration", "_customButtons": ["Rows/Row99Reset"]}""");
+        var localization = new LocalizationService([]);
+        localization.SetLocale(Locale.Parse("en")!);
+        CoreServices.Set<ILocalizationService>(localization);
         Resources.Create<SettingsInitializer>().Initialize();
         FlowManager.Instance.TriggerAction("GO_TO_SETTINGS");
-        _stage.Settle();
+        _fixture.Settle();
     }
 
-    public void Dispose() => _stage.Dispose();
+    public void Dispose() => _fixture.Dispose();
 
     [Fact]
-    public void A_row_of_its_own_comes_when_there_is_something_to_do_also_after_a_new_document()
+    public void Reset_rows_are_shown_once_there_is_a_ResetHandler()
     {
         SettingsInitializer.Configuration!.LoadFromJsonString("""{"ShowESRB": false}""");
         Assert.Empty(Objects.FindActive<ResetSection>());
         SettingsConfiguration.ResetHandler = new();
         new DialogBuilder().ShowDialog();
-        _stage.Settle();
-        _stage.Do("back");
+        _fixture.Settle();
+        _fixture.Do("back");
         Assert.Equal("SETTINGS", AgeGateFixture.Screen);
         Assert.Equal(["Row11Reset", "Row99Reset"], Objects.FindActive<ResetSection>().Select(static row => row.Name).Order());
     }
 
     [Fact]
-    public void A_row_that_is_to_be_hidden_and_is_not_there_is_told()
+    public void Unknown_row_in_DisabledSections_is_logged()
     {
         SettingsInitializer.Configuration!.LoadFromJsonString("""{"DisabledSections": ["HOW_TO_PLY", "CREDITS"]}""");
-        Assert.Equal(["document \"Settings\": DisabledSections: nobody reads \"HOW_TO_PLY\" (is \"HOW_TO_PLAY\" meant?)"], _stage.Play.LogLines.Where(static line => line.Contains("DisabledSections")));
+        Assert.Equal(["document \"Settings\": DisabledSections: nobody reads \"HOW_TO_PLY\" (is \"HOW_TO_PLAY\" meant?)"], _fixture.Play.LogLines.Where(static line => line.Contains("DisabledSections")));
     }
 
     [Fact]
-    public void A_text_that_was_away_when_the_language_changed_comes_back_in_the_new_one()
+    public void Hidden_text_row_follows_a_language_change()
     {
         var row = Objects.Find("Row05HowToPlay")!;
         row.Transform.FindBelow("Heading")!.Object.Need<KUIToggleButton>().Value = true;
-        _stage.Play.StepFor(0.5f);
+        _fixture.Play.StepFor(0.5f);
         row.SetActive(false);
-        var texts = CoreServices.Get<ILocalizationService>()!;
-        texts.Locale = Locale.Parse("de");
+        var localization = CoreServices.Get<ILocalizationService>()!;
+        localization.Locale = Locale.Parse("de");
         row.SetActive(true);
-        Assert.Contains(row.AllInChildren<KUIText>(), text => text.Value == texts.GetText("HOW_TO_PLAY_SAVING_ANSWER", null));
+        Assert.Contains(row.AllInChildren<KUIText>(), text => text.Value == localization.GetText("HOW_TO_PLAY_SAVING_ANSWER", null));
     }
 
     [Fact]
-    public void What_was_seen_before_is_seen_again_afterwards()
+    public void Closing_the_settings_enables_the_cameras_again()
     {
         FlowManager.Instance.TriggerAction("CLOSE");
-        _stage.Settle();
-        Camera place = Objects.New("Place").Add<Camera>(), popup = Objects.New("Popup").Add<Camera>();
-        foreach (var camera in (Camera[])[place, popup]) CameraManager.Instance.RegisterCamera("World", camera, applyAspect: false);
+        _fixture.Settle();
+        Camera stageCamera = Objects.New("Place").Add<Camera>(), popupCamera = Objects.New("Popup").Add<Camera>();
+        foreach (var camera in (Camera[])[stageCamera, popupCamera]) CameraManager.Instance.RegisterCamera("World", camera, applyAspect: false);
         FlowManager.Instance.TriggerAction("GO_TO_SETTINGS");
-        _stage.Settle();
-        Assert.False(place.Enabled || popup.Enabled);
+        _fixture.Settle();
+        Assert.False(stageCamera.Enabled || popupCamera.Enabled);
         FlowManager.Instance.TriggerAction("CLOSE");
-        _stage.Settle();
-        Assert.True(place.Enabled && popup.Enabled);
+        _fixture.Settle();
+        Assert.True(stageCamera.Enabled && popupCamera.Enabled);
     }
 
     [Fact]
-    public void Whatever_languages_it_speaks_each_has_its_name_and_can_be_chosen()
+    public void Every_supported_language_has_a_name_and_can_be_selected()
     {
         string[] languages = ["en", "en-GB", "fr", "es", "de", "it", "nl", "da", "sv", "fi", "pl", "cs"];
-        _stage.Write("Configs/Localization_GooglePlay.json", $$"""{"DefaultLocale": "en", "SupportedLocales": ["{{string.Join("\", \"", languages)}}"]}""");
-        var texts = new LocalizationService([]);
-        CoreServices.Set<ILocalizationService>(texts);
+        _fixture.Write("Configs/Localization_GooglePlay.json", $$"""{"DefaultLocale": "en", "SupportedLocales": ["{{string.Join("\", \"", languages)}}"]}""");
+        var localization = new LocalizationService([]);
+        CoreServices.Set<ILocalizationService>(localization);
         FlowManager.Instance.TriggerAction("CLOSE");
-        _stage.Settle();
+        _fixture.Settle();
         FlowManager.Instance.TriggerAction("GO_TO_SETTINGS");
-        _stage.Settle();
+        _fixture.Settle();
         Assert.All(Objects.FindActive<LanguageToggleButton>(), static button => Assert.NotEmpty(button.Text));
         foreach (var language in languages.Reverse())
         {
-            _stage.Play.Tap(language);
-            _stage.Play.StepFor(0.6f);                          // two taps in a row would be one
-            Assert.Equal(language, texts.Locale!.ID);
+            _fixture.Play.Tap(language);
+            _fixture.Play.StepFor(0.6f);                          // or the next tap would be ignored as a repeated one
+            Assert.Equal(language, localization.Locale!.ID);
         }
     }
 }

@@ -8,7 +8,7 @@ namespace Kestry.Tests.Parents;
 public sealed class UserPreferencesTests
 {
     [Fact]
-    public void What_is_switched_off_is_silent_at_once_and_after_the_next_start()
+    public void Disabled_sounds_are_muted_immediately_and_after_a_restart()
     {
         using var play = new Play();
         UserPreferences.Load();
@@ -26,29 +26,29 @@ public sealed class UserPreferencesTests
             var audio = AudioManager.Instance;
             Assert.Equal((true, true, false, false), (audio.IsMusicMuted, audio.IsSFXMuted, audio.IsVOEnabled, VoiceoverManager.Instance.IsEnabled));
             AudioOutput.HasDevice = true;
-            var heard = new float[2000];
+            var samples = new float[2000];
             audio.PlayMusic(new AudioClip("Trot", [.. Enumerable.Repeat<short>(9000, 9000)], 1, 9000), crossFade: false);
             play.Step(2);
-            AudioOutput.Pull(heard);
-            Assert.True(audio.IsPlayingMusic && Array.TrueForAll(heard, static sample => sample == 0));
+            AudioOutput.Pull(samples);
+            Assert.True(audio.IsPlayingMusic && Array.TrueForAll(samples, static sample => sample == 0));
         }
     }
 
     [Theory, InlineData("MusicEnabled"), InlineData("isMusicOn")]
-    public void What_an_earlier_version_kept_under_its_name_is_taken_over_once(string nameNow)
+    public void Preference_of_an_earlier_version_is_migrated_once(string currentKey)
     {
         using var play = new Play();
-        UserPreferences.MusicEnabledKey = nameNow;
+        UserPreferences.MusicEnabledKey = currentKey;
         Preferences.Set("isMusicOn", 0);
         UserPreferences.Load();
-        Assert.Equal((false, nameNow == "isMusicOn", true), (UserPreferences.MusicEnabled, Preferences.Has("isMusicOn"), AudioManager.Instance.IsMusicMuted));
+        Assert.Equal((false, currentKey == "isMusicOn", true), (UserPreferences.MusicEnabled, Preferences.Has("isMusicOn"), AudioManager.Instance.IsMusicMuted));
         UserPreferences.MusicEnabled = true;
         UserPreferences.Load();
         Assert.True(UserPreferences.MusicEnabled);
     }
 
     [Theory, InlineData("", 1, "Key is null or empty."), InlineData("A", null, "Value for key \"A\" is null."), InlineData("A", 1.5, "Unable to save object of type \"Double\".")]
-    public void What_cannot_be_kept_is_named(string key, object? value, string error)
+    public void Invalid_preference_is_logged_and_not_saved(string key, object? value, string error)
     {
         using var play = new Play().ExpectErrors();
         UserPreferences.Save(key, value);

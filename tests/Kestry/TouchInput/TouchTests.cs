@@ -113,11 +113,11 @@ public sealed class TouchTests : IDisposable
     [InlineData(null, true, 0, 200, "began moved ended", "", "")]              // and it may slide off soon
     [InlineData(null, true, 1, 200, "began ended", "", "began moved ended")]
     [InlineData(null, false, 1, 200, "began moved ended", "", "")]             // not limited to taps: keeps the touch
-    public void Touch_that_is_no_tap_goes_to_the_ground(float? patience, bool isGoal, float seconds, float pixels, string tapped, string behind, string ground)
+    public void Touch_that_is_no_tap_goes_to_the_ground(float? tapTimeout, bool isWalkTarget, float seconds, float pixels, string tapped, string behind, string ground)
     {
         var (lamp, vase, floor) = (AddBox("lamp"), AddBox("vase", 1), AddBox("floor", 3));
         floor.Get<BoxCollider>()!.Size = new(20, 20, 0.1f);
-        new TouchableComponent(lamp, swallowsTouches: true) { TouchHandler = { TapTimeout = patience, IsWalkTarget = isGoal } }.RegisterTouchComponent(TouchPriority.High);
+        new TouchableComponent(lamp, swallowsTouches: true) { TouchHandler = { TapTimeout = tapTimeout, IsWalkTarget = isWalkTarget } }.RegisterTouchComponent(TouchPriority.High);
         new TouchableComponent(vase, swallowsTouches: true).RegisterTouchComponent(TouchPriority.Medium);
         new TouchableComponent(floor, swallowsTouches: true).RegisterTouchComponent();
         Clock.TimeScale = 0.5f;                              // tap durations ignore the time scale

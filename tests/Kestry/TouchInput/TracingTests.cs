@@ -5,28 +5,28 @@ namespace Kestry.Tests.Touch;
 
 public sealed class TracingTests : IDisposable
 {
-    private readonly Play play = new();
-    private readonly TestContent content = new();
-    private readonly Camera camera = Objects.New("Camera").Add<Camera>();
-    private readonly TracingHandler tracing;
-    private readonly LineRenderer line = Objects.New("Line").Add<LineRenderer>();
+    private readonly Play _play = new();
+    private readonly TestContent _content = new();
+    private readonly Camera _camera = Objects.New("Camera").Add<Camera>();
+    private readonly TracingHandler _tracing;
+    private readonly LineRenderer _line = Objects.New("Line").Add<LineRenderer>();
 
     public TracingTests()
     {
-        camera.Transform.Position = new(0, 0, -100);
-        (camera.IsMain, camera.Orthographic, camera.OrthographicSize) = (true, true, 36);      // 10 pixels are one unit
+        _camera.Transform.Position = new(0, 0, -100);
+        (_camera.IsMain, _camera.Orthographic, _camera.OrthographicSize) = (true, true, 36);      // 10 pixels are one unit
         _ = TouchManager.Instance;
-        content.Write("test/Scenes/Slate.scene.json", """
+        _content.Write("test/Scenes/Slate.scene.json", """
             {"objects": [{"name": "Slate", "components": [{"type": "TracingHandler", "_cursor": "#Star"}, {"type": "BoxCollider", "Size": [120, 70, 1]}], "children": [{"name": "Star"}]}]}
             """);
-        play.Load("Slate", LoadMode.Additive);
-        tracing = Objects.FindFirst<TracingHandler>()!;
+        _play.Load("Slate", LoadMode.Additive);
+        _tracing = Objects.FindFirst<TracingHandler>()!;
     }
 
     public void Dispose()
     {
-        play.Dispose();
-        content.Dispose();
+        _play.Dispose();
+        _content.Dispose();
     }
 
     /// <summary>Returns how high the cursor, a star at the end of the line, jumps within a second.</summary>
@@ -35,8 +35,8 @@ public sealed class TracingTests : IDisposable
         float highest = 0;
         for (int i = 0; i < 60; i++)
         {
-            play.Step();
-            highest = Math.Max(highest, tracing.Transform.Child(0).VisualPosition.Y);
+            _play.Step();
+            highest = Math.Max(highest, _tracing.Transform.Child(0).VisualPosition.Y);
         }
         return highest;
     }
@@ -45,68 +45,68 @@ public sealed class TracingTests : IDisposable
     public void Tracing_continues_where_the_touch_was_lifted_or_left_the_path()
     {
         int completed = 0;
-        tracing.Completed += _ => completed++;
-        tracing.PrepareForTracing(Enumerable.Range(0, 21).Select(static i => new Vector3(i * 2 - 20, 0, 0)), new LineRendererTracingVisual(line), camera);
-        Assert.Equal(1, line.PointCount);
+        _tracing.Completed += _ => completed++;
+        _tracing.PrepareForTracing(Enumerable.Range(0, 21).Select(static i => new Vector3(i * 2 - 20, 0, 0)), new LineRendererTracingVisual(_line), _camera);
+        Assert.Equal(1, _line.PointCount);
 
-        play.Hand.Drag(new(440, 360), new(640, 360), frames: 50);
-        Assert.Equal((10, 0), (line.PointCount, tracing.FailureCount));
-        play.Hand.Lift();                                    // halfway
-        Assert.Equal((10, 1), (line.PointCount, tracing.FailureCount));
+        _play.Hand.Drag(new(440, 360), new(640, 360), frames: 50);
+        Assert.Equal((10, 0), (_line.PointCount, _tracing.FailureCount));
+        _play.Hand.Lift();                                    // halfway
+        Assert.Equal((10, 1), (_line.PointCount, _tracing.FailureCount));
         Assert.InRange(MaxCursorHeight(), 2, 4);             // the cursor shows where to continue
 
-        play.Hand.Tap(new(1000, 300));                       // beside the path
-        Assert.Equal((10, 1), (line.PointCount, tracing.FailureCount));
+        _play.Hand.Tap(new(1000, 300));                       // beside the path
+        Assert.Equal((10, 1), (_line.PointCount, _tracing.FailureCount));
         Assert.InRange(MaxCursorHeight(), 2, 4);
-        play.Hand.Drag(new(620, 360), new(740, 360), frames: 30);
-        Assert.Equal((15, 1), (line.PointCount, tracing.FailureCount));
-        play.Hand.Move(new(740, 500));                       // too far away
-        play.Hand.Move(new(735, 360));                       // and back
-        Assert.Equal((15, 2), (line.PointCount, tracing.FailureCount));
+        _play.Hand.Drag(new(620, 360), new(740, 360), frames: 30);
+        Assert.Equal((15, 1), (_line.PointCount, _tracing.FailureCount));
+        _play.Hand.Move(new(740, 500));                       // too far away
+        _play.Hand.Move(new(735, 360));                       // and back
+        Assert.Equal((15, 2), (_line.PointCount, _tracing.FailureCount));
 
         Input.Devices.Touches[5] = new(700, 200);              // a palm rests on the screen
-        play.Hand.Drag(new(740, 360), new(850, 360), frames: 50);
+        _play.Hand.Drag(new(740, 360), new(850, 360), frames: 50);
         Input.Devices.Touches.Remove(5);
-        play.Hand.Lift();
-        Assert.Equal((1, 2, 21, true), (completed, tracing.FailureCount, line.PointCount, tracing.IsTracingCompleted));
+        _play.Hand.Lift();
+        Assert.Equal((1, 2, 21, true), (completed, _tracing.FailureCount, _line.PointCount, _tracing.IsTracingCompleted));
     }
 
     [Fact]
     public void Turning_shortly_before_a_corner_counts_as_reaching_it()
     {
         // Like the notch of a heart: 20 units down and 20 up again, moving slightly to the right.
-        tracing.PrepareForTracing(Enumerable.Range(-20, 41).Select(static i => new Vector3(i * 0.6f, Math.Abs(i), 0)), new LineRendererTracingVisual(line), camera);
-        play.Hand.Drag(new(520, 560), new(640, 390), frames: 30);             // the corner is at (640, 360)
-        Assert.InRange(line.PointCount, 15, 25);
-        play.Hand.Drag(new(640, 390), new(765, 565), frames: 30);
-        Assert.Equal((0, true), (tracing.FailureCount, tracing.IsTracingCompleted));
+        _tracing.PrepareForTracing(Enumerable.Range(-20, 41).Select(static i => new Vector3(i * 0.6f, Math.Abs(i), 0)), new LineRendererTracingVisual(_line), _camera);
+        _play.Hand.Drag(new(520, 560), new(640, 390), frames: 30);             // the corner is at (640, 360)
+        Assert.InRange(_line.PointCount, 15, 25);
+        _play.Hand.Drag(new(640, 390), new(765, 565), frames: 30);
+        Assert.Equal((0, true), (_tracing.FailureCount, _tracing.IsTracingCompleted));
     }
 
     [Fact]
     public void Path_can_be_given_by_its_corners_alone()
     {
-        tracing.PrepareForTracing([new(0, 20, 0), new(0, -20, 0), new(20, -20, 0)], new LineRendererTracingVisual(line), camera);
-        play.Hand.Drag(new(640, 560), new(640, 160), frames: 30);
-        play.Hand.Drag(new(640, 160), new(850, 160), frames: 30);
-        Assert.Equal((0, true), (tracing.FailureCount, tracing.IsTracingCompleted));
+        _tracing.PrepareForTracing([new(0, 20, 0), new(0, -20, 0), new(20, -20, 0)], new LineRendererTracingVisual(_line), _camera);
+        _play.Hand.Drag(new(640, 560), new(640, 160), frames: 30);
+        _play.Hand.Drag(new(640, 160), new(850, 160), frames: 30);
+        Assert.Equal((0, true), (_tracing.FailureCount, _tracing.IsTracingCompleted));
     }
 
     [Theory, InlineData(0), InlineData(30)]
     public void Path_of_a_single_point_is_completed_by_a_tap_from_any_camera_angle(float degrees)
     {
-        camera.Transform.Rotation = Quaternion.CreateFromAxisAngle(Vector3.UnitX, degrees * MathF.PI / 180);
-        camera.Transform.Position = Vector3.Transform(new(0, 0, -100), camera.Transform.Rotation);
+        _camera.Transform.Rotation = Quaternion.CreateFromAxisAngle(Vector3.UnitX, degrees * MathF.PI / 180);
+        _camera.Transform.Position = Vector3.Transform(new(0, 0, -100), _camera.Transform.Rotation);
         int completed = 0;
-        tracing.Completed += _ =>
+        _tracing.Completed += _ =>
         {
-            if (++completed == 1) tracing.PrepareForTracing([new(0, 15, 0)], new LineRendererTracingVisual(line), camera);
+            if (++completed == 1) _tracing.PrepareForTracing([new(0, 15, 0)], new LineRendererTracingVisual(_line), _camera);
         };
-        tracing.PrepareForTracing(Enumerable.Range(0, 11).Select(static i => new Vector3(0, -i * 2, 0)), new LineRendererTracingVisual(line), camera);
-        play.Hand.Drag(new(640, 360), new(640, 155), frames: 30);
-        play.Hand.Lift();
-        play.Hand.Tap(new(640, 370));                        // beside the path
-        Assert.Equal((1, 0), (completed, tracing.FailureCount));
-        play.Hand.Tap(new(640, 500));
+        _tracing.PrepareForTracing(Enumerable.Range(0, 11).Select(static i => new Vector3(0, -i * 2, 0)), new LineRendererTracingVisual(_line), _camera);
+        _play.Hand.Drag(new(640, 360), new(640, 155), frames: 30);
+        _play.Hand.Lift();
+        _play.Hand.Tap(new(640, 370));                        // beside the path
+        Assert.Equal((1, 0), (completed, _tracing.FailureCount));
+        _play.Hand.Tap(new(640, 500));
         Assert.Equal(2, completed);
     }
 
@@ -115,12 +115,12 @@ public sealed class TracingTests : IDisposable
     {
         // Two leaves that begin and end at the same stalk. The last point of the path occurs twice.
         Vector2[] leaf = [new(0, 0), new(50, 0), new(100, 30), new(50, 60), new(0, 0)], both = [.. leaf, .. leaf[1..].Select(static point => point with { X = -point.X })];
-        tracing.PrepareForTracing(both.Append(both[^1]).Select(static point => new Vector3(point / 10, 0)), new LineRendererTracingVisual(line), camera);
+        _tracing.PrepareForTracing(both.Append(both[^1]).Select(static point => new Vector3(point / 10, 0)), new LineRendererTracingVisual(_line), _camera);
         for (int i = 1; i < both.Length; i++)
         {
-            Assert.False(tracing.IsTracingCompleted);
-            play.Hand.Drag(new Vector2(640, 360) + both[i - 1], new Vector2(640, 360) + both[i] + (both[i] - both[i - 1]) * 0.05f, frames: 20);
+            Assert.False(_tracing.IsTracingCompleted);
+            _play.Hand.Drag(new Vector2(640, 360) + both[i - 1], new Vector2(640, 360) + both[i] + (both[i] - both[i - 1]) * 0.05f, frames: 20);
         }
-        Assert.True(tracing.IsTracingCompleted);
+        Assert.True(_tracing.IsTracingCompleted);
     }
 }

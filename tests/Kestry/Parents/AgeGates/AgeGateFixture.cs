@@ -8,13 +8,13 @@ using Kestry.UI;
 
 namespace Kestry.Tests.Parents.Gate;
 
-/// <summary>A meadow, and the question at the door over it.</summary>
+/// <summary>Opens age gates over another view, the meadow.</summary>
 internal sealed class AgeGateFixture : IEventHandler, IDisposable
 {
     private readonly TestContent _content = new TestContent().IncludeGameContent();
 
     public Play Play { get; } = new();
-    /// <summary>What whoever asked was told, in its order.</summary>
+    /// <summary>The events that the builder has raised, in order.</summary>
     public List<string> Results { get; } = [];
     public List<string> Events { get; } = [];
 
@@ -51,15 +51,15 @@ internal sealed class AgeGateFixture : IEventHandler, IDisposable
     public static string? Screen => FlowManager.Instance.CurrentViewNode?.Key;
     public static string TextOf(string name) => Objects.Find(name)?.Get<KUIText>()?.Value ?? "";
 
-    /// <summary>Until no screen is on its way any more.</summary>
+    /// <summary>Waits until the flow has finished opening and closing views.</summary>
     public void Settle()
     {
         Play.Step();
         Play.StepUntil(static () => !FlowManager.Instance.IsBusy, seconds: 5);
-        Play.StepFor(0.15f);                                // no hand is faster
+        Play.StepFor(0.15f);                                // no player taps faster
     }
 
-    public AgeGateBuilder Ask(AgeGateChallengeType type = AgeGateChallengeType.Default, int attempts = 2, string place = "", Action<AgeGateBuilder>? set = null)
+    public AgeGateBuilder Ask(AgeGateChallengeType type = AgeGateChallengeType.Default, int attempts = 2, string location = "", Action<AgeGateBuilder>? set = null)
     {
         var builder = new AgeGateBuilder { ChallengeType = type, MaxAttempts = attempts };
         builder.Opened += () => Results.Add("opened");
@@ -67,14 +67,14 @@ internal sealed class AgeGateFixture : IEventHandler, IDisposable
         builder.Failed += () => Results.Add("failed");
         builder.Cancelled += () => Results.Add("cancelled");
         builder.Closed += result => Results.Add(result.ToString());
-        if (place.Length > 0) builder.FlowParameters[AgeGateParameters.FiringLocation] = place;
+        if (location.Length > 0) builder.FlowParameters[AgeGateParameters.FiringLocation] = location;
         set?.Invoke(builder);
         Assert.True(builder.ShowAgeGate());
         Settle();
         return builder;
     }
 
-    /// <summary>"right", "wrong", "close", "around", "back", "confirm", "ok", or digits to be typed.</summary>
+    /// <summary>Answers "right" or "wrong", taps "close", "confirm", "ok" or "around" the gate, presses the "back" button, or types digits.</summary>
     public void Do(string what)
     {
         switch (what)
@@ -87,7 +87,7 @@ internal sealed class AgeGateFixture : IEventHandler, IDisposable
             case "ok": Play.Tap("OK"); break;
             default: Type(what); break;
         }
-        Play.StepFor(1.1f);                                  // as long as a verdict is shown
+        Play.StepFor(1.1f);                                  // while the result is shown
         Settle();
     }
 
@@ -96,15 +96,15 @@ internal sealed class AgeGateFixture : IEventHandler, IDisposable
         foreach (char digit in digits) Play.Tap("Key" + digit);
     }
 
-    private void Answer(bool isRight)
+    private void Answer(bool isCorrect)
     {
         if (Gate!.Challenge is not (ShapeChallenge or ExitGateChallenge))
         {
             var answer = ((IAnswerableChallenge)Gate.Challenge!).Answer;
-            Type(isRight ? answer : Regex.Replace(answer, "[0-9]", static digit => digit.Value == "1" ? "2" : "1"));
+            Type(isCorrect ? answer : Regex.Replace(answer, "[0-9]", static digit => digit.Value == "1" ? "2" : "1"));
             return;
         }
-        var picture = Gate.Challenge is ExitGateChallenge exit ? exit.Answer : ((ShapeChallenge)Gate.Challenge).Answer;
-        Play.Hand.Tap(Play.PointOf(Objects.FindActive<AgeGateViewUi>().Single().ShownButtons.First(button => button.Text!.Value == picture == isRight).Object));
+        var image = Gate.Challenge is ExitGateChallenge exit ? exit.Answer : ((ShapeChallenge)Gate.Challenge).Answer;
+        Play.Hand.Tap(Play.PointOf(Objects.FindActive<AgeGateViewUi>().Single().ShownButtons.First(button => button.Text!.Value == image == isCorrect).Object));
     }
 }

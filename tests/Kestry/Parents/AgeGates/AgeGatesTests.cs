@@ -4,19 +4,19 @@ using Kestry.UI;
 
 namespace Kestry.Tests.Parents.Gate;
 
-/// <summary>The gate that asks everybody for their age, and the older ones that stand in the world.</summary>
+/// <summary>The gate for mixed audiences, which asks for the age, and the older gates that are placed in the scene.</summary>
 public sealed class AgeGatesTests
 {
     private const int ThisYear = 2026;
 
     private static AgeGateFixture New(string? document = null)
     {
-        var stage = new AgeGateFixture(document);
+        var fixture = new AgeGateFixture(document);
         Clock.CalendarSource = static () => new(ThisYear, 6, 1, 12, 0, 0, DateTimeKind.Utc);
-        return stage;
+        return fixture;
     }
 
-    private static Sprite? Tick => Objects.Find("Validate")!.Transform.FindBelow("Face")!.Object.Get<KUIImage>()!.Sprite;
+    private static Sprite? ConfirmSprite => Objects.Find("Validate")!.Transform.FindBelow("Face")!.Object.Get<KUIImage>()!.Sprite;
 
     [Theory]
     [InlineData("7", "Success", "False", ThisYear - 7)]
@@ -24,54 +24,54 @@ public sealed class AgeGatesTests
     [InlineData("0", "Success", "False", ThisYear)]
     [InlineData("115", "Failed", "False", 0)]
     [InlineData("", "Cancelled", "False", 0)]
-    public void Every_age_comes_in_and_is_remembered(string age, string result, string isAdult, int birthYear)
+    public void Mixed_audience_gate_accepts_and_saves_every_age(string age, string result, string isAdult, int birthYear)
     {
-        using var stage = New();
-        stage.Ask(AgeGateChallengeType.CustomMixedAudienceGate, attempts: 1, set: static builder => builder.FlowAction = "GO_TO_MIXED_AUDIENCE_AGE_GATE");
-        stage.Type(age);
-        stage.Do(age.Length > 0 ? "confirm" : "close");
-        Assert.Equal(result, stage.Results[^1]);
-        Assert.Contains("AgeGate.UserType result=" + isAdult, stage.Events);
+        using var fixture = New();
+        fixture.Ask(AgeGateChallengeType.CustomMixedAudienceGate, attempts: 1, set: static builder => builder.FlowAction = "GO_TO_MIXED_AUDIENCE_AGE_GATE");
+        fixture.Type(age);
+        fixture.Do(age.Length > 0 ? "confirm" : "close");
+        Assert.Equal(result, fixture.Results[^1]);
+        Assert.Contains("AgeGate.UserType result=" + isAdult, fixture.Events);
         Assert.Equal((birthYear, result == "Success"), (SaveManager.Instance.Load("BIRTHYEAR", 0), SaveManager.Instance.Load("PASSED_MIXED_AUDIENCE_AGE_GATE", false)));
     }
 
     [Fact]
-    public void The_tick_turns_green_when_the_age_is_complete_and_clearing_begins_anew()
+    public void Confirm_button_changes_only_while_the_age_is_complete()
     {
-        using var stage = New("""{"AgeEnteredDelay": 2}""");
-        Clock.TimeScale = 0;                                  // the game stands still below the question
-        stage.Ask(set: static builder => builder.FlowAction = "GO_TO_MIXED_AUDIENCE_AGE_GATE");
-        var plain = Tick;
-        stage.Type("4");
-        stage.Play.StepFor(1);
-        stage.Play.Tap("Clear");
-        stage.Play.StepFor(2);
-        Assert.Equal((plain, ""), (Tick, AgeGateFixture.TextOf("Typed")));
-        stage.Type("4");
-        stage.Play.Hand.PressKey(Key.Backspace);
-        stage.Play.StepFor(2.1f);
-        Assert.Equal((plain, ""), (Tick, AgeGateFixture.TextOf("Typed")));
-        stage.Type("12");
-        stage.Play.StepFor(2.1f);
-        Assert.NotEqual(plain, Tick);
-        stage.Type("38");                                     // an age has three digits at most
+        using var fixture = New("""{"AgeEnteredDelay": 2}""");
+        Clock.TimeScale = 0;                                  // the game below the gate is paused
+        fixture.Ask(set: static builder => builder.FlowAction = "GO_TO_MIXED_AUDIENCE_AGE_GATE");
+        var initialSprite = ConfirmSprite;
+        fixture.Type("4");
+        fixture.Play.StepFor(1);
+        fixture.Play.Tap("Clear");
+        fixture.Play.StepFor(2);
+        Assert.Equal((initialSprite, ""), (ConfirmSprite, AgeGateFixture.TextOf("Typed")));
+        fixture.Type("4");
+        fixture.Play.Hand.PressKey(Key.Backspace);
+        fixture.Play.StepFor(2.1f);
+        Assert.Equal((initialSprite, ""), (ConfirmSprite, AgeGateFixture.TextOf("Typed")));
+        fixture.Type("12");
+        fixture.Play.StepFor(2.1f);
+        Assert.NotEqual(initialSprite, ConfirmSprite);
+        fixture.Type("38");                                     // an age has three digits at most
         Assert.Equal("123", AgeGateFixture.TextOf("Typed"));
-        stage.Play.Tap("Clear");
-        stage.Type("5");
-        Assert.Equal((plain, "5"), (Tick, AgeGateFixture.TextOf("Typed")));
+        fixture.Play.Tap("Clear");
+        fixture.Type("5");
+        Assert.Equal((initialSprite, "5"), (ConfirmSprite, AgeGateFixture.TextOf("Typed")));
     }
 
     [Fact]
-    public void Clearing_while_a_wrong_age_is_named_gives_no_second_try()
+    public void Clearing_the_input_does_not_allow_a_second_attempt()
     {
-        using var stage = New();
-        stage.Ask(set: static builder => builder.FlowAction = "GO_TO_MIXED_AUDIENCE_AGE_GATE");
-        stage.Type("999");
-        stage.Play.Tap("Validate");
-        stage.Play.Tap("Clear");
-        stage.Type("40");
-        stage.Do("confirm");
-        Assert.Equal("Failed", stage.Results[^1]);
+        using var fixture = New();
+        fixture.Ask(set: static builder => builder.FlowAction = "GO_TO_MIXED_AUDIENCE_AGE_GATE");
+        fixture.Type("999");
+        fixture.Play.Tap("Validate");
+        fixture.Play.Tap("Clear");
+        fixture.Type("40");
+        fixture.Do("confirm");
+        Assert.Equal("Failed", fixture.Results[^1]);
     }
 
     [Theory]
@@ -85,29 +85,29 @@ public sealed class AgeGatesTests
     [InlineData("BirthYear", "", "2020", "Failed")]
     [InlineData("YearsOld", "", "13 ok", "Success")]
     [InlineData("YearsOld", "", "12 ok", "Failed")]
-    public void An_older_gate_stands_in_the_world(string kind, string settings, string deeds, string expected)
+    public void Gate_in_the_scene_reports_its_result(string kind, string settings, string steps, string expected)
     {
-        using var stage = New();
-        Objects.New("Listens").Add<KUIEventSystem>();        // as in any app: what the gate shows keeps fingers from what lies behind
+        using var fixture = New();
+        Objects.New("Listens").Add<KUIEventSystem>();        // as in any app: the gate's UI blocks touches on objects behind it
         Objects.Copy(Resources.Load<SceneObject>("Prefabs/Cameras/GUICamera")!).Need<Camera>().IsMain = true;
         var type = kind == "YearsOld" ? "YearsAgeOldGateView" : kind + "AgeGateView";
-        stage.Write("Scenes/OldGate.scene.json", Files.At("Scenes/SequenceGate")[0].ReadText().Replace("\"name\": \"SequenceGate\"", "\"name\": \"OldGate\"")
+        fixture.Write("Scenes/OldGate.scene.json", Files.At("Scenes/SequenceGate")[0].ReadText().Replace("\"name\": \"SequenceGate\"", "\"name\": \"OldGate\"")
             .Replace("\"SequenceAgeGateView\"", $"\"{type}\"{(settings.Length > 0 ? ", " : "")}{settings}{(kind == "YearsOld" ? ", \"OkButton\": \"#OK\"" : "")}")
             .Replace("{\"name\": \"Note\"", "{\"name\": \"OK\", \"template\": \"Interface/WorldKey\", \"position\": [-300, -200, -0.2]}, {\"name\": \"Note\""));
-        stage.Ask(set: static builder => (builder.FlowAction, builder.MaxAttempts) = ("GO_TO_OLD_GATE", 0));
+        fixture.Ask(set: static builder => (builder.FlowAction, builder.MaxAttempts) = ("GO_TO_OLD_GATE", 0));
         if (settings.Contains("InputLength")) Assert.Equal(3, ((IAnswerableChallenge)AgeGateFixture.Gate!.Challenge!).Answer.Length);
-        foreach (var deed in deeds.Split(' ')) stage.Do(deed);
-        Assert.Equal((expected, "MEADOW"), (stage.Results[^1], AgeGateFixture.Screen));
+        foreach (var step in steps.Split(' ')) fixture.Do(step);
+        Assert.Equal((expected, "MEADOW"), (fixture.Results[^1], AgeGateFixture.Screen));
     }
 
     [Theory, InlineData("GO_TO_AGE_GATE"), InlineData("GO_TO_OLD_GATE")]
-    public void A_year_that_is_to_be_kept_is_kept_whoever_chose_that_question(string way)
+    public void SaveBirthYear_works_when_the_challenge_type_is_set_elsewhere(string flowAction)
     {
-        using var stage = New("""{"DefaultAgeGateChallengeType": "BirthYear"}""");
+        using var fixture = New("""{"DefaultAgeGateChallengeType": "BirthYear"}""");
         Objects.Copy(Resources.Load<SceneObject>("Prefabs/Cameras/GUICamera")!).Need<Camera>().IsMain = true;
-        stage.Write("Scenes/OldGate.scene.json", Files.At("Scenes/SequenceGate")[0].ReadText().Replace("\"SequenceGate\"", "\"OldGate\"").Replace("\"SequenceAgeGateView\"", "\"BirthYearAgeGateView\""));
-        stage.Ask(attempts: 1, set: builder => (builder.FlowAction, builder.SaveBirthYear) = (way, true));
-        stage.Do("2019");
-        Assert.Equal(("Success", 2019), (stage.Results[^1], SaveManager.Instance.Load("BIRTHYEAR", 0)));
+        fixture.Write("Scenes/OldGate.scene.json", Files.At("Scenes/SequenceGate")[0].ReadText().Replace("\"SequenceGate\"", "\"OldGate\"").Replace("\"SequenceAgeGateView\"", "\"BirthYearAgeGateView\""));
+        fixture.Ask(attempts: 1, set: builder => (builder.FlowAction, builder.SaveBirthYear) = (flowAction, true));
+        fixture.Do("2019");
+        Assert.Equal(("Success", 2019), (fixture.Results[^1], SaveManager.Instance.Load("BIRTHYEAR", 0)));
     }
 }

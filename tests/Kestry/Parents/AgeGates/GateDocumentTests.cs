@@ -5,43 +5,43 @@ namespace Kestry.Tests.Parents.Gate;
 
 public sealed class GateDocumentTests
 {
-    private const string Rooms = """, "AgeGateOverrides": [{"Location": "room", "OverrideChallengeType": "Shape"}, {"Location": "ROOM", "OverrideChallengeType": "ExitGate"}, {"Location": "hub"}, {"OverrideChallengeType": "Shape"}, 7]""";
+    private const string Overrides = """, "AgeGateOverrides": [{"Location": "room", "OverrideChallengeType": "Shape"}, {"Location": "ROOM", "OverrideChallengeType": "ExitGate"}, {"Location": "hub"}, {"OverrideChallengeType": "Shape"}, 7]""";
 
     [Theory]
     [InlineData("""{"DefaultAgeGateChallengeType": "Shape"}""", "", typeof(ShapeChallenge))]
     [InlineData("""{"DefaultAgeGateChallengeType": 5}""", "", typeof(ShapeChallenge))]
     [InlineData("""{"DefaultAgeGateChallengeType": "shape"}""", "", typeof(SequenceChallenge))]
-    [InlineData("""{"DefaultAgeGateChallengeType": "Age"}""", "", typeof(SequenceChallenge))]       // only code may ask that
+    [InlineData("""{"DefaultAgeGateChallengeType": "Age"}""", "", typeof(SequenceChallenge))]       // only code may request this type
     [InlineData("""{"DefaultAgeGateChallengeType": [], "MaximumAge": "old", "MinimumAge": {}}""", "", typeof(SequenceChallenge))]
-    [InlineData("""{"Version": 1""" + Rooms + "}", "Room", typeof(ExitGateChallenge))]              // the last one for a place counts
-    [InlineData("""{"Version": 1""" + Rooms + "}", "Hub", typeof(SequenceChallenge))]
+    [InlineData("""{"Version": 1""" + Overrides + "}", "Room", typeof(ExitGateChallenge))]              // the last override for a location is used
+    [InlineData("""{"Version": 1""" + Overrides + "}", "Hub", typeof(SequenceChallenge))]
     [InlineData("""{"AgeGateOverrides": "ROOM"}""", "Room", typeof(SequenceChallenge))]
-    public void The_operators_choose_what_is_asked(string document, string place, Type expected)
+    public void Remote_configuration_sets_the_challenge_type_per_location(string document, string location, Type expected)
     {
-        using var stage = new AgeGateFixture(document);
-        stage.Ask(place: place);
+        using var fixture = new AgeGateFixture(document);
+        fixture.Ask(location: location);
         Assert.IsType(expected, AgeGateFixture.Gate!.Challenge);
-        stage.Do("right");
-        Assert.Equal("Success", stage.Results[^1]);
+        fixture.Do("right");
+        Assert.Equal("Success", fixture.Results[^1]);
     }
 
     [Theory, InlineData("ShapeImage"), InlineData("ExitShapeImage")]
-    public void What_somebody_asks_for_looks_the_same_whatever_is_the_usual_question(string usual)
+    public void Requested_challenge_looks_the_same_whatever_the_default_is(string defaultType)
     {
-        Assert.Equal(Look("Sequence"), Look(usual));
+        Assert.Equal(DescribeGate("Sequence"), DescribeGate(defaultType));
 
-        static List<string> Look(string usual)
+        static List<string> DescribeGate(string defaultType)
         {
-            using var stage = new AgeGateFixture($$"""{"DefaultAgeGateChallengeType": "{{usual}}"}""");
-            stage.Ask(AgeGateChallengeType.BirthYear);
+            using var fixture = new AgeGateFixture($$"""{"DefaultAgeGateChallengeType": "{{defaultType}}"}""");
+            fixture.Ask(AgeGateChallengeType.BirthYear);
             return [.. Objects.FindActive<Graphic>().Select(static part => $"{part.Name} {part.Enabled} {part.Color} {(part as KUIImage)?.Sprite?.Name} {(part as KUIText)?.FontStyle} {part.Transform.Position}").Order()];
         }
     }
 
     [Fact]
-    public void A_document_without_places_keeps_those_of_the_one_before()
+    public void Configuration_without_overrides_keeps_the_previous_ones()
     {
-        using var stage = new AgeGateFixture("""{"Version": 1""" + Rooms + "}");
+        using var fixture = new AgeGateFixture("""{"Version": 1""" + Overrides + "}");
         var configuration = AgeGateInitializer.Configuration!;
         configuration.LoadFromJsonString("""{"MinimumAge": "3"}""");
         Assert.Equal((3, 114, AgeGateChallengeType.ExitGate), (configuration.MinimumAge, configuration.MaximumAge, configuration.GetLocationOverride("ROOM")));
@@ -53,17 +53,17 @@ public sealed class GateDocumentTests
     [InlineData("""[]""", "")]
     [InlineData("""["Apple", 7]""", "")]
     [InlineData("\"Apple\"", "")]
-    public void One_shirt_alone_is_right_whatever_pictures_are_wished_for(string images, string wished)
+    public void Only_one_shirt_is_correct_whatever_images_are_configured(string images, string configured)
     {
-        using var stage = new AgeGateFixture($$"""{"ExitGateImages": {{images}}}""");
+        using var fixture = new AgeGateFixture($$"""{"ExitGateImages": {{images}}}""");
         for (int i = 0; i < 5; i++)
         {
-            stage.Ask(AgeGateChallengeType.ExitGate);
+            fixture.Ask(AgeGateChallengeType.ExitGate);
             var answer = ((ExitGateChallenge)AgeGateFixture.Gate!.Challenge!).Answer;
             var shown = Objects.FindActive<AgeGateViewUi>().Single().ShownButtons.Select(static button => button.Text!.Value).ToList();
             Assert.Equal(9, shown.Distinct().Count());
-            Assert.Contains(answer, wished.Length > 0 ? wished.Split(' ') : shown);
-            stage.Do("close");
+            Assert.Contains(answer, configured.Length > 0 ? configured.Split(' ') : shown);
+            fixture.Do("close");
         }
     }
 }

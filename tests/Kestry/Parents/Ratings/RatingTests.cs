@@ -32,14 +32,14 @@ public sealed class RatingRuleTests : IDisposable
 
     [Theory]
     [InlineData("a new player is asked after the sixth loop", Page, 0, ".....!...", "")]
-    [InlineData("who played before is asked after the second of the day", Page, 20, ".!..", "")]
-    [InlineData("the operators want it sooner and twice", """{"Url": {"DEFAULT": "https://shop.example"}, "MinLoopsLifetime": 1, "MinLoopsSession": 1, "MaxPerSession": 2}""", 0, "!!.", "")]
-    [InlineData("there is no page to rate on", """{"MinLoopsLifetime": 1}""", 20, "....", "")]
-    [InlineData("values of the wrong kind are the usual ones", """{"Url": {"DEFAULT": "https://shop.example"}, "MinLoopsLifetime": [], "MaxPerSession": {}}""", 4, ".!.", "")]
-    [InlineData("without internet nobody is asked", Page, 20, "....", "offline")]
-    [InlineData("who has rated is left alone", Page, 20, "....", "rated")]
-    [InlineData("the game says that it is too early", Page, 20, "....", "early")]
-    public void Players_are_asked_for_a_rating_when_they_have_an_opinion(string why, string document, int loopsBefore, string expected, string state)
+    [InlineData("a returning player is asked after the second loop of the session", Page, 20, ".!..", "")]
+    [InlineData("remote configuration can ask earlier and more often", """{"Url": {"DEFAULT": "https://shop.example"}, "MinLoopsLifetime": 1, "MinLoopsSession": 1, "MaxPerSession": 2}""", 0, "!!.", "")]
+    [InlineData("players are not asked without a store page", """{"MinLoopsLifetime": 1}""", 20, "....", "")]
+    [InlineData("invalid values are replaced by the defaults", """{"Url": {"DEFAULT": "https://shop.example"}, "MinLoopsLifetime": [], "MaxPerSession": {}}""", 4, ".!.", "")]
+    [InlineData("players are not asked without internet", Page, 20, "....", "offline")]
+    [InlineData("players who have rated the app are not asked", Page, 20, "....", "rated")]
+    [InlineData("players are not asked until the game's own condition is met", Page, 20, "....", "early")]
+    public void Players_are_asked_for_a_rating_after_enough_game_loops(string why, string document, int loopsBefore, string expected, string state)
     {
         _content.Write("test/Configs/RateThisApp.json", document);
         var ratings = RateThisAppManager.Instance;
@@ -57,7 +57,7 @@ public sealed class RatingRuleTests : IDisposable
     }
 
     [Fact]
-    public void Only_a_page_that_opened_counts_as_rated()
+    public void App_counts_as_rated_only_if_the_store_page_opened()
     {
         _content.Write("test/Configs/RateThisApp.json", Page);
         var opened = new List<string>();
@@ -71,57 +71,57 @@ public sealed class RatingRuleTests : IDisposable
     }
 
     [Fact]
-    public void What_an_address_says_cannot_add_to_it() =>
+    public void ToQueryString_escapes_special_characters() =>
         Assert.Equal("?from=a%26b%3Dc&%C3%BC=1", AppDistributionPlatform.ToQueryString(new Dictionary<string, string> { ["from"] = "a&b=c", ["ü"] = "1" }));
 }
 
 public sealed class RatingDialogTests : IDisposable
 {
-    private readonly AgeGateFixture _stage = new();
+    private readonly AgeGateFixture _fixture = new();
     private readonly List<string> _opened = [];
 
     public RatingDialogTests()
     {
         App.ReachabilitySource = static () => Reachability.LocalNetwork;
         App.UrlOpener = address => _opened.Add(address.Host);
-        _stage.Write("DynamicConfigs/RateThisApp.asset.json", """{"type": "RateThisAppConfiguration", "_googlePlayHost": "shop.example"}""");
-        _stage.Write("Configs/RateThisApp_GooglePlay.json", """{"MaxPerSession": 2}""");            // says nothing of grown-ups
+        _fixture.Write("DynamicConfigs/RateThisApp.asset.json", """{"type": "RateThisAppConfiguration", "_googlePlayHost": "shop.example"}""");
+        _fixture.Write("Configs/RateThisApp_GooglePlay.json", """{"MaxPerSession": 2}""");            // without "UseAgeGate"
     }
 
-    public void Dispose() => _stage.Dispose();
+    public void Dispose() => _fixture.Dispose();
 
     [Theory]
     [InlineData("Yes right", "shop.example")]
     [InlineData("Yes wrong wrong", "")]
     [InlineData("Yes close", "")]
     [InlineData("Close", "")]
-    public void Only_a_grown_up_is_led_to_the_shop_and_the_game_is_there_again(string steps, string expected)
+    public void Store_page_opens_only_after_the_age_gate_is_passed(string steps, string expected)
     {
         Kestry.Flow.FlowManager.Instance.TriggerAction("GO_TO_SHOP");
-        _stage.Settle();
+        _fixture.Settle();
         RateThisAppManager.Instance.TriggerRateThisApp();
-        _stage.Settle();
+        _fixture.Settle();
         Assert.Equal("DIALOG_PROMPT", AgeGateFixture.Screen);
         foreach (var step in steps.Split(' '))
             if (step is "Yes" or "Close")
             {
-                _stage.Play.Tap(step);
-                _stage.Settle();
+                _fixture.Play.Tap(step);
+                _fixture.Settle();
                 Assert.Equal(step == "Yes" ? "AGE_GATE" : "SHOP", AgeGateFixture.Screen);
             }
-            else _stage.Do(step);
+            else _fixture.Do(step);
         Assert.Equal(("SHOP", expected, expected.Length > 0), (AgeGateFixture.Screen, string.Join(" ", _opened), RateThisAppManager.Instance.IsAppRated));
     }
 
     [Theory, InlineData("CLOSE"), InlineData("LEAVE")]
-    public void However_the_question_goes_voices_are_heard_again(string way)
+    public void Voices_resume_when_the_rating_view_is_closed_or_removed(string closingAction)
     {
-        _stage.Write("Scenes/OldGate.scene.json", """{"objects": [{"name": "OldGate", "components": [{"type": "RateThisAppView"}]}]}""");
-        foreach (var (action, isSilent) in ((string, bool)[])[("GO_TO_OLD_GATE", true), (way, false)])
+        _fixture.Write("Scenes/OldGate.scene.json", """{"objects": [{"name": "OldGate", "components": [{"type": "RateThisAppView"}]}]}""");
+        foreach (var (action, isPaused) in ((string, bool)[])[("GO_TO_OLD_GATE", true), (closingAction, false)])
         {
             Kestry.Flow.FlowManager.Instance.TriggerAction(action);
-            _stage.Settle();
-            Assert.Equal((isSilent, isSilent), (VoiceoverManager.Instance.IsPaused, AudioManager.Instance.IsVOSFXPaused));
+            _fixture.Settle();
+            Assert.Equal((isPaused, isPaused), (VoiceoverManager.Instance.IsPaused, AudioManager.Instance.IsVOSFXPaused));
         }
     }
 }
