@@ -5,12 +5,12 @@ using Kestry.Vellox.Audio;
 
 namespace Kestry.Vellox.Activities;
 
-/// <summary>Lives as long as its place. It drives no activity: each one says itself when it begins and ends.</summary>
+/// <summary>Exists once per stage. Does not run the activities: each activity reports its own start and end.</summary>
 public sealed class ActivitiesService : IActivitiesService, IDisposable
 {
     private readonly Dictionary<string, IActivity?> _activities = new(StringComparer.Ordinal);
-    private readonly Queue<Action?> _news = [];
-    private bool _isTelling;
+    private readonly Queue<Action?> _pendingEvents = [];
+    private bool _isRaising;
     private bool _isMissionActive;
     private IActivity? _activeMission;
 
@@ -27,29 +27,32 @@ public sealed class ActivitiesService : IActivitiesService, IDisposable
         _activities.Clear();
     }
 
-    // ---- The one mission ----
+    // ---- Active mission ----
 
-    /// <remarks>The others hide themselves when they hear of it; only then does it run. One of them may have called it off at once.</remarks>
+    /// <remarks>
+    /// Raises <see cref="MissionStarted"/> before the mission counts as active, so that all other activities hide first. A handler may already have
+    /// aborted the mission.
+    /// </remarks>
     public void StartMission(IActivity activity)
     {
         activity.IsActive = true;
-        Tell(MissionStarted);
+        Raise(MissionStarted);
         CoreServices.Get<IAudioService>()?.StopVoiceovers();
         if (activity.IsActive) (_activeMission, _isMissionActive) = (activity, true);
     }
 
-    /// <remarks>While another one runs nobody hears of it: they would all come back.</remarks>
+    /// <remarks>Does not raise <see cref="MissionEnded"/> while another mission is running, since that event enables all activities again.</remarks>
     public void EndMission(IActivity activity)
     {
         activity.IsActive = false;
         if (_isMissionActive && !ReferenceEquals(activity, _activeMission)) return;
         (_activeMission, _isMissionActive) = (null, false);
-        Tell(MissionEnded);
+        Raise(MissionEnded);
     }
 
     public void CancelMission()
     {
-        Tell(MissionCancelled);
+        Raise(MissionCancelled);
         if (_isMissionActive && _activeMission is { } running)
         {
             if (running is IActivityMission mission) mission.AbortActivity();
@@ -58,17 +61,17 @@ public sealed class ActivitiesService : IActivitiesService, IDisposable
         (_activeMission, _isMissionActive) = (null, false);
     }
 
-    /// <summary>Who begins or ends a mission while everybody hears of another one has to wait: the last news must be the latest for all.</summary>
-    private void Tell(Action? listeners)
+    /// <summary>Queues events that are raised by an event handler, so that all subscribers receive them in the same order.</summary>
+    private void Raise(Action? handlers)
     {
-        _news.Enqueue(listeners);
-        if (_isTelling) return;
-        _isTelling = true;
-        while (_news.TryDequeue(out var next)) Guard.Raise(next);
-        _isTelling = false;
+        _pendingEvents.Enqueue(handlers);
+        if (_isRaising) return;
+        _isRaising = true;
+        while (_pendingEvents.TryDequeue(out var next)) Guard.Raise(next);
+        _isRaising = false;
     }
 
-    // ---- All of them ----
+    // ---- All activities ----
 
     public void AddActivity(string id, IActivity? activity)
     {
@@ -101,8 +104,8 @@ public sealed class ActivitiesService : IActivitiesService, IDisposable
     }
 }
 
-/// <summary>Tells content of a mission.</summary>
+/// <summary>An event asset that content can raise and handle, with a mission as its argument.</summary>
 public sealed class ActivityEvent : ScriptableEvent<IActivityMission>;
 
-/// <summary>What can be tuned of activities from afar.</summary>
+/// <summary>Base class for the remote configuration of an activity.</summary>
 public abstract class ActivityConfiguration : FilterableConfiguration;

@@ -1,6 +1,6 @@
 namespace Kestry.Vellox.Events;
 
-/// <summary>An event to hand around: who waits for something need not know who does it.</summary>
+/// <summary>An event as an object, which can be passed to other classes: a subscriber does not have to know the class that raises it.</summary>
 public sealed class EventWrapper
 {
     public event Action? Invoked;

@@ -1,6 +1,6 @@
 namespace Kestry.Vellox.Activities;
 
-/// <summary>The activities of a place, and the one mission that runs.</summary>
+/// <summary>Manages the activities of a stage. At most one of them is the active mission.</summary>
 public interface IActivitiesService
 {
     event Action? MissionCancelled;
@@ -10,18 +10,18 @@ public interface IActivitiesService
     bool IsMissionActive { get; }
     IActivity? ActiveMission { get; }
 
-    /// <summary>The place is left.</summary>
+    /// <summary>Aborts the active mission because the player is leaving the stage.</summary>
     void CancelMission();
     void EndMission(IActivity activity);
     void StartMission(IActivity activity);
 
-    /// <summary>Of one id the first activity stays, as long as it exists.</summary>
+    /// <summary>Registers an activity. Does nothing if the ID is taken by an activity that still exists.</summary>
     void AddActivity(string id, IActivity? activity);
     IActivity? GetActivity(string id);
-    /// <summary>All whose id contains the text.</summary>
+    /// <summary>Returns all activities whose ID contains the text.</summary>
     ICollection<IActivity> GetActivities(string id);
 
-    /// <summary>Those that run.</summary>
+    /// <summary>Pauses all active activities.</summary>
     void PauseActivities();
     void ResumeActivities();
 }

@@ -1,41 +1,41 @@
 namespace Kestry.Vellox.Activities;
 
-/// <summary>Something that the child can take part in at a place.</summary>
+/// <summary>Something that the player can do in a stage, such as a quest or a minigame.</summary>
 public interface IActivity
 {
     bool IsActive { get; set; }
-    /// <summary>Lets go of everything; the place is left.</summary>
+    /// <summary>Releases everything that the activity uses. Called when the player leaves the stage.</summary>
     void CleanupActivity();
-    /// <summary>Nobody can begin it any more, until it is enabled.</summary>
+    /// <summary>Prevents the player from starting the activity until <see cref="EnableActivity"/> is called.</summary>
     void DisableActivity();
     void EnableActivity();
     void SetActivityVisibility(bool shown);
-    /// <summary>Something covers the place. Scenes wait by themselves, and so do clocks that are a <see cref="StageTimer"/>.</summary>
+    /// <summary>Called when another view covers the stage. Cutscenes and every <see cref="StageTimer"/> pause without this call.</summary>
     void PauseActivity();
     void ResumeActivity();
 }
 
-/// <summary>One with a beginning, a task and a reward, of which one runs at a time.</summary>
+/// <summary>An activity with a start, a task and a reward. Only one mission can run at a time.</summary>
 public interface IActivityMission : IActivity
 {
-    /// <summary>Stops it where it stands; it reports that it has ended.</summary>
+    /// <summary>Stops the mission immediately. The mission still reports its end to <see cref="IActivitiesService"/>.</summary>
     void AbortActivity();
     void StartActivity();
-    /// <summary>It waits to be started.</summary>
+    /// <summary>Called when the mission becomes available and waits for the player to start it.</summary>
     void EnterIdle();
-    /// <summary>It has paid and rests for a while.</summary>
+    /// <summary>Called after the reward, when the cooldown begins.</summary>
     void EnterWaiting();
     void PlayPayoff();
-    /// <summary>Why it is left, such as "walked_away".</summary>
+    /// <summary>Sets the reason for the end of the mission, such as "walked_away", for telemetry.</summary>
     void SetExitPoint(string exitPoint);
-    /// <summary>The child walks away, or is back.</summary>
+    /// <summary>Called with true when the player walks away from the mission, and with false when the player has returned or the mission is aborted.</summary>
     void SetBeingAbandoned(bool abandoning);
-    /// <summary>Now: the child looks for it where it isn't.</summary>
+    /// <summary>Repeats the current instruction immediately, because the player is searching in the wrong place.</summary>
     void SayWhatToDo();
 }
 
-/// <summary>Runs without the states of a mission.</summary>
+/// <summary>An activity that does not have the states of a mission.</summary>
 public interface IActivityPassive : IActivity;
 
-/// <summary>What a place has for one kind of activity.</summary>
+/// <summary>Manages all activities of one kind in a stage.</summary>
 public interface IActivityService : IDisposable;

@@ -1,15 +1,15 @@
 namespace Kestry.Vellox.Progression;
 
-/// <summary>Shows the gifts that were earned.</summary>
+/// <summary>Shows the gifts that the player has earned.</summary>
 public interface IShimmerPayoffService
 {
     event Action? PayoffCompleted;
     event Action<IShimmerPayoffService>? PayoffStarted;
-    /// <summary>A gift lies over the place.</summary>
+    /// <summary>True while a gift covers the stage.</summary>
     bool IsPayoffRunning { get; }
-    /// <summary>The one that is running ends early. Its gifts are owned already.</summary>
+    /// <summary>Ends the current payoff early. The player already owns its gifts.</summary>
     void CompletePayoff();
     void OnAdventureStageEntered();
-    /// <summary>Meanwhile none begins; one that is running goes on.</summary>
+    /// <summary>Prevents new payoffs from starting, or allows them again. A payoff that is already running continues.</summary>
     void PausePayoffs(bool pauseActive);
 }

@@ -1,6 +1,6 @@
 namespace Kestry.Vellox.Activities;
 
-/// <summary>Comes again and again until it is stopped. One of 0 seconds never comes.</summary>
+/// <summary>A timer that restarts each time it completes, until it is stopped. With a duration of 0 seconds it never completes.</summary>
 public class RepeatingStageTimer(object? owner, float seconds) : StageTimer(owner, seconds)
 {
     protected override bool IsHeld => Duration <= 0 || base.IsHeld;
@@ -8,6 +8,6 @@ public class RepeatingStageTimer(object? owner, float seconds) : StageTimer(owne
     protected override void OnTimerComplete()
     {
         base.OnTimerComplete();
-        if (IsCompleted) Start();                           // unless whoever was reminded has stopped it, or begun it anew
+        if (IsCompleted) Start();                           // unless an event handler has stopped or restarted the timer
     }
 }

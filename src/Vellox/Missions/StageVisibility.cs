@@ -6,13 +6,13 @@ using Kestry.Vellox.Progression;
 
 namespace Kestry.Vellox.Activities;
 
-/// <summary>The child before the screen. Whoever has something to say in a place waits until that is seen.</summary>
+/// <summary>Checks whether the player can see the current stage. Voiceovers and events in the stage wait until then.</summary>
 public static class StageVisibility
 {
-    /// <summary>No screen lies over the place or is on its way, nor does the shelf with other toys.</summary>
+    /// <summary>True if no other view and no cross-promotion hub covers the stage, and no view change is in progress.</summary>
     public static bool IsStageVisible =>
         (FlowManager.IsInstanceNull || FlowManager.Instance is { IsBusy: false, CurrentView: null or StageView }) && !KestryNetworkHubAdService.MoreKestryHubIsShowing();
 
-    /// <summary>Nor is a gift being opened there.</summary>
+    /// <summary>True if the stage is visible and no gift is being opened.</summary>
     public static bool CanPlayVoiceover => IsStageVisible && CoreServices.Get<IShimmerPayoffService>() is not { IsPayoffRunning: true };
 }

@@ -2,10 +2,10 @@ using Kestry.Analytics;
 
 namespace Kestry.Vellox.Telemetry;
 
-/// <summary>What happens in the game, as it is reported. An argument's name is the name under which it is sent.</summary>
+/// <summary>Sends the events of the game to analytics. Each argument is sent under the name of its C# parameter.</summary>
 public static class EventTelemetry
 {
-    /// <summary>Fixed values of the arguments; their names are sent.</summary>
+    /// <summary>Predefined argument values. The names of the members are sent.</summary>
     public enum EventPropertyValue
     {
         trotlingskill_tansy, trotlingskill_garrow, treasure_hunt, bubble_maker, poster_finder, character_skill, simple_player_interaction,
@@ -77,10 +77,10 @@ public static class EventTelemetry
             (nameof(active_character), active_character), (nameof(duration), duration), (nameof(tokens_found), tokens_found), (nameof(tokens_earned), tokens_earned),
             (nameof(nb_activities_completed), nb_activities_completed), (nameof(nb_sb_object_interactions), nb_sb_object_interactions));
 
-    private static void Log(string name, params ReadOnlySpan<(string Key, object? Value)> given)
+    private static void Log(string name, params ReadOnlySpan<(string Key, object? Value)> arguments)
     {
         var parameters = new Dictionary<string, string>();
-        foreach (var (key, value) in given) parameters[key] = (value as string ?? value?.ToString())!;
+        foreach (var (key, value) in arguments) parameters[key] = (value as string ?? value?.ToString())!;
         KestryTelemetry.LogEvent(name, parameters);
     }
 }

@@ -1,6 +1,7 @@
 namespace Kestry.Vellox.Telemetry;
 
-// The counters by name. SLM is the town, NH the sky city, CLH the room building, CLLR its living room, DH a room as a place.
+// Names of the counters. SLM is the town, NH the sky city, CLH the building with the player's rooms, CLLR its living room.
+// SB stands for all outdoor stages, DH for all furnishable rooms.
 public sealed partial class TelemetryService
 {
     public const string TOTAL_PLAYTIME_SLM_MINS = nameof(TOTAL_PLAYTIME_SLM_MINS);
@@ -84,6 +85,6 @@ public sealed partial class TelemetryService
         PERCENT_CHARACTERS_UNLOCKED, PERCENT_REWARDS_EARNED_CLLR
     ];
 
-    /// <summary>They begin at 0 with each start of the program.</summary>
+    /// <summary>Session counters start at 0 on each launch.</summary>
     private static bool IsSessionKey(string key) => key.StartsWith("SESSION_", StringComparison.Ordinal);
 }

@@ -10,23 +10,22 @@ using Kestry.Vellox.Locations;
 namespace Kestry.Vellox.Telemetry;
 
 /// <summary>
-/// Counts what happens over all runs of the game, how long each place and each character is played, and reports each visit. One lives as long
-/// as the program.
+/// Counts events and play time across all sessions, per stage and per character, and reports each visit to a stage. There is one instance per session.
 /// </summary>
 public sealed partial class TelemetryService
 {
     private const string CupPrefix = "CUP_";
     private const string Unknown = "unknown";
 
-    /// <summary>The counters of a place.</summary>
+    /// <summary>Names of the counters of a stage, and the play time there.</summary>
     private sealed record Counters(string Name)
     {
         public string Minutes => $"TOTAL_PLAYTIME_{Name}_MINS";
         public string SessionMinutes => $"SESSION_PLAYTIME_{Name}_MINS";
         public string Shimmer => $"TOTAL_TOKENS_{Name}_FOUND";
         public string SessionShimmer => $"SESSION_NB_TOKENS_{Name}_FOUND";
-        /// <summary>Played since the program started.</summary>
-        public float SecondsSpent { get; set; }
+        /// <summary>Play time since launch.</summary>
+        public float SessionSeconds { get; set; }
     }
 
     private static readonly Dictionary<string, string> _characterToMinsCUPMap = new()
@@ -38,7 +37,8 @@ public sealed partial class TelemetryService
         ["Wrenna"] = TOTAL_PLAYTIME_WRENNA_MINS
     };
 
-    private readonly Dictionary<ELocationID, Counters> _places = LocationInfo.All.Where(static place => place.CounterName is not null).ToDictionary(static place => place.ID, static place => new Counters(place.CounterName!));
+    private readonly Dictionary<ELocationID, Counters> _countersByLocation = LocationInfo.All.Where(static location => location.CounterName is not null)
+        .ToDictionary(static location => location.ID, static location => new Counters(location.CounterName!));
 
     private readonly Dictionary<string, int> _intValues = [];
     private readonly Dictionary<string, float> _floatValues = [];
@@ -49,7 +49,7 @@ public sealed partial class TelemetryService
     private int _currentStageFoundShimmerAmount, _currentStageEarnedShimmerAmount, _currentStageCompletedActivitiesAmount, _currentStageObjectInteractionsAmount;
 
     public int FurnitureInteractionCount { get; set; }
-    /// <summary>The next place is reached by a way of the game; cleared once it stands.</summary>
+    /// <summary>True if the player is leaving through an exit in the stage, not via the map. Reset when the next stage has been loaded.</summary>
     public bool IsExitingStageFromHotspot { get; set; }
 
     public TelemetryService()
@@ -110,7 +110,7 @@ public sealed partial class TelemetryService
         KestryTelemetry.SetUserProperty(key, () => text);
     }
 
-    // ---- Time ----
+    // ---- Play time ----
 
     public void StartTrackingCharacterTime(ICharactersService charactersService, ICharacter? character)
     {
@@ -140,23 +140,23 @@ public sealed partial class TelemetryService
         if (location != _currentStageTrackingTime) return;
         float elapsed = (float)(Clock.Time - _currentStageTrackingStartTime);
         float total = AddSeconds($"{location.Value}_TOTAL_SECONDS", elapsed);
-        if (_places.TryGetValue(location, out var place))
+        if (_countersByLocation.TryGetValue(location, out var counters))
         {
-            SetIntValue(place.Minutes, ToMinutes(total));
-            SetIntValue(place.SessionMinutes, ToMinutes(place.SecondsSpent += elapsed));
+            SetIntValue(counters.Minutes, ToMinutes(total));
+            SetIntValue(counters.SessionMinutes, ToMinutes(counters.SessionSeconds += elapsed));
         }
         (_currentStageTrackingTime, _currentStageTrackingStartTime) = (ELocationID.None, 0);
     }
 
-    /// <summary>The program may end without another word: what was played until now counts.</summary>
+    /// <summary>Saves the play time so far, because the operating system may kill the app while it is paused.</summary>
     private void OnPaused(bool isPaused)
     {
         if (!isPaused) return;
-        var (place, friend) = (_currentStageTrackingTime, _currentCharacterTrackingTime);
-        if (place != ELocationID.None) StopTrackingStageTime(place);
-        StartTrackingStageTime(place);
+        var (location, characterID) = (_currentStageTrackingTime, _currentCharacterTrackingTime);
+        if (location != ELocationID.None) StopTrackingStageTime(location);
+        StartTrackingStageTime(location);
         EndTrackingCurrentCharacterTime();
-        (_currentCharacterTrackingTime, _currentTrackingCharacterStartTime) = (friend, Clock.Time);
+        (_currentCharacterTrackingTime, _currentTrackingCharacterStartTime) = (characterID, Clock.Time);
     }
 
     private static float AddSeconds(string key, float seconds)
@@ -166,17 +166,17 @@ public sealed partial class TelemetryService
         return total;
     }
 
-    /// <summary>A minute that was begun counts.</summary>
+    /// <summary>Rounds up, so that a minute that has only begun counts.</summary>
     private static int ToMinutes(float seconds) => (int)MathF.Ceiling(seconds / 60);
 
-    // ---- The present visit ----
+    // ---- Current visit ----
 
     public void IncrementStageShimmerFound(ELocationID location)
     {
-        if (_places.TryGetValue(location, out var place) && _intValues.ContainsKey(place.Shimmer))             // no shimmer lies in a room
+        if (_countersByLocation.TryGetValue(location, out var counters) && _intValues.ContainsKey(counters.Shimmer))     // rooms have no shimmer counter
         {
-            IncrementIntValue(place.Shimmer);
-            IncrementIntValue(place.SessionShimmer);
+            IncrementIntValue(counters.Shimmer);
+            IncrementIntValue(counters.SessionShimmer);
         }
         _currentStageFoundShimmerAmount++;
     }
@@ -221,7 +221,7 @@ public sealed partial class TelemetryService
         EventTelemetry.ExitAdventureStage(LocationNameToTelemetryLocationID(exited_location), FlowActionToTelemetryLocationID(flowAction), active_character, duration,
             _currentStageFoundShimmerAmount, _currentStageEarnedShimmerAmount, _currentStageCompletedActivitiesAmount, _currentStageObjectInteractionsAmount);
 
-    // ---- What the child owns ----
+    // ---- Owned items ----
 
     public void UpdatePercentUnlockedProps()
     {

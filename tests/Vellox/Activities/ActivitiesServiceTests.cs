@@ -5,28 +5,28 @@ namespace Kestry.Vellox.Tests;
 public sealed class ActivitiesServiceTests
 {
     private readonly ActivitiesService _service = new();
-    private readonly List<string> _told = [];
+    private readonly List<string> _events = [];
 
     public ActivitiesServiceTests()
     {
-        _service.MissionStarted += () => _told.Add($"started, active: {_service.IsMissionActive}");
-        _service.MissionEnded += () => _told.Add("ended");
-        _service.MissionCancelled += () => _told.Add("cancelled");
+        _service.MissionStarted += () => _events.Add($"started, active: {_service.IsMissionActive}");
+        _service.MissionEnded += () => _events.Add("ended");
+        _service.MissionCancelled += () => _events.Add("cancelled");
     }
 
-    /// <summary>A mission that notes what is asked of it.</summary>
-    private sealed class Errand(ActivitiesService service, List<string> told) : IActivityMission
+    /// <summary>Records the calls that it receives.</summary>
+    private sealed class RecordingMission(ActivitiesService service, List<string> events) : IActivityMission
     {
         public bool IsActive { get; set; }
 
         public void AbortActivity()
         {
-            told.Add("aborted");
+            events.Add("aborted");
             service.EndMission(this);
         }
 
-        public void PauseActivity() => told.Add("paused");
-        public void CleanupActivity() => told.Add("cleaned up");
+        public void PauseActivity() => events.Add("paused");
+        public void CleanupActivity() => events.Add("cleaned up");
         public void DisableActivity() { }
         public void EnableActivity() { }
         public void SetActivityVisibility(bool shown) { }
@@ -41,20 +41,20 @@ public sealed class ActivitiesServiceTests
     }
 
     [Fact]
-    public void A_mission_that_runs_when_the_place_is_left_ends_itself()
+    public void Cancelling_the_active_mission_aborts_it()
     {
-        var errand = new Errand(_service, _told);
-        _service.StartMission(errand);
-        Assert.True(errand.IsActive && _service.IsMissionActive);
+        var mission = new RecordingMission(_service, _events);
+        _service.StartMission(mission);
+        Assert.True(mission.IsActive && _service.IsMissionActive);
         _service.CancelMission();
-        Assert.Equal(["started, active: False", "cancelled", "aborted", "ended"], _told);
-        Assert.False(errand.IsActive || _service.IsMissionActive);
+        Assert.Equal(["started, active: False", "cancelled", "aborted", "ended"], _events);
+        Assert.False(mission.IsActive || _service.IsMissionActive);
     }
 
     [Fact]
-    public void The_first_activity_of_an_id_stays_and_only_those_that_run_are_paused()
+    public void First_activity_with_an_ID_is_kept_and_only_active_ones_are_paused()
     {
-        var (first, second, other) = (new Errand(_service, _told), new Errand(_service, _told), new Errand(_service, _told));
+        var (first, second, other) = (new RecordingMission(_service, _events), new RecordingMission(_service, _events), new RecordingMission(_service, _events));
         _service.AddActivity("BubbleMakerMachine1", first);
         _service.AddActivity("BubbleMakerMachine1", second);
         _service.AddActivity("BubbleMakerMachine12", other);
@@ -64,33 +64,33 @@ public sealed class ActivitiesServiceTests
         other.IsActive = true;
         _service.PauseActivities();
         _service.Dispose();
-        Assert.Equal(["paused", "cleaned up", "cleaned up"], _told);
+        Assert.Equal(["paused", "cleaned up", "cleaned up"], _events);
     }
 
-    /// <summary>Otherwise it would run beside those that hear only now that they may come back.</summary>
+    /// <summary>With the events in the wrong order, all other activities would be enabled while the second mission is running.</summary>
     [Fact]
-    public void A_mission_that_begins_when_another_one_ends_is_the_latest_news_for_everybody()
+    public void Mission_started_by_a_MissionEnded_handler_is_reported_to_all_handlers_last()
     {
-        var (first, second) = (new Errand(_service, _told), new Errand(_service, _told));
+        var (first, second) = (new RecordingMission(_service, _events), new RecordingMission(_service, _events));
         _service.StartMission(first);
-        void Begin()
+        void StartSecond()
         {
-            _service.MissionEnded -= Begin;
+            _service.MissionEnded -= StartSecond;
             _service.StartMission(second);
         }
-        _service.MissionEnded += Begin;
-        _service.MissionEnded += () => _told.Add("ended for the last one, too");
-        _told.Clear();
+        _service.MissionEnded += StartSecond;
+        _service.MissionEnded += () => _events.Add("ended for the last handler");
+        _events.Clear();
         _service.EndMission(first);
-        Assert.Equal(["ended", "ended for the last one, too", "started, active: True"], _told);
+        Assert.Equal(["ended", "ended for the last handler", "started, active: True"], _events);
         Assert.Same(second, _service.ActiveMission);
 
-        _service.EndMission(first);                          // once more: not the one that runs
-        Assert.Equal(3, _told.Count);
+        _service.EndMission(first);                          // has no effect, since it is not the active mission
+        Assert.Equal(3, _events.Count);
         Assert.True(_service.IsMissionActive);
     }
 
-    private sealed class Machine : Component, IActivity
+    private sealed class ComponentActivity : Component, IActivity
     {
         public bool IsActive { get; set; }
         public void CleanupActivity() { }
@@ -102,10 +102,10 @@ public sealed class ActivitiesServiceTests
     }
 
     [Fact]
-    public void An_activity_that_was_destroyed_makes_room_for_the_next_one_of_its_id()
+    public void Destroyed_activity_is_replaced_by_the_next_one_with_its_ID()
     {
         using var play = new Play();
-        var (old, next) = (Objects.New("Old").Add<Machine>(), Objects.New("New").Add<Machine>());
+        var (old, next) = (Objects.New("Old").Add<ComponentActivity>(), Objects.New("New").Add<ComponentActivity>());
         _service.AddActivity("BubbleMakerMachine1", old);
         Objects.Destroy(old.Object);
         play.Step();

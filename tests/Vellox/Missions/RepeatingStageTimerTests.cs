@@ -8,18 +8,18 @@ public sealed class RepeatingStageTimerTests
     [InlineData(1, 100, "1 2 3 4 5")]
     [InlineData(1, 2, "1 2")]
     [InlineData(0, 100, "")]
-    public void A_reminder_comes_again_until_whoever_hears_it_has_heard_enough(float seconds, int enough, string heard)
+    public void Timer_completes_repeatedly_until_an_event_handler_stops_it(float seconds, int maxCompletions, string expectedTimes)
     {
         using var play = new Play();
-        using var reminder = new RepeatingStageTimer(this, seconds);
+        using var repeatingTimer = new RepeatingStageTimer(this, seconds);
         List<double> times = [];
-        reminder.Completed += timer =>
+        repeatingTimer.Completed += timer =>
         {
             times.Add(Math.Round(Clock.Time));
-            if (times.Count == enough) timer.Stop();
+            if (times.Count == maxCompletions) timer.Stop();
         };
-        reminder.Start();
+        repeatingTimer.Start();
         play.StepFor(5.5f);
-        Assert.Equal(heard, string.Join(" ", times));
+        Assert.Equal(expectedTimes, string.Join(" ", times));
     }
 }

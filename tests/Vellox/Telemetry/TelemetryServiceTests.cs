@@ -6,14 +6,14 @@ namespace Kestry.Vellox.Tests;
 public sealed class TelemetryServiceTests
 {
     [Fact]
-    public void The_servers_for_trials_let_every_event_of_the_game_through()
+    public void Test_servers_allow_every_event_of_the_game()
     {
-        var list = File.ReadAllText(Path.Combine(Files.Root, "..", "tests", "Servers", "Documents", "Amplitude.json"));
-        Assert.DoesNotContain(typeof(EventTelemetry).GetMethods().Where(method => method.IsStatic), method => !list.Contains($"\"{method.Name}\""));
+        var allowedEvents = File.ReadAllText(Path.Combine(Files.Root, "..", "tests", "Servers", "Documents", "Amplitude.json"));
+        Assert.DoesNotContain(typeof(EventTelemetry).GetMethods().Where(method => method.IsStatic), method => !allowedEvents.Contains($"\"{method.Name}\""));
     }
 
     [Fact]
-    public void Played_time_is_counted_in_minutes_that_were_begun_over_all_starts_of_the_game()
+    public void Play_time_is_rounded_up_to_minutes_and_added_up_across_sessions()
     {
         using var play = new Play();
         var service = new TelemetryService();
@@ -29,18 +29,18 @@ public sealed class TelemetryServiceTests
         service.StageEntered(ELocationID.Beach);
         play.Step(61, 1);
         App.SaveNow();
-        play.Crash();                                       // most visits end with the program
+        play.Crash();                                       // most visits end because the app is killed
         Assert.Equal(4, new TelemetryService().GetIntValue(TelemetryService.TOTAL_PLAYTIME_BEACH_MINS));
 
         void Visit(int seconds)
         {
             service.StageEntered(ELocationID.Beach);
             play.Step(seconds, 1);
-            service.StageEntered(ELocationID.SaltmereBay);  // ends the other visit
+            service.StageEntered(ELocationID.SaltmereBay);  // ends the visit to the beach
         }
     }
 
     [Theory, InlineData("go_to_slmbeach_stage", "beach"), InlineData("GO_TO_SALTMERE_BAY", "saltmere_bay"), InlineData("GO_TO_FLIGHT_SHOW", "unknown"), InlineData(null, "unknown")]
-    public void Journeys_are_reported_by_the_place_that_they_lead_to(string? flowAction, string place) =>
-        Assert.Equal(place, TelemetryService.FlowActionToTelemetryLocationID(flowAction));
+    public void Flow_actions_are_reported_as_the_location_that_they_lead_to(string? flowAction, string expectedID) =>
+        Assert.Equal(expectedID, TelemetryService.FlowActionToTelemetryLocationID(flowAction));
 }
