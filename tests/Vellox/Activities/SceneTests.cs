@@ -4,12 +4,12 @@ using Kestry.Vellox.Cutscenes;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>Short scenes of a few steps, written as content is.</summary>
+/// <summary>Tests short cutscenes, which are written as content files.</summary>
 public sealed class SceneTests : IDisposable
 {
     private readonly Play _play = new();
     private readonly TestContent _content = new();
-    private readonly List<string> _told = [];
+    private readonly List<string> _events = [];
 
     public void Dispose()
     {
@@ -17,7 +17,7 @@ public sealed class SceneTests : IDisposable
         _content.Dispose();
     }
 
-    /// <param name="steps">The fields of each step; they follow each other as they are listed.</param>
+    /// <param name="steps">The JSON fields of each step, in playing order.</param>
     private NarrativeSequence Write(params string[] steps)
     {
         for (int i = steps.Length - 1; i >= 0; i--)
@@ -26,103 +26,103 @@ public sealed class SceneTests : IDisposable
         return Resources.Load<NarrativeSequence>("Scene/All")!;
     }
 
-    private SequenceHandler NewHandler(NarrativeSequence scene, string name = "over")
+    private SequenceHandler NewHandler(NarrativeSequence sequence, string name = "over")
     {
         var handler = Objects.New("Handler").Add<SequenceHandler>();
-        handler.Sequence = scene;
-        handler.SequenceCompleted += () => _told.Add(name);
+        handler.Sequence = sequence;
+        handler.SequenceCompleted += () => _events.Add(name);
         return handler;
     }
 
-    /// <summary>Frames of a tenth of a second: when each step begins, and the end.</summary>
+    /// <summary>Returns the start time of each step and the end of the sequence. Each frame takes 0.1 seconds.</summary>
     private string Watch(SequenceHandler handler, float seconds)
     {
-        _told.Clear();
+        _events.Clear();
         double begin = Clock.Time;
-        void Note(States.IState step) => _told.Add($"{(step.Name.Length == 0 ? "end" : step.Name)} {Clock.Time - begin:0.0}");
-        handler.Sequence!.StepStarted += Note;
+        void RecordStep(States.IState step) => _events.Add($"{(step.Name.Length == 0 ? "end" : step.Name)} {Clock.Time - begin:0.0}");
+        handler.Sequence!.StepStarted += RecordStep;
         handler.StartSequence();
         _play.StepFor(seconds, 0.1f);
-        handler.Sequence.StepStarted -= Note;
-        return string.Join(", ", _told);
+        handler.Sequence.StepStarted -= RecordStep;
+        return string.Join(", ", _events);
     }
 
-    private const string Second = "\"_eventActions\": [{\"_duration\": 1}]", Nobody = "\"_animationActions\": [{\"_animationTarget\": \"Other\"}]";
+    private const string OneSecond = "\"_eventActions\": [{\"_duration\": 1}]", NoAnimator = "\"_animationActions\": [{\"_animationTarget\": \"Other\"}]";
 
     [Theory]
-    [InlineData("Step0 0.0, over, end 1.0", Second)]
-    [InlineData("Step0 0.0, Step1 1.0, over, end 2.0", Second, Second)]
+    [InlineData("Step0 0.0, over, end 1.0", OneSecond)]
+    [InlineData("Step0 0.0, Step1 1.0, over, end 2.0", OneSecond, OneSecond)]
     [InlineData("Step0 0.0, over, end 0.5", "\"_eventActions\": [{\"_duration\": 9}], \"_duration\": 0.45")]
     [InlineData("Step0 0.0, over, end 0.5", "\"_exitCondition\": \"Timed\", \"_duration\": 0.45")]
-    // Whatever lacks something ends at once, and nobody waits for ever.
+    // Actions without the objects or assets that they need end immediately.
     [InlineData("over, end 0.0")]
     [InlineData("Step0 0.0, over, end 0.1", "")]
     [InlineData("Step0 0.0, over, end 0.1", "\"_exitCondition\": \"Timed\"")]
-    [InlineData("Step0 0.0, over, end 0.1", Nobody + ", \"_voActions\": [{}], \"_sfxActions\": [{}], \"_musicActions\": [{}], \"_uiActions\": [{\"_id\": \"Nothing\"}]")]
+    [InlineData("Step0 0.0, over, end 0.1", NoAnimator + ", \"_voActions\": [{}], \"_sfxActions\": [{}], \"_musicActions\": [{}], \"_uiActions\": [{\"_id\": \"Nothing\"}]")]
     [InlineData("Step0 0.0, over, end 0.1", "\"_cameraActions\": [{\"_transitionType\": \"RestoreOriginal\"}], \"_tweenActions\": [{\"_tweenType\": \"GatherUIToNPC\"}]")]
-    public void A_scene_goes_on_when_all_is_done_or_its_time_is_up(string told, params string[] steps)
+    public void Step_ends_when_its_actions_are_completed_or_its_time_is_up(string expectedEvents, params string[] steps)
     {
         var handler = NewHandler(Write(steps));
-        Assert.Equal(told, Watch(handler, 3));
-        Assert.Equal(told, Watch(handler, 3));               // it can be played again, and nothing of the first time is left
+        Assert.Equal(expectedEvents, Watch(handler, 3));
+        Assert.Equal(expectedEvents, Watch(handler, 3));     // the same when it is played again
         Assert.False(CharacterUtilities.IsControlsLocked);
     }
 
-    /// <summary>Somebody has forgotten to list who follows, or has listed a step twice.</summary>
+    /// <summary>The list lacks some of the steps, or contains a step twice.</summary>
     [Theory, InlineData("\"Scene/Step0\""), InlineData("\"Scene/Step0\", \"Scene/Step1\", \"Scene/Step0\"")]
-    public void Whoever_follows_belongs_to_the_scene(string listed)
+    public void Next_steps_are_played_even_if_the_list_of_steps_is_wrong(string listed)
     {
         _content.Write("room/Scene/Sketch.asset.json", $$"""{"type": "NarrativeSequence", "_lockControl": true, "_steps": [{{listed}}]}""");
-        Write(Second, Second, Second);
+        Write(OneSecond, OneSecond, OneSecond);
         Assert.Equal("Step0 0.0, Step1 1.0, Step2 2.0, over, end 3.0", Watch(NewHandler(Resources.Load<NarrativeSequence>("Scene/Sketch")!), 4));
         Assert.False(CharacterUtilities.IsControlsLocked);
     }
 
-    /// <summary>Two of its steps go by the same name.</summary>
+    /// <summary>Two steps of the sequence have the same name.</summary>
     [Fact]
-    public void A_scene_that_cannot_be_played_keeps_nobody_waiting()
+    public void Invalid_sequence_does_not_start_and_leaves_the_controls_unlocked()
     {
         _play.ExpectErrors();
         _content.Write("room/Other/Step0.asset.json", """{"type": "Step"}""");
         _content.Write("room/Scene/Mixed.asset.json", """{"type": "NarrativeSequence", "_lockControl": true, "_steps": ["Scene/Step0", "Other/Step0"]}""");
-        Write(Second);
+        Write(OneSecond);
         Assert.False(NewHandler(Resources.Load<NarrativeSequence>("Scene/Mixed")!).StartSequence());
         Assert.False(CharacterUtilities.IsControlsLocked);
         Assert.Contains("same name", Assert.Single(_play.LogErrors));
     }
 
     [Fact]
-    public void Two_who_share_a_scene_play_it_one_after_the_other()
+    public void Shared_sequence_can_be_played_by_only_one_handler_at_a_time()
     {
-        var scene = Write(Second);
-        var (first, second) = (NewHandler(scene, "first"), NewHandler(scene, "second"));
+        var sequence = Write(OneSecond);
+        var (first, second) = (NewHandler(sequence, "first"), NewHandler(sequence, "second"));
         Assert.True(first.StartSequence());
         Assert.False(second.StartSequence());
-        Objects.Destroy(second.Object);                      // it isn't hers, and goes on
+        Objects.Destroy(second.Object);                      // has no effect on the sequence of the first handler
         _play.StepFor(1.5f);
-        Assert.Equal(["first"], _told);
+        Assert.Equal(["first"], _events);
     }
 
     [Theory, InlineData(true), InlineData(false)]
-    public void A_scene_that_is_cut_short_gives_the_controls_back_and_can_begin_again(bool handlerGoes)
+    public void Stopped_sequence_unlocks_the_controls_and_can_be_started_again(bool isHandlerDestroyed)
     {
-        var scene = Write(Second, Second);
-        var first = NewHandler(scene, "first");
+        var sequence = Write(OneSecond, OneSecond);
+        var first = NewHandler(sequence, "first");
         first.StartSequence();
         _play.StepFor(0.7f);
         Assert.True(CharacterUtilities.IsControlsLocked);
-        if (handlerGoes) Objects.Destroy(first.Object);
+        if (isHandlerDestroyed) Objects.Destroy(first.Object);
         else first.StopSequence();
         _play.StepFor(3);
-        Assert.Empty(_told);
-        Assert.False(CharacterUtilities.IsControlsLocked || scene.IsRunning);
-        Assert.Equal("Step0 0.0, Step1 1.0, second, end 2.0", Watch(NewHandler(scene, "second"), 3));
+        Assert.Empty(_events);
+        Assert.False(CharacterUtilities.IsControlsLocked || sequence.IsRunning);
+        Assert.Equal("Step0 0.0, Step1 1.0, second, end 2.0", Watch(NewHandler(sequence, "second"), 3));
     }
 
     [Fact]
-    public void Who_hears_that_a_scene_begins_may_call_it_off()
+    public void Sequence_can_be_stopped_by_a_SequenceStarted_handler()
     {
-        var handler = NewHandler(Write(Nobody));
+        var handler = NewHandler(Write(NoAnimator));
         handler.SequenceStarted += handler.StopSequence;
         Assert.False(handler.StartSequence());
         _play.StepFor(1);
@@ -130,7 +130,7 @@ public sealed class SceneTests : IDisposable
     }
 
     [Fact]
-    public void A_scene_stands_still_while_the_map_lies_over_it()
+    public void Objects_stop_moving_while_the_sequence_is_paused()
     {
         var moved = Objects.New("Moved");
         var handler = NewHandler(Write("\"_tweenActions\": [{\"_duration\": 1, \"_destination\": \"Other\"}]"));
@@ -147,10 +147,10 @@ public sealed class SceneTests : IDisposable
         handler.ResumeSequence();
         _play.StepFor(0.6f);
         Assert.Equal(4, moved.Transform.Position.X);
-        Assert.Equal(["over"], _told);
+        Assert.Equal(["over"], _events);
     }
 
-    // The scene has a fanfare of two seconds; numbers are the seconds that pass.
+    // The sequence contains a fanfare of two seconds. Numbers are seconds that pass.
     [Theory]
     [InlineData("Meadow 1 scene 1", "Fanfare")]
     [InlineData("Meadow 1 scene 3", "Meadow")]
@@ -162,7 +162,7 @@ public sealed class SceneTests : IDisposable
     [InlineData("Meadow 1 scene 1 Quest 0.2 off 3", "Quest")]
     [InlineData("Meadow 1 hush scene 3", "")]
     [InlineData("Meadow 1 scene 1 hush 3", "")]
-    public void After_the_music_of_a_scene_comes_back_what_played_before(string story, string heard)
+    public void Previous_music_returns_after_the_music_of_a_sequence(string steps, string expectedMusic)
     {
         var clips = new Dictionary<string, AudioClip>();
         foreach (var (name, seconds) in new[] { ("Meadow", 9), ("Quest", 9), ("Prelude", 3), ("Fanfare", 2) })
@@ -173,7 +173,7 @@ public sealed class SceneTests : IDisposable
         var handler = NewHandler(Write("\"_musicActions\": [{\"_musicClip\": \"Audio/Music/Fanfare\"}]"));
         var music = AudioManager.Instance;
         music.SetMusicAsLooping(true);
-        foreach (var word in story.Split(' '))
+        foreach (var word in steps.Split(' '))
             if (float.TryParse(word, out float seconds)) _play.StepFor(seconds);
             else if (word == "scene") handler.StartSequence();
             else if (word == "map") handler.PauseSequence();
@@ -182,14 +182,14 @@ public sealed class SceneTests : IDisposable
             else if (word == "hush") music.StopMusic();
             else if (word == "Prelude") music.PlayIntroduction(clips[word], clips["Meadow"], 1);
             else music.PlayMusic(clips[word]);
-        Assert.Equal(heard, music.IsPlayingMusic ? music.PlayingMusicClipName : "");
+        Assert.Equal(expectedMusic, music.IsPlayingMusic ? music.PlayingMusicClipName : "");
     }
 
-    /// <summary>Two lines of each of two voices; the scene leaves the choice to whoever knows who speaks.</summary>
+    /// <summary>Two voiceovers exist in two voices. The handler has to choose, because the sequence does not know who speaks.</summary>
     [Fact]
-    public void Lines_are_chosen_by_their_names_or_by_the_voice()
+    public void Voiceovers_are_chosen_by_name_index_or_voice()
     {
-        foreach (var line in (string[])["HELLO_MARE", "HELLO_STAL", "BYE_MARE", "BYE_STAL"]) _content.Write($"room/Voices/{line}.asset.json", """{"type": "AddressableVoiceover"}""");
+        foreach (var name in (string[])["HELLO_MARE", "HELLO_STAL", "BYE_MARE", "BYE_STAL"]) _content.Write($"room/Voices/{name}.asset.json", """{"type": "AddressableVoiceover"}""");
         const string hello = "\"_voActions\": [{\"_clipReferences\": [\"Voices/HELLO_MARE\"]}, {\"_description\": \"Hello\", \"_clipReferences\": [\"Voices/HELLO_MARE\", \"Voices/HELLO_STAL\"]}]";
         const string bye = "\"_voActions\": [{\"_description\": \"Bye\", \"_clipReferences\": [\"Voices/BYE_MARE\", \"Voices/BYE_STAL\"]}]";
         var handler = NewHandler(Write(hello, bye));

@@ -8,13 +8,16 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Cutscenes;
 
-/// <summary>Something that happens in a step. Who needs things of the place for it listens to <see cref="Started"/>, for this one time.</summary>
+/// <summary>
+/// Something that happens in a step of a cutscene. If an action needs objects from the stage, the <see cref="SequenceHandler"/> handles its
+/// <see cref="Started"/> event, and subscribes again each time the cutscene is played.
+/// </summary>
 public abstract class BaseAction
 {
-    /// <summary>The friend whom the child plays, or whatever the handler has for it.</summary>
+    /// <summary>The player character, or an object that the <see cref="SequenceHandler"/> provides.</summary>
     public enum Target { PlayerCharacter = 0, Other = 1 }
 
-    /// <summary>By which a line is found that is chosen later.</summary>
+    /// <summary>Identifies an action whose voiceover is chosen later.</summary>
     [Authored] private string _description = "";
     private Action? _next;
     private float _secondsToNext;
@@ -43,7 +46,7 @@ public abstract class BaseAction
         _next = null;
     }
 
-    /// <summary>On the clock of its step: what is still to come when that is over never does.</summary>
+    /// <summary>Calls a method after some seconds of the step. The call is dropped if the step ends first.</summary>
     public void After(float seconds, Action next) => (_secondsToNext, _next) = (seconds, next);
     public void CompleteAfter(float seconds) => After(seconds, OnActionCompleted);
 
@@ -56,14 +59,14 @@ public abstract class BaseAction
 
     internal virtual void Resume() { }
 
-    /// <summary>Also when the scene never came to it.</summary>
+    /// <summary>Called at the end of the cutscene, even if this action was never started.</summary>
     internal virtual void EndWithScene() => CleanUp();
 }
 
 [Known]
 public sealed class AnimationAction : BaseAction
 {
-    /// <summary>Only tells how long it takes.</summary>
+    /// <summary>Used only for its length.</summary>
     [Authored] private Clip? _clip = null;
     [Authored] private Target _animationTarget = Target.PlayerCharacter;
     [Authored] private AnimatorParameter _triggerParameter = new("");
@@ -94,7 +97,7 @@ public enum OriginalCameraType { CurrentVirtualCamera = 0, CurrentCameraZone = 1
 public sealed class CameraAction : BaseAction
 {
     [Authored] private CameraTransitionType _transitionType = CameraTransitionType.Switch;
-    /// <summary>Where the picture goes back to later.</summary>
+    /// <summary>The camera that <see cref="CameraTransitionType.RestoreOriginal"/> will switch back to.</summary>
     [Authored] private OriginalCameraType _originalCameraType = OriginalCameraType.CurrentVirtualCamera;
 
     public CameraTransitionType TransitionType => _transitionType;
@@ -119,7 +122,7 @@ public sealed class EventAction : BaseAction
     }
 }
 
-/// <summary>What played before comes back when it is over, or the whole scene is.</summary>
+/// <summary>Plays music. The previous music returns at the end of the clip or of the whole cutscene.</summary>
 [Known]
 public sealed class MusicAction : BaseAction
 {
@@ -144,7 +147,7 @@ public sealed class MusicAction : BaseAction
     }
 }
 
-/// <summary>One of the sounds, by chance.</summary>
+/// <summary>Plays one of the sounds, picked at random.</summary>
 [Known]
 public sealed class SFXAction : BaseAction
 {
@@ -198,13 +201,13 @@ public sealed class UIAction : BaseAction
     }
 }
 
-/// <summary>A line that is said: the only one, one by chance, or the one that the handler has chosen.</summary>
+/// <summary>Plays a voiceover: the only one in the list, a random one, or the one that was chosen with the <see cref="SequenceHandler"/>.</summary>
 [Known]
 public sealed class VOAction : BaseAction
 {
     [Authored] private bool _chooseRandomly = false;
     [Authored] private List<AddressableVoiceover?> _clipReferences = [];
-    private AddressableVoiceover? _line;
+    private AddressableVoiceover? _voiceover;
 
     public IReadOnlyList<AddressableVoiceover?> ClipReferences => _clipReferences;
     public bool IsActionIndependent => _chooseRandomly || _clipReferences.Count == 1;
@@ -218,26 +221,26 @@ public sealed class VOAction : BaseAction
     public override void CleanUp()
     {
         base.CleanUp();
-        if (_line != null) _line.OnEnded();                 // its sound was only asked how long it is
-        _line = null;
+        if (_voiceover != null) _voiceover.OnEnded();       // releases the sound, which was loaded only to get its length
+        _voiceover = null;
     }
 
     public void Say(int index) => Say(index >= 0 && index < _clipReferences.Count ? _clipReferences[index] : null);
 
-    public void Say(AddressableVoiceover? line)
+    public void Say(AddressableVoiceover? voiceover)
     {
-        if (line == null || line.AudioClip is null)
+        if (voiceover == null || voiceover.AudioClip is null)
         {
             Log.Warning("VO couldn't be played; skipping action.");
             OnActionCompleted();
             return;
         }
-        _line = line;
+        _voiceover = voiceover;
         VoiceoverManager.Instance.StopCurrent();
-        VoiceoverManager.Instance.Play(line);
-        CompleteAfter(line.DelayDuration + line.PlaybackDuration);
+        VoiceoverManager.Instance.Play(voiceover);
+        CompleteAfter(voiceover.DelayDuration + voiceover.PlaybackDuration);
     }
 
-    /// <summary>Whoever was silenced in the middle says it again.</summary>
-    internal override void Resume() => Say(_line);
+    /// <summary>Starts the voiceover again, because it was stopped when another view covered the stage.</summary>
+    internal override void Resume() => Say(_voiceover);
 }

@@ -6,15 +6,15 @@ using Kestry.Vellox.Characters;
 namespace Kestry.Vellox.Cutscenes;
 
 /// <summary>
-/// A short scene: what happens, step by step. It names nobody who stands in a place; a <see cref="SequenceHandler"/> brings those along. One runs
-/// at a time, however many handlers share it.
+/// A short cutscene that consists of steps. It contains no objects from a stage: a <see cref="SequenceHandler"/> provides them. Several handlers can share
+/// a sequence, but only one can play it at a time.
 /// </summary>
 public sealed class NarrativeSequence : SettingsAsset
 {
     public static readonly string FinalStateName = "";
 
     [Authored] private bool _lockControl = false;
-    /// <summary>It begins with the first one. Each says itself which one follows, and that one belongs to it, listed or not.</summary>
+    /// <summary>The cutscene starts with the first step. Each step names the next one, which does not have to be in this list.</summary>
     [Authored] private List<Step?> _steps = [];
     private StateMachine? _stateMachine;
 
@@ -34,7 +34,7 @@ public sealed class NarrativeSequence : SettingsAsset
     public void Start()
     {
         if (IsRunning) return;
-        _stateMachine ??= MakeStateMachine();               // one that cannot be made must not take the controls along
+        _stateMachine ??= CreateStateMachine();             // may fail, so this has to run before the controls are locked
         IsRunning = true;
         if (_lockControl) CharacterUtilities.SetCharacterControlsLocked(true, this, true);
         CoreServices.Get<ICameraService>()?.SetBrainUsesRegularCharacterSwitching(false);
@@ -42,7 +42,7 @@ public sealed class NarrativeSequence : SettingsAsset
         _stateMachine.SetState(_steps.Find(static step => step != null)?.Name ?? FinalStateName);
     }
 
-    private StateMachine MakeStateMachine()
+    private StateMachine CreateStateMachine()
     {
         var machine = new StateMachine { Name = Name };
         foreach (var step in _steps)
@@ -57,19 +57,19 @@ public sealed class NarrativeSequence : SettingsAsset
     private void OnEndReached(IState end)
     {
         if (!IsRunning) return;
-        LetGo();
+        Stop();
         Guard.Raise(Completed);
     }
 
-    /// <summary>Cuts it short. Nobody hears that it was completed, and it can begin again.</summary>
+    /// <summary>Stops the cutscene without raising <see cref="Completed"/>. It can be started again.</summary>
     public void Cleanup()
     {
         if (!IsRunning) return;
-        LetGo();
+        Stop();
         _stateMachine!.SetState(FinalStateName);
     }
 
-    private void LetGo()
+    private void Stop()
     {
         IsRunning = false;
         _stateMachine!.SetAutoUpdateEnabled(false);
@@ -79,7 +79,7 @@ public sealed class NarrativeSequence : SettingsAsset
         cameras.RefreshCameraTouchHandler();
     }
 
-    // ---- While something else covers the place ----
+    // ---- Pause while another view covers the stage ----
 
     public void Pause()
     {

@@ -3,29 +3,29 @@ using Kestry.Vellox.Cameras;
 
 namespace Kestry.Vellox.Cutscenes;
 
-/// <summary>Where the child sees something of the place, and whether at all.</summary>
+/// <summary>Checks whether a point in the stage is on the screen, and converts it to UI coordinates.</summary>
 public static class ScreenVisibility
 {
-    private const float Margin = 0.12f;                     // parts of the picture: somebody is wider than the point where they stand
+    private const float Margin = 0.12f;                     // fraction of the screen: an NPC is wider than the point where it stands
 
     private static readonly TaggedComponentLocator s_locator = new();
 
     private static Camera? StageCamera => s_locator.GetNearest<Camera>(CameraTags.StageCamera, Vector3.Zero);
 
     public static bool IsVisible(Vector3 point) => IsWithin(point, Margin);
-    /// <summary>With all that stands there.</summary>
+    /// <summary>True if there is also space on the screen for an NPC that stands at this point.</summary>
     public static bool IsFullyVisible(Vector3 point) => IsWithin(point, -Margin);
 
     private static bool IsWithin(Vector3 point, float margin) =>
-        StageCamera?.WorldToViewport(point) is { Z: > 0 } at && Math.Abs(at.X - 0.5f) < 0.5f + margin && Math.Abs(at.Y - 0.5f) < 0.5f + margin;
+        StageCamera?.WorldToViewport(point) is { Z: > 0 } position && Math.Abs(position.X - 0.5f) < 0.5f + margin && Math.Abs(position.Y - 0.5f) < 0.5f + margin;
 
-    /// <summary>For pictures on the screen that fly there or come from there.</summary>
-    /// <param name="parent">In whose space the picture moves.</param>
+    /// <summary>Converts a point in the stage to UI coordinates, for images that fly to this point or away from it.</summary>
+    /// <param name="parent">Parent of the image. The result is in its local space.</param>
     public static Vector3 ToUIPosition(Vector3 point, Transform parent)
     {
-        if (StageCamera is not { } seenBy) return Vector3.Zero;
-        var at = seenBy.WorldToScreen(point) with { Z = 0 };
-        if (parent.Object.InParents<Canvas>()?.Root is { Mode: not RenderMode.ScreenOverlay, Camera: { } camera }) at = camera.ScreenToWorld(at);
-        return parent.ToLocal(at) with { Z = 0 };
+        if (StageCamera is not { } stageCamera) return Vector3.Zero;
+        var position = stageCamera.WorldToScreen(point) with { Z = 0 };
+        if (parent.Object.InParents<Canvas>()?.Root is { Mode: not RenderMode.ScreenOverlay, Camera: { } camera }) position = camera.ScreenToWorld(position);
+        return parent.ToLocal(position) with { Z = 0 };
     }
 }

@@ -10,8 +10,8 @@ using Kestry.Voiceovers;
 namespace Kestry.Vellox.Cutscenes;
 
 /// <summary>
-/// Plays a scene in one place, with those who stand there. Its lists are handed out in the order in which the scene asks for somebody to move, to go
-/// to, to look through.
+/// Plays a cutscene in a stage and provides the objects that it needs. The entries of each list are used one after the other: the first action that needs
+/// a destination receives the first destination, and so on.
 /// </summary>
 public sealed class SequenceHandler : Component
 {
@@ -19,29 +19,29 @@ public sealed class SequenceHandler : Component
 
     [Authored] private NarrativeSequence? _sequence = null;
     [Authored] private List<Animator?> _animators = [];
-    /// <summary>Where to look for one that is not known beforehand.</summary>
+    /// <summary>Searched for an animator if the entry in <see cref="_animators"/> is empty, because the animator is not known in advance.</summary>
     [Authored] private List<SceneObject?> _animatorParents = [];
     [Authored] private List<SceneObject?> _destinations = [];
-    /// <summary>What is moved.</summary>
+    /// <summary>Objects to move.</summary>
     [Authored] private List<SceneObject?> _transforms = [];
     [Authored] private List<VirtualCamera?> _virtualCameras = [];
     [Authored] private List<Listeners<EventAction>> _events = [];
-    /// <summary>Which of its lines each voice action says that leaves the choice to others.</summary>
+    /// <summary>For each voiceover action that does not choose by itself: the index of its voiceover.</summary>
     [Authored] private List<int> _voiceoverIndexes = [];
 
     private readonly Dictionary<IList, int> _referenceIndexes = new(ReferenceEqualityComparer.Instance);
-    private readonly Dictionary<string, AddressableVoiceover?> _givenLines = [];
+    private readonly Dictionary<string, AddressableVoiceover?> _chosenVoiceovers = [];
     private readonly List<Tween> _tweens = [];
-    private readonly List<SceneObject> _flying = [];        // copies of what was gathered
+    private readonly List<SceneObject> _flyingIcons = [];   // copies of the icon beside the counter
     private VirtualCamera? _originalCamera;
-    private bool _isPlaying;                                // this one, not another handler of the same scene
-    private bool _isWaiting;
+    private bool _isPlaying;                                // true only if this handler has started the sequence, not another one
+    private bool _isStageCovered;
 
     public event Action? SequenceStarted;
     public event Action? SequenceCompleted;
 
     public NarrativeSequence? Sequence { get => _sequence == null ? null : _sequence; set => _sequence = value; }
-    /// <summary>Where the picture goes back to in the next scene, in place of where it was.</summary>
+    /// <summary>The camera to return to after the next cutscene. If null, the camera that was active before.</summary>
     public VirtualCamera? OverrideOriginalCamera { get; set; }
     public List<Animator?> Animators => _animators;
     public List<SceneObject?> AnimatorParents => _animatorParents;
@@ -51,7 +51,10 @@ public sealed class SequenceHandler : Component
     public List<Listeners<EventAction>> Events => _events;
     public List<int> VoiceoverIndexes => _voiceoverIndexes;
 
-    /// <summary>Who speaks is known only once they stand there: they take every place that is left open, and the cameras look at them.</summary>
+    /// <summary>
+    /// Sets the NPC that speaks, which is known only after it has been loaded. Fills all empty entries of <see cref="AnimatorParents"/>, and makes the cameras
+    /// follow the NPC.
+    /// </summary>
     public void SetSpeaker(SceneObject speaker)
     {
         for (int i = 0; i < _animatorParents.Count; i++)
@@ -59,40 +62,40 @@ public sealed class SequenceHandler : Component
         foreach (var camera in _virtualCameras) camera?.Follow = speaker.Transform;
     }
 
-    // ---- Play ----
+    // ---- Playback ----
 
-    /// <summary>False when there is nothing to play, or it runs already.</summary>
+    /// <summary>Returns false if there is no sequence, if it is already running, or if it could not be started.</summary>
     public bool StartSequence()
     {
         if (Sequence is not { IsRunning: false } sequence) return false;
         _referenceIndexes.Clear();
         foreach (var action in ActionsOf(sequence)) BuildAction(action);
         _originalCamera = null;
-        (_isPlaying, _isWaiting) = (true, false);
-        UpdateRunner.UpdateCallback += FollowPlace;          // whoever tells it may have been put away meanwhile
+        (_isPlaying, _isStageCovered) = (true, false);
+        UpdateRunner.UpdateCallback += UpdatePause;          // unlike Update, also called while this object is inactive
         sequence.Completed += OnSequenceCompleted;
         Guard.Raise(SequenceStarted);
-        if (!_isPlaying) return false;                       // somebody has called it off at once
+        if (!_isPlaying) return false;                       // stopped by an event handler
         if (Guard.Run(sequence.Start, this)) return true;
-        Forget();                                            // whoever waits for its end goes on without
+        CleanUp();                                           // the caller continues without the cutscene
         return false;
     }
 
-    /// <summary>Cuts it short: the picture goes back, and nobody hears that it was completed.</summary>
+    /// <summary>Stops the cutscene and returns to the original camera. Does not raise <see cref="SequenceCompleted"/>.</summary>
     public void StopSequence()
     {
         if (!_isPlaying) return;
-        Forget();
+        CleanUp();
         if (Sequence is { } sequence) sequence.Cleanup();
         if (_originalCamera != null) CoreServices.Get<ICameraService>()?.SwitchTo(_originalCamera);
     }
 
-    /// <summary>It waits while something covers the place.</summary>
-    private void FollowPlace()
+    /// <summary>Pauses the cutscene while another view covers the stage.</summary>
+    private void UpdatePause()
     {
-        if (_isWaiting != StageVisibility.IsStageVisible) return;
-        _isWaiting = !_isWaiting;
-        if (_isWaiting) PauseSequence();
+        if (_isStageCovered != StageVisibility.IsStageVisible) return;
+        _isStageCovered = !_isStageCovered;
+        if (_isStageCovered) PauseSequence();
         else ResumeSequence();
     }
 
@@ -113,24 +116,24 @@ public sealed class SequenceHandler : Component
     protected override void OnDestroyed()
     {
         if (!_isPlaying) return;
-        Forget();
+        CleanUp();
         Sequence?.Cleanup();
     }
 
     private void OnSequenceCompleted()
     {
-        Forget();
+        CleanUp();
         Guard.Raise(SequenceCompleted);
     }
 
-    private void Forget()
+    private void CleanUp()
     {
         _isPlaying = false;
-        UpdateRunner.UpdateCallback -= FollowPlace;
+        UpdateRunner.UpdateCallback -= UpdatePause;
         foreach (var tween in _tweens) tween.Kill();
         _tweens.Clear();
-        foreach (var flying in _flying) Objects.Destroy(flying);
-        _flying.Clear();
+        foreach (var flyingIcon in _flyingIcons) Objects.Destroy(flyingIcon);
+        _flyingIcons.Clear();
         if (Sequence is not { } sequence) return;
         sequence.Completed -= OnSequenceCompleted;
         foreach (var action in ActionsOf(sequence)) action.EndWithScene();
@@ -138,15 +141,15 @@ public sealed class SequenceHandler : Component
 
     private static IEnumerable<BaseAction> ActionsOf(NarrativeSequence sequence) => sequence.Steps.Where(static step => step != null).SelectMany(static step => step!.AllActions);
 
-    // ---- What each action needs of the place ----
+    // ---- Actions that need objects from the stage ----
 
     private void BuildAction(BaseAction action)
     {
         if (action is AnimationAction { AnimationTarget: BaseAction.Target.Other } animation) animation.Started += _ => Animate(animation);
         else if (action is CameraAction camera) camera.Started += _ => SwitchCamera(camera);
         else if (action is TweenAction tween) tween.Started += _ => Move(tween);
-        else if (action is VOAction { IsActionIndependent: false } line) line.Started += _ => Say(line);
-        else if (action is EventAction happening) happening.Started += _ => FetchProperty(_events)?.Invoke(happening);
+        else if (action is VOAction { IsActionIndependent: false } voiceover) voiceover.Started += _ => Say(voiceover);
+        else if (action is EventAction eventAction) eventAction.Started += _ => FetchProperty(_events)?.Invoke(eventAction);
     }
 
     private T? FetchProperty<T>(List<T> list)
@@ -172,48 +175,48 @@ public sealed class SequenceHandler : Component
     private void SwitchCamera(CameraAction action)
     {
         var cameras = CoreServices.Get<ICameraService>();
-        var shown = _originalCamera;
+        var camera = _originalCamera;
         if (action.TransitionType == CameraTransitionType.Switch)
         {
             if (OverrideOriginalCamera != null) (_originalCamera, OverrideOriginalCamera) = (OverrideOriginalCamera, null);
             else if (_originalCamera == null) _originalCamera = FindOriginalCamera(cameras, action.OriginalCamera);
-            shown = FetchProperty(_virtualCameras);
+            camera = FetchProperty(_virtualCameras);
         }
-        if (cameras is null || shown == null)
+        if (cameras is null || camera == null)
         {
             action.OnActionCompleted();
             return;
         }
-        cameras.SwitchTo(shown);
-        // The way there begins with the next picture; only then is it known how long it takes.
+        cameras.SwitchTo(camera);
+        // The blend starts in the next frame. Its duration is not known before.
         action.After(0, () => action.CompleteAfter(cameras.GetActiveBlendDuration()));
     }
 
     private static VirtualCamera? FindOriginalCamera(ICameraService? cameras, OriginalCameraType type)
     {
-        if (type == OriginalCameraType.CurrentCameraZone && CharacterUtilities.ActiveCharacter?.SceneObject is { } friend
-            && cameras?.GetZoneContaining(friend.Transform)?.VirtualCamera is { } zones) return zones;
+        if (type == OriginalCameraType.CurrentCameraZone && CharacterUtilities.ActiveCharacter?.SceneObject is { } character
+            && cameras?.GetZoneContaining(character.Transform)?.VirtualCamera is { } zoneCamera) return zoneCamera;
         return cameras?.GetActiveVirtualCamera();
     }
 
     private void Say(VOAction action)
     {
         int chosen = FetchProperty(_voiceoverIndexes);
-        if (_givenLines.TryGetValue(action.Description, out var given)) action.Say(given);
+        if (_chosenVoiceovers.TryGetValue(action.Description, out var voiceover)) action.Say(voiceover);
         else action.Say(chosen);
     }
 
-    // ---- Things that move ----
+    // ---- Moving objects ----
 
     private void Move(TweenAction action)
     {
-        if (FetchProperty(_transforms) is not { } moved || moved == null) action.OnActionCompleted();
-        else action.After(action.Delay, () => Move(action, moved));
+        if (FetchProperty(_transforms) is not { } target || target == null) action.OnActionCompleted();
+        else action.After(action.Delay, () => Move(action, target));
     }
 
-    private void Move(TweenAction action, SceneObject moved)
+    private void Move(TweenAction action, SceneObject target)
     {
-        if (moved == null)
+        if (target == null)
         {
             action.OnActionCompleted();
             return;
@@ -225,9 +228,9 @@ public sealed class SequenceHandler : Component
         }
         _tweens.Add(action.Type switch
         {
-            TweenType.Scale => moved.Transform.ScaleTo(action.Scale, action.Duration),
-            TweenType.Jump => moved.Transform.JumpTo(FindDestination(action), action.JumpPower, 1, action.Duration),
-            _ => moved.Transform.MoveTo(FindDestination(action), action.Duration)
+            TweenType.Scale => target.Transform.ScaleTo(action.Scale, action.Duration),
+            TweenType.Jump => target.Transform.JumpTo(FindDestination(action), action.JumpPower, 1, action.Duration),
+            _ => target.Transform.MoveTo(FindDestination(action), action.Duration)
         });
         action.CompleteAfter(action.Duration);
     }
@@ -235,11 +238,11 @@ public sealed class SequenceHandler : Component
     private Vector3 FindDestination(TweenAction action)
     {
         if (action.Destination == BaseAction.Target.PlayerCharacter)
-            return CharacterUtilities.ActiveCharacter?.SceneObject is { } friend ? friend.Transform.ToWorld(new(0, 0.5f, 0.2f)) : Transform.Position;
-        return FetchProperty(_destinations) is { } there && there != null ? there.Transform.Position : Transform.Position;
+            return CharacterUtilities.ActiveCharacter?.SceneObject is { } character ? character.Transform.ToWorld(new(0, 0.5f, 0.2f)) : Transform.Position;
+        return FetchProperty(_destinations) is { } destination && destination != null ? destination.Transform.Position : Transform.Position;
     }
 
-    /// <summary>What was gathered flies from its counter to whoever wanted it, one after the other.</summary>
+    /// <summary>Lets icons of the gathered items fly from the counter to the NPC, one after the other.</summary>
     private void Tally(TweenAction action, Vector3 target)
     {
         if (CoreServices.Get<Kestry.UI.IUIService>() is not UI.UIService service || service.GetGatherOutroItemIcon() is not { } icon || icon == null
@@ -255,77 +258,80 @@ public sealed class SequenceHandler : Component
         var all = new Sequence();
         for (int i = 0; i < amount; i++)
         {
-            int left = amount - i - 1;
-            var flying = Objects.Copy(icon.Object, icon.Transform.Parent);
-            flying.SetActive(false);
-            _flying.Add(flying);
+            int remaining = amount - i - 1;
+            var flyingIcon = Objects.Copy(icon.Object, icon.Transform.Parent);
+            flyingIcon.SetActive(false);
+            _flyingIcons.Add(flyingIcon);
             all.InsertCallback(i * flight, () =>
             {
-                flying.SetActive(true);
+                flyingIcon.SetActive(true);
                 CoreServices.Get<IAudioService>()?.PlaySFX(sound, isStageSFX: false);
             });
-            all.Insert(i * flight, flying.Transform.MoveLocalTo(goal, flight)).Insert((i + 1) * flight, flying.Transform.ScaleTo(2, growth));
+            all.Insert(i * flight, flyingIcon.Transform.MoveLocalTo(goal, flight)).Insert((i + 1) * flight, flyingIcon.Transform.ScaleTo(2, growth));
             all.InsertCallback((i + 1) * flight + growth, () =>
             {
-                if (text != null) text.Value = left.ToString(CultureInfo.InvariantCulture);
-                flying.SetActive(false);
+                if (text != null) text.Value = remaining.ToString(CultureInfo.InvariantCulture);
+                flyingIcon.SetActive(false);
             });
         }
         _tweens.Add(all);
         action.CompleteAfter(amount * flight + growth);
     }
 
-    // ---- Lines that are chosen before it begins ----
+    // ---- Choice of voiceovers before the start ----
 
-    /// <summary>This very one, which the scene need not list; none for silence. Where it lists just one, that is what it always says.</summary>
-    public void SetVoiceover(string actionDescription, AddressableVoiceover? line) => _givenLines[actionDescription] = line;
+    /// <summary>
+    /// Sets the voiceover of an action, which does not have to be in the action's list. Null for silence. Has no effect on actions that choose at random or
+    /// list only one voiceover.
+    /// </summary>
+    public void SetVoiceover(string actionDescription, AddressableVoiceover? voiceover) => _chosenVoiceovers[actionDescription] = voiceover;
 
-    /// <summary>By the name of the line.</summary>
+    /// <summary>Chooses a voiceover from the list of an action by its name. Returns false if there is no such action or voiceover.</summary>
     public bool SetVoiceoverClip(string actionDescription, string clipName)
     {
-        foreach (var (number, line) in ChoicesDescribed(actionDescription))
-            for (int i = 0; i < line.ClipReferences.Count; i++)
-                if (line.ClipReferences[i]?.ResourceName == clipName) return Choose(number, i);
+        foreach (var (actionIndex, action) in FindActions(actionDescription))
+            for (int i = 0; i < action.ClipReferences.Count; i++)
+                if (action.ClipReferences[i]?.ResourceName == clipName) return Choose(actionIndex, i);
         return false;
     }
 
     public bool SetVoiceoverClip(string actionDescription, int clipIndex)
     {
-        foreach (var (number, line) in ChoicesDescribed(actionDescription))
+        foreach (var (actionIndex, action) in FindActions(actionDescription))
         {
-            if (clipIndex >= line.ClipReferences.Count) throw new ArgumentOutOfRangeException(nameof(clipIndex), VoiceoverIndexError);
-            return Choose(number, clipIndex);
+            if (clipIndex >= action.ClipReferences.Count) throw new ArgumentOutOfRangeException(nameof(clipIndex), VoiceoverIndexError);
+            return Choose(actionIndex, clipIndex);
         }
         return false;
     }
 
-    /// <summary>One by chance of those whose name contains the mark of a voice.</summary>
+    /// <summary>Chooses at random among the voiceovers of an action whose names contain the ID of a voice.</summary>
     public bool ChooseRandomVoiceoverClipByVariant(string actionDescription, string variantID)
     {
-        foreach (var (number, line) in ChoicesDescribed(actionDescription))
+        foreach (var (actionIndex, action) in FindActions(actionDescription))
         {
-            int[] fitting = [.. Enumerable.Range(0, line.ClipReferences.Count).Where(i => line.ClipReferences[i]?.ResourceName.Contains(variantID, StringComparison.Ordinal) == true)];
-            return fitting.Length > 0 && Choose(number, Dice.Pick(fitting));
+            int[] matches = [.. Enumerable.Range(0, action.ClipReferences.Count).Where(i => action.ClipReferences[i]?.ResourceName.Contains(variantID, StringComparison.Ordinal) == true)];
+            return matches.Length > 0 && Choose(actionIndex, Dice.Pick(matches));
         }
         return false;
     }
 
-    private IEnumerable<(int Number, VOAction Line)> ChoicesDescribed(string actionDescription)
+    private IEnumerable<(int ActionIndex, VOAction Action)> FindActions(string actionDescription)
     {
         if (Sequence is not { } sequence) yield break;
-        int number = 0;
-        foreach (var line in sequence.Steps.Where(static step => step != null).SelectMany(static step => step!.VOActions))
+        int actionIndex = 0;
+        foreach (var action in sequence.Steps.Where(static step => step != null).SelectMany(static step => step!.VOActions))
         {
-            if (line.IsActionIndependent) continue;
-            if (line.Description == actionDescription) yield return (number, line);
-            number++;
+            if (action.IsActionIndependent) continue;
+            if (action.Description == actionDescription) yield return (actionIndex, action);
+            actionIndex++;
         }
     }
 
-    private bool Choose(int number, int index)
+    private bool Choose(int actionIndex, int index)
     {
-        while (_voiceoverIndexes.Count <= number) _voiceoverIndexes.Add(0);
-        _voiceoverIndexes[number] = index;
+        while (_voiceoverIndexes.Count <= actionIndex) _voiceoverIndexes.Add(0);
+        _voiceoverIndexes[actionIndex] = index;
         return true;
     }
 }

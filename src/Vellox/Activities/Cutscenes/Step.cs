@@ -4,7 +4,7 @@ namespace Kestry.Vellox.Cutscenes;
 
 public enum ExitCondition { AllActionsCompleted = 0, Timed = 1 }
 
-/// <summary>A part of a scene: all that happens at the same time. It goes by the name of its file.</summary>
+/// <summary>A part of a cutscene. All actions in a step start at the same time. The name of the step is the name of its file.</summary>
 public sealed class Step : SettingsAsset, IState
 {
     [Authored] private List<AnimationAction> _animationActions = [];
@@ -15,10 +15,10 @@ public sealed class Step : SettingsAsset, IState
     [Authored] private List<SFXAction> _sfxActions = [];
     [Authored] private List<MusicAction> _musicActions = [];
     [Authored] private List<EventAction> _eventActions = [];
-    /// <summary>Seconds after which it is over in any case; negative for no limit.</summary>
+    /// <summary>Seconds after which the step ends in any case. Negative for no limit.</summary>
     [Authored] private float _duration = -1;
     [Authored] private ExitCondition _exitCondition = ExitCondition.AllActionsCompleted;
-    /// <summary>None ends the scene.</summary>
+    /// <summary>Null if the cutscene ends after this step.</summary>
     [Authored] private Step? _nextStep = null;
 
     private readonly List<BaseAction> _allActions = [];
@@ -27,7 +27,7 @@ public sealed class Step : SettingsAsset, IState
     public event Action<IState>? Entered;
     public event Action<IState>? Exited;
 
-    /// <summary>In the order in which they start.</summary>
+    /// <summary>All actions, in the order in which they start.</summary>
     public IReadOnlyList<BaseAction> AllActions => _allActions;
     public IReadOnlyList<VOAction> VOActions => _voActions;
     public IReadOnlyList<EventAction> EventActions => _eventActions;
@@ -46,7 +46,7 @@ public sealed class Step : SettingsAsset, IState
         Guard.Raise(Entered, this);
         _secondsPassed = 0;
         foreach (var action in _allActions)
-            if (!Guard.Run(action.Start, this)) action.OnActionCompleted();         // the scene goes on without it
+            if (!Guard.Run(action.Start, this)) action.OnActionCompleted();         // the cutscene continues without this action
     }
 
     public string? Update()
@@ -59,7 +59,7 @@ public sealed class Step : SettingsAsset, IState
             isAllDone &= action.IsComplete;
         }
         bool isTimeUp = _duration >= 0 && _secondsPassed > _duration;
-        // Without a limit there is only one end to wait for.
+        // Without a time limit, the step can end only when all actions are completed.
         if (!isTimeUp && !(isAllDone && (_exitCondition == ExitCondition.AllActionsCompleted || _duration < 0))) return Name;
         return NextStep?.Name ?? NarrativeSequence.FinalStateName;
     }
@@ -70,13 +70,13 @@ public sealed class Step : SettingsAsset, IState
         Guard.Raise(Exited, this);
     }
 
-    /// <summary>What has not come to its end by now never does.</summary>
+    /// <summary>Cancels all actions that are not completed yet.</summary>
     private void EndActions()
     {
         foreach (var action in _allActions) action.CleanUp();
     }
 
-    /// <summary>After something else covered the place.</summary>
+    /// <summary>Resumes the actions after another view has covered the stage.</summary>
     internal void Resume()
     {
         foreach (var action in _allActions)
