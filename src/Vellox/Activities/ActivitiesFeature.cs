@@ -8,16 +8,19 @@ namespace Kestry.Vellox.Activities;
 
 public sealed class ActivitiesFeature : Feature
 {
-    public override void AddServices(Theatre.Stage place, ServiceCollection services)
+    public override void AddServices(Theatre.Stage stage, ServiceCollection services)
     {
-        if (place is not AdventureStage stage) return;
-        KeepGiftsForLater(stage);
-        services.Add<ITreasureHuntService>(TreasureHuntService.CreateService(stage.Name));
-        if (GatherService.IsAt(stage.Name)) services.Add<IGatherService>(GatherService.CreateService(stage.Name));
+        if (stage is not AdventureStage adventureStage) return;
+        HoldBackGiftsDuringMissions(adventureStage);
+        services.Add<ITreasureHuntService>(TreasureHuntService.CreateService(adventureStage.Name));
+        if (GatherService.IsAt(adventureStage.Name)) services.Add<IGatherService>(GatherService.CreateService(adventureStage.Name));
     }
 
-    /// <summary>No gift opens in the middle of a mission. One that ends because the child leaves does not open them for the way.</summary>
-    private static void KeepGiftsForLater(AdventureStage stage)
+    /// <summary>
+    /// Keeps gifts closed while a mission is running. If the mission ends because the player leaves the stage, gifts stay closed, so that none opens during
+    /// the journey.
+    /// </summary>
+    private static void HoldBackGiftsDuringMissions(AdventureStage stage)
     {
         if (CoreServices.Get<IActivitiesService>() is not { } activities) return;
         bool isLeaving = false;
@@ -25,7 +28,7 @@ public sealed class ActivitiesFeature : Feature
         stage.Moved += () => isLeaving = false;
         activities.MissionStarted += () =>
         {
-            isLeaving = false;                              // the journey led nowhere
+            isLeaving = false;                              // the player has not left after all
             CoreServices.Get<IShimmerPayoffService>()?.PausePayoffs(true);
         };
         activities.MissionEnded += () =>

@@ -7,7 +7,7 @@ using Kestry.Vellox.Telemetry;
 
 namespace Kestry.Vellox.Activities;
 
-/// <summary>What a mission pays: a ring of shimmer around the friend whom the child plays. It is made once and pays each time.</summary>
+/// <summary>The reward of a mission: a ring of shimmer around the player character. One instance is used for all rewards of a mission.</summary>
 public abstract class ActivityPayoff : IDisposable
 {
     public const string ShimmerCircleTag = "ShimmerCircle";
@@ -17,9 +17,9 @@ public abstract class ActivityPayoff : IDisposable
     private readonly IActivityMission _owner;
     private readonly float _shimmerMinRadius, _shimmerMaxRadius;
     private readonly TaggedComponentLocator _locator = new();
-    private int _promised;                                  // until the ring promises it
+    private int _pendingCount;                              // included in PendingShimmer until the ring adds its own
 
-    /// <summary>It is over, as far as the mission is concerned; the shimmer comes a moment later.</summary>
+    /// <summary>Raised when the mission can continue. The shimmer appears a moment later.</summary>
     public event Action<IActivityMission>? Completed;
 
     protected ActivityPayoff(IActivityMission owner, int shimmerDropCount, float shimmerMinRadius, float shimmerMaxRadius)
@@ -27,36 +27,36 @@ public abstract class ActivityPayoff : IDisposable
         (_owner, ShimmerDropCount, _shimmerMinRadius, _shimmerMaxRadius) = (owner, shimmerDropCount, shimmerMinRadius, shimmerMaxRadius);
         ShimmerCircleTimer = new(this, 0);
         ShimmerCircleTimer.Completed += DeployShimmerCircle;
-        CoreServices.Get<IActivitiesService>()?.MissionCancelled += PayAtOnce;
+        CoreServices.Get<IActivitiesService>()?.MissionCancelled += GrantImmediately;
     }
 
     public AutoTimer ShimmerCircleTimer { get; }
     public int ShimmerDropCount { get; set; }
 
-    /// <summary>What is waited for ends with it.</summary>
+    /// <summary>Also cancels a ring of shimmer that has not appeared yet.</summary>
     public virtual void Dispose()
     {
         ShimmerCircleTimer.Dispose();
-        CoreServices.Get<IActivitiesService>()?.MissionCancelled -= PayAtOnce;
+        CoreServices.Get<IActivitiesService>()?.MissionCancelled -= GrantImmediately;
         GC.SuppressFinalize(this);
     }
 
     public void MissionEndPayoff()
     {
-        _promised = ShimmerDropCount;
-        PendingShimmer.Add(_promised);
+        _pendingCount = ShimmerDropCount;
+        PendingShimmer.Add(_pendingCount);
         ShimmerCircleTimer.Start();
         InvokeCompleted();
     }
 
-    /// <summary>Without any shimmer.</summary>
+    /// <summary>Completes the payoff without any shimmer.</summary>
     public void InvokeCompleted() => Guard.Raise(Completed, _owner);
 
-    /// <summary>Counts that the mission was done.</summary>
+    /// <summary>Updates the telemetry counters for a completed mission.</summary>
     protected abstract void ActivityCompleteTelemetry();
 
-    /// <param name="tokens">Under which its shimmer is counted.</param>
-    /// <param name="completions">And that it was done.</param>
+    /// <param name="tokens">Telemetry counter for the shimmer of this kind of mission.</param>
+    /// <param name="completions">Telemetry counter for completed missions of this kind.</param>
     protected void Count(string tokens, string completions)
     {
         if (CoreServices.Get<TelemetryService>() is not { } telemetry) return;
@@ -65,28 +65,28 @@ public abstract class ActivityPayoff : IDisposable
         telemetry.IncrementIntValue(completions);
     }
 
-    /// <summary>The child leaves while it runs: whatever is still to be seen of it ends at once.</summary>
-    public virtual void CompleteImmediately() => PayAtOnce();
+    /// <summary>Called when the player leaves the stage during the payoff. Ends all animations and grants the shimmer without them.</summary>
+    public virtual void CompleteImmediately() => GrantImmediately();
 
-    /// <summary>What would lie around the child in a moment counts now.</summary>
-    private void PayAtOnce()
+    /// <summary>Grants the shimmer directly if its ring has not appeared yet.</summary>
+    private void GrantImmediately()
     {
         if (!ShimmerCircleTimer.IsStarted) return;
         ShimmerCircleTimer.Stop();
         ActivityCompleteTelemetry();
-        PendingShimmer.Grant(_promised);
+        PendingShimmer.Grant(_pendingCount);
     }
 
     private void DeployShimmerCircle(ITimer timer)
     {
-        if (CoreServices.Get<ICharactersService>()?.ActiveCharacter?.SceneObject is not { } friend) return;
+        if (CoreServices.Get<ICharactersService>()?.ActiveCharacter?.SceneObject is not { } character) return;
         ActivityCompleteTelemetry();
         if (_locator.GetNearest<ShimmerCircle>(s_shimmerCircleTag, Vector3.Zero) is not { } circle) return;
         circle.IsAutoCollectEnabled = true;
         circle.Count = ShimmerDropCount;
-        circle.Position = friend.Transform.Position;
+        circle.Position = character.Transform.Position;
         circle.Radius = Dice.Range(_shimmerMinRadius, _shimmerMaxRadius);
         circle.Spawn(null);
-        PendingShimmer.Remove(_promised);
+        PendingShimmer.Remove(_pendingCount);
     }
 }

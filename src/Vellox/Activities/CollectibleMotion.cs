@@ -1,17 +1,17 @@
 namespace Kestry.Vellox.Activities;
 
-/// <summary>How things move that wait to be picked up, and that are.</summary>
+/// <summary>Animations of items that can be collected.</summary>
 internal static class CollectibleMotion
 {
     private static readonly int s_glowIntensity = Material.PropertyId("_GlowIntensity"), s_whiteRatio = Material.PropertyId("_WhiteRatio"), s_alphaScale = Material.PropertyId("_AlphaScale");
 
-    /// <summary>Up and down without end, from the height at which it is.</summary>
-    /// <param name="duration">Seconds for both.</param>
-    public static Tween Hover(Transform moved, float height, float duration) =>
-        moved.MoveLocalTo(1, moved.LocalPosition.Y + height, duration / 2).Ease(Ease.InOutSine).Loops(-1, LoopKind.Yoyo);
+    /// <summary>Moves up and down in an endless loop, starting at the current height.</summary>
+    /// <param name="duration">Seconds for one rise and fall.</param>
+    public static Tween Hover(Transform target, float height, float duration) =>
+        target.MoveLocalTo(1, target.LocalPosition.Y + height, duration / 2).Ease(Ease.InOutSine).Loops(-1, LoopKind.Yoyo);
 
-    /// <summary>A flash, in which the thing is gone. It can be played again.</summary>
-    /// <param name="isWhite">It turns white, and does not only shine.</param>
+    /// <summary>Hides an item in a flash of light. The returned animation can be played again.</summary>
+    /// <param name="isWhite">If true, the item turns white. If false, it only glows.</param>
     public static Sequence Vanish(Renderer? body, bool isWhite = false)
     {
         var vanish = new Sequence();
@@ -22,8 +22,8 @@ internal static class CollectibleMotion
         return vanish;
     }
 
-    /// <summary>The light behind it flares up and closes.</summary>
-    /// <param name="scale">Of the halo as long as it waits.</param>
+    /// <summary>Adds the halo behind the item to the animation: it flares up and shrinks to nothing.</summary>
+    /// <param name="scale">Normal scale of the halo.</param>
     public static void VanishHalo(Sequence vanish, Renderer? halo, Vector3 scale)
     {
         if (halo == null) return;
@@ -36,7 +36,7 @@ internal static class CollectibleMotion
 
     public static void SetHaloAlphaScale(Renderer? halo, float scale) => Set(halo, s_alphaScale, scale);
 
-    /// <summary>As it was before.</summary>
+    /// <summary>Resets the colours that <see cref="Vanish"/> has changed. Does not show the item again.</summary>
     public static void Restore(Renderer? body, bool isWhite = false)
     {
         Set(body, isWhite ? s_whiteRatio : s_glowIntensity, 0);
@@ -50,9 +50,9 @@ internal static class CollectibleMotion
 
     public static void SetGlow(Renderer? body, float glow) => Set(body, s_glowIntensity, glow);
 
-    public static void Set(Renderer? of, int property, float value)
+    public static void Set(Renderer? renderer, int property, float value)
     {
-        if (of == null) return;
-        foreach (var material in of.Materials) material?.Set(property, value);
+        if (renderer == null) return;
+        foreach (var material in renderer.Materials) material?.Set(property, value);
     }
 }

@@ -4,50 +4,53 @@ using Kestry.Vellox.Trotlings;
 
 namespace Kestry.Vellox.Activities;
 
-/// <summary>The friend who is spoken to. Like two on a stage, both turn a little to whoever looks on.</summary>
+/// <summary>Positions the player character for a conversation with an NPC. Like actors on a stage, both turn a little towards the audience.</summary>
 internal static class ConversationPose
 {
-    /// <summary>Metres to the side at which the muzzles are free; small ones have none that is in the way.</summary>
+    /// <summary>Metres to the side of the NPC, so that the muzzles do not overlap. Small NPCs have no muzzle that could be in the way.</summary>
     public const float Beside = WanderingNpc.FaceToFace, BesideSmallOnes = 1.4f;
-    /// <summary>Metres towards the viewer, and so the speaker looks there, too. Where there is no room, as far behind.</summary>
-    private const float Before = 0.55f;
-    /// <summary>Metres from there at which nobody takes another step.</summary>
-    private const float Close = 0.25f;
-    /// <summary>For each metre of the way to the speaker she looks so far past, to the viewer's side.</summary>
-    private const float Openness = 0.8f;
+    /// <summary>Metres from the NPC towards the camera, so that the NPC turns that way, too. If there is no space, the same distance behind the NPC.</summary>
+    private const float CameraOffset = 0.55f;
+    /// <summary>Metres. The character stays where it is if the new position is closer than this.</summary>
+    private const float PositionTolerance = 0.25f;
+    /// <summary>Metres by which the character looks past the NPC, towards the camera, for each metre of distance between them.</summary>
+    private const float CameraTurn = 0.8f;
 
     public static bool IsWalking => CharacterUtilities.ActiveNavigator is { Agent.HasPath: true };
 
-    /// <summary>Whoever has come from the viewer's side would hide the speaker, and who has come from behind would be thanked by a back.</summary>
-    /// <param name="sight">What is spoken of, if it is there: nobody stands before it.</param>
-    public static void StepBeside(Transform speaker, Camera? viewer, Vector3? sight = null, float beside = Beside)
+    /// <summary>
+    /// Moves the player character beside an NPC that is about to speak. In front of the NPC, the character would hide it. Behind the NPC, it would make the
+    /// NPC turn its back to the camera.
+    /// </summary>
+    /// <param name="subject">Position of the object that the NPC speaks about, if there is one. The character does not stand in front of it.</param>
+    public static void StepBeside(Transform speaker, Camera? camera, Vector3? subject = null, float beside = Beside)
     {
-        if (viewer == null || CharacterUtilities.ActiveCharacter is not { SceneObject.Transform: { } friend } character) return;
-        if (character.GetCachedComponent<ICharacterNavigator>() is not { Agent: { } legs } navigator) return;
-        var (right, near) = DirectionsOf(viewer);
-        float aside = sight is { } seen ? Vector3.Dot(speaker.Position - seen, right) : 0;
-        if (Math.Abs(aside) < Close) aside = Vector3.Dot(friend.Position - speaker.Position, right);
-        float side = aside < 0 ? -beside : beside;
-        if (FindPlace() is { } place && Vector3.Distance(friend.Position, place) > Close) navigator.SetDestination(place, overrideControlLock: true);
+        if (camera == null || CharacterUtilities.ActiveCharacter is not { SceneObject.Transform: { } transform } character) return;
+        if (character.GetCachedComponent<ICharacterNavigator>() is not { Agent: { } agent } navigator) return;
+        var (right, towardsCamera) = GetDirections(camera);
+        float sideOffset = subject is { } subjectPosition ? Vector3.Dot(speaker.Position - subjectPosition, right) : 0;
+        if (Math.Abs(sideOffset) < PositionTolerance) sideOffset = Vector3.Dot(transform.Position - speaker.Position, right);
+        float side = sideOffset < 0 ? -beside : beside;
+        if (FindPosition() is { } position && Vector3.Distance(transform.Position, position) > PositionTolerance) navigator.SetDestination(position, overrideControlLock: true);
 
-        Vector3? FindPlace()
+        Vector3? FindPosition()
         {
-            foreach (var (x, z) in (ReadOnlySpan<(float, float)>)[(side, Before), (-side, Before), (side, -Before), (-side, -Before)])
-                if (legs.FindSpaceAt(speaker.Position + right * x + near * z, speaker.Position, out var free)) return free;
-            // In a corner it is better to be seen from behind than to stand in the speaker.
-            return legs.FindSpaceAround(speaker.Position, (friend.Position - speaker.Position).WithY(0).Normalized() * beside, out var other) ? other : null;
+            foreach (var (x, z) in (ReadOnlySpan<(float, float)>)[(side, CameraOffset), (-side, CameraOffset), (side, -CameraOffset), (-side, -CameraOffset)])
+                if (agent.FindSpaceAt(speaker.Position + right * x + towardsCamera * z, speaker.Position, out var position)) return position;
+            // In a corner, a character that is seen from behind is better than one that overlaps the NPC.
+            return agent.FindSpaceAround(speaker.Position, (transform.Position - speaker.Position).WithY(0).Normalized() * beside, out var fallback) ? fallback : null;
         }
     }
 
-    public static Tween LookAt(Vector3 sight, Transform friend, Camera? viewer, float seconds)
+    public static Tween LookAt(Vector3 point, Transform character, Camera? camera, float seconds)
     {
-        if (viewer != null) sight += DirectionsOf(viewer).Near * Vector3.Distance(friend.Position, sight) * Openness;
-        return friend.TurnTowards(sight, seconds);
+        if (camera != null) point += GetDirections(camera).TowardsCamera * Vector3.Distance(character.Position, point) * CameraTurn;
+        return character.TurnTowards(point, seconds);
     }
 
-    private static (Vector3 Right, Vector3 Near) DirectionsOf(Camera viewer)
+    private static (Vector3 Right, Vector3 TowardsCamera) GetDirections(Camera camera)
     {
-        var right = (viewer.Transform.Right with { Y = 0 }).Normalized();
+        var right = (camera.Transform.Right with { Y = 0 }).Normalized();
         return (right, Vector3.Cross(Vector3.UnitY, right));
     }
 }

@@ -3,25 +3,25 @@ using Kestry.Vellox.Characters;
 namespace Kestry.Vellox.Activities;
 
 /// <summary>
-/// Comes when the friend has stood for some seconds: whoever is on the way needs no word. As long as she stands on, each time takes twice as long
-/// as the one before, up to four times.
+/// Completes each time the player character has been idle for some seconds, to trigger a reminder. While the character stays idle, the delay doubles
+/// with each reminder, up to four times the original delay.
 /// </summary>
 internal sealed class IdleReminderTimer : RepeatingStageTimer
 {
-    private const float Step = 0.3f;
-    private const int MostDoublings = 2;
+    private const float MinMoveDistance = 0.3f;
+    private const int MaxDoublings = 2;
 
     private readonly float _seconds;
-    private Vector3 _place;
-    private int _times;
+    private Vector3 _position;
+    private int _completionCount;
 
     public IdleReminderTimer(object owner, float seconds) : base(owner, seconds) => _seconds = seconds;
 
     public override void UpdateTime()
     {
-        if (IsStarted && !IsPaused && CharacterUtilities.ActiveCharacter?.SceneObject is { } friend && Vector3.Distance(friend.Transform.Position, _place) > Step)
+        if (IsStarted && !IsPaused && CharacterUtilities.ActiveCharacter?.SceneObject is { } character && Vector3.Distance(character.Transform.Position, _position) > MinMoveDistance)
         {
-            (_place, _times, Duration) = (friend.Transform.Position, 0, _seconds);
+            (_position, _completionCount, Duration) = (character.Transform.Position, 0, _seconds);
             Start();
         }
         base.UpdateTime();
@@ -29,7 +29,7 @@ internal sealed class IdleReminderTimer : RepeatingStageTimer
 
     protected override void OnTimerComplete()
     {
-        Duration = _seconds * (1 << Math.Min(++_times, MostDoublings));
+        Duration = _seconds * (1 << Math.Min(++_completionCount, MaxDoublings));
         base.OnTimerComplete();
     }
 }

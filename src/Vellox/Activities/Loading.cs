@@ -2,23 +2,23 @@ namespace Kestry.Vellox.Activities;
 
 internal static class Loading
 {
-    /// <summary>Hands over a component of what was loaded; none, and a line in the log, when something is missing.</summary>
-    public static void WhenDone<T>(this Handle<SceneObject> handle, Action<T?> use) where T : class => handle.Completed += done =>
+    /// <summary>Calls back with a component of the loaded object. If loading fails or the component is missing, logs an error and passes null.</summary>
+    public static void WhenDone<T>(this Handle<SceneObject> handle, Action<T?> onLoaded) where T : class => handle.Completed += done =>
     {
-        var found = done.Result?.Get<T>();
+        var component = done.Result?.Get<T>();
         if (done.Error is { } error) Log.Exception(error);
-        else if (found is null && done.Result is { } made) Log.Error(new MissingComponentException(made, typeof(T)).Message);
-        use(found);
+        else if (component is null && done.Result is { } instance) Log.Error(new MissingComponentException(instance, typeof(T)).Message);
+        onLoaded(component);
     };
 }
 
-/// <summary>What all quests of one kind share at a place, such as templates, marks and sounds.</summary>
+/// <summary>Loads the assets that all quests of one kind share, such as templates, markers and sounds.</summary>
 public abstract class QuestAssets<TData> : IDisposable where TData : SettingsAsset
 {
     private readonly Handle<TData> _assetDataHandle;
     private readonly List<Handle<SceneObject>> _handles = [];
 
-    /// <summary>Once, when the last one comes that nobody can do without.</summary>
+    /// <summary>Raised once, when the last required asset has been loaded.</summary>
     public event Action? AssetsLoaded;
 
     protected QuestAssets(string path)
@@ -41,18 +41,18 @@ public abstract class QuestAssets<TData> : IDisposable where TData : SettingsAss
 
     protected abstract void Load(TData data);
 
-    protected void WhenLoaded<T>(Handle<SceneObject>? handle, Action<T?> use) where T : class
+    protected void WhenLoaded<T>(Handle<SceneObject>? handle, Action<T?> onLoaded) where T : class
     {
         if (handle is null)
         {
-            use(null);                                      // who counts what is still to come would wait for ever
+            onLoaded(null);                                 // otherwise callers that count their assets would wait forever
             return;
         }
         _handles.Add(handle);
-        handle.WhenDone<T>(found =>
+        handle.WhenDone<T>(component =>
         {
             bool wasDone = IsDoneLoading;
-            use(found);
+            onLoaded(component);
             if (IsDoneLoading && !wasDone) Guard.Raise(AssetsLoaded);
         });
     }
@@ -66,14 +66,14 @@ public abstract class QuestAssets<TData> : IDisposable where TData : SettingsAss
     }
 }
 
-/// <summary>Loads something that is wanted, and its picture.</summary>
+/// <summary>Loads an item that a quest giver asks for, and its icon.</summary>
 public abstract class QuestItemLoader<T> where T : Component
 {
     private readonly Handle<SceneObject> _itemHandle;
     private readonly Handle<Texture>? _itemIconHandle;
     private bool _isItemLoaded, _isIconLoaded;
 
-    /// <summary>Also when one of them cannot be had.</summary>
+    /// <summary>Raised when both have been loaded or have failed to load.</summary>
     public event Action? AssetsLoaded;
 
     protected QuestItemLoader(Handle<SceneObject> item, AssetReference? icon)
@@ -85,11 +85,11 @@ public abstract class QuestItemLoader<T> where T : Component
             _itemIconHandle.Completed += OnIconLoaded;
         }
         _itemHandle = item;
-        _itemHandle.WhenDone<T>(found =>
+        _itemHandle.WhenDone<T>(component =>
         {
-            Item = found;
+            Item = component;
             _isItemLoaded = true;
-            Tell();
+            RaiseIfLoaded();
         });
     }
 
@@ -102,10 +102,10 @@ public abstract class QuestItemLoader<T> where T : Component
         if (handle.Error is { } error) Log.Exception(error);
         Icon = handle.Result;
         _isIconLoaded = true;
-        Tell();
+        RaiseIfLoaded();
     }
 
-    private void Tell()
+    private void RaiseIfLoaded()
     {
         if (IsLoaded) Guard.Raise(AssetsLoaded);
     }

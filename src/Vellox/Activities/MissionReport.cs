@@ -5,11 +5,11 @@ using Kestry.Vellox.Telemetry;
 
 namespace Kestry.Vellox.Activities;
 
-/// <summary>One go at a mission, as it is reported when it ends.</summary>
+/// <summary>The result of one attempt at a mission, as it is sent to telemetry.</summary>
 public readonly record struct MissionResult(string Character, int Duration, string ExitPoint, int Reward, string Stage);
 
-/// <summary>Remembers who began a mission and when, and tells how it ended.</summary>
-/// <param name="character">Who does it, where that is always the same one.</param>
+/// <summary>Remembers when a mission was started and with which character, and reports the result to telemetry.</summary>
+/// <param name="character">ID of the character, if only one character can do this mission. Null for the active character.</param>
 public sealed class MissionReport(string activityName, string activityType, string? character = null)
 {
     private string _startingCharacter = "";
@@ -20,22 +20,22 @@ public sealed class MissionReport(string activityName, string activityType, stri
 
     public void Begin() => (_startingCharacter, _startTime, _isOpen) = (character ?? CharacterUtilities.ActiveCharacter?.ID ?? "", Clock.Time, true);
 
-    /// <summary>Once for each go; none when that has been told already.</summary>
-    /// <param name="exitPoint">Why it ended.</param>
-    /// <param name="reward">Counts only for a success.</param>
+    /// <summary>Reports the end of the current attempt. Returns null if its end was already reported.</summary>
+    /// <param name="exitPoint">Reason for the end.</param>
+    /// <param name="reward">Amount of shimmer. Ignored unless the mission was successful.</param>
     public MissionResult? Close(string? exitPoint, int reward)
     {
         if (!_isOpen) return null;
         _isOpen = false;
         bool isSuccess = exitPoint == nameof(EventTelemetry.EventPropertyValue.success);
-        var closed = new MissionResult(_startingCharacter, (int)SecondsPassed, exitPoint ?? nameof(EventTelemetry.EventPropertyValue.unknown), isSuccess ? reward : 0,
+        var result = new MissionResult(_startingCharacter, (int)SecondsPassed, exitPoint ?? nameof(EventTelemetry.EventPropertyValue.unknown), isSuccess ? reward : 0,
             (CoreServices.Get<ITheatreService>()?.ActiveStage as Stages.Stage)?.Name ?? "");
         if (CoreServices.Get<TelemetryService>() is { } telemetry)
         {
             if (isSuccess) telemetry.IncrementCurrentCompletedActivitiesAmount();
-            telemetry.AddCurrentEarnedShimmerAmount(closed.Reward);
+            telemetry.AddCurrentEarnedShimmerAmount(result.Reward);
         }
-        EventTelemetry.CloseActivity(activityName, activityType, closed.Character, closed.Duration, closed.ExitPoint, closed.Reward, closed.Stage);
-        return closed;
+        EventTelemetry.CloseActivity(activityName, activityType, result.Character, result.Duration, result.ExitPoint, result.Reward, result.Stage);
+        return result;
     }
 }

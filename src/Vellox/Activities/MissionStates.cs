@@ -5,9 +5,9 @@ using Kestry.Vellox.Telemetry;
 
 namespace Kestry.Vellox.Activities;
 
-// The life of a mission. Each state calls the mission back and only decides when to go on.
+// The states of a mission. Each state calls the mission, and only decides when to change to the next state.
 
-/// <summary>Waits to be started.</summary>
+/// <summary>The mission waits to be started.</summary>
 public sealed class IdleState : State
 {
     private readonly IActivityMission _owner;
@@ -44,7 +44,7 @@ public sealed class IdleState : State
     private void OnStarted() => _isActivityStarted = true;
 }
 
-/// <summary>The child is at it.</summary>
+/// <summary>The mission is running.</summary>
 public sealed class ActiveState : State
 {
     private readonly IActivityMission _owner;
@@ -52,7 +52,10 @@ public sealed class ActiveState : State
     private readonly EventWrapper _completedEvent;
     private bool _isCompleted;
 
-    /// <param name="isAbandoningCondition">Negative while the child is close enough, 0 from where it may change its mind, positive when it has gone.</param>
+    /// <param name="isAbandoningCondition">
+    /// Returns a negative number while the player character is close enough, 0 if it is walking away but may still return, and a positive number if it is
+    /// too far away.
+    /// </param>
     public ActiveState(string name, IActivityMission owner, Func<int> isAbandoningCondition, EventWrapper completedEvent) : base(name)
     {
         ArgumentNullException.ThrowIfNull(owner);
@@ -66,7 +69,7 @@ public sealed class ActiveState : State
         base.Enter();
         _isCompleted = false;
         _completedEvent.Invoked += OnCompleted;
-        if (!Guard.Run(_owner.StartActivity, _owner)) _owner.AbortActivity();          // the child must not stay in the middle of what leads nowhere
+        if (!Guard.Run(_owner.StartActivity, _owner)) _owner.AbortActivity();          // otherwise the player would be stuck in a broken mission
     }
 
     public override void Exit()
@@ -84,7 +87,7 @@ public sealed class ActiveState : State
     private void OnCompleted() => _isCompleted = true;
 }
 
-/// <summary>The child is walking away, and has some time to come back.</summary>
+/// <summary>The player character is walking away from the mission and has some time to return.</summary>
 public sealed class AbandoningState : State, IDisposable
 {
     private readonly IActivityMission _owner;
@@ -101,7 +104,7 @@ public sealed class AbandoningState : State, IDisposable
         _abandoningTimer.Completed += OnTimeIsUp;
     }
 
-    /// <summary>Seconds; 0 while nobody counts.</summary>
+    /// <summary>Seconds. 0 if the timer is not running.</summary>
     public float AbandonTimeRemaining => _abandoningTimer is { IsStarted: true } running ? running.TimeRemaining : 0;
 
     public void Dispose() => _abandoningTimer.Dispose();
@@ -134,7 +137,7 @@ public sealed class AbandoningState : State, IDisposable
     private void OnTimeIsUp(ITimer timer) => _didTimerElapse = true;
 }
 
-/// <summary>The mission is called off.</summary>
+/// <summary>The mission is aborted.</summary>
 public sealed class AbandonedState : State
 {
     private readonly IActivityMission _owner;
@@ -158,7 +161,7 @@ public sealed class AbandonedState : State
     }
 }
 
-/// <summary>The child is paid.</summary>
+/// <summary>The player receives the reward.</summary>
 public sealed class PayoffState : State
 {
     private readonly IActivityMission _owner;
@@ -177,7 +180,7 @@ public sealed class PayoffState : State
         base.Enter();
         _isPayoffComplete = false;
         _payoff.Completed += OnPayoffCompleted;
-        if (!Guard.Run(_owner.PlayPayoff, _owner)) _payoff.InvokeCompleted();          // its end is waited for
+        if (!Guard.Run(_owner.PlayPayoff, _owner)) _payoff.InvokeCompleted();          // this state waits for the event
     }
 
     public override void Exit()
@@ -195,7 +198,7 @@ public sealed class PayoffState : State
     private void OnPayoffCompleted(IActivityMission mission) => _isPayoffComplete = true;
 }
 
-/// <summary>It rests. Without a timer that is for as long as the place lasts.</summary>
+/// <summary>The mission is on cooldown. Without a timer, the cooldown lasts until the stage is unloaded.</summary>
 public sealed class WaitingState : State
 {
     private readonly IActivityMission _owner;

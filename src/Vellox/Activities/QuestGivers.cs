@@ -2,18 +2,18 @@ using Kestry.Vellox.Trotlings.Proxies;
 
 namespace Kestry.Vellox.Activities;
 
-/// <summary>Those of a place who have something to ask. Who they are is drawn anew on each visit.</summary>
+/// <summary>Loads the NPCs that give quests in a stage. Their looks and voices are random on each visit.</summary>
 public sealed class QuestGivers : IDisposable
 {
     private readonly List<Handle<SceneObject>> _handles = [];
     private readonly List<TrotlingProxy> _all = [];
     private int _remainingLoadCount;
 
-    /// <summary>Those who could come.</summary>
+    /// <summary>The NPCs that were loaded successfully.</summary>
     public IReadOnlyList<TrotlingProxy> All => _all;
     public bool AreLoaded => _handles.Count > 0 && _remainingLoadCount == 0;
 
-    public void Load(AssetReference template, int count, Transform? container, Action whenAllAreThere)
+    public void Load(AssetReference template, int count, Transform? container, Action onAllLoaded)
     {
         _remainingLoadCount = count;
         for (int i = 0; i < count; i++)
@@ -22,17 +22,17 @@ public sealed class QuestGivers : IDisposable
             _handles.Add(handle);
             handle.WhenDone<TrotlingProxy>(giver =>
             {
-                if (giver is not null) Welcome(giver);
-                if (--_remainingLoadCount == 0) whenAllAreThere();
+                if (giver is not null) Prepare(giver);
+                if (--_remainingLoadCount == 0) onAllLoaded();
             });
         }
     }
 
-    /// <summary>Out of sight until somebody puts them into their place.</summary>
-    private void Welcome(TrotlingProxy giver)
+    /// <summary>Activates an NPC below the ground, where it stays out of sight until a quest moves it to its position.</summary>
+    private void Prepare(TrotlingProxy giver)
     {
         giver.Transform.LocalPosition = new(0, -10, 0);
-        giver.IsInteractive = false;                        // who has something to ask does not greet
+        giver.IsInteractive = false;                        // quest givers do not greet the player character
         giver.LoadAssets();
         giver.Activate();
         _all.Add(giver);

@@ -10,8 +10,8 @@ using Kestry.Vellox.Trotlings.Proxies;
 namespace Kestry.Vellox.Activities;
 
 /// <summary>
-/// A mission that somebody gives who stands about: the child comes by, hears what is wanted, gets it, and comes back. It is over for the place
-/// when the thanks are said; then it pays, and rests.
+/// A mission from an NPC in the stage. The player character approaches the NPC, hears what the NPC wants, gets it and returns. When the NPC has said
+/// thanks, other missions become available again; only then does the reward appear and the cooldown begin.
 /// </summary>
 public abstract class QuestMission<TSpot> : StageMission where TSpot : ActivityMissionNPCSpotHandler
 {
@@ -21,8 +21,8 @@ public abstract class QuestMission<TSpot> : StageMission where TSpot : ActivityM
     private ActivityPayoff _payoff = null!;
     private bool _stateMachineStartupCompleted;
 
-    /// <param name="name">Of its life, for the log.</param>
-    /// <param name="container">Keeps all that belongs to it.</param>
+    /// <param name="name">Name of the state machine, for the log.</param>
+    /// <param name="container">Parent of all objects of the mission.</param>
     protected QuestMission(string name, string activityType, TrotlingProxy trotling, SceneObject? container)
     {
         _stateMachine.Name = name;
@@ -35,27 +35,27 @@ public abstract class QuestMission<TSpot> : StageMission where TSpot : ActivityM
 
     protected MissionReport Report { get; }
     protected SceneObject? Container { get; }
-    /// <summary>From the first word until the mission has paid.</summary>
+    /// <summary>Where the player character meets the NPC. Exists from the time the mission becomes available until the NPC has said thanks.</summary>
     protected TSpot? Spot { get; private set; }
-    /// <summary>Leads to what is wanted, and back.</summary>
+    /// <summary>Guides the player to the wanted item, and back to the NPC.</summary>
     protected MarkerTarget? Pointer { get; private set; }
 
-    // ---- What kinds of quests do ----
+    // ---- Implemented by each kind of quest ----
 
     protected abstract MarkerTarget? CreatePointer();
-    /// <summary>Somebody stands somewhere and has something to ask.</summary>
+    /// <summary>Places the NPC in the stage, and creates the spot where the player character meets it.</summary>
     protected abstract TSpot CreateSpot(TrotlingProxy trotling);
-    /// <summary>The first words are said.</summary>
+    /// <summary>Called when the NPC has said what it wants.</summary>
     protected abstract void OnStarted();
-    /// <summary>The thanks are said, or it is called off: nothing of it may be left.</summary>
+    /// <summary>Called when the NPC has said thanks, or when the mission is aborted. Has to remove everything that belongs to the quest.</summary>
     protected abstract void RemoveQuestObjects();
 
-    /// <summary>The last thing when it is made.</summary>
-    /// <param name="rest">Between two of them; without one there is no second.</param>
-    protected void Begin(ActivityPayoff payoff, ITimer? rest)
+    /// <summary>Starts the state machine. Has to be the last call in the constructor.</summary>
+    /// <param name="cooldown">Time before the mission is available again. Null if the player can do it only once.</param>
+    protected void Begin(ActivityPayoff payoff, ITimer? cooldown)
     {
         _payoff = payoff;
-        _stateMachine.Add(new WaitingState(nameof(WaitingState), this, rest));
+        _stateMachine.Add(new WaitingState(nameof(WaitingState), this, cooldown));
         _stateMachine.Add(new IdleState(nameof(IdleState), this, _startPointActivated));
         _stateMachine.Add(new ActiveState(nameof(ActiveState), this, static () => -1, _activityCompleted));
         _stateMachine.Add(new AbandonedState(nameof(AbandonedState), this));
@@ -65,7 +65,7 @@ public abstract class QuestMission<TSpot> : StageMission where TSpot : ActivityM
         _stateMachineStartupCompleted = true;
     }
 
-    // ---- It waits for the child ----
+    // ---- Waiting for the player ----
 
     public override void EnterIdle()
     {
@@ -74,13 +74,13 @@ public abstract class QuestMission<TSpot> : StageMission where TSpot : ActivityM
             Shimmer?.RevealGroundShimmer(true);
             Shimmer?.SetShimmerBarVisibility(true);
         }
-        if (Spot is null) PrepareSpot();
+        if (Spot is null) AddSpot();
         Spot!.ResetToNpcMode();
         Spot.EnableHotspot(IsEnabled && IsVisible);
         SetCharacterSubscription(false);
     }
 
-    private void PrepareSpot()
+    private void AddSpot()
     {
         Spot = CreateSpot(_trotling);
         Spot.IntroStarted += OnIntroStarted;
@@ -95,21 +95,21 @@ public abstract class QuestMission<TSpot> : StageMission where TSpot : ActivityM
         if (Spot.NPCSpot is { } spot) Shimmer?.HandleIntersectingShimmers(spot.Object);
     }
 
-    private void LeaveSpot()
+    private void RemoveSpot()
     {
-        if (Spot is not { } left) return;
+        if (Spot is not { } spot) return;
         Spot = null;
-        left.IntroStarted -= OnIntroStarted;
-        left.CollidedToStart.Invoked -= OnSpotStarted;
-        left.CollidedToComplete.Invoked -= OnCompleted;
-        left.Cleanup();
+        spot.IntroStarted -= OnIntroStarted;
+        spot.CollidedToStart.Invoked -= OnSpotStarted;
+        spot.CollidedToComplete.Invoked -= OnCompleted;
+        spot.Cleanup();
         _trotling.Transform.SetParent(Container?.Transform);
-        Objects.Destroy(left.Object);
+        Objects.Destroy(spot.Object);
     }
 
-    // ---- The child comes by ----
+    // ---- Start ----
 
-    /// <remarks>It counts from here, should the child be called away before the first word is over.</remarks>
+    /// <remarks>The report begins before the NPC has finished speaking, in case the player leaves until then.</remarks>
     private void OnIntroStarted()
     {
         Report.Begin();
@@ -123,7 +123,7 @@ public abstract class QuestMission<TSpot> : StageMission where TSpot : ActivityM
         RaiseStarted();
     }
 
-    /// <summary>Back to who has asked, over whose head there is a picture already.</summary>
+    /// <summary>Points back to the NPC, but only with a marker at the screen edge: there is already one above the NPC's head.</summary>
     protected void PointToQuestGiver()
     {
         if (Spot is not { } spot) return;
@@ -131,12 +131,12 @@ public abstract class QuestMission<TSpot> : StageMission where TSpot : ActivityM
         Pointer?.IsMarkedOnScreen = false;
     }
 
-    protected void PointAt(Vector3 place)
+    protected void PointAt(Vector3 position)
     {
         if (Pointer == null) return;
         Pointer.IsMarkedOnScreen = true;
         Pointer.Object.SetActive(true);
-        Pointer.Transform.Position = place;
+        Pointer.Transform.Position = position;
         Pointer.IsMarkersActive = true;
     }
 
@@ -147,7 +147,7 @@ public abstract class QuestMission<TSpot> : StageMission where TSpot : ActivityM
         Pointer.Object.SetActive(false);
     }
 
-    // ---- It ends ----
+    // ---- End ----
 
     protected virtual MissionResult? Close(string exitPoint) => Report.Close(exitPoint, _payoff.ShimmerDropCount);
 
@@ -155,7 +155,7 @@ public abstract class QuestMission<TSpot> : StageMission where TSpot : ActivityM
     {
         Close(nameof(EventTelemetry.EventPropertyValue.success));
         _activityCompleted.Invoke();
-        LeaveSpot();
+        RemoveSpot();
         End();
         RaiseCompleted();
     }
@@ -165,7 +165,10 @@ public abstract class QuestMission<TSpot> : StageMission where TSpot : ActivityM
         if (!IsAnotherRunning) Shimmer?.RevealGroundShimmer(true);
     }
 
-    /// <summary>First its life takes notice, and then it is called off from there. Whoever is being thanked misses nothing but the thanks.</summary>
+    /// <summary>
+    /// Enters the <see cref="AbandonedState"/>, which calls this method again to reset the mission. If the NPC is already saying thanks, completes the mission
+    /// instead, so that the player still receives the reward.
+    /// </summary>
     public override void AbortActivity()
     {
         if (Spot is { IsThanking: true })
@@ -184,7 +187,7 @@ public abstract class QuestMission<TSpot> : StageMission where TSpot : ActivityM
         Reset();
     }
 
-    /// <summary>It can be asked for again, as if nothing had been.</summary>
+    /// <summary>Makes the mission available again, as if it had never been started.</summary>
     protected void Reset()
     {
         Spot?.ResetSpot();
@@ -192,7 +195,7 @@ public abstract class QuestMission<TSpot> : StageMission where TSpot : ActivityM
         if (_stateMachine.State is ActiveState) _stateMachine.SetState(nameof(IdleState));
     }
 
-    /// <summary>Back to the rest: the child is free, and others may ask again.</summary>
+    /// <summary>Removes everything that belongs to the running quest, and makes other missions available again.</summary>
     private void End()
     {
         StopPointing();
@@ -206,7 +209,7 @@ public abstract class QuestMission<TSpot> : StageMission where TSpot : ActivityM
     public override void SetExitPoint(string exitPoint) { }
     public override void SetBeingAbandoned(bool abandoning) { }
 
-    // ---- It is hidden, or the map is open ----
+    // ---- Visibility ----
 
     protected override void EnableSpot(bool isOpen) => Spot?.EnableHotspot(isOpen);
     protected override void ShowGiver(bool isShown) => Show(_trotling, isShown);

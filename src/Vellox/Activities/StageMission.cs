@@ -5,7 +5,7 @@ using Kestry.Vellox.Trotlings.Proxies;
 
 namespace Kestry.Vellox.Activities;
 
-/// <summary>Somebody waits in a place for the child to come by and begin: not while another mission runs, and not while this one is hidden.</summary>
+/// <summary>A mission that starts when the player approaches an NPC. Not available while another mission is running or while this one is hidden.</summary>
 public abstract class StageMission : IActivityMission
 {
     protected StageMission()
@@ -15,9 +15,9 @@ public abstract class StageMission : IActivityMission
         activities.MissionEnded += OnMissionEnd;
     }
 
-    /// <summary>What was asked for is done.</summary>
+    /// <summary>Raised when the player has completed the task.</summary>
     public event Action? ActivityCompleted;
-    /// <summary>The first words are said.</summary>
+    /// <summary>Raised when the NPC has finished the introduction.</summary>
     public event Action<IActivityMission>? StartPointActivated;
 
     public bool IsActive { get; set; }
@@ -38,36 +38,36 @@ public abstract class StageMission : IActivityMission
     public abstract void SetExitPoint(string exitPoint);
     public abstract void SetBeingAbandoned(bool abandoning);
     public virtual void SayWhatToDo() { }
-    // Its clocks and scenes wait by themselves.
+    // Timers and cutscenes pause without these calls.
     public void PauseActivity() { }
     public void ResumeActivity() { }
 
-    /// <summary>Where the child comes by, with all that can be seen of it.</summary>
+    /// <summary>Enables or disables the spot where the player can start the mission, including everything visible there.</summary>
     protected abstract void EnableSpot(bool isOpen);
-    /// <summary>Whoever waits there.</summary>
+    /// <summary>Shows or hides the NPC.</summary>
     protected abstract void ShowGiver(bool isShown);
 
-    protected static void Show(TrotlingProxy somebody, bool isShown)
+    protected static void Show(TrotlingProxy giver, bool isShown)
     {
         if (isShown)
         {
-            somebody.LoadAssets();
-            somebody.Activate();
+            giver.LoadAssets();
+            giver.Activate();
         }
         else
         {
-            somebody.Deactivate();
-            somebody.UnloadAssets();
+            giver.Deactivate();
+            giver.UnloadAssets();
         }
     }
 
-    /// <summary>Plans say where things stand, but not how high the ground is there.</summary>
-    protected static Vector3 SnapToGround(Vector3 place) => Navigation.Nearest(place, 10, Navigation.AllAreas, out var hit) ? place with { Y = hit.Point.Y } : place;
+    /// <summary>Moves a position to ground level. Spawn positions in content do not contain the height.</summary>
+    protected static Vector3 SnapToGround(Vector3 position) => Navigation.Nearest(position, 10, Navigation.AllAreas, out var hit) ? position with { Y = hit.Point.Y } : position;
 
     protected void RaiseCompleted() => Guard.Raise(ActivityCompleted);
     protected void RaiseStarted() => Guard.Raise(StartPointActivated, this);
 
-    // ---- Others run, or nothing is to be seen ----
+    // ---- Availability ----
 
     private void OnMissionStart()
     {
@@ -85,7 +85,7 @@ public abstract class StageMission : IActivityMission
         EnableSpot(IsEnabled && IsVisible);
     }
 
-    /// <remarks>One that runs ends first, and hears that it may come back.</remarks>
+    /// <remarks>Aborts an active mission first, because the end of a mission enables all missions again, including this one.</remarks>
     public void DisableActivity()
     {
         if (IsActive) AbortActivity();
@@ -101,7 +101,7 @@ public abstract class StageMission : IActivityMission
         ShowGiver(shown);
     }
 
-    // ---- The child takes another friend ----
+    // ---- Character change ----
 
     protected void SetCharacterSubscription(bool on)
     {
@@ -112,7 +112,7 @@ public abstract class StageMission : IActivityMission
 
     public virtual void OnCharacterActivated(ICharactersService characters, ICharacter character) { }
 
-    /// <summary>The place is going, and its objects with it.</summary>
+    /// <summary>Called when the stage is being unloaded, together with all objects of this mission.</summary>
     public virtual void CleanupActivity()
     {
         SetCharacterSubscription(false);

@@ -3,19 +3,19 @@ using Kestry.Vellox.Cutscenes;
 
 namespace Kestry.Vellox.Activities;
 
-/// <summary>Waits until its time is up and nobody looks: people don't come and go before the child's eyes.</summary>
-internal sealed class UnseenTimer(object owner, Func<Vector3> watched) : AutoTimer(owner, 0)
+/// <summary>Completes when the time is up and the given position is not on the screen, so that NPCs do not appear or vanish in view of the player.</summary>
+internal sealed class UnseenTimer(object owner, Func<Vector3> getPosition) : AutoTimer(owner, 0)
 {
-    private const float SecondsToNextLook = 0.5f;
+    private const float SecondsBetweenChecks = 0.5f;
 
     protected override void OnTimerComplete()
     {
-        if (!ScreenVisibility.IsVisible(watched()))
+        if (!ScreenVisibility.IsVisible(getPosition()))
         {
             base.OnTimerComplete();
             return;
         }
-        Duration = SecondsToNextLook;
+        Duration = SecondsBetweenChecks;
         Start();
     }
 }

@@ -5,12 +5,12 @@ namespace Kestry.Vellox.Tests;
 public sealed class GatherCounterTests
 {
     [Fact]
-    public void It_swells_with_each_thing_and_is_as_large_as_before_however_quickly_they_come()
+    public void Counter_grows_with_each_item_and_returns_to_its_size_after_quick_pickups()
     {
         using var play = new Play();
-        var made = Resources.Load<GatherAssetData>("Quests/Gathering")!.UIPrefab!.Instantiate();
-        play.StepUntil(() => made.IsDone);
-        var counter = made.Result!.InChildren<GatherUI>(inactive: true)!;
+        var loading = Resources.Load<GatherAssetData>("Quests/Gathering")!.UIPrefab!.Instantiate();
+        play.StepUntil(() => loading.IsDone);
+        var counter = loading.Result!.InChildren<GatherUI>(inactive: true)!;
         var number = counter.CurrentAmountText!.Transform.Parent!;
         for (int i = 1; i <= 3; i++)
         {

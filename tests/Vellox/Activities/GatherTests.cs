@@ -9,7 +9,7 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>In Nimbrel Heights somebody always wants something against the clock, and somebody else without one.</summary>
+/// <summary>In Nimbrel Heights, one quest giver always sets a time limit, and another one does not.</summary>
 [Trait("Length", "Medium")]
 public sealed class GatherTests : IDisposable
 {
@@ -18,41 +18,41 @@ public sealed class GatherTests : IDisposable
     public GatherTests()
     {
         play.StartIn("NimbrelHeights");
-        if (Friend is null) play.Tap("Tansy");
-        play.StepUntil(() => Friend is not null);
-        play.StepUntil(() => Askers.Length == 2, seconds: 15);
+        if (Character is null) play.Tap("Tansy");
+        play.StepUntil(() => Character is not null);
+        play.StepUntil(() => QuestGivers.Length == 2, seconds: 15);
     }
 
     public void Dispose()
     {
         play.Dispose();
-        Assert.DoesNotContain(play.LogErrors, static error => !error.Contains("prop reward mesh"));     // what a gift holds has no models yet
+        Assert.DoesNotContain(play.LogErrors, static error => !error.Contains("prop reward mesh"));     // the contents of gifts have no models yet
     }
 
-    private static ICharacter? Friend => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
+    private static ICharacter? Character => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
     private static IActivitiesService Activities => CoreServices.Get<IActivitiesService>()!;
-    private static GatherNpcSpotHandler[] Askers => Objects.FindActive<GatherNpcSpotHandler>();
-    private static GatherItemController[] Lying => [.. Objects.FindActive<GatherItemController>().Where(static item => item.Transform.FindBelow("Touch")!.Object.ActiveSelf)];
+    private static GatherNpcSpotHandler[] QuestGivers => Objects.FindActive<GatherNpcSpotHandler>();
+    private static GatherItemController[] ItemsOnGround => [.. Objects.FindActive<GatherItemController>().Where(static item => item.Transform.FindBelow("Touch")!.Object.ActiveSelf)];
     private static GatherUI Counter => CoreServices.Get<IGatherService>()!.AssetHelper.GatherUI!;
-    /// <summary>Where it ends, another one may begin at once.</summary>
+    /// <summary>Checks only for gather missions, because a mission of another kind may start immediately at the same position.</summary>
     private static bool IsOver => Activities.ActiveMission is not GatherActivityManager;
-    private static GatherNpcSpotHandler Asker(bool isTimed) => Askers.Single(asker => asker.ThemeData.IsTimed == isTimed);
+    private static GatherNpcSpotHandler GetQuestGiver(bool isTimed) => QuestGivers.Single(questGiver => questGiver.ThemeData.IsTimed == isTimed);
 
-    private void GoTo(Vector3 place)
+    private void GoTo(Vector3 position)
     {
-        Friend!.GetCachedComponent<ICharacterNavigator>()!.SetPosition(place);
+        Character!.GetCachedComponent<ICharacterNavigator>()!.SetPosition(position);
         play.Step(3);
     }
 
-    private void GoTo(GatherNpcSpotHandler asker)
+    private void GoTo(GatherNpcSpotHandler questGiver)
     {
-        var there = asker.NPCSpot!.NpcReference!;
-        GoTo(there.Position + there.Forward * 1.3f);
+        var npc = questGiver.NPCSpot!.NpcReference!;
+        GoTo(npc.Position + npc.Forward * 1.3f);
     }
 
-    private GatherActivityManager Begin(GatherNpcSpotHandler asker)
+    private GatherActivityManager Begin(GatherNpcSpotHandler questGiver)
     {
-        GoTo(asker);
+        GoTo(questGiver);
         play.StepUntil(() => !CharacterUtilities.IsControlsLocked, seconds: 6);
         play.Step(2);
         return Assert.IsType<GatherActivityManager>(Activities.ActiveMission);
@@ -62,21 +62,21 @@ public sealed class GatherTests : IDisposable
     {
         for (int before = mission.CollectedCount, i = before; i < before + count; i++)
         {
-            GoTo(Lying[0].Transform.Position);
+            GoTo(ItemsOnGround[0].Transform.Position);
             Assert.Equal(i + 1, mission.CollectedCount);
             play.StepFor(1);
         }
     }
 
-    private void BringBack(GatherNpcSpotHandler asker)
+    private void BringBack(GatherNpcSpotHandler questGiver)
     {
-        play.StepUntil(() => asker.IsActivityStarted, seconds: 3);
-        GoTo(asker);
+        play.StepUntil(() => questGiver.IsActivityStarted, seconds: 3);
+        GoTo(questGiver);
         play.StepUntil(() => !Activities.IsMissionActive, seconds: 9);
     }
 
-    /// <summary>The shimmer that bursts out for it.</summary>
-    private int Ring()
+    /// <summary>Counts the shimmer that appears as a reward.</summary>
+    private int CountNewShimmer()
     {
         var found = new List<SceneObject>();
         ShimmerTags.Shimmer.GetElements(found);
@@ -87,88 +87,88 @@ public sealed class GatherTests : IDisposable
     }
 
     [Fact]
-    public void All_that_is_wanted_lies_where_a_friend_can_walk()
+    public void Items_and_quest_givers_are_at_walkable_positions()
     {
-        var places = Resources.Load<GatherData>("Quests/Gathering/NimbrelHeights")!.GatherSpawnDatas!.SelectMany(static asker => asker.ItemSpawnPositions.Append(asker.TrotlingSpawnPosition));
-        Assert.DoesNotContain(places, static place => !Navigation.Nearest(place, 5, Navigation.AllAreas, out var hit) || Vector3.Distance(hit.Point.WithY(0), place) > 0.4f);
+        var positions = Resources.Load<GatherData>("Quests/Gathering/NimbrelHeights")!.GatherSpawnDatas!.SelectMany(static questGiver => questGiver.ItemSpawnPositions.Append(questGiver.TrotlingSpawnPosition));
+        Assert.DoesNotContain(positions, static position => !Navigation.Nearest(position, 5, Navigation.AllAreas, out var hit) || Vector3.Distance(hit.Point.WithY(0), position) > 0.4f);
     }
 
     [Fact]
-    public void Nobody_who_wants_something_stands_where_somebody_else_does()
+    public void Quest_givers_of_gather_missions_and_treasure_hunts_keep_their_distance()
     {
-        var hunts = Resources.Load<TreasureHuntData>("Quests/Hunts/NimbrelHeights")!.TreasureHuntSpawnDatas!.Select(static giver => giver.TrotlingSpawnPosition).ToArray();
-        var askers = Resources.Load<GatherData>("Quests/Gathering/NimbrelHeights")!.GatherSpawnDatas!.Select(static asker => asker.TrotlingSpawnPosition);
-        Assert.DoesNotContain(askers, asker => hunts.Any(giver => Vector3.Distance(giver, asker) < 3.2f));             // each of them hears who comes nearer than 1.6 m
+        var hunts = Resources.Load<TreasureHuntData>("Quests/Hunts/NimbrelHeights")!.TreasureHuntSpawnDatas!.Select(static hunt => hunt.TrotlingSpawnPosition).ToArray();
+        var positions = Resources.Load<GatherData>("Quests/Gathering/NimbrelHeights")!.GatherSpawnDatas!.Select(static questGiver => questGiver.TrotlingSpawnPosition);
+        Assert.DoesNotContain(positions, position => hunts.Any(huntPosition => Vector3.Distance(huntPosition, position) < 3.2f));   // each NPC detects characters within 1.6 m
     }
 
     [Fact]
-    public void Nothing_appears_where_the_friend_stands_who_is_asked()
+    public void Items_do_not_appear_where_the_character_meets_the_quest_giver()
     {
-        foreach (var asker in Resources.Load<GatherData>("Quests/Gathering/NimbrelHeights")!.GatherSpawnDatas!)
+        foreach (var questGiver in Resources.Load<GatherData>("Quests/Gathering/NimbrelHeights")!.GatherSpawnDatas!)
         {
-            // All who ask look at the child, who steps to one side.
-            foreach (var friend in (Vector3[])[new(0, 0, -1.3f), new(1.7f, 0, -0.55f), new(-1.7f, 0, -0.55f)])
-                Assert.DoesNotContain(asker.ItemSpawnPositions, place => Vector3.Distance(place, asker.TrotlingSpawnPosition + friend) < 1.4f);
+            // Quest givers face the camera, and the character steps to one side.
+            foreach (var character in (Vector3[])[new(0, 0, -1.3f), new(1.7f, 0, -0.55f), new(-1.7f, 0, -0.55f)])
+                Assert.DoesNotContain(questGiver.ItemSpawnPositions, position => Vector3.Distance(position, questGiver.TrotlingSpawnPosition + character) < 1.4f);
         }
     }
 
-    /// <summary>Small children find three things in 45 seconds.</summary>
+    /// <summary>Small children find three items in 45 seconds.</summary>
     [Fact]
-    public void All_of_it_lies_near_whoever_wants_it()
+    public void Items_are_near_their_quest_giver()
     {
-        foreach (var asker in Resources.Load<GatherData>("Quests/Gathering/NimbrelHeights")!.GatherSpawnDatas!)
-            Assert.All(asker.ItemSpawnPositions, place => Assert.InRange(Vector3.Distance(place, asker.TrotlingSpawnPosition), 1.9f, 14));
+        foreach (var questGiver in Resources.Load<GatherData>("Quests/Gathering/NimbrelHeights")!.GatherSpawnDatas!)
+            Assert.All(questGiver.ItemSpawnPositions, position => Assert.InRange(Vector3.Distance(position, questGiver.TrotlingSpawnPosition), 1.9f, 14));
     }
 
     [Theory, InlineData(false, -2.4f, -1.4f), InlineData(true, 19.6f, -4.8f)]
-    public void A_finger_leads_to_all_of_it_and_back(bool isTimed, float x, float z)
+    public void Character_that_follows_a_touch_reaches_all_items_and_the_quest_giver(bool isTimed, float x, float z)
     {
-        var asker = Asker(isTimed);
+        var questGiver = GetQuestGiver(isTimed);
         GoTo(new Vector3(x, 0, z));
-        play.Lead(() => asker.NPCSpot!.Transform.Position, until: () => Activities.IsMissionActive);
+        play.Lead(() => questGiver.NPCSpot!.Transform.Position, until: () => Activities.IsMissionActive);
         Assert.IsType<GatherActivityManager>(Activities.ActiveMission);
-        play.Lead(() => Lying is [var first, ..] ? first.Transform.Position : null, until: () => asker.IsActivityStarted || IsOver, seconds: 90);
-        play.Lead(() => asker.NPCSpot!.Transform.Position, until: () => IsOver);
+        play.Lead(() => ItemsOnGround is [var first, ..] ? first.Transform.Position : null, until: () => questGiver.IsActivityStarted || IsOver, seconds: 90);
+        play.Lead(() => questGiver.NPCSpot!.Transform.Position, until: () => IsOver);
     }
 
     [Fact]
-    public void Without_a_clock_five_of_eight_are_enough()
+    public void Five_of_eight_items_are_enough_without_a_time_limit()
     {
-        var asker = Asker(isTimed: false);
-        var mission = Begin(asker);
-        Assert.Equal(8, Lying.Length);
+        var questGiver = GetQuestGiver(isTimed: false);
+        var mission = Begin(questGiver);
+        Assert.Equal(8, ItemsOnGround.Length);
         Assert.False(Counter.IsHidden);
         Gather(mission, 4);
         Assert.Equal(4, Counter.CurrentAmount);
-        Assert.False(asker.IsActivityStarted);
-        int said = 0;
-        VoiceoverManager.VoiceoverStarted += line => said += line is { IsPlaying: true, Resource.ResourceName: "VO_GATHER_START" } ? 1 : 0;
+        Assert.False(questGiver.IsActivityStarted);
+        int reminderCount = 0;
+        VoiceoverManager.VoiceoverStarted += line => reminderCount += line is { IsPlaying: true, Resource.ResourceName: "VO_GATHER_START" } ? 1 : 0;
         play.StepFor(35, 0.1f);
-        Assert.Equal(2, said);                               // nobody who has forgotten it stands there in silence
+        Assert.Equal(2, reminderCount);                      // reminders while the character is idle
         Gather(mission, 1);
-        Assert.Empty(Lying);
-        BringBack(asker);
+        Assert.Empty(ItemsOnGround);
+        BringBack(questGiver);
         Assert.True(Counter.IsHidden);
-        Assert.Equal(20, Ring());
+        Assert.Equal(20, CountNewShimmer());
         play.StepFor(12, 0.1f);
-        Assert.Single(Askers);                               // once a visit
+        Assert.Single(QuestGivers);                          // only once per visit
     }
 
     [Fact]
-    public void Against_the_clock_every_one_counts_and_who_has_none_may_try_again()
+    public void With_a_time_limit_every_item_counts_and_a_mission_without_any_can_be_repeated()
     {
-        var asker = Asker(isTimed: true);
-        var mission = Begin(asker);
+        var questGiver = GetQuestGiver(isTimed: true);
+        var mission = Begin(questGiver);
         play.StepFor(44, 0.1f);
         Assert.True(mission.IsActive);
         play.StepUntil(() => !mission.IsActive, seconds: 5);
-        Assert.Empty(Lying);
+        Assert.Empty(ItemsOnGround);
         Assert.True(Counter.IsHidden);
 
         play.StepFor(5);
-        Assert.False(mission.IsActive);                      // nobody is asked for standing about
-        var (friend, there) = (Friend!.SceneObject!.Transform.Position, asker.NPCSpot!.NpcReference!.Position);
-        GoTo(Vector3.Lerp(friend, there, 0.25f));
+        Assert.False(mission.IsActive);                      // an idle character does not start the mission again
+        var (characterPosition, npcPosition) = (Character!.SceneObject!.Transform.Position, questGiver.NPCSpot!.NpcReference!.Position);
+        GoTo(Vector3.Lerp(characterPosition, npcPosition, 0.25f));
         Assert.True(mission.IsActive);
         play.StepUntil(() => !CharacterUtilities.IsControlsLocked, seconds: 6);
         play.Step(5);
@@ -176,33 +176,33 @@ public sealed class GatherTests : IDisposable
         var clock = Assert.Single(Objects.FindActive<GatherTimerOnScreenMarkerVisuals>()).Object.InChildren<TextMesh>()!;
         Assert.Equal(("45", 1), (clock.Value, clock.Color.A));
         Gather(mission, 3);
-        int left = Lying.Length;                             // the friend may have taken one more in passing
+        int left = ItemsOnGround.Length;                     // the character may have picked up another one on the way
         play.OpenMap();
-        play.StepFor(60, 0.1f);                             // the clock stands still
+        play.StepFor(60, 0.1f);                             // the clock is paused
         play.Tap("Back");
         play.AwaitScreen("NimbrelHeights_Stage");
-        Assert.Equal(left, Lying.Length);
-        int said = 0;
-        VoiceoverManager.VoiceoverStarted += line => said += line is { IsPlaying: true, Resource.ResourceName: "VO_GATHER_BACK" } ? 1 : 0;
-        play.StepUntil(static () => Lying.Length == 0, seconds: 46, delta: 0.1f);
+        Assert.Equal(left, ItemsOnGround.Length);
+        int reminderCount = 0;
+        VoiceoverManager.VoiceoverStarted += line => reminderCount += line is { IsPlaying: true, Resource.ResourceName: "VO_GATHER_BACK" } ? 1 : 0;
+        play.StepUntil(static () => ItemsOnGround.Length == 0, seconds: 46, delta: 0.1f);
         play.StepFor(1);
-        Assert.Equal(1, said);                               // and again for whoever stands about
+        Assert.Equal(1, reminderCount);                      // the next one follows if the character is idle
         play.StepFor(10);
-        Assert.Equal(2, said);
-        BringBack(asker);
-        Assert.Equal(15, Ring());
+        Assert.Equal(2, reminderCount);
+        BringBack(questGiver);
+        Assert.Equal(15, CountNewShimmer());
     }
 
     [Fact]
-    public void The_map_that_covers_the_last_movement_of_the_clock_holds_nothing_up()
+    public void Opening_the_map_during_the_last_animation_of_the_clock_does_not_block_the_mission()
     {
-        var asker = Asker(isTimed: true);
-        Gather(Begin(asker), 1);
-        play.StepUntil(() => Lying.Length == 0, seconds: 46, delta: 0.1f);
+        var questGiver = GetQuestGiver(isTimed: true);
+        Gather(Begin(questGiver), 1);
+        play.StepUntil(() => ItemsOnGround.Length == 0, seconds: 46, delta: 0.1f);
         play.OpenMap();
         play.Tap("Back");
         play.AwaitScreen("NimbrelHeights_Stage");
-        BringBack(asker);
-        Assert.Equal(10, Ring());
+        BringBack(questGiver);
+        Assert.Equal(10, CountNewShimmer());
     }
 }

@@ -9,65 +9,65 @@ namespace Kestry.Vellox.Tests;
 public sealed class MissionStatesTests : IDisposable
 {
     private readonly Play _play = new();
-    private readonly Errand _errand = new();
-    private readonly Purse _purse;
-    private readonly EventWrapper _begun = new(), _done = new();
-    private readonly StateMachine _life = new() { Name = "Errand" };
+    private readonly RecordingMission _mission = new();
+    private readonly TestPayoff _payoff;
+    private readonly EventWrapper _started = new(), _completed = new();
+    private readonly StateMachine _stateMachine = new() { Name = "Errand" };
     private int _distance = -1;
 
     public MissionStatesTests()
     {
-        _purse = new(_errand);
-        _errand.Rest = new AutoTimer(_errand, 2);
-        _life.Add(new WaitingState(nameof(WaitingState), _errand, _errand.Rest));
-        _life.Add(new IdleState(nameof(IdleState), _errand, _begun));
-        _life.Add(new ActiveState(nameof(ActiveState), _errand, () => _distance, _done));
-        _life.Add(new AbandoningState(nameof(AbandoningState), _errand, () => _distance, 3));
-        _life.Add(new AbandonedState(nameof(AbandonedState), _errand));
-        _life.Add(new PayoffState(nameof(PayoffState), _errand, _purse));
-        _life.SetState(nameof(IdleState));
-        _life.SetAutoUpdateEnabled(true);
+        _payoff = new(_mission);
+        _mission.Cooldown = new AutoTimer(_mission, 2);
+        _stateMachine.Add(new WaitingState(nameof(WaitingState), _mission, _mission.Cooldown));
+        _stateMachine.Add(new IdleState(nameof(IdleState), _mission, _started));
+        _stateMachine.Add(new ActiveState(nameof(ActiveState), _mission, () => _distance, _completed));
+        _stateMachine.Add(new AbandoningState(nameof(AbandoningState), _mission, () => _distance, 3));
+        _stateMachine.Add(new AbandonedState(nameof(AbandonedState), _mission));
+        _stateMachine.Add(new PayoffState(nameof(PayoffState), _mission, _payoff));
+        _stateMachine.SetState(nameof(IdleState));
+        _stateMachine.SetAutoUpdateEnabled(true);
     }
 
     public void Dispose() => _play.Dispose();
 
-    private sealed class Purse(IActivityMission owner) : ActivityPayoff(owner, 20, 1, 2)
+    private sealed class TestPayoff(IActivityMission owner) : ActivityPayoff(owner, 20, 1, 2)
     {
         protected override void ActivityCompleteTelemetry() { }
     }
 
-    private sealed class Errand : IActivityMission
+    private sealed class RecordingMission : IActivityMission
     {
-        public List<string> Told { get; } = [];
-        public AutoTimer? Rest { get; set; }
+        public List<string> Events { get; } = [];
+        public AutoTimer? Cooldown { get; set; }
         public bool IsActive { get; set; }
 
-        public void AbortActivity() => Told.Add("aborted");
-        public Action? Started { get; set; }
+        public void AbortActivity() => Events.Add("aborted");
+        public Action? OnStart { get; set; }
 
         public void StartActivity()
         {
-            Told.Add("started");
-            Started?.Invoke();
+            Events.Add("started");
+            OnStart?.Invoke();
         }
 
-        public void EnterIdle() => Told.Add("idle");
-        public bool IsPoor { get; set; }
+        public void EnterIdle() => Events.Add("idle");
+        public bool HasFailingPayoff { get; set; }
 
         public void PlayPayoff()
         {
-            Told.Add("pays");
-            if (IsPoor) throw new InvalidOperationException("there is nothing to pay with");
+            Events.Add("payoff");
+            if (HasFailingPayoff) throw new InvalidOperationException("there is no reward");
         }
 
-        public void SetExitPoint(string exitPoint) => Told.Add(exitPoint);
-        public void SetBeingAbandoned(bool abandoning) => Told.Add(abandoning ? "is left" : "is left no more");
+        public void SetExitPoint(string exitPoint) => Events.Add(exitPoint);
+        public void SetBeingAbandoned(bool abandoning) => Events.Add(abandoning ? "leaving" : "not leaving");
         public void SayWhatToDo() { }
 
         public void EnterWaiting()
         {
-            Told.Add("rests");
-            Rest!.Start();
+            Events.Add("waiting");
+            Cooldown!.Start();
         }
 
         public void CleanupActivity() { }
@@ -79,80 +79,80 @@ public sealed class MissionStatesTests : IDisposable
     }
 
     [Theory]
-    [InlineData("begin, done, pay, 2 s", "idle, started, pays, rests, idle")]
+    [InlineData("begin, done, pay, 2 s", "idle, started, payoff, waiting, idle")]
     [InlineData("done, 2 s, begin", "idle, started")]
-    [InlineData("begin, far+done", "idle, started, pays")]
-    [InlineData("begin, far, near, far, 2 s, near", "idle, started, is left, is left no more, started, is left, is left no more, started")]
-    [InlineData("begin, far, 2 s, near, far, 2 s", "idle, started, is left, is left no more, started, is left")]
-    [InlineData("begin, far, 4 s", "idle, started, is left, walked_away, is left no more, aborted, idle")]
-    [InlineData("begin, far, gone", "idle, started, is left, walked_away, is left no more, aborted, idle")]
-    [InlineData("begin, done, 5 s", "idle, started, pays")]
-    public void A_mission_goes_through_its_life(string happens, string told)
+    [InlineData("begin, far+done", "idle, started, payoff")]
+    [InlineData("begin, far, near, far, 2 s, near", "idle, started, leaving, not leaving, started, leaving, not leaving, started")]
+    [InlineData("begin, far, 2 s, near, far, 2 s", "idle, started, leaving, not leaving, started, leaving")]
+    [InlineData("begin, far, 4 s", "idle, started, leaving, walked_away, not leaving, aborted, idle")]
+    [InlineData("begin, far, gone", "idle, started, leaving, walked_away, not leaving, aborted, idle")]
+    [InlineData("begin, done, 5 s", "idle, started, payoff")]
+    public void Mission_changes_its_state_by_events_distance_and_time(string steps, string expectedEvents)
     {
-        foreach (var moment in happens.Split(", "))
+        foreach (var step in steps.Split(", "))
         {
-            foreach (var event_ in moment.Split('+')) Happen(event_);
+            foreach (var change in step.Split('+')) Apply(change);
             _play.Step(3);
         }
-        Assert.Equal(told, string.Join(", ", _errand.Told));
+        Assert.Equal(expectedEvents, string.Join(", ", _mission.Events));
     }
 
     [Fact]
-    public void One_that_is_done_as_it_starts_pays()
+    public void Mission_that_is_completed_while_it_starts_pays_its_reward()
     {
-        _errand.Started = _done.Invoke;
-        Happen("begin");
+        _mission.OnStart = _completed.Invoke;
+        Apply("begin");
         _play.Step(3);
-        Assert.Equal(["idle", "started", "pays"], _errand.Told);
+        Assert.Equal(["idle", "started", "payoff"], _mission.Events);
     }
 
     [Fact]
-    public void One_that_cannot_start_is_called_off()
-    {
-        _play.ExpectErrors();
-        _errand.Started = static () => throw new InvalidOperationException("there is no trail");
-        Happen("begin");
-        _play.Step(3);
-        Assert.Equal(["idle", "started", "aborted"], _errand.Told);
-    }
-
-    [Fact]
-    public void One_that_cannot_pay_rests_all_the_same_and_asks_again()
+    public void Mission_is_aborted_if_its_start_fails()
     {
         _play.ExpectErrors();
-        _errand.IsPoor = true;
-        Happen("begin");
+        _mission.OnStart = static () => throw new InvalidOperationException("there is no trail");
+        Apply("begin");
         _play.Step(3);
-        Happen("done");
+        Assert.Equal(["idle", "started", "aborted"], _mission.Events);
+    }
+
+    [Fact]
+    public void Mission_becomes_available_again_after_a_failed_payoff()
+    {
+        _play.ExpectErrors();
+        _mission.HasFailingPayoff = true;
+        Apply("begin");
+        _play.Step(3);
+        Apply("done");
         _play.StepFor(2.5f);
-        Assert.Equal(["idle", "started", "pays", "rests", "idle"], _errand.Told);
+        Assert.Equal(["idle", "started", "payoff", "waiting", "idle"], _mission.Events);
     }
 
-    private void Happen(string what)
+    private void Apply(string change)
     {
-        if (what == "begin") _begun.Invoke();
-        else if (what == "done") _done.Invoke();
-        else if (what == "pay") _purse.MissionEndPayoff();
-        else if (what == "near") _distance = -1;
-        else if (what == "far") _distance = 0;
-        else if (what == "gone") _distance = 1;
-        else _play.StepFor(float.Parse(what.Split(' ')[0]));
+        if (change == "begin") _started.Invoke();
+        else if (change == "done") _completed.Invoke();
+        else if (change == "pay") _payoff.MissionEndPayoff();
+        else if (change == "near") _distance = -1;
+        else if (change == "far") _distance = 0;
+        else if (change == "gone") _distance = 1;
+        else _play.StepFor(float.Parse(change.Split(' ')[0]));
     }
 
     [Fact]
-    public void The_time_to_come_back_stands_still_while_the_map_is_open()
+    public void Time_to_return_is_paused_while_another_view_covers_the_stage()
     {
-        var leaving = (AbandoningState)_life.Get(nameof(AbandoningState))!;
-        _begun.Invoke();
+        var abandoningState = (AbandoningState)_stateMachine.Get(nameof(AbandoningState))!;
+        _started.Invoke();
         _play.Step(2);
         _distance = 0;
         _play.StepFor(1);
-        Assert.InRange(leaving.AbandonTimeRemaining, 1.9f, 2.2f);
-        FlowManager.Instance.Launch("XML/Flow", "SETTINGS");          // as good as the map
+        Assert.InRange(abandoningState.AbandonTimeRemaining, 1.9f, 2.2f);
+        FlowManager.Instance.Launch("XML/Flow", "SETTINGS");          // covers the stage like the map
         _play.StepFor(5);
         Objects.Destroy(FlowManager.Instance.Object);
         _play.Step();
-        Assert.InRange(leaving.AbandonTimeRemaining, 1.9f, 2.2f);
-        Assert.Same(leaving, _life.State);
+        Assert.InRange(abandoningState.AbandonTimeRemaining, 1.9f, 2.2f);
+        Assert.Same(abandoningState, _stateMachine.State);
     }
 }

@@ -13,7 +13,7 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>Hunts in the real town. The friend is put where the child would walk.</summary>
+/// <summary>Tests treasure hunts in the real town. The character is moved directly to where a player would walk.</summary>
 [Trait("Length", "Medium")]
 public sealed class TreasureHuntTests : IDisposable
 {
@@ -23,124 +23,124 @@ public sealed class TreasureHuntTests : IDisposable
     {
         play.StartIn("SaltmereBay");
         play.Tap("Tansy");
-        play.StepUntil(() => Friend is not null);
+        play.StepUntil(() => Character is not null);
         AwaitHunts();
     }
 
     public void Dispose()
     {
         play.Dispose();
-        Assert.DoesNotContain(play.LogErrors, static error => !error.Contains("prop reward mesh"));     // what a gift holds has no models yet
+        Assert.DoesNotContain(play.LogErrors, static error => !error.Contains("prop reward mesh"));     // the contents of gifts have no models yet
     }
 
-    private static ICharacter? Friend => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
+    private static ICharacter? Character => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
     private static IActivitiesService Activities => CoreServices.Get<IActivitiesService>()!;
-    private static TreasureHuntNpcSpotHandler[] Givers => Objects.FindActive<TreasureHuntNpcSpotHandler>();
+    private static TreasureHuntNpcSpotHandler[] QuestGivers => Objects.FindActive<TreasureHuntNpcSpotHandler>();
 
-    private static int Earned => CoreServices.Get<TelemetryService>()!.GetIntValue("TOTAL_TOKENS_EARNED");
+    private static int EarnedShimmer => CoreServices.Get<TelemetryService>()!.GetIntValue("TOTAL_TOKENS_EARNED");
 
-    private void AwaitHunts() => play.StepUntil(() => Activities.GetActivities("TreasureHuntActivityManager").Count == 2 && Givers.Length == 2, seconds: 15);
+    private void AwaitHunts() => play.StepUntil(() => Activities.GetActivities("TreasureHuntActivityManager").Count == 2 && QuestGivers.Length == 2, seconds: 15);
 
-    private void GoTo(Vector3 place)
+    private void GoTo(Vector3 position)
     {
-        Friend!.GetCachedComponent<ICharacterNavigator>()!.SetPosition(place);
+        Character!.GetCachedComponent<ICharacterNavigator>()!.SetPosition(position);
         play.Step(3);
     }
 
-    private void GoTo(ActivityMissionNPCSpotHandler giver)
+    private void GoTo(ActivityMissionNPCSpotHandler questGiver)
     {
-        var there = giver.NPCSpot!.NpcReference!;
-        GoTo(there.Position + there.Forward * 1.3f);
+        var npc = questGiver.NPCSpot!.NpcReference!;
+        GoTo(npc.Position + npc.Forward * 1.3f);
     }
 
-    /// <summary>From the first word to the moment when the child may go and look.</summary>
-    private TreasureItemController Ask(TreasureHuntNpcSpotHandler giver)
+    /// <summary>Meets a quest giver, and waits until the player can search for the item.</summary>
+    private TreasureItemController Ask(TreasureHuntNpcSpotHandler questGiver)
     {
-        GoTo(giver);
+        GoTo(questGiver);
         Assert.True(Activities.IsMissionActive);
         Assert.True(CharacterUtilities.IsControlsLocked);
         play.StepUntil(() => !CharacterUtilities.IsControlsLocked, seconds: 6);
         play.Step(2);
-        return giver.AssociatedItem!;
+        return questGiver.AssociatedItem!;
     }
 
-    private void Find(TreasureItemController item)
+    private void FetchItem(TreasureItemController item)
     {
         GoTo(item.Transform.Position + new Vector3(0.5f, 0, 0));
-        play.StepUntil(() => item.Transform.IsChildOf(Friend!.SceneObject!.Transform), seconds: 1.5f);
+        play.StepUntil(() => item.Transform.IsChildOf(Character!.SceneObject!.Transform), seconds: 1.5f);
     }
 
-    private void BringBack(TreasureHuntNpcSpotHandler giver)
+    private void BringBack(TreasureHuntNpcSpotHandler questGiver)
     {
-        GoTo(giver);
+        GoTo(questGiver);
         Assert.True(CharacterUtilities.IsControlsLocked);
         play.StepUntil(() => !Activities.IsMissionActive, seconds: 6);
     }
 
     [Fact]
-    public void What_was_lost_is_found_and_brought_back_and_then_something_else_is_lost_elsewhere()
+    public void After_a_hunt_another_item_is_lost_at_another_position()
     {
-        var giver = Givers[0];
-        var (stood, other) = (giver.NPCSpot!.NpcReference!.Position, Givers[1]);
-        var item = Ask(giver);
-        Find(item);
-        BringBack(giver);
+        var questGiver = QuestGivers[0];
+        var (oldPosition, other) = (questGiver.NPCSpot!.NpcReference!.Position, QuestGivers[1]);
+        var item = Ask(questGiver);
+        FetchItem(item);
+        BringBack(questGiver);
         Assert.False(CharacterUtilities.IsControlsLocked);
         Assert.False(item.IsActiveAndEnabled);
-        OpenGift();                                         // the ring of shimmer is worth a new player's first one
+        WaitForGift();                                      // the ring of shimmer is enough for a new player's first gift
 
         play.StepFor(12, 0.1f);
-        Assert.Single(Givers);                              // nobody vanishes before the child's eyes
-        GoTo(FarFrom(stood));
+        Assert.Single(QuestGivers);                         // the quest giver does not vanish in view of the player
+        GoTo(FarFrom(oldPosition));
         AwaitHunts();
-        var next = Givers.Single(giver => giver != other);
-        Assert.NotEqual(stood, next.NPCSpot!.NpcReference!.Position);
+        var next = QuestGivers.Single(questGiver => questGiver != other);
+        Assert.NotEqual(oldPosition, next.NPCSpot!.NpcReference!.Position);
         Assert.False(item.IsActiveAndEnabled);
         Assert.Equal(3, new[] { item, other.AssociatedItem, next.AssociatedItem }.Distinct().Count());
-        Find(Ask(next));
+        FetchItem(Ask(next));
         BringBack(next);
     }
 
-    /// <summary>Where one arrives from another place: nobody stands there, and no way leads on at once.</summary>
-    private static Vector3 FarFrom(Vector3 place) =>
-        (from tags in Objects.FindActive<GameObjectTags>() where tags.Name.EndsWith("AccessSpawnPoint") select tags.Transform.Position).MaxBy(spot => Vector3.Distance(spot, place));
+    /// <summary>Returns a position where characters arrive from another stage: there is no quest giver, and no exit that would be used immediately.</summary>
+    private static Vector3 FarFrom(Vector3 position) =>
+        (from tags in Objects.FindActive<GameObjectTags>() where tags.Name.EndsWith("AccessSpawnPoint") select tags.Transform.Position).MaxBy(spawnPoint => Vector3.Distance(spawnPoint, position));
 
     [Fact]
-    public void A_finger_leads_to_all_that_was_lost_and_back()
+    public void Character_that_follows_a_touch_reaches_all_items_and_quest_givers()
     {
-        play.Change("Brisa");                               // Tansy would rather follow prints
-        var giver = Meet();
-        Fetch(giver);
-        Thank(giver);
+        play.Change("Brisa");                               // Tansy would start the hoofprint trail instead
+        var questGiver = StartHunt();
+        FollowTouchToItem(questGiver);
+        FollowTouchBack(questGiver);
 
-        giver = Meet();
+        questGiver = StartHunt();
         play.OpenMap();
         play.Tap("Back");
         play.AwaitScreen("SaltmereBay_Stage");
         play.Change("Coralie");
-        Fetch(giver);
-        Thank(giver);
+        FollowTouchToItem(questGiver);
+        FollowTouchBack(questGiver);
 
-        Fetch(Meet());
-        play.Travel("Beach");                               // and whoever waits for it waits in vain
+        FollowTouchToItem(StartHunt());
+        play.Travel("Beach");                               // without returning the item
         play.Travel("SaltmereBay");
         AwaitHunts();
 
-        TreasureHuntNpcSpotHandler Meet()
+        TreasureHuntNpcSpotHandler StartHunt()
         {
-            play.Lead(static () => Givers is [var first, ..] ? first.NPCSpot!.Transform.Position : null, until: () => Activities.IsMissionActive);
+            play.Lead(static () => QuestGivers is [var first, ..] ? first.NPCSpot!.Transform.Position : null, until: () => Activities.IsMissionActive);
             play.StepUntil(() => !CharacterUtilities.IsControlsLocked, seconds: 6);
-            return Givers.Single(static giver => giver.AssociatedItem!.Goal is not null);
+            return QuestGivers.Single(static questGiver => questGiver.AssociatedItem!.Goal is not null);
         }
 
-        void Fetch(TreasureHuntNpcSpotHandler giver) =>
-            play.Lead(() => giver.AssociatedItem!.Transform.Position, until: () => giver.AssociatedItem!.Transform.IsChildOf(Friend!.SceneObject!.Transform));
+        void FollowTouchToItem(TreasureHuntNpcSpotHandler questGiver) =>
+            play.Lead(() => questGiver.AssociatedItem!.Transform.Position, until: () => questGiver.AssociatedItem!.Transform.IsChildOf(Character!.SceneObject!.Transform));
 
-        void Thank(TreasureHuntNpcSpotHandler giver) => play.Lead(() => giver.NPCSpot!.Transform.Position, until: () => !Activities.IsMissionActive);
+        void FollowTouchBack(TreasureHuntNpcSpotHandler questGiver) => play.Lead(() => questGiver.NPCSpot!.Transform.Position, until: () => !Activities.IsMissionActive);
     }
 
-    /// <summary>It opens by itself when nobody taps it.</summary>
-    private void OpenGift()
+    /// <summary>The gift opens by itself if the player does not tap it.</summary>
+    private void WaitForGift()
     {
         play.StepUntil(() => IsGiftShown, seconds: 10);
         play.StepUntil(() => !IsGiftShown, seconds: 25);
@@ -148,24 +148,24 @@ public sealed class TreasureHuntTests : IDisposable
 
     private static bool IsGiftShown => Objects.FindFirst<GiftAnimationComponent>() is not null;
 
-    [Theory, InlineData("the place"), InlineData("the game")]
-    public void Who_leaves_before_the_thanks_are_said_is_paid_all_the_same(string what)
+    [Theory, InlineData("the stage"), InlineData("the game")]
+    public void Leaving_while_the_quest_giver_says_thanks_still_grants_the_reward(string what)
     {
-        var giver = Givers[0];
-        Find(Ask(giver));
-        GoTo(giver);
+        var questGiver = QuestGivers[0];
+        FetchItem(Ask(questGiver));
+        GoTo(questGiver);
         play.StepFor(1);
         Assert.True(Activities.IsMissionActive);
-        int pay = CoreServices.Get<ITreasureHuntService>()!.ShimmerEarned, had = Earned;
+        int reward = CoreServices.Get<ITreasureHuntService>()!.ShimmerEarned, earnedBefore = EarnedShimmer;
         var counter = CoreServices.Get<IRewardsService>()!.GetCounter("Shimmer")!;
-        counter.Value = counter.Threshold - pay;
-        if (what == "the place")
+        counter.Value = counter.Threshold - reward;
+        if (what == "the stage")
         {
             Kestry.Flow.FlowManager.Instance.TriggerAction("GO_TO_WORLD_MAP");
             play.AwaitScreen("WorldMap");
             play.TapOnMap("Beach");
-            play.StepUntil(() => Earned > had);
-            Assert.Equal(pay - 1, Earned - had);            // the last one brings a gift, which must not cover the map
+            play.StepUntil(() => EarnedShimmer > earnedBefore);
+            Assert.Equal(reward - 1, EarnedShimmer - earnedBefore); // the last one is still missing: it earns a gift, which must not cover the map
             play.Arrive("Beach");
             Assert.False(Activities.IsMissionActive || CharacterUtilities.IsControlsLocked);
         }
@@ -174,59 +174,59 @@ public sealed class TreasureHuntTests : IDisposable
             play.Restart();
             play.Start();
         }
-        Assert.Equal(pay, Earned - had);
+        Assert.Equal(reward, EarnedShimmer - earnedBefore);
     }
 
-    /// <summary>Before the shimmer comes, while it leaps out, and while it lies there.</summary>
+    /// <summary>Killed before the shimmer appears, while it jumps out, and while it lies on the ground.</summary>
     [Theory, InlineData(0.1f), InlineData(1.2f), InlineData(3)]
-    public void Killed_after_the_thanks_the_game_pays_at_the_next_start(float seconds)
+    public void Reward_is_granted_at_the_next_launch_if_the_game_is_killed_after_a_hunt(float seconds)
     {
-        int had = Earned;
-        Find(Ask(Givers[0]));
-        BringBack(Givers[0]);
+        int earnedBefore = EarnedShimmer;
+        FetchItem(Ask(QuestGivers[0]));
+        BringBack(QuestGivers[0]);
         play.StepFor(seconds);
         play.Crash();
         play.StartIn("SaltmereBay");
         play.StepFor(1);
-        Assert.Equal(CoreServices.Get<ITreasureHuntService>()!.ShimmerEarned, Earned - had);
-        OpenGift();
-        play.StepFor(5);                                    // what was in it flies to the map
+        Assert.Equal(CoreServices.Get<ITreasureHuntService>()!.ShimmerEarned, EarnedShimmer - earnedBefore);
+        WaitForGift();
+        play.StepFor(5);                                    // the contents of the gift fly to the map button
         play.Travel("Beach");
         play.StepFor(1);
-        Assert.Equal(CoreServices.Get<ITreasureHuntService>()!.ShimmerEarned, Earned - had);
+        Assert.Equal(CoreServices.Get<ITreasureHuntService>()!.ShimmerEarned, EarnedShimmer - earnedBefore);
     }
 
-    /// <summary>Wherever the child comes from.</summary>
+    /// <summary>The parameters are the position from which the character approaches, relative to the quest giver.</summary>
     [Theory, InlineData(0, -1.3f), InlineData(0.2f, 1.3f), InlineData(-1, 0.4f)]
-    public void Whoever_speaks_is_seen_and_looked_at_and_so_is_the_friend(float x, float z)
+    public void Character_and_quest_giver_stand_side_by_side_and_face_the_camera(float x, float z)
     {
-        var speaker = Givers[0].NPCSpot!.NpcReference!;
+        var speaker = QuestGivers[0].NPCSpot!.NpcReference!;
         GoTo(speaker.Position + new Vector3(x, 0, z));
-        play.StepFor(3, 0.12f);                             // also on a slow machine
-        var friend = Friend!.SceneObject!.Transform;
-        var way = speaker.Position - friend.Position;
-        Assert.InRange(Math.Abs(way.X), 1.4f, 2);           // nearer to each other, the muzzles touch
-        Assert.InRange(way.Z, 0, 1);                        // the viewer looks along z
-        Assert.True(Vector3.Dot(friend.Forward, Vector3.Normalize(way)) > 0.6f);
-        Assert.True(friend.Forward.Z < -0.1f);
+        play.StepFor(3, 0.12f);                             // also at a low frame rate
+        var character = Character!.SceneObject!.Transform;
+        var offset = speaker.Position - character.Position;
+        Assert.InRange(Math.Abs(offset.X), 1.4f, 2);        // any closer, and the muzzles would overlap
+        Assert.InRange(offset.Z, 0, 1);                     // the camera looks along z
+        Assert.True(Vector3.Dot(character.Forward, Vector3.Normalize(offset)) > 0.6f);
+        Assert.True(character.Forward.Z < -0.1f);
     }
 
     [Fact]
-    public void Nobody_stands_in_what_somebody_has_lost()
+    public void Character_cannot_stand_in_a_lost_item()
     {
-        var item = Givers[0].AssociatedItem!.Transform;
+        var item = QuestGivers[0].AssociatedItem!.Transform;
         GoTo(item.Position + new Vector3(0, 0, -2));
-        Friend!.GetCachedComponent<ICharacterNavigator>()!.SetDestination(item.Position, overrideControlLock: false);
+        Character!.GetCachedComponent<ICharacterNavigator>()!.SetDestination(item.Position, overrideControlLock: false);
         play.StepFor(3, 0.05f);
-        Assert.InRange(Vector3.Distance(Friend.SceneObject!.Transform.Position, item.Position), 0.65f, 1.5f);
+        Assert.InRange(Vector3.Distance(Character.SceneObject!.Transform.Position, item.Position), 0.65f, 1.5f);
     }
 
     [Fact]
-    public void What_somebody_has_lost_answers_a_tap_until_it_is_looked_for_and_then_a_tap_leads_there()
+    public void Lost_item_reacts_to_taps_only_before_its_hunt()
     {
-        var item = Givers[0].AssociatedItem!;
+        var item = QuestGivers[0].AssociatedItem!;
         Assert.Equal(item.Object, Touched());
-        Ask(Givers[0]);
+        Ask(QuestGivers[0]);
         Assert.NotEqual(item.Object, Touched());
 
         SceneObject? Touched()
@@ -238,36 +238,36 @@ public sealed class TreasureHuntTests : IDisposable
     }
 
     [Fact]
-    public void A_gift_that_is_earned_meanwhile_waits_for_the_end()
+    public void Gift_that_is_earned_during_a_hunt_opens_after_the_hunt()
     {
-        var item = Ask(Givers[0]);
+        var item = Ask(QuestGivers[0]);
         CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value = 20;
         play.StepFor(3);
-        Find(item);
+        FetchItem(item);
         Assert.False(IsGiftShown);
-        BringBack(Givers[0]);
-        OpenGift();
+        BringBack(QuestGivers[0]);
+        WaitForGift();
     }
 
     [Fact]
-    public void One_hunt_at_a_time_and_nobody_is_asked_twice()
+    public void Only_one_hunt_runs_and_returning_without_the_item_has_no_effect()
     {
-        var (giver, other) = (Givers[0], Givers[1]);
-        var item = Ask(giver);
+        var (questGiver, other) = (QuestGivers[0], QuestGivers[1]);
+        var item = Ask(questGiver);
         Assert.False(other.NPCSpot!.Object.ActiveInHierarchy);
         GoTo(item.Transform.Position + new Vector3(4, 0, 0));
-        GoTo(giver);
+        GoTo(questGiver);
         play.Step(5);
         Assert.False(CharacterUtilities.IsControlsLocked);
-        Find(item);
-        BringBack(giver);
+        FetchItem(item);
+        BringBack(questGiver);
         Assert.True(other.NPCSpot.Object.ActiveInHierarchy);
     }
 
     [Fact]
-    public void After_a_while_the_picture_of_the_thing_points_to_it_but_not_while_the_map_is_open()
+    public void Marker_points_to_the_item_after_a_while_not_counting_time_on_the_map()
     {
-        var item = Ask(Givers[0]);
+        var item = Ask(QuestGivers[0]);
         play.StepFor(20, 0.1f);
         play.OpenMap();
         play.StepFor(20, 0.1f);
@@ -276,7 +276,7 @@ public sealed class TreasureHuntTests : IDisposable
         Assert.Null(PointerTo(item));
         play.StepFor(11, 0.1f);
         Assert.NotNull(PointerTo(item));
-        Find(item);
+        FetchItem(item);
         Assert.Null(PointerTo(item));
 
         static MarkerTarget? PointerTo(TreasureItemController item) =>
@@ -284,62 +284,62 @@ public sealed class TreasureHuntTests : IDisposable
     }
 
     [Fact]
-    public void Who_stands_about_with_the_thing_or_runs_into_a_closed_gate_hears_where_to_go()
+    public void Hint_plays_while_the_character_is_idle_and_at_a_closed_exit()
     {
-        Find(Ask(Givers[0]));
+        FetchItem(Ask(QuestGivers[0]));
         play.StepFor(3);
-        var told = new List<double>();
-        double begun = Clock.Time;
+        var hintTimes = new List<double>();
+        double startTime = Clock.Time;
         VoiceoverManager.VoiceoverStarted += line =>
         {
-            if (line is { IsPlaying: true, Resource.Name: "VO_TREASUREHUNT_HINT_RANDOM" }) told.Add(Clock.Time - begun);
+            if (line is { IsPlaying: true, Resource.Name: "VO_TREASUREHUNT_HINT_RANDOM" }) hintTimes.Add(Clock.Time - startTime);
         };
         play.StepFor(32, 0.05f);
-        Assert.Equal(2, told.Count);                         // less and less often
+        Assert.Equal(2, hintTimes.Count);                    // the delay gets longer each time
 
         var gate = Objects.Find("WaysOut")!.Transform.Find("Garden")!.Position;
         GoTo(gate - new Vector3(0, 0, 3));
-        Friend!.GetCachedComponent<ICharacterNavigator>()!.SetDestination(gate, overrideControlLock: false);
+        Character!.GetCachedComponent<ICharacterNavigator>()!.SetDestination(gate, overrideControlLock: false);
         play.StepFor(5);
-        Assert.Equal(3, told.Count);
+        Assert.Equal(3, hintTimes.Count);
     }
 
     [Fact]
-    public void Who_leaves_with_the_thing_on_the_back_finds_new_hunts_there_and_back_home()
+    public void Leaving_the_stage_with_the_item_starts_new_hunts_in_both_stages()
     {
-        Find(Ask(Givers[0]));
+        FetchItem(Ask(QuestGivers[0]));
         play.Travel("Beach");
         AwaitHunts();
         Assert.False(Activities.IsMissionActive || CharacterUtilities.IsControlsLocked);
-        Assert.Empty(Friend!.SceneObject!.AllInChildren<TreasureItemController>(inactive: true));
+        Assert.Empty(Character!.SceneObject!.AllInChildren<TreasureItemController>(inactive: true));
         play.Travel("SaltmereBay");
         AwaitHunts();
-        Find(Ask(Givers[0]));
+        FetchItem(Ask(QuestGivers[0]));
     }
 
     [Fact]
-    public void Who_hears_that_a_hunt_begins_or_is_done_may_call_all_off()
+    public void Event_handlers_can_abort_a_hunt_at_its_start_and_at_its_end()
     {
-        var giver = Givers[0];
-        int begun = 0, done = 0;
+        var questGiver = QuestGivers[0];
+        int startCount = 0, endCount = 0;
         foreach (var hunt in Activities.GetActivities("TreasureHuntActivityManager").Cast<TreasureHuntActivityManager>())
         {
             hunt.StartPointActivated += mission =>
             {
-                if (begun++ == 0) mission.AbortActivity();
+                if (startCount++ == 0) mission.AbortActivity();
             };
             hunt.ActivityCompleted += () =>
             {
-                if (done++ == 0) Activities.CancelMission();
+                if (endCount++ == 0) Activities.CancelMission();
             };
         }
-        var item = Ask(giver);
+        var item = Ask(questGiver);
         Assert.False(Activities.IsMissionActive);
-        Assert.Null(item.Goal);                              // nobody looks for it
-        GoTo(FarFrom(giver.NPCSpot!.NpcReference!.Position));
-        Find(Ask(giver));
-        BringBack(giver);
-        OpenGift();
-        Assert.Equal((2, 1), (begun, done));
+        Assert.Null(item.Goal);                              // the player does not have to search for the item
+        GoTo(FarFrom(questGiver.NPCSpot!.NpcReference!.Position));
+        FetchItem(Ask(questGiver));
+        BringBack(questGiver);
+        WaitForGift();
+        Assert.Equal((2, 1), (startCount, endCount));
     }
 }

@@ -10,14 +10,17 @@ using Kestry.Voiceovers;
 namespace Kestry.Vellox.Activities.Gather;
 
 /// <summary>
-/// Many things of a kind lie about and are wanted. Without a clock some are enough; against it every one counts, and only who has none at all
-/// has to try again.
+/// An NPC wants many items of one kind. Without a time limit, a minimum number is enough. With a time limit, every item counts, and the player has to try
+/// again only after finding none at all.
 /// </summary>
 public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
 {
     private const string ClockLoopSFXId = "GatherClockLoop";
     private const float FlightDuration = 0.33f, SecondsToVanish = 0.9f;
-    /// <summary>Until whoever stands about is told again what to pick up, and whoever has something to bring it back; each further time takes twice as long.</summary>
+    /// <summary>
+    /// Seconds until the player is reminded to pick up items (only while the player character is idle) or to bring them back. Each further reminder takes
+    /// twice as long.
+    /// </summary>
     private const float ReminderTime = 10;
 
     private static readonly Vector3 _searchMarkerOffset = new(0, 1, 0), _hotspotLocation = new(0, 0, -12);
@@ -29,8 +32,8 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
     private readonly GatherThemeData _themeData;
     private readonly List<Vector3> _itemSpawnPositions;
     private readonly List<GatherItemController> _spawnedItems = [];
-    /// <summary>The friend stood there already when it appeared, just before it all begins.</summary>
-    private readonly List<GatherItemController> _foundEarly = [];
+    /// <summary>Items that the player character touched before the mission had started, because they appeared at its position.</summary>
+    private readonly List<GatherItemController> _itemsTouchedEarly = [];
     private readonly GatherPayoff _payoff;
     private readonly StageTimer? _activityTimer;
     private readonly RepeatingStageTimer _returnTimer;
@@ -51,14 +54,14 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
             _activityTimer.Completed += OnActivityTimerCompleted;
         }
         _returnTimer = new(this, ReminderTime);
-        _returnTimer.Completed += SayReturn;
+        _returnTimer.Completed += RemindToReturn;
         _pickUpTimer = new(this, ReminderTime);
         _pickUpTimer.Completed += _ => SayWhatToDo();
         _payoff = new(this, service.ShimmerEarned, service.RewardMinRadius, service.RewardMaxRadius);
-        Begin(_payoff, rest: null);
+        Begin(_payoff, cooldown: null);
     }
 
-    /// <summary>How many end the gathering: never more than there are.</summary>
+    /// <summary>Number of items that ends the search. Never more than there are.</summary>
     public int Goal => Math.Min(_themeData.IsTimed ? int.MaxValue : _themeData.MinimumCollectedItems, _itemSpawnPositions.Count);
     public int CollectedCount { get; private set; }
     public GatherThemeData ThemeData => _themeData;
@@ -69,7 +72,7 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
 
     private GatherAssetHelper Assets => _gatherService.AssetHelper;
 
-    // ---- Somebody wants something ----
+    // ---- Quest giver ----
 
     protected override MarkerTarget? CreatePointer() => Assets.CreateMarkerTarget();
 
@@ -94,7 +97,7 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
         counter.ChangeIcon(_icon);
     }
 
-    // ---- It begins ----
+    // ---- Start ----
 
     protected override void OnStarted()
     {
@@ -105,14 +108,14 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
             item.OnItemPickedUp += OnItemPickedUp;
             _spawnedItems.Add(item);
         }
-        PutClockOver(Characters?.ActiveCharacter);
+        AttachClockTo(Characters?.ActiveCharacter);
         SetCharacterSubscription(true);
     }
 
-    private void PutClockOver(ICharacter? character)
+    private void AttachClockTo(ICharacter? character)
     {
-        if (PlayerTimerMarkerTarget is not { } clock || character?.SceneObject is not { } friend) return;
-        clock.Transform.SetParent(friend.Transform);
+        if (PlayerTimerMarkerTarget is not { } clock || character?.SceneObject is not { } sceneObject) return;
+        clock.Transform.SetParent(sceneObject.Transform);
         clock.Transform.LocalPosition = _searchMarkerOffset;
     }
 
@@ -136,18 +139,18 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
         }
         PointAtNearest();
         _pickUpTimer.Start();
-        foreach (var item in _foundEarly.ToArray()) OnItemPickedUp(item);
-        _foundEarly.Clear();
-        if (_itemSpawnPositions.Count == 0) Finish();       // nothing is there: nobody has to look for it
+        foreach (var item in _itemsTouchedEarly.ToArray()) OnItemPickedUp(item);
+        _itemsTouchedEarly.Clear();
+        if (_itemSpawnPositions.Count == 0) Finish();       // no items, so there is nothing to search for
     }
 
     public override void OnCharacterActivated(ICharactersService characters, ICharacter character)
     {
         PlayerTimerMarker?.PlayPoofOnEnabled();
-        PutClockOver(character);
+        AttachClockTo(character);
     }
 
-    /// <summary>It stays with that one until it is picked up.</summary>
+    /// <summary>Points at the nearest item, and keeps pointing at it until the next item is picked up.</summary>
     private void PointAtNearest()
     {
         var from = Characters?.ActiveCharacter?.SceneObject?.Transform.Position ?? Vector3.Zero;
@@ -155,19 +158,19 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
         else StopPointing();
     }
 
-    // ---- One after the other ----
+    // ---- Pickups ----
 
     private void OnItemPickedUp(GatherItemController item)
     {
         if (!_isGathering)
         {
-            _foundEarly.Add(item);
+            _itemsTouchedEarly.Add(item);
             return;
         }
         CollectedCount++;
         _spawnedItems.Remove(item);
         FlyToCounter(item.Transform.Position, CollectedCount);
-        Objects.Destroy(item.Object, SecondsToVanish);      // after its flash
+        Objects.Destroy(item.Object, SecondsToVanish);      // after its animation
         Audio?.PlaySFX(Assets.ItemFoundSFX, isStageSFX: false);
         if (CollectedCount < Goal) PointAtNearest();
         else Finish();
@@ -178,16 +181,16 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
     private void FlyToCounter(Vector3 from, int amount)
     {
         if (GatherUI is not { Icon: { } icon } counter) return;
-        var flying = Objects.Copy(icon.Object, icon.Transform.Parent);
-        flying.Transform.LocalPosition = ScreenVisibility.ToUIPosition(from, icon.Transform.Parent!);
-        flying.Transform.MoveLocalTo(icon.Transform.LocalPosition, FlightDuration).OnComplete(() =>
+        var flyingIcon = Objects.Copy(icon.Object, icon.Transform.Parent);
+        flyingIcon.Transform.LocalPosition = ScreenVisibility.ToUIPosition(from, icon.Transform.Parent!);
+        flyingIcon.Transform.MoveLocalTo(icon.Transform.LocalPosition, FlightDuration).OnComplete(() =>
         {
-            Objects.Destroy(flying);
+            Objects.Destroy(flyingIcon);
             counter.SetCurrentAmount(amount, shouldAnimate: true);
         });
     }
 
-    // ---- Enough, or no time left ----
+    // ---- Enough items, or time is up ----
 
     private void Finish()
     {
@@ -208,7 +211,7 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
         _returnTimer.Start();
     }
 
-    private void SayReturn(ITimer timer)
+    private void RemindToReturn(ITimer timer)
     {
         if (Spot is not { IsThanking: false }) return;
         SayWhatToDo();
@@ -250,7 +253,7 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
         EndClock();
     }
 
-    /// <summary>Once the clock is gone, whoever has something is awaited, and whoever has nothing may begin anew.</summary>
+    /// <summary>Plays the last animation of the clock. Then the NPC waits for the items, or the mission can be started again if there are none.</summary>
     private void EndClock()
     {
         if (PlayerTimerMarker?.EndTimer(CollectedCount, Goal, Assets.ClockOutSFX, OnTimerMarkerSequenceCompleted) != true) OnTimerMarkerSequenceCompleted();
@@ -258,7 +261,7 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
 
     private void OnTimerMarkerSequenceCompleted()
     {
-        if (!IsActive) return;                              // it was called off meanwhile
+        if (!IsActive) return;                              // the mission was aborted during the animation
         HideClock();
         if (CollectedCount == 0 && _itemSpawnPositions.Count > 0)
         {
@@ -273,7 +276,7 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
     {
         if (PlayerTimerMarkerTarget is not { } clock) return;
         clock.IsMarkersActive = false;
-        clock.Transform.SetParent(Container?.Transform);    // friends may outlive the place
+        clock.Transform.SetParent(Container?.Transform);    // characters can outlive the stage
     }
 
     private void StopClockLoop()
@@ -286,7 +289,7 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
         _pickUpTimer.Stop();
         foreach (var item in _spawnedItems) Objects.Destroy(item.Object);
         _spawnedItems.Clear();
-        _foundEarly.Clear();
+        _itemsTouchedEarly.Clear();
     }
 
     protected override void RemoveQuestObjects()
@@ -302,22 +305,22 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
         counter.Hide();
     }
 
-    // ---- What it pays, and how it is reported ----
+    // ---- Reward and telemetry ----
 
     public override void PlayPayoff() => _payoff.Activate(CalculateShimmerReward());
 
-    /// <summary>None of its own without a clock.</summary>
+    /// <summary>Returns 0 for missions without a time limit, which grant the default amount.</summary>
     private int CalculateShimmerReward() =>
         !_themeData.IsTimed ? 0 : _themeData.TierOf(CollectedCount) switch { 1 => _gatherService.ShimmerTier1, 2 => _gatherService.ShimmerTier2, _ => _gatherService.ShimmerTier3 };
 
     protected override MissionResult? Close(string exitPoint)
     {
-        if (base.Close(exitPoint) is not { } closed) return null;
+        if (base.Close(exitPoint) is not { } result) return null;
         bool isTimed = _themeData.IsTimed;
-        int given = isTimed ? (int)_themeData.TimeDuration : 0, left = isTimed && _completionDuration > 0 ? Math.Max(0, given - (int)_completionDuration) : 0;
-        EventTelemetry.CloseGatherActivity("gather_" + _themeData.ItemKey.ToLowerInvariant(), closed.Character, closed.Duration, closed.ExitPoint, isTimed, given, left,
-            isTimed ? _themeData.NumberOfSpawnedItems : _themeData.MinimumCollectedItems, CollectedCount, closed.Reward, closed.Stage);
-        return closed;
+        int timeGiven = isTimed ? (int)_themeData.TimeDuration : 0, timeLeft = isTimed && _completionDuration > 0 ? Math.Max(0, timeGiven - (int)_completionDuration) : 0;
+        EventTelemetry.CloseGatherActivity("gather_" + _themeData.ItemKey.ToLowerInvariant(), result.Character, result.Duration, result.ExitPoint, isTimed, timeGiven, timeLeft,
+            isTimed ? _themeData.NumberOfSpawnedItems : _themeData.MinimumCollectedItems, CollectedCount, result.Reward, result.Stage);
+        return result;
     }
 
     public override void CleanupActivity()
@@ -332,7 +335,7 @@ public sealed class GatherActivityManager : QuestMission<GatherNpcSpotHandler>
 public sealed class GatherPayoff(IActivityMission owner, int shimmerDropCount, float shimmerMinRadius, float shimmerMaxRadius)
     : ActivityPayoff(owner, shimmerDropCount, shimmerMinRadius, shimmerMaxRadius)
 {
-    /// <param name="shimmerDropCount">0 for what it pays anyway.</param>
+    /// <param name="shimmerDropCount">Amount of shimmer. 0 for the default amount.</param>
     public void Activate(int shimmerDropCount)
     {
         if (shimmerDropCount > 0) ShimmerDropCount = shimmerDropCount;

@@ -5,7 +5,7 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Activities.Gather;
 
-/// <summary>Has what all who want something gathered share, and makes their spots and marks. There is one counter and one clock.</summary>
+/// <summary>Loads the assets that all gather missions share, and creates their spots and markers. There is only one counter and one clock.</summary>
 public sealed class GatherAssetHelper() : QuestAssets<GatherAssetData>("Quests/Gathering")
 {
     private readonly TaggedGameObjectLocator _gameObjectLocator = new();
@@ -15,7 +15,7 @@ public sealed class GatherAssetHelper() : QuestAssets<GatherAssetData>("Quests/G
 
     public override bool IsDoneLoading => _hotspotHandlerPrefab != null && _markerTarget != null && GatherUI is not null;
     public GatherUI? GatherUI { get => field == null ? null : field; private set; }
-    /// <summary>Over the friend who gathers against the clock.</summary>
+    /// <summary>Marker above the player character during a mission with a time limit.</summary>
     public MarkerTarget? PlayerTimerMarkerTarget { get => field == null ? null : field; private set; }
     public AssetReference? TrotlingPrefabReference => AssetData?.TrotlingPrefabReference;
     public VoiceoverResource? GatherStartVoiceover => AssetData?.GatherStartVoiceover;
@@ -33,33 +33,33 @@ public sealed class GatherAssetHelper() : QuestAssets<GatherAssetData>("Quests/G
 
     protected override void Load(GatherAssetData data)
     {
-        WhenLoaded<MarkerTarget>(data.MarkerTargetReference?.Load<SceneObject>(), found => _markerTarget = found);
-        WhenLoaded<GatherNpcSpotHandler>(data.HotspotReference?.Load<SceneObject>(), found => _hotspotHandlerPrefab = found);
-        if (_gameObjectLocator.GetNearest(AdventureStageTags.AdventureUI, Vector3.Zero) is not { } screen)
+        WhenLoaded<MarkerTarget>(data.MarkerTargetReference?.Load<SceneObject>(), component => _markerTarget = component);
+        WhenLoaded<GatherNpcSpotHandler>(data.HotspotReference?.Load<SceneObject>(), component => _hotspotHandlerPrefab = component);
+        if (_gameObjectLocator.GetNearest(AdventureStageTags.AdventureUI, Vector3.Zero) is not { } uiRoot)
         {
-            Log.Error("there is no screen for the counter of what is gathered; nobody asks for anything");
+            Log.Error("No object tagged AdventureUI in this stage, gather missions are disabled");
             return;
         }
-        WhenLoaded<GatherUI>(data.UIPrefab?.Instantiate(screen.Transform), found =>
+        WhenLoaded<GatherUI>(data.UIPrefab?.Instantiate(uiRoot.Transform), component =>
         {
-            GatherUI = found;
-            found?.Hide(snap: true);
+            GatherUI = component;
+            component?.Hide(snap: true);
         });
     }
 
     public GatherNpcSpotHandler? CreateNPCSpot() => _hotspotHandlerPrefab == null ? null : Objects.Copy(_hotspotHandlerPrefab);
     public MarkerTarget? CreateMarkerTarget() => _markerTarget == null ? null : Objects.Copy(_markerTarget);
 
-    /// <summary>Of one key the first.</summary>
+    /// <summary>Returns the first theme with this key.</summary>
     public GatherThemeData? GetItem(string key) => AssetData?.ThemeDatas.FirstOrDefault(theme => theme.ItemKey == key);
 
     public void TryCreatePlayerTimerMarker()
     {
         if (_isPlayerTimerMarkerInstantiated) return;
         _isPlayerTimerMarkerInstantiated = true;
-        WhenLoaded<MarkerTarget>(AssetData?.PlayerTimerReference?.Instantiate(), found => PlayerTimerMarkerTarget = found);
+        WhenLoaded<MarkerTarget>(AssetData?.PlayerTimerReference?.Instantiate(), component => PlayerTimerMarkerTarget = component);
     }
 }
 
-/// <summary>The template of one theme's things.</summary>
+/// <summary>Loads the item of a theme as a template.</summary>
 public sealed class GatherItemDataLoader(GatherThemeData data) : QuestItemLoader<GatherItemController>(data.ItemPrefab!.Load<SceneObject>(), data.ItemIconTexture);

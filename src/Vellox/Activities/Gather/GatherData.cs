@@ -8,12 +8,12 @@ namespace Kestry.Vellox.Activities.Gather;
 
 public sealed class GatherTags(string value) : Tag(value)
 {
-    /// <summary>Below it stands all that belongs to the gathering of a place.</summary>
+    /// <summary>Marks the parent of all objects that belong to the gather missions of a stage.</summary>
     public static readonly GatherTags GatherContainer = new("GatherContainer");
 }
 
-/// <summary>What can be gathered. Content has its themes by keys of their own.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Kinds of items that can be gathered. Themes in content have keys of their own.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class GatherThemeKey : TypeSafeEnum
 {
     public static readonly GatherThemeKey Popcorn = new(), Donut = new(), Flour = new(), Tomato = new(), Litter = new(), MapScroll = new(), Ticket = new();
@@ -22,7 +22,7 @@ public sealed class GatherThemeKey : TypeSafeEnum
     public static implicit operator GatherThemeKey(string value) => CastedImplicitOperator<GatherThemeKey>(value);
 }
 
-/// <summary>Who asks for things to be gathered at a place, and where these lie.</summary>
+/// <summary>The quest givers of a stage, and the positions of the items that they want.</summary>
 public sealed class GatherData : SettingsAsset
 {
     [Authored] private int _numberOfQuestGivers = 0;
@@ -38,7 +38,7 @@ public sealed class GatherSpawnData
     [Authored] private Vector3 _trotlingSpawnPosition = default;
     [Authored] private float _trotlingSpawnRotation = 0;
     [Authored] private List<Vector3> _itemSpawnPositions = [];
-    /// <summary>One of these is wanted, by its key.</summary>
+    /// <summary>Keys of the themes from which one is picked at random.</summary>
     [Authored] private List<string> _themes = [];
 
     public Vector3 TrotlingSpawnPosition => _trotlingSpawnPosition;
@@ -47,22 +47,22 @@ public sealed class GatherSpawnData
     public IReadOnlyList<string> Themes => _themes;
 }
 
-/// <summary>Something that is wanted, and how much of it.</summary>
+/// <summary>A kind of item that an NPC can want, and how many of them.</summary>
 public sealed class GatherThemeData : SettingsAsset
 {
-    /// <summary>The name of its file, unless it says another.</summary>
+    /// <summary>If empty, the name of the file is the key.</summary>
     [Authored] private string _itemKey = "";
     [Authored] private AssetReference? _itemPrefab = null, _itemIconTexture = null;
-    /// <summary>The mare's lines stand for both voices.</summary>
+    /// <summary>Content refers to the voiceovers of the mare. Those of the stallion are found by their names.</summary>
     [Authored] private AddressableVoiceover? _itemIntroVoiceOver = null, _itemOutroVoiceOver = null;
     [Authored] private int _numberOfSpawnedItems = 0;
-    /// <summary>Against the clock every one counts.</summary>
+    /// <summary>If true, there is a time limit, and every item counts.</summary>
     [Authored] private bool _isTimed = false;
     [Authored] private float _timeDuration = 0;
     [Authored] private VoiceoverResource? _fourSecondLeftVoiceover = null;
     [Authored] private int _tier2MinimumItems = 0, _tier3MinimumItems = 0;
     [Authored] private AddressableVoiceover? _tier2OutroVoiceover = null, _tier3OutroVoiceover = null;
-    /// <summary>Without a clock these are enough.</summary>
+    /// <summary>How many items are enough if there is no time limit.</summary>
     [Authored] private int _minimumCollectedItems = 0;
 
     public string ItemKey => _itemKey.Length > 0 ? _itemKey : Name;
@@ -80,11 +80,11 @@ public sealed class GatherThemeData : SettingsAsset
     public AddressableVoiceover? Tier3OutroVoiceover => _tier3OutroVoiceover;
     public int MinimumCollectedItems => _minimumCollectedItems;
 
-    /// <summary>1 to 3: how well somebody did who has brought so many.</summary>
+    /// <summary>Rates the number of items that the player has brought, from 1 to 3. 3 is the best.</summary>
     public int TierOf(int amount) => amount >= _tier3MinimumItems ? 3 : amount >= _tier2MinimumItems ? 2 : 1;
 }
 
-/// <summary>What all who want something gathered share.</summary>
+/// <summary>Assets that all gather missions share.</summary>
 public sealed class GatherAssetData : SettingsAsset
 {
     [Authored] private AssetReference? _uiPrefab = null, _hotspotReference = null, _markerTargetReference = null, _playerTimerReference = null, _trotlingPrefabReference = null;
@@ -102,7 +102,7 @@ public sealed class GatherAssetData : SettingsAsset
     public VoiceoverResource? GatherStartVoiceover => _gatherStartVoiceover;
     public VoiceoverResource? CompletionVoiceover => _completionVoiceover;
     public VoiceoverResource? NotEnoughVoiceover => _notEnoughVoiceover;
-    /// <summary>Somebody waits for what was gathered.</summary>
+    /// <summary>Tells the player to bring the items back.</summary>
     public VoiceoverResource? ReturnVoiceover => _returnVoiceover;
     public AudioClip? GatheringMusicLoop => _gatheringMusicLoop;
     public AudioClip? ItemFoundSFX => _itemFoundSFX;
@@ -115,12 +115,12 @@ public sealed class GatherAssetData : SettingsAsset
 
     protected override void OnFieldsRestored()
     {
-        foreach (var twice in _themeDatas.GroupBy(static theme => theme.ItemKey).Where(static group => group.Count() > 1))
-            Log.Warning($"[GatherAssetData]: Key {twice.Key} is added multiple times.");
+        foreach (var duplicate in _themeDatas.GroupBy(static theme => theme.ItemKey).Where(static group => group.Count() > 1))
+            Log.Warning($"[GatherAssetData]: Key {duplicate.Key} is added multiple times.");
     }
 }
 
-/// <summary>Nothing is known before its document has come.</summary>
+/// <summary>Remote configuration of gather missions. All values are 0 until it has been loaded.</summary>
 public sealed class GatherConfiguration : FilterableConfiguration
 {
     public override string Key => "GatherActivity";

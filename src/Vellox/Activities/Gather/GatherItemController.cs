@@ -2,17 +2,17 @@ using Kestry.Hotspots;
 
 namespace Kestry.Vellox.Activities.Gather;
 
-/// <summary>One of many: it hovers and turns until the friend walks over it.</summary>
+/// <summary>An item that can be gathered. It hovers and rotates until the player character walks over it.</summary>
 public sealed class GatherItemController : Component
 {
     [Authored] private Hotspot? _activationHotspot = null;
     [Authored] private ParticleSystem? _burstParticleSystem = null;
-    /// <summary>Metres, and the seconds of one rise and fall.</summary>
+    /// <summary>Height in metres, and seconds for one rise and fall.</summary>
     [Authored] private float _hoverHeight = 0, _hoverDuration = 0;
     [Authored] private Renderer? _itemRenderer = null;
-    /// <summary>What hovers and turns; the picture itself unless content names another one.</summary>
+    /// <summary>The part that hovers and rotates. If null, the renderer's own transform.</summary>
     [Authored] private Transform? _itemContainer = null;
-    /// <summary>Degrees a second.</summary>
+    /// <summary>Degrees per second.</summary>
     [Authored] private float _itemRotationSpeed = 0;
 
     private Sequence? _collectAnimationSequence;

@@ -5,16 +5,16 @@ using Kestry.Vellox.Markers;
 
 namespace Kestry.Vellox.Activities.Gather;
 
-/// <summary>Somebody who wants many of a kind: says of what, shows how many, and counts them when they are brought.</summary>
+/// <summary>The spot of an NPC that wants many items of one kind. Shows the item and the number, and counts the items when the player brings them.</summary>
 public sealed class GatherNpcSpotHandler : ActivityMissionNPCSpotHandler
 {
-    private const float SecondsToPicture = 0.5f, SecondsToGo = 4;
+    private const float SecondsToIcon = 0.5f, SecondsToHide = 4;
 
     private GatherActivityMarkerVisuals? _markerVisuals;
 
     private Action? _onIntroPrepared;
 
-    /// <summary>Who speaks is known, and of what. Whoever listens twice hears of it once.</summary>
+    /// <summary>Raised when the NPC and the item are known. A handler that subscribes twice is called only once.</summary>
     public event Action? OnIntroPrepared
     {
         add => _onIntroPrepared = _onIntroPrepared - value + value;
@@ -23,7 +23,7 @@ public sealed class GatherNpcSpotHandler : ActivityMissionNPCSpotHandler
 
     public GatherActivityManager? ActivityManager { private get; set; }
     public Texture? ItemIcon { get; set; }
-    /// <summary>What is wanted.</summary>
+    /// <summary>Template of the items that the NPC wants.</summary>
     public GatherItemController? AssociatedItem { get; set; }
     public GatherThemeData ThemeData { get; set; } = null!;
 
@@ -39,8 +39,8 @@ public sealed class GatherNpcSpotHandler : ActivityMissionNPCSpotHandler
 
     protected override void PrepareIntro()
     {
-        Say(IntroSequence, SpeakerVoice.Intro, ThemeData.ItemIntroVoiceOver);
-        After(SecondsToPicture, () =>
+        SetVoiceover(IntroSequence, SpeakerVoice.Intro, ThemeData.ItemIntroVoiceOver);
+        After(SecondsToIcon, () =>
         {
             _markerVisuals = NPCSpot?.Marker?.Get<GatherActivityMarkerVisuals>();
             if (_markerVisuals == null || ItemIcon == null) return;
@@ -56,7 +56,7 @@ public sealed class GatherNpcSpotHandler : ActivityMissionNPCSpotHandler
         if (_markerVisuals != null) _markerVisuals.SetIconAnchorCenter();
     }
 
-    /// <summary>What was gathered flies from its counter to whoever wanted it.</summary>
+    /// <summary>Passes the result to the UI service, for the animation in which the items fly from their counter to the NPC.</summary>
     protected override void OnMissionCompleted(bool isMarkerActive)
     {
         var assets = CoreServices.Get<IGatherService>()?.AssetHelper;
@@ -68,14 +68,14 @@ public sealed class GatherNpcSpotHandler : ActivityMissionNPCSpotHandler
     protected override void PrepareOutro()
     {
         int tier = ThemeData.IsTimed ? ThemeData.TierOf(ActivityManager?.CollectedCount ?? 0) : 1;
-        Say(OutroSequence, SpeakerVoice.Outro, tier == 3 ? ThemeData.Tier3OutroVoiceover : tier == 2 ? ThemeData.Tier2OutroVoiceover : ThemeData.ItemOutroVoiceOver);
+        SetVoiceover(OutroSequence, SpeakerVoice.Outro, tier == 3 ? ThemeData.Tier3OutroVoiceover : tier == 2 ? ThemeData.Tier2OutroVoiceover : ThemeData.ItemOutroVoiceOver);
         CoreServices.Get<IAudioService>()?.StopLoopingAudio(fadeOut: true);
         SetVisuals(true, false);
-        After(SecondsToGo, () => SetVisuals(false, false));
+        After(SecondsToHide, () => SetVisuals(false, false));
     }
 
-    private void Say(Cutscenes.SequenceHandler? scene, string description, Voiceovers.AddressableVoiceover? line) =>
-        scene?.SetVoiceover(description, line == null ? null : SpeakerVoice.LineOf(NPCSpot, line.ResourceName));
+    private void SetVoiceover(Cutscenes.SequenceHandler? sequence, string description, Voiceovers.AddressableVoiceover? voiceover) =>
+        sequence?.SetVoiceover(description, voiceover == null ? null : SpeakerVoice.LineOf(NPCSpot, voiceover.ResourceName));
 
     public override void ResetSpot()
     {
@@ -86,12 +86,12 @@ public sealed class GatherNpcSpotHandler : ActivityMissionNPCSpotHandler
     }
 }
 
-/// <summary>A mark with room for a number beside its icon: how many are wanted, or how many seconds there are.</summary>
+/// <summary>A marker with space for a number beside its icon: the number of items, or the time limit in seconds.</summary>
 public sealed class GatherActivityMarkerVisuals : MarkerVisuals
 {
     [Authored] private Transform? _centerIconAnchor = null, _rightIconAnchor = null;
     [Authored] private TextMesh? _amountText = null;
-    /// <summary>A small clock.</summary>
+    /// <summary>Clock symbol for the time limit.</summary>
     [Authored] private SceneObject? _timer = null;
     [Authored] private TextMesh? _timerText = null;
 

@@ -5,14 +5,14 @@ using Kestry.Vellox.Locations;
 
 namespace Kestry.Vellox.Activities.Gather;
 
-/// <summary>What is to be gathered at a place.</summary>
+/// <summary>Manages the gather missions of a stage.</summary>
 public interface IGatherService : IActivityService
 {
-    /// <summary>What all who want something share is there, and how it is tuned; also when that is tuned anew.</summary>
+    /// <summary>Raised when the shared assets and the configuration have been loaded, and again after each change of the configuration.</summary>
     event Action? AssetsLoaded;
     bool AreAllAssetsLoaded { get; }
     SceneObject? Container { get; }
-    /// <summary>For whoever gathered against the clock few, many, or all.</summary>
+    /// <summary>Reward for gathering few, many or all items before the time is up.</summary>
     int ShimmerTier1 { get; }
     int ShimmerTier2 { get; }
     int ShimmerTier3 { get; }
@@ -20,32 +20,33 @@ public interface IGatherService : IActivityService
     float RewardMinRadius { get; }
     float RewardMaxRadius { get; }
     GatherAssetHelper AssetHelper { get; }
-    /// <summary>Different ones by chance.</summary>
+    /// <summary>Returns different indices of a list in random order, fewer than <paramref name="maxIndices"/> if the list is shorter.</summary>
     List<int> GetRandomListIndices(int maxIndices, int listCount);
 }
 
 /// <summary>
-/// Draws who wants what, and has them wait for the child once all of it is there. On the next visit they want something else.
+/// Picks the quest givers of a stage and the items that they want at random, and creates their missions when everything has been loaded. Each visit to the
+/// stage has new ones.
 /// </summary>
 public sealed class GatherService : IGatherService
 {
-    /// <summary>What is wanted at each place lies here by the place's name.</summary>
-    private const string Wishes = "Quests/Gathering/";
+    /// <summary>Content folder with the <see cref="GatherData"/> of each stage. The file has the name of the location.</summary>
+    private const string DataFolder = "Quests/Gathering/";
 
-    private readonly record struct Wish(GatherSpawnData Spot, GatherThemeData Theme, GatherItemDataLoader Things);
+    private readonly record struct Quest(GatherSpawnData Spot, GatherThemeData Theme, GatherItemDataLoader ItemLoader);
 
     private readonly GatherConfiguration _configuration;
     private readonly TaggedGameObjectLocator _gameObjectLocator = new();
     private readonly Handle<GatherData>? _gatherDataHandle;
     private readonly QuestGivers _givers = new();
-    private readonly List<Wish> _wishes = [];
+    private readonly List<Quest> _quests = [];
     private GatherData? _gatherData;
     private bool _isConfigurationUpdated, _areActivitiesCreated;
 
     public event Action? AssetsLoaded;
 
-    /// <summary>Somebody wants something there.</summary>
-    public static bool IsAt(string location) => Content.Has(Wishes + LocationInfo.GetCanonicalName(location));
+    /// <summary>True if there are gather missions at this location.</summary>
+    public static bool IsAt(string location) => Content.Has(DataFolder + LocationInfo.GetCanonicalName(location));
 
     public static GatherService CreateService(string location) => new(DynamicConfiguration.Create<GatherConfiguration>(), location);
 
@@ -54,12 +55,12 @@ public sealed class GatherService : IGatherService
         ArgumentNullException.ThrowIfNull(configuration);
         if (string.IsNullOrEmpty(location)) throw new ArgumentNullException(nameof(location));
         AssetHelper = new();
-        AssetHelper.AssetsLoaded += DrawWishes;
+        AssetHelper.AssetsLoaded += PickQuests;
         AssetHelper.AssetsLoaded += CheckAssetsLoaded;
         _configuration = configuration;
         _configuration.Updated += OnConfigurationUpdated;
         _configuration.Load();
-        _gatherDataHandle = Content.Load<GatherData>(Wishes + LocationInfo.GetCanonicalName(location));
+        _gatherDataHandle = Content.Load<GatherData>(DataFolder + LocationInfo.GetCanonicalName(location));
         _gatherDataHandle.Completed += OnGatherDataLoaded;
     }
 
@@ -79,11 +80,11 @@ public sealed class GatherService : IGatherService
         _givers.Dispose();
         _gatherDataHandle?.Release();
         AssetHelper.Dispose();
-        foreach (var wish in _wishes) wish.Things.Cleanup();
+        foreach (var quest in _quests) quest.ItemLoader.Cleanup();
         Objects.Destroy(_configuration);
     }
 
-    // ---- All comes in its own time ----
+    // ---- Loading ----
 
     private void OnConfigurationUpdated(DynamicConfiguration configuration)
     {
@@ -102,13 +103,13 @@ public sealed class GatherService : IGatherService
         _gatherData = handle.Result;
         if (_gatherData is null) Log.Error("Failed to load the gather data.");
         else if (_gatherData.GatherSpawnDatas is null) Log.Error("GatherData was loaded, but had a null GatherSpawnData.");
-        DrawWishes();
+        PickQuests();
     }
 
-    /// <summary>Everybody wants something else, as long as there is a choice.</summary>
-    private void DrawWishes()
+    /// <summary>Picks the quest givers, and a different theme for each of them as long as there are enough themes.</summary>
+    private void PickQuests()
     {
-        if (_wishes.Count > 0 || !AssetHelper.IsDoneLoading || _gatherData?.GatherSpawnDatas is not { } spots) return;
+        if (_quests.Count > 0 || !AssetHelper.IsDoneLoading || _gatherData?.GatherSpawnDatas is not { } spots) return;
         foreach (int index in GetRandomListIndices(_gatherData.NumberOfQuestGivers, spots.Count))
         {
             var themes = spots[index].Themes.Select(FindTheme).OfType<GatherThemeData>().ToList();
@@ -117,43 +118,43 @@ public sealed class GatherService : IGatherService
                 Log.Warning($"There were no Themes in the GatherSpawnData index {index}.");
                 continue;
             }
-            var unused = themes.FindAll(theme => !_wishes.Exists(wish => wish.Theme == theme));
+            var unused = themes.FindAll(theme => !_quests.Exists(quest => quest.Theme == theme));
             var theme = Dice.Pick(unused.Count > 0 ? unused : themes);
-            _wishes.Add(new(spots[index], theme, new(theme)));
+            _quests.Add(new(spots[index], theme, new(theme)));
         }
-        foreach (var wish in _wishes) wish.Things.AssetsLoaded += TryCreateActivities;
-        if (AssetHelper.TrotlingPrefabReference is { } template) _givers.Load(template, _wishes.Count, Container?.Transform, TryCreateActivities);
+        foreach (var quest in _quests) quest.ItemLoader.AssetsLoaded += TryCreateActivities;
+        if (AssetHelper.TrotlingPrefabReference is { } template) _givers.Load(template, _quests.Count, Container?.Transform, TryCreateActivities);
     }
 
     private GatherThemeData? FindTheme(string key)
     {
         if (AssetHelper.GetItem(key) is { ItemPrefab.KeyIsValid: true } theme) return theme;
-        Log.Error($"nobody knows what to gather for \"{key}\"; it is left out");
+        Log.Error($"Gather theme \"{key}\" is missing or has no item prefab, skipped");
         return null;
     }
 
     private void TryCreateActivities()
     {
-        if (_areActivitiesCreated || !AreAllAssetsLoaded || !_givers.AreLoaded || !_wishes.TrueForAll(static wish => wish.Things.IsLoaded)) return;
+        if (_areActivitiesCreated || !AreAllAssetsLoaded || !_givers.AreLoaded || !_quests.TrueForAll(static quest => quest.ItemLoader.IsLoaded)) return;
         if (CoreServices.Get<IActivitiesService>() is not { } activities) return;
         _areActivitiesCreated = true;
         int i = 0;
-        foreach (var (wish, giver) in _wishes.Where(static wish => wish.Things.Item != null).Zip(_givers.All))
+        foreach (var (quest, giver) in _quests.Where(static quest => quest.ItemLoader.Item != null).Zip(_givers.All))
         {
-            if (wish.Theme.IsTimed) AssetHelper.TryCreatePlayerTimerMarker();
-            activities.AddActivity($"{nameof(GatherActivityManager)}_{i++}", new GatherActivityManager(wish.Things, giver, wish.Spot, wish.Theme));
+            if (quest.Theme.IsTimed) AssetHelper.TryCreatePlayerTimerMarker();
+            activities.AddActivity($"{nameof(GatherActivityManager)}_{i++}", new GatherActivityManager(quest.ItemLoader, giver, quest.Spot, quest.Theme));
         }
     }
 
     public List<int> GetRandomListIndices(int maxIndices, int listCount)
     {
-        var (left, drawn) = (Enumerable.Range(0, listCount).ToList(), new List<int>());
-        while (drawn.Count < maxIndices && left.Count > 0)
+        var (remaining, picked) = (Enumerable.Range(0, listCount).ToList(), new List<int>());
+        while (picked.Count < maxIndices && remaining.Count > 0)
         {
-            int at = Dice.Range(0, left.Count);
-            drawn.Add(left[at]);
-            left.RemoveAt(at);
+            int index = Dice.Range(0, remaining.Count);
+            picked.Add(remaining[index]);
+            remaining.RemoveAt(index);
         }
-        return drawn;
+        return picked;
     }
 }

@@ -5,7 +5,7 @@ using Kestry.Vellox.Markers;
 
 namespace Kestry.Vellox.Activities.Gather;
 
-/// <summary>The clock over the friend who gathers.</summary>
+/// <summary>The clock above the player character during a gather mission with a time limit.</summary>
 public sealed class GatherTimerOnScreenMarker : OnScreenMarker
 {
     public GatherTimerOnScreenMarkerVisuals? MarkerVisuals =>
@@ -14,7 +14,7 @@ public sealed class GatherTimerOnScreenMarker : OnScreenMarker
     public void UpdateTimer(float timeRemaining) => MarkerVisuals?.UpdateTimer(timeRemaining);
     public void PlayPoofOnEnabled() => MarkerVisuals?.PlayPoofOnEnabled();
 
-    /// <summary>False when nobody sees it: then nothing has to be waited for.</summary>
+    /// <summary>Plays the final animation of the clock. Returns false if the clock is not visible, so there is nothing to wait for.</summary>
     public bool EndTimer(int itemCollectedAmount, int maxItemSpawned, AudioClip? shrinkOutSFX, Action onSequenceCompleted)
     {
         if (MarkerVisuals is not { IsActiveAndEnabled: true } visuals) return false;
@@ -24,15 +24,18 @@ public sealed class GatherTimerOnScreenMarker : OnScreenMarker
     }
 }
 
-/// <summary>Shows whole seconds, red and pulsing towards the end. It never frightens: whoever has found something sees it shrink away.</summary>
+/// <summary>
+/// Shows whole seconds, red and pulsing towards the end. The end must not frighten children: the clock shrinks away if the player has found items, and
+/// otherwise fades out.
+/// </summary>
 public sealed class GatherTimerOnScreenMarkerVisuals : MarkerVisuals
 {
-    /// <summary>Seconds left from which it pulses.</summary>
+    /// <summary>Remaining seconds at which the clock starts to pulse.</summary>
     private const int PulseThreshold = 3;
     private const float RedThreshold = 10, LeaveDuration = 0.75f, RiseHeight = 50;
 
     [Authored] private TextMesh? _timeText = null;
-    /// <summary>Its face in the last seconds.</summary>
+    /// <summary>Clock face for the last ten seconds.</summary>
     [Authored] private Texture? _redBackground = null;
     [Authored] private ParticleSystem? _poofParticleSystem = null, _glowParticleSystem = null;
 
@@ -49,7 +52,7 @@ public sealed class GatherTimerOnScreenMarkerVisuals : MarkerVisuals
         _glowParticleSystem?.Play();
     }
 
-    /// <remarks>Whoever waits for its end hears of it also when something covers the last movement.</remarks>
+    /// <remarks>If another view covers the clock during its last animation, the callback for the end of the animation is called now.</remarks>
     protected override void OnDisabled()
     {
         _pulseSequence?.Kill();
@@ -119,9 +122,9 @@ public sealed class GatherTimerOnScreenMarkerVisuals : MarkerVisuals
         _shakeSequence?.Kill();
         _shakeSequence = null;
         ResetVisuals();
-        var told = _onShakeSequenceComplete;
+        var callback = _onShakeSequenceComplete;
         _onShakeSequenceComplete = null;
-        Guard.Raise(told);
+        Guard.Raise(callback);
     }
 
     public void ResetVisuals()

@@ -6,7 +6,7 @@ using Kestry.Vellox.UI.Carousel;
 
 namespace Kestry.Vellox.Activities.Gather;
 
-/// <summary>Counts what was gathered: so many of so many, or against the clock just how many.</summary>
+/// <summary>Counter for gathered items. Shows the current and the required number, or only the current one if there is a time limit.</summary>
 public sealed class GatherUI : Component, IUIElement
 {
     public const string ElementID = "GatherUI";
@@ -17,20 +17,20 @@ public sealed class GatherUI : Component, IUIElement
     [Authored] private Text? _currentAmount = null, _separatorText = null, _maxAmount = null;
     [Authored] private Image? _icon = null;
     [Authored] private LayoutRect? _backgroundRect = null;
-    /// <summary>Where the background begins against the clock, and where the number stands then.</summary>
+    /// <summary>Left offset of the background and position of the number if there is a time limit.</summary>
     [Authored] private float _timerBackgroundUILeftOffset = 0;
     [Authored] private Vector2 _timerCurrentAmountPosition = default;
 
     private Vector2 _originalBackgroundRectOffsetMin, _originalCurrentTextPosition;
     private bool _isTimedUI;
-    private Tween? _swelling;
+    private Tween? _amountTween;
 
     public event Action<IHideable>? Hidden;
     public event Action<IShowable>? Shown;
 
     public string ID => ElementID;
     public bool IsHidden => _gatherUIPanel is not { IsShown: true };
-    /// <summary>Only while something is gathered.</summary>
+    /// <summary>True only during a gather mission.</summary>
     public bool CanShowUI { get; set; }
     public Image? Icon => _icon == null ? null : _icon;
     public Text? CurrentAmountText => _currentAmount == null ? null : _currentAmount;
@@ -59,7 +59,7 @@ public sealed class GatherUI : Component, IUIElement
         Guard.Raise(Hidden, this);
     }
 
-    // ---- Two layouts ----
+    // ---- Layouts with and without a time limit ----
 
     public void SetupTimedUI()
     {
@@ -119,8 +119,8 @@ public sealed class GatherUI : Component, IUIElement
         if (_currentAmount == null) return;
         if (shouldAnimate)
         {
-            _swelling?.Kill(complete: true);
-            _swelling = _currentAmount.Transform.Parent!.PunchScale(new(0.5f), 0.25f, vibrato: 0, elasticity: 0);
+            _amountTween?.Kill(complete: true);
+            _amountTween = _currentAmount.Transform.Parent!.PunchScale(new(0.5f), 0.25f, vibrato: 0, elasticity: 0);
         }
         _currentAmount.Value = value.ToString(CultureInfo.InvariantCulture);
     }

@@ -5,44 +5,44 @@ using Kestry.Vellox.Markers;
 
 namespace Kestry.Vellox.Activities;
 
-/// <summary>Around somebody who has something to ask: notices the child, and floats a picture over the head.</summary>
+/// <summary>Detects the player character near an NPC that gives a mission, and shows a marker above the NPC's head.</summary>
 public sealed class ActivityMissionNPCSpot : Component, IApproachTarget
 {
-    private const float SmallestStep = 0.2f;
-    private const int FramesToTell = 2;                      // that the hotspot has for it
+    private const float MinStep = 0.2f;
+    private const int HotspotFrames = 2;                     // gives the hotspot time to raise its own event
 
-    /// <summary>What can be seen on the ground while the child is welcome.</summary>
+    /// <summary>Visible on the ground while the player character can start or complete the mission here.</summary>
     [Authored] private SceneObject? _activationVisuals = null;
     [Authored] private SceneObject? _marker = null;
     [Authored] private Vector3 _markerOffset = default;
-    /// <summary>Its inner volume has to be empty, or whoever walks away is noticed as well.</summary>
+    /// <summary>Its start volume has to be empty: otherwise its <c>Entered</c> event would also be raised when the character walks away.</summary>
     [Authored] private Hotspot? _hotspot = null;
-    /// <summary>Units on the screen for which the mark has its whole size.</summary>
+    /// <summary>The marker has its full size if one metre at the distance of the NPC covers this many UI units. Further away, it is smaller.</summary>
     [Authored] private float _scalingReferenceValue = 110;
 
-    private FloatingMarker _mark = null!;
+    private FloatingMarker _floatingMarker = null!;
     private Transform? _npcReference;
-    private bool _isAwaiting;
-    private Vector3? _stoodAt;
+    private bool _isDetecting;
+    private Vector3? _initialPosition;
     private int _framesInside;
 
-    /// <summary>Who has come, and who stands there.</summary>
+    /// <summary>Passes the player character and the NPC.</summary>
     public event Action<SceneObject?, SceneObject?>? NPCSpotEntered;
 
     public SceneObject? ActivationVisuals => _activationVisuals == null ? null : _activationVisuals;
     public SceneObject? Marker => _marker == null ? null : _marker;
     public Transform? NpcReference => _npcReference == null ? null : _npcReference;
     public Transform? Goal => NpcReference;
-    public Camera? StageCamera => _mark.StageCamera;
+    public Camera? StageCamera => _floatingMarker.StageCamera;
     public Vector3 MarkerPosition => Transform.Position + _markerOffset;
 
     protected override void OnWake()
     {
-        _mark = new(Marker, _markerOffset, _scalingReferenceValue);
+        _floatingMarker = new(Marker, _markerOffset, _scalingReferenceValue);
         if (_hotspot != null) _hotspot.Entered += OnHotspotEntered;
     }
 
-    /// <summary>Whoever came while another mission ran was not heard.</summary>
+    /// <summary>Restarts the detection, because characters that arrived while another mission was running were ignored.</summary>
     protected override void OnEnabled() => ResetDetection();
 
     protected override void OnDestroyed()
@@ -52,37 +52,40 @@ public sealed class ActivityMissionNPCSpot : Component, IApproachTarget
 
     protected override void Update()
     {
-        if (NpcReference is { } npc) _mark.Follow(npc);
-        if (_isAwaiting && StageVisibility.CanPlayVoiceover) Await();
+        if (NpcReference is { } npc) _floatingMarker.Follow(npc);
+        if (_isDetecting && StageVisibility.CanPlayVoiceover) Detect();
     }
 
-    /// <remarks>The hotspot tells only of those whom it believed to be gone, and that takes some metres. Whom it tells of is not told twice.</remarks>
-    private void Await()
+    /// <remarks>
+    /// Finds characters for which the hotspot raises no event: it regards a character as gone only at a distance of some metres. Waits a few frames, so that
+    /// a character is not reported twice.
+    /// </remarks>
+    private void Detect()
     {
-        if (FriendInside is not { } friend) (_stoodAt, _framesInside) = (null, 0);
-        else if ((_stoodAt is not { } stood || Vector3.Distance(friend.Position, stood) >= SmallestStep) && ++_framesInside > FramesToTell) OnHotspotEntered();
+        if (CharacterInside is not { } character) (_initialPosition, _framesInside) = (null, 0);
+        else if ((_initialPosition is not { } initialPosition || Vector3.Distance(character.Position, initialPosition) >= MinStep) && ++_framesInside > HotspotFrames) OnHotspotEntered();
     }
 
-    public void SetMarkerCanShow(bool canShow) => _mark.CanShow = canShow;
+    public void SetMarkerCanShow(bool canShow) => _floatingMarker.CanShow = canShow;
     public void SetNPCReference(Transform transform) => _npcReference = transform;
 
-    /// <summary>Whoever stands there already counts as having come now, and whoever comes next as well.</summary>
+    /// <summary>Restarts the detection, and immediately reports a character that is already here.</summary>
     public void RecheckCharacters()
     {
         ResetDetection();
-        if (_stoodAt is not null) OnHotspotEntered();
+        if (_initialPosition is not null) OnHotspotEntered();
     }
 
-    /// <summary>It begins anew: whoever stands there already counts as coming with the next step.</summary>
-    public void ResetDetection() => (_isAwaiting, _stoodAt, _framesInside) = (true, FriendInside?.Position, 0);
+    /// <summary>Restarts the detection. A character that is already here is reported when it takes a step.</summary>
+    public void ResetDetection() => (_isDetecting, _initialPosition, _framesInside) = (true, CharacterInside?.Position, 0);
 
-    public void BeginApproach() => (_isAwaiting, _stoodAt, _framesInside) = (true, null, 0);
+    public void BeginApproach() => (_isDetecting, _initialPosition, _framesInside) = (true, null, 0);
 
-    private Transform? FriendInside =>
-        _hotspot != null && CoreServices.Get<ICharactersService>()?.ActiveCharacter?.SceneObject is { } friend
-        && _hotspot.EnterVolume.Refresh(_hotspot.Transform.Position, friend.Transform, Vector3.Zero, 0) ? friend.Transform : null;
+    private Transform? CharacterInside =>
+        _hotspot != null && CoreServices.Get<ICharactersService>()?.ActiveCharacter?.SceneObject is { } character
+        && _hotspot.EnterVolume.Refresh(_hotspot.Transform.Position, character.Transform, Vector3.Zero, 0) ? character.Transform : null;
 
-    /// <remarks>Whoever comes while something covers the place is noticed once it is seen again.</remarks>
+    /// <remarks>A character that arrives while another view covers the stage is reported when the stage is visible again.</remarks>
     private void OnHotspotEntered()
     {
         if (!StageVisibility.CanPlayVoiceover)
@@ -90,7 +93,7 @@ public sealed class ActivityMissionNPCSpot : Component, IApproachTarget
             BeginApproach();
             return;
         }
-        _isAwaiting = false;
+        _isDetecting = false;
         if (_hotspot is { IsActiveAndEnabled: true } && CoreServices.Get<ICharactersService>() is { } characters)
             Guard.Raise(NPCSpotEntered, characters.ActiveCharacter?.SceneObject, NpcReference?.Object);
     }

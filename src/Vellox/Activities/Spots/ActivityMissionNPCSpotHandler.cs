@@ -4,21 +4,21 @@ using Kestry.Vellox.Events;
 namespace Kestry.Vellox.Activities;
 
 /// <summary>
-/// Somebody who asks for something. Who comes by hears what it is about, and the mission begins; who comes back when it is done is thanked, and it
-/// is complete. In between nobody is asked twice.
+/// Controls the meetings with an NPC that gives a mission. The first time the player character approaches, the NPC explains the task and the mission starts.
+/// When the task is done and the character returns, the NPC says thanks and the mission is complete. In between, approaching the NPC has no effect.
 /// </summary>
 public abstract class ActivityMissionNPCSpotHandler : Component
 {
-    /// <summary>Seconds before the friend turns to whoever speaks, and how long that takes.</summary>
+    /// <summary>Seconds before the character turns to the NPC, and the duration of that turn.</summary>
     public const float SequenceDelayLookTime = 0.5f, SequenceLookDuration = 0.5f;
-    private const float SecondsToWait = 0.1f;
+    private const float SecondsBetweenWalkChecks = 0.1f;
 
     [Authored] private ActivityMissionNPCSpot? _npcSpot = null;
     [Authored] private SequenceHandler? _introSequence = null, _outroSequence = null;
 
     private readonly List<DelayedCall> _calls = [];
     private bool _isUnderWay;
-    private Tween? _look;
+    private Tween? _turnTween;
 
     private sealed class DelayedCall(float seconds, Action call)
     {
@@ -26,12 +26,15 @@ public abstract class ActivityMissionNPCSpotHandler : Component
         public Action Call => call;
     }
 
-    /// <summary>The first moment: nobody has said a word yet.</summary>
+    /// <summary>Raised before the NPC starts to speak.</summary>
     public event Action? IntroStarted;
     public EventWrapper CollidedToStart { get; } = new();
     public EventWrapper CollidedToComplete { get; } = new();
 
-    /// <summary>The goal is reached: the next visit completes the mission, and so does being there already.</summary>
+    /// <summary>
+    /// True if the task is done, so that the next meeting completes the mission. If the character is already here, the mission is completed as soon as this
+    /// becomes true.
+    /// </summary>
     public bool IsActivityStarted
     {
         get;
@@ -43,7 +46,7 @@ public abstract class ActivityMissionNPCSpotHandler : Component
         }
     }
 
-    /// <summary>What was wanted is there, and only the last words are missing.</summary>
+    /// <summary>True while the NPC says thanks. After that, the mission is complete.</summary>
     public bool IsThanking { get; private set; }
 
     public ActivityMissionNPCSpot? NPCSpot => _npcSpot == null ? null : _npcSpot;
@@ -51,10 +54,10 @@ public abstract class ActivityMissionNPCSpotHandler : Component
     protected SequenceHandler? IntroSequence => _introSequence == null ? null : _introSequence;
     protected SequenceHandler? OutroSequence => _outroSequence == null ? null : _outroSequence;
 
-    /// <summary>Seconds, where there is no scene to wait for.</summary>
+    /// <summary>Seconds until the next event is raised if there is no cutscene.</summary>
     protected abstract float CollidedToStartDelayTime { get; }
     protected abstract float CollidedToCompleteDelayTime { get; }
-    /// <summary>The picture stays over the head while the mission runs.</summary>
+    /// <summary>If true, the marker above the NPC's head stays visible during the mission.</summary>
     protected abstract bool ShowMarkerOnActivated { get; }
 
     protected override void OnWake()
@@ -65,12 +68,12 @@ public abstract class ActivityMissionNPCSpotHandler : Component
     protected override void OnDestroyed()
     {
         if (_npcSpot is not null) _npcSpot.NPCSpotEntered -= OnNPCSpotEntered;
-        ForgetScenes();
+        StopSequences();
     }
 
-    // ---- Where it is ----
+    // ---- Placement ----
 
-    /// <param name="hotspotLocation">Where this object itself is put.</param>
+    /// <param name="hotspotLocation">Position of this object itself. The NPC stands at <paramref name="spotPosition"/>.</param>
     public void SetupHotspot(SceneObject npc, Vector3 hotspotLocation, Vector3 spotPosition, float npcRotation)
     {
         Transform.Position = hotspotLocation;
@@ -86,7 +89,7 @@ public abstract class ActivityMissionNPCSpotHandler : Component
         if (spot.Marker is { } marker) marker.Transform.Rotation = Quaternion.Identity;
     }
 
-    /// <summary>With all that can be seen of it.</summary>
+    /// <summary>Enables or disables the detection of the character, together with the marker and the ground effect.</summary>
     public void EnableHotspot(bool isEnabled) => NPCSpot?.Object.SetActive(isEnabled);
 
     public void SetVisuals(bool isMarkerActive, bool isHotspotActive)
@@ -97,26 +100,26 @@ public abstract class ActivityMissionNPCSpotHandler : Component
 
     public void ResetToNpcMode() => SetVisuals(true, true);
 
-    /// <summary>As if nobody had ever come by. What was being said ends.</summary>
+    /// <summary>Stops all cutscenes and returns to the state before the first meeting.</summary>
     public virtual void ResetSpot()
     {
-        ForgetScenes();
+        StopSequences();
         IsActivityStarted = false;
         NPCSpot?.ResetDetection();
     }
 
-    /// <summary>Before it goes: whoever stands there stays.</summary>
+    /// <summary>Has to be called before this object is destroyed. Detaches the spot from the NPC, which stays in the stage.</summary>
     public void Cleanup()
     {
         NPCSpot?.Transform.SetParent(Transform);
-        ForgetScenes();
+        StopSequences();
     }
 
-    private void ForgetScenes()
+    private void StopSequences()
     {
         _isUnderWay = IsThanking = false;
         _calls.Clear();
-        _look?.Kill();
+        _turnTween?.Kill();
         if (IntroSequence is { } intro)
         {
             intro.SequenceCompleted -= OnIntroSequenceCompleted;
@@ -129,7 +132,7 @@ public abstract class ActivityMissionNPCSpotHandler : Component
         }
     }
 
-    // ---- The child comes ----
+    // ---- Meetings ----
 
     private void OnNPCSpotEntered(SceneObject? character, SceneObject? objectToLookAt)
     {
@@ -146,7 +149,7 @@ public abstract class ActivityMissionNPCSpotHandler : Component
     public void AdjustCharacter(SceneObject? character, SceneObject? objectToLookAt)
     {
         if (character == null || objectToLookAt == null) return;
-        After(0, () =>                                      // once the scene has stopped whoever was on the way
+        After(0, () =>                                      // after the cutscene has stopped the character
         {
             if (objectToLookAt != null) ConversationPose.StepBeside(objectToLookAt.Transform, NPCSpot?.StageCamera);
         });
@@ -155,8 +158,8 @@ public abstract class ActivityMissionNPCSpotHandler : Component
         void Look()
         {
             if (character == null || objectToLookAt == null) return;
-            if (ConversationPose.IsWalking) After(SecondsToWait, Look);
-            else _look = ConversationPose.LookAt(objectToLookAt.Transform.Position, character.Transform, NPCSpot?.StageCamera, SequenceLookDuration);
+            if (ConversationPose.IsWalking) After(SecondsBetweenWalkChecks, Look);
+            else _turnTween = ConversationPose.LookAt(objectToLookAt.Transform.Position, character.Transform, NPCSpot?.StageCamera, SequenceLookDuration);
         }
     }
 
@@ -164,7 +167,7 @@ public abstract class ActivityMissionNPCSpotHandler : Component
     {
         _isUnderWay = true;
         Guard.Raise(IntroStarted);
-        if (!_isUnderWay) return;                           // somebody has called it off at once
+        if (!_isUnderWay) return;                           // aborted by an event handler
         PrepareIntro();
         Play(IntroSequence, OnIntroSequenceCompleted, CollidedToStart, CollidedToStartDelayTime);
         SetVisuals(ShowMarkerOnActivated, false);
@@ -177,17 +180,17 @@ public abstract class ActivityMissionNPCSpotHandler : Component
         Play(OutroSequence, OnOutroSequenceCompleted, CollidedToComplete, CollidedToCompleteDelayTime);
     }
 
-    /// <summary>Lines are chosen here.</summary>
+    /// <summary>Called before the NPC starts to speak, to choose the voiceovers.</summary>
     protected virtual void PrepareIntro() { }
     protected virtual void PrepareOutro() { }
 
-    private void Play(SequenceHandler? scene, Action onCompleted, EventWrapper follows, float delay)
+    private void Play(SequenceHandler? sequence, Action onCompleted, EventWrapper nextEvent, float delay)
     {
-        scene?.SequenceCompleted += onCompleted;
-        if (scene?.StartSequence() == true) return;
-        scene?.SequenceCompleted -= onCompleted;
-        if (delay > 0) After(delay, follows.Invoke);
-        else follows.Invoke();
+        sequence?.SequenceCompleted += onCompleted;
+        if (sequence?.StartSequence() == true) return;
+        sequence?.SequenceCompleted -= onCompleted;
+        if (delay > 0) After(delay, nextEvent.Invoke);
+        else nextEvent.Invoke();
     }
 
     protected virtual void OnIntroSequenceCompleted()
@@ -202,16 +205,16 @@ public abstract class ActivityMissionNPCSpotHandler : Component
         CollidedToComplete.Invoke();
     }
 
-    // ---- What comes later, unless the map is open ----
+    // ---- Delayed calls, paused while another view covers the stage ----
 
-    /// <summary>Forgotten when the spot is reset or goes.</summary>
+    /// <summary>Calls a method after some seconds. The call is dropped if the spot is reset or destroyed first.</summary>
     protected void After(float seconds, Action call) => _calls.Add(new(seconds, call));
 
     protected override void Update()
     {
         if (!StageVisibility.IsStageVisible) return;
-        // What they add has time until the next frame, and one that resets the spot leaves nothing to call.
-        for (int i = 0, left = _calls.Count; left > 0 && i < _calls.Count; i++, left--)
+        // Calls that are added by another call have to wait for the next frame. If a call resets the spot, the list is empty.
+        for (int i = 0, remaining = _calls.Count; remaining > 0 && i < _calls.Count; i++, remaining--)
         {
             var due = _calls[i];
             if ((due.Seconds -= Clock.Delta) > 0) continue;

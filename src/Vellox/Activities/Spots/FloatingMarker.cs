@@ -6,66 +6,67 @@ using Kestry.Vellox.UI;
 
 namespace Kestry.Vellox.Activities;
 
-/// <summary>The picture over somebody who wants something: drawn on the screen, but as large as the distance makes it.</summary>
-public sealed class FloatingMarker(SceneObject? picture, Vector3 offset, float unitsOfWholeSize)
+/// <summary>A marker above an NPC that wants something. It belongs to the UI, but its size depends on the distance of the NPC.</summary>
+public sealed class FloatingMarker(SceneObject? marker, Vector3 offset, float unitsOfWholeSize)
 {
     private const float MaxSize = 3, Depth = 5, SecondsToShow = 0.25f;
-    private const float HalfSize = 50;                       // units on the screen
-    private const float Aside = 1.9f;                        // halves of its width: lowered at the upper edge it would hide the face, and hangs beside it
+    private const float HalfSize = 50;                       // UI units
+    /// <summary>In half widths. If the upper screen edge pushes the marker down, it moves to the side, so that it does not hide the NPC's face.</summary>
+    private const float SideOffsetFactor = 1.9f;
 
     private readonly TaggedComponentLocator _componentLocator = new();
     private float _secondsToShow = SecondsToShow;
 
-    /// <summary>Through which the place is seen, once there is one.</summary>
+    /// <summary>The camera that shows the stage. Null until it has been loaded.</summary>
     public Camera? StageCamera => field != null ? field : field = _componentLocator.GetNearest<Camera>(CameraTags.StageCamera, Vector3.Zero);
 
-    /// <summary>It comes after a moment, and goes at once.</summary>
+    /// <summary>If set to true, the marker appears after a short delay. If set to false, it disappears immediately.</summary>
     public bool CanShow
     {
         get;
         set
         {
             field = value;
-            if (value || picture == null) return;
-            picture.SetActive(false);
+            if (value || marker == null) return;
+            marker.SetActive(false);
             _secondsToShow = SecondsToShow;
         }
     }
 
-    /// <summary>In each frame.</summary>
+    /// <summary>Updates the position and visibility of the marker. Has to be called in each frame.</summary>
     public void Follow(Transform target)
     {
-        if (picture == null || StageCamera is not { } seenBy) return;
-        var at = target.Position + offset * (target.Forward + target.Up);
-        var onScreen = seenBy.WorldToScreen(at);
+        if (marker == null || StageCamera is not { } stageCamera) return;
+        var worldPosition = target.Position + offset * (target.Forward + target.Up);
+        var onScreen = stageCamera.WorldToScreen(worldPosition);
         if (CameraManager.IsInstanceNull || CameraManager.Instance.GUICamera is not { } gui)
         {
-            picture.Transform.Position = onScreen;
+            marker.Transform.Position = onScreen;
             return;
         }
-        if (!CanShow || UIService.IsAllHidden || !IsSeen(target.Position) && !IsSeen(at)) picture.SetActive(false);
-        else if (!picture.ActiveSelf && (_secondsToShow -= Clock.Delta) <= 0)
+        if (!CanShow || UIService.IsAllHidden || !IsOnScreen(target.Position) && !IsOnScreen(worldPosition)) marker.SetActive(false);
+        else if (!marker.ActiveSelf && (_secondsToShow -= Clock.Delta) <= 0)
         {
             _secondsToShow = SecondsToShow;
-            picture.SetActive(true);
+            marker.SetActive(true);
         }
-        var (foot, head) = (gui.ScreenToWorld(onScreen), gui.ScreenToWorld(seenBy.WorldToScreen(at + Vector3.UnitY)));
-        float size = Math.Min(Vector3.Distance(foot, head) / unitsOfWholeSize, MaxSize);
-        picture.Transform.LocalScale = new(size, size, 1);
+        var (bottom, top) = (gui.ScreenToWorld(onScreen), gui.ScreenToWorld(stageCamera.WorldToScreen(worldPosition + Vector3.UnitY)));
+        float size = Math.Min(Vector3.Distance(bottom, top) / unitsOfWholeSize, MaxSize);
+        marker.Transform.LocalScale = new(size, size, 1);
         var half = new Vector2(HalfSize * size);
-        var place = KeepFree(foot.XY());
-        float lowered = foot.Y - place.Y;
-        if (lowered > 0)
+        var position = AvoidOverlaps(bottom.XY());
+        float loweredBy = bottom.Y - position.Y;
+        if (loweredBy > 0)
         {
-            var (aside, free) = (new Vector2(Math.Min(lowered, half.X) * Aside, 0), place);
-            place = KeepFree(free + aside);
-            if (place != free + aside) place = KeepFree(free - aside);       // on the other side of the face
+            var (sideOffset, loweredPosition) = (new Vector2(Math.Min(loweredBy, half.X) * SideOffsetFactor, 0), position);
+            position = AvoidOverlaps(loweredPosition + sideOffset);
+            if (position != loweredPosition + sideOffset) position = AvoidOverlaps(loweredPosition - sideOffset);   // no space on this side of the face
         }
-        picture.Transform.Place(new(place, Depth), Quaternion.Identity);
+        marker.Transform.Place(new(position, Depth), Quaternion.Identity);
 
-        Vector2 KeepFree(Vector2 at) => OnScreenMarker.KeepClear(OnScreenMarker.KeepWhole(at, half, gui), half);
+        Vector2 AvoidOverlaps(Vector2 point) => OnScreenMarker.KeepClear(OnScreenMarker.KeepWhole(point, half, gui), half);
     }
 
-    /// <summary>Who has left the picture takes the sign along: another one may point to them from the edge.</summary>
-    private bool IsSeen(Vector3 point) => StageCamera!.WorldToViewport(point) is { Z: > 0, X: >= 0 and <= 1, Y: >= 0 and <= 1 };
+    /// <summary>True if the point is on the screen. The marker is hidden if its NPC is not, because a marker at the screen edge may point to the NPC.</summary>
+    private bool IsOnScreen(Vector3 point) => StageCamera!.WorldToViewport(point) is { Z: > 0, X: >= 0 and <= 1, Y: >= 0 and <= 1 };
 }

@@ -3,17 +3,17 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Activities;
 
-/// <summary>Lines exist in a mare's voice and in a stallion's, and tell by their names in whose.</summary>
+/// <summary>Finds voiceovers in the voice of an NPC. Each voiceover exists in the voice of a mare and of a stallion, and its name contains the voice.</summary>
 internal static class SpeakerVoice
 {
     public const string Mare = "_MARE", Stallion = "_STAL";
-    /// <summary>What the lines of a scene are called that depend on who speaks, and of what.</summary>
+    /// <summary>Descriptions of the actions in a cutscene whose voiceover depends on the NPC and on the item.</summary>
     public const string Intro = "Treasure Intro", Outro = "Treasure Outro";
 
     public static string MarkOf(ActivityMissionNPCSpot? spot) => spot?.NpcReference?.Object.Get<TrotlingProxy>() is { IsStallion: true } ? Stallion : Mare;
 
-    /// <summary>A line that only one of both has is said in that voice by both.</summary>
-    /// <param name="name">Of the mare's line.</param>
+    /// <summary>Returns the voiceover in the voice of the NPC. If it exists only in the other voice, returns that one.</summary>
+    /// <param name="name">Name of the mare's voiceover.</param>
     public static AddressableVoiceover? LineOf(ActivityMissionNPCSpot? spot, string name) => Find(name.Replace(Mare, MarkOf(spot))) ?? Find(name);
 
     private static AddressableVoiceover? Find(string name) => Resources.Load<AddressableVoiceover>("Voices/" + name);

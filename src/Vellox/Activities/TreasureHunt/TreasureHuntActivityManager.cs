@@ -8,8 +8,8 @@ using Kestry.Vellox.Trotlings.Proxies;
 namespace Kestry.Vellox.Activities.TreasureHunt;
 
 /// <summary>
-/// Somebody has lost something. The child hears what, finds it, with a kind word now and then and a hint after a while, and carries it back. Then
-/// that one stands elsewhere, and has lost something else.
+/// An NPC has lost an item. The player hears which one, searches for it, with encouragement now and then and a hint after a while, and brings it back.
+/// After the cooldown, the NPC stands elsewhere and has lost another item.
 /// </summary>
 public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSpotHandler>
 {
@@ -21,10 +21,10 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
     private readonly TreasureHuntPayoff _payoff;
     private readonly StageTimer _markerHintRevealTimer;
     private readonly RepeatingStageTimer _voIdleTimer;
-    /// <summary>While a picture shows the way, there or back.</summary>
-    private readonly IdleReminderTimer _wayTimer;
+    /// <summary>Runs while a marker points to the item or back to the NPC.</summary>
+    private readonly IdleReminderTimer _markerReminderTimer;
     private readonly UnseenTimer _cooldownWaitTimer;
-    private TreasureHuntItemSpawnData _hidingPlace = null!;
+    private TreasureHuntItemSpawnData _itemSpawnData = null!;
 
     public TreasureHuntActivityManager(TrotlingProxy trotling)
         : base(nameof(TreasureHuntActivityManager), nameof(EventTelemetry.EventPropertyValue.treasure_hunt), trotling, CoreServices.Get<ITreasureHuntService>()?.Container)
@@ -33,23 +33,23 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
         _markerHintRevealTimer = new(this, 0);
         _markerHintRevealTimer.Completed += ShowHint;
         _voIdleTimer = new(this, 0);
-        _voIdleTimer.Completed += SayAgain;
-        _wayTimer = new(this, ReminderTime);
-        _wayTimer.Completed += SayAgain;
+        _voIdleTimer.Completed += RemindPlayer;
+        _markerReminderTimer = new(this, ReminderTime);
+        _markerReminderTimer.Completed += RemindPlayer;
         _cooldownWaitTimer = new(this, () => trotling.Transform.Position);
         _payoff = new(this, service.ShimmerEarned, service.RewardMinRadius, service.RewardMaxRadius);
         Begin(_payoff, _cooldownWaitTimer);
     }
 
-    /// <summary>Where somebody stands now who has lost something.</summary>
+    /// <summary>Current position of the NPC.</summary>
     public TreasureHuntSpawnData? SpawnData { get; private set; }
-    /// <summary>What they have lost, or had lost the last time.</summary>
+    /// <summary>The item that the NPC has lost. Between two hunts, the previous one.</summary>
     public TreasureHuntDataLoader Lost { get; private set; } = null!;
 
     private TreasureItemController Item => Lost.Item!;
     private MarkerTarget? SearchMarker => _treasureHuntService.AssetHelper.MarkerTargetSearch;
 
-    // ---- Somebody has lost something ----
+    // ---- Quest giver ----
 
     protected override MarkerTarget? CreatePointer() => _treasureHuntService.AssetHelper.CreateMarkerTarget();
 
@@ -57,25 +57,25 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
     {
         SpawnData = null;
         SpawnData = _treasureHuntService.GetAvailableSpawnData();
-        _hidingPlace = _treasureHuntService.GetItemSpawnData(SpawnData);
+        _itemSpawnData = _treasureHuntService.GetItemSpawnData(SpawnData);
         Lost = _treasureHuntService.GetAvailableItem() ?? Lost;
         var spot = _treasureHuntService.AssetHelper.CreateNPCSpot()
             ?? throw new ArgumentException("The Starting point Reference does not have TreasureHuntStartPoint script attached to the object.");
         spot.Transform.SetParent(Container?.Transform);
         spot.SetupHotspot(trotling.Object, _hotspotLocation, SnapToGround(SpawnData.TrotlingSpawnPosition), SpawnData.TrotlingSpawnRotation);
         (spot.ItemIcon, spot.ItemIntroVoiceover, spot.AssociatedItem) = (Lost.Icon, Lost.IntroVoiceover == null ? "" : Lost.IntroVoiceover.ResourceName, Item);
-        Hide();
+        PlaceItem();
         return spot;
     }
 
-    /// <summary>It can be seen before anybody asks for it, but not be taken.</summary>
-    private void Hide()
+    /// <summary>Puts the item at its hiding place. It is visible there before the hunt starts, but cannot be picked up yet.</summary>
+    private void PlaceItem()
     {
-        Item.PutDown(Container?.Transform, SnapToGround(_hidingPlace.ItemSpawnPosition), _hidingPlace.ItemSpawnRotation);
+        Item.PutDown(Container?.Transform, SnapToGround(_itemSpawnData.ItemSpawnPosition), _itemSpawnData.ItemSpawnRotation);
         Item.SetEnable(IsVisible);
     }
 
-    // ---- The search ----
+    // ---- Search ----
 
     protected override void OnStarted()
     {
@@ -85,9 +85,9 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
         SetCharacterSubscription(true);
         if (SearchMarker is not { } marker) return;
         marker.Object.SetActive(true);
-        if (Characters?.ActiveCharacter?.SceneObject is { } friend)
+        if (Characters?.ActiveCharacter?.SceneObject is { } character)
         {
-            marker.Transform.SetParent(friend.Transform);
+            marker.Transform.SetParent(character.Transform);
             marker.Transform.LocalPosition = _searchMarkerOffset;
         }
         marker.IsMarkersActive = true;
@@ -96,7 +96,7 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
     public override void StartActivity()
     {
         Shimmer?.RevealGroundShimmer(false);
-        // What the documents say now; they may have come only lately.
+        // The remote configuration may have changed since the last hunt.
         _payoff.ShimmerDropCount = _treasureHuntService.ShimmerEarned;
         _markerHintRevealTimer.Duration = _treasureHuntService.TimeBeforeMarkerHint;
         _markerHintRevealTimer.Start();
@@ -108,7 +108,7 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
 
     public override void OnCharacterActivated(ICharactersService characters, ICharacter character)
     {
-        if (SearchMarker is { } marker && character.SceneObject is { } friend) marker.Transform.SetParent(friend.Transform, keepWorld: false);
+        if (SearchMarker is { } marker && character.SceneObject is { } sceneObject) marker.Transform.SetParent(sceneObject.Transform, keepWorld: false);
     }
 
     private void ShowHint(ITimer timer)
@@ -116,20 +116,20 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
         _treasureHuntService.AssetHelper.PlayVoiceOver(TreasureHuntVoiceOverConstants.VoiceOverHint);
         _voIdleTimer.Stop();
         PointAt(Item.Transform.Position);
-        _wayTimer.Start();
+        _markerReminderTimer.Start();
     }
 
-    private void SayAgain(ITimer timer)
+    private void RemindPlayer(ITimer timer)
     {
         if (Spot is { IsThanking: false }) SayWhatToDo();
     }
 
-    /// <summary>A kind word, as long as no picture shows the way. The next one takes its time from here.</summary>
+    /// <summary>Plays an encouragement, or a hint if a marker points the way. Restarts the timer for the next reminder.</summary>
     public override void SayWhatToDo()
     {
-        bool isShown = Pointer is { IsMarkersActive: true };
-        _treasureHuntService.AssetHelper.PlayVoiceOver(isShown ? TreasureHuntVoiceOverConstants.VoiceOverHint : TreasureHuntVoiceOverConstants.VoiceOverIdle);
-        (isShown ? _wayTimer : _voIdleTimer).Start();
+        bool isMarkerShown = Pointer is { IsMarkersActive: true };
+        _treasureHuntService.AssetHelper.PlayVoiceOver(isMarkerShown ? TreasureHuntVoiceOverConstants.VoiceOverHint : TreasureHuntVoiceOverConstants.VoiceOverIdle);
+        (isMarkerShown ? _markerReminderTimer : _voIdleTimer).Start();
     }
 
     private void OnItemPickup()
@@ -139,7 +139,7 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
         Audio?.PlaySFX(_treasureHuntService.AssetHelper.ItemFoundSFX, isStageSFX: false);
         if (Spot is not { } spot) return;
         PointToQuestGiver();
-        _wayTimer.Start();
+        _markerReminderTimer.Start();
         spot.SetVisuals(true, true);
         spot.IsActivityStarted = true;
     }
@@ -149,21 +149,21 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
         Item.OnItemPickedUp -= OnItemPickup;
         _markerHintRevealTimer.Stop();
         _voIdleTimer.Stop();
-        _wayTimer.Stop();
+        _markerReminderTimer.Stop();
         if (SearchMarker is not { } marker) return;
         marker.IsMarkersActive = false;
-        marker.Transform.SetParent(Container?.Transform);                         // friends may outlive the place
+        marker.Transform.SetParent(Container?.Transform);                         // characters can outlive the stage
         marker.Object.SetActive(false);
     }
 
-    // ---- It is over ----
+    // ---- End ----
 
-    /// <remarks>The thing may hang on a friend, or on the spot that goes.</remarks>
+    /// <remarks>Also detaches the item from the player character, or from the spot that is about to be destroyed.</remarks>
     protected override void RemoveQuestObjects()
     {
         StopSearch();
-        Hide();
-        if (Spot is null) Item.SetEnable(false);            // found: until it is lost again
+        PlaceItem();
+        if (Spot is null) Item.SetEnable(false);            // found, so it stays hidden until an NPC loses it again
     }
 
     public override void PlayPayoff() => _payoff.Activate();
@@ -186,7 +186,7 @@ public sealed class TreasureHuntActivityManager : QuestMission<TreasureHuntNpcSp
         base.CleanupActivity();
         _markerHintRevealTimer.Dispose();
         _voIdleTimer.Dispose();
-        _wayTimer.Dispose();
+        _markerReminderTimer.Dispose();
         _cooldownWaitTimer.Dispose();
     }
 }

@@ -3,7 +3,7 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Activities.TreasureHunt;
 
-/// <summary>Has what the hunts of a place share, and makes their spots and marks.</summary>
+/// <summary>Loads the assets that all treasure hunts share, and creates their spots and markers.</summary>
 public sealed class TreasureHuntAssetHelper() : QuestAssets<TreasureHuntAssetData>("Quests/TreasureHunts")
 {
     private readonly Dictionary<string, VoiceoverResource> _voiceoverResources = [];
@@ -11,7 +11,7 @@ public sealed class TreasureHuntAssetHelper() : QuestAssets<TreasureHuntAssetDat
     private MarkerTarget? _markerTarget;
 
     public override bool IsDoneLoading => _hotspot != null && _markerTarget != null;
-    /// <summary>Over the friend who searches, whatever that is.</summary>
+    /// <summary>Marker above the player character during a search. It is the same for all items.</summary>
     public MarkerTarget? MarkerTargetSearch { get => field == null ? null : field; private set; }
     public AssetReference? TrotlingReference => AssetData?.TrotlingReference;
     public AudioClip? ItemFoundSFX => AssetData?.ItemFoundSFX;
@@ -19,11 +19,11 @@ public sealed class TreasureHuntAssetHelper() : QuestAssets<TreasureHuntAssetDat
 
     protected override void Load(TreasureHuntAssetData data)
     {
-        foreach (var line in data.Voiceovers)
-            if (line != null) _voiceoverResources[line.ResourceName] = line;
-        WhenLoaded<MarkerTarget>(data.MarkerTargetReference?.Load<SceneObject>(), found => _markerTarget = found);
-        WhenLoaded<TreasureHuntNpcSpotHandler>(data.HotspotReference?.Load<SceneObject>(), found => _hotspot = found);
-        WhenLoaded<MarkerTarget>(data.MarkerTargetSearchReference?.Instantiate(), found => MarkerTargetSearch = found);
+        foreach (var voiceover in data.Voiceovers)
+            if (voiceover != null) _voiceoverResources[voiceover.ResourceName] = voiceover;
+        WhenLoaded<MarkerTarget>(data.MarkerTargetReference?.Load<SceneObject>(), component => _markerTarget = component);
+        WhenLoaded<TreasureHuntNpcSpotHandler>(data.HotspotReference?.Load<SceneObject>(), component => _hotspot = component);
+        WhenLoaded<MarkerTarget>(data.MarkerTargetSearchReference?.Instantiate(), component => MarkerTargetSearch = component);
     }
 
     public TreasureHuntNpcSpotHandler? CreateNPCSpot() => _hotspot == null ? null : Objects.Copy(_hotspot);
@@ -31,6 +31,6 @@ public sealed class TreasureHuntAssetHelper() : QuestAssets<TreasureHuntAssetDat
 
     public void PlayVoiceOver(string voiceoverName)
     {
-        if (_voiceoverResources.TryGetValue(voiceoverName, out var line)) VoiceoverManager.Instance.Play(line);
+        if (_voiceoverResources.TryGetValue(voiceoverName, out var voiceover)) VoiceoverManager.Instance.Play(voiceover);
     }
 }

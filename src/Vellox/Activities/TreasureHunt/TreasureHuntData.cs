@@ -8,16 +8,16 @@ namespace Kestry.Vellox.Activities.TreasureHunt;
 public sealed class TreasureHuntTags(string value) : Tag(value)
 {
     public static readonly TreasureHuntTags TreasureHuntMarkerTarget = new("TreasureHuntMarkerTarget");
-    /// <summary>Below it stands all that belongs to the hunts of a place.</summary>
+    /// <summary>Marks the parent of all objects that belong to the treasure hunts of a stage.</summary>
     public static readonly TreasureHuntTags TreasureHuntContainer = new("TreasureHuntContainer");
 }
 
-/// <summary>What can be lost at a place, and by whom.</summary>
+/// <summary>The items that can be lost in a stage, and the positions of the NPCs that have lost them.</summary>
 public sealed class TreasureHuntData : SettingsAsset
 {
-    /// <summary>For who edits the file: the hunts look for the one that all places share.</summary>
+    /// <summary>Only a hint for authors of this file. The hunts always use <see cref="TreasureHuntTags.TreasureHuntContainer"/>.</summary>
     [Authored] private Tag _containerTag = TreasureHuntTags.TreasureHuntContainer;
-    /// <summary>How many wait for the child at the same time.</summary>
+    /// <summary>Number of NPCs that wait for the player at the same time.</summary>
     [Authored] private int _huntsPerRound = 0;
     [Authored] private List<TreasureHuntItemData>? _treasureHuntItemDatas = null;
     [Authored] private List<TreasureHuntSpawnData>? _treasureHuntSpawnDatas = null;
@@ -27,11 +27,11 @@ public sealed class TreasureHuntData : SettingsAsset
     public IReadOnlyList<TreasureHuntSpawnData>? TreasureHuntSpawnDatas => _treasureHuntSpawnDatas;
 }
 
-/// <summary>Something lost.</summary>
+/// <summary>An item that can be lost.</summary>
 public sealed class TreasureHuntItemData : SettingsAsset
 {
     [Authored] private AssetReference? _itemReference = null, _itemIconTexture = null;
-    /// <summary>Names it. The mare's line stands for both voices.</summary>
+    /// <summary>Names the item. Content refers to the voiceover of the mare. That of the stallion is found by its name.</summary>
     [Authored] private AddressableVoiceover? _itemIntroVoiceOver = null;
 
     public AssetReference? ItemReference => _itemReference;
@@ -39,7 +39,7 @@ public sealed class TreasureHuntItemData : SettingsAsset
     public AddressableVoiceover? ItemIntroVoiceOver => _itemIntroVoiceOver;
 }
 
-/// <summary>Where somebody can stand who has lost something.</summary>
+/// <summary>A position for an NPC that has lost an item.</summary>
 [Known]
 public sealed class TreasureHuntSpawnData
 {
@@ -52,7 +52,7 @@ public sealed class TreasureHuntSpawnData
     public IReadOnlyList<TreasureHuntItemSpawnData> TreasureHuntItemSpawnDatas => _treasureHuntItemSpawnDatas;
 }
 
-/// <summary>Where it may lie then.</summary>
+/// <summary>A hiding place for the item. Each position of the NPC has hiding places of its own.</summary>
 [Known]
 public sealed class TreasureHuntItemSpawnData
 {
@@ -63,7 +63,7 @@ public sealed class TreasureHuntItemSpawnData
     public float ItemSpawnRotation => _itemSpawnRotation;
 }
 
-/// <summary>What the hunts of all places share.</summary>
+/// <summary>Assets that the treasure hunts of all stages share.</summary>
 public sealed class TreasureHuntAssetData : SettingsAsset
 {
     [Authored] private AssetReference? _hotspotReference = null, _markerTargetReference = null, _markerTargetSearchReference = null, _trotlingReference = null;
@@ -79,14 +79,14 @@ public sealed class TreasureHuntAssetData : SettingsAsset
     public AudioClip? TreasureHuntMusicLoop => _treasureHuntMusicLoop;
 }
 
-/// <summary>The narrator's lines, by their names.</summary>
+/// <summary>Names of the narrator's voiceovers.</summary>
 public sealed class TreasureHuntVoiceOverConstants : Component
 {
     public const string VoiceOverHint = "VO_TREASUREHUNT_HINT_RANDOM", VoiceOverIdle = "VO_TREASUREHUNT_IDLE_RANDOM";
     public const string VoiceOverPayoff = "VO_TREASUREHUNT_PAYOFF_NPC_RANDOM", VoiceOverPickup = "VO_TREASUREHUNT_PICKUP_RANDOM";
 }
 
-/// <summary>Nothing is known before its document has come.</summary>
+/// <summary>Remote configuration of treasure hunts. All values are 0 until it has been loaded.</summary>
 public sealed class TreasureHuntConfiguration : FilterableConfiguration
 {
     public override string Key => "TreasureHunt";

@@ -4,17 +4,17 @@ using Kestry.Vellox.Markers;
 
 namespace Kestry.Vellox.Activities.TreasureHunt;
 
-/// <summary>Somebody who has lost something: names it, shows its picture, and takes it back.</summary>
+/// <summary>The spot of an NPC that has lost an item: names the item, shows its icon and takes it back.</summary>
 public sealed class TreasureHuntNpcSpotHandler : ActivityMissionNPCSpotHandler
 {
-    private const float SecondsToPicture = 0.5f, SecondsToTake = 0.5f, SecondsToGo = 1.5f;
+    private const float SecondsToIcon = 0.5f, SecondsToReturnItem = 0.5f, SecondsToHide = 1.5f;
 
-    /// <summary>Where the thing is held on its way back.</summary>
+    /// <summary>Parent of the item while it moves back to the NPC.</summary>
     [Authored] private Transform? _huntObjectMover = null;
     private MarkerVisuals? _markerVisuals;
 
     public Texture? ItemIcon { get; set; }
-    /// <summary>The name of the mare's line.</summary>
+    /// <summary>Name of the mare's voiceover, which names the item.</summary>
     public string ItemIntroVoiceover { get; set; } = "";
     public TreasureItemController? AssociatedItem { get; set; }
 
@@ -25,7 +25,7 @@ public sealed class TreasureHuntNpcSpotHandler : ActivityMissionNPCSpotHandler
     protected override void PrepareIntro()
     {
         IntroSequence?.SetVoiceover(SpeakerVoice.Intro, SpeakerVoice.LineOf(NPCSpot, ItemIntroVoiceover));
-        After(SecondsToPicture, () =>
+        After(SecondsToIcon, () =>
         {
             _markerVisuals = NPCSpot?.Marker?.Get<MarkerVisuals>();
             if (_markerVisuals != null) _markerVisuals.ChangeIcon(ItemIcon);
@@ -37,11 +37,11 @@ public sealed class TreasureHuntNpcSpotHandler : ActivityMissionNPCSpotHandler
         CoreServices.Get<IAudioService>()?.StopLoopingAudio(fadeOut: true);
         SetVisuals(true, false);
         OutroSequence?.ChooseRandomVoiceoverClipByVariant(SpeakerVoice.Outro, SpeakerVoice.MarkOf(NPCSpot));
-        After(SecondsToTake, () =>
+        After(SecondsToReturnItem, () =>
         {
             if (AssociatedItem != null && _huntObjectMover != null) AssociatedItem.GiveTo(_huntObjectMover);
         });
-        After(SecondsToGo, () => SetVisuals(false, false));
+        After(SecondsToHide, () => SetVisuals(false, false));
     }
 
     public override void ResetSpot()

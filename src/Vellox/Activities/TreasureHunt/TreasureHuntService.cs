@@ -7,10 +7,10 @@ using Kestry.Vellox.Locations;
 
 namespace Kestry.Vellox.Activities.TreasureHunt;
 
-/// <summary>The treasure hunts of a place.</summary>
+/// <summary>Manages the treasure hunts of a stage.</summary>
 public interface ITreasureHuntService : IActivityService
 {
-    /// <summary>What all hunts share is there, and how they are tuned; also when that is tuned anew.</summary>
+    /// <summary>Raised when the shared assets and the configuration have been loaded, and again after each change of the configuration.</summary>
     event Action? AssetsLoaded;
     bool AreAllAssetsLoaded { get; }
     SceneObject? Container { get; }
@@ -21,37 +21,37 @@ public interface ITreasureHuntService : IActivityService
     float RewardMaxRadius { get; }
     float TimeBeforeMarkerHint { get; }
     TreasureHuntAssetHelper AssetHelper { get; }
-    /// <summary>The next place where nobody stands who has lost something; each comes up once before any does again.</summary>
+    /// <summary>Returns the next free position for an NPC. Every position is used once before any position is used again.</summary>
     TreasureHuntSpawnData GetAvailableSpawnData();
     TreasureHuntItemSpawnData GetItemSpawnData(TreasureHuntSpawnData data);
-    /// <summary>Something that nobody has lost now, nor just got back; null when there is no more.</summary>
+    /// <summary>Returns an item that is neither lost now nor was found in the last hunt. Returns null if there is none.</summary>
     TreasureHuntDataLoader? GetAvailableItem();
-    /// <summary>Shows or hides all hunts, also those that are still to come.</summary>
+    /// <summary>Shows or hides all hunts, including those that are still loading.</summary>
     void SetActivityVisibility(bool shown);
 }
 
 /// <summary>
-/// Loads what can be lost here and those who may have lost it, and once all of it is there, has the hunts wait for the child. They differ on each
-/// visit.
+/// Loads the items that can be lost in a stage and the NPCs that may have lost them, and creates the hunts when everything has been loaded. Each visit to
+/// the stage has new ones.
 /// </summary>
 public sealed class TreasureHuntService : ITreasureHuntService
 {
-    /// <summary>What is lost at each place lies here by the place's name.</summary>
-    private const string Hunts = "Quests/Hunts/";
+    /// <summary>Content folder with the <see cref="TreasureHuntData"/> of each stage. The file has the name of the location.</summary>
+    private const string DataFolder = "Quests/Hunts/";
 
-    // The child may be looking at all that are free, and somebody may stand at each of them.
-    private const int LooksForUnseenOne = 10, LooksForFreeOne = 50;
+    // Limits for the search: all free positions may be on the screen, and all positions may be taken.
+    private const int MaxAttemptsOffScreen = 10, MaxAttempts = 50;
 
     private readonly TreasureHuntConfiguration _configuration;
     private readonly TaggedGameObjectLocator _gameObjectLocator = new();
     private readonly Handle<TreasureHuntData>? _treasureHuntDataHandle;
     private readonly List<TreasureHuntDataLoader> _itemDataLoaders = [];
-    /// <summary>Those that could be had.</summary>
+    /// <summary>The items that were loaded successfully.</summary>
     private List<TreasureHuntDataLoader> _items = [];
     private readonly QuestGivers _givers = new();
     private readonly List<TreasureHuntActivityManager> _hunts = [];
     private ShuffleBag<TreasureHuntSpawnData>? _availableSpawnDatas;
-    private bool _isConfigurationUpdated, _isVisible = true, _areHuntsCreated, _canBeSeen;
+    private bool _isConfigurationUpdated, _isVisible = true, _areHuntsCreated, _areFirstHuntsPlaced;
     private int _huntCount;
 
     public event Action? AssetsLoaded;
@@ -69,9 +69,9 @@ public sealed class TreasureHuntService : ITreasureHuntService
         _configuration = configuration;
         _configuration.Updated += OnConfigurationUpdated;
         _configuration.Load();
-        var hunts = Hunts + LocationInfo.GetCanonicalName(location);
-        if (!Content.Has(hunts)) return;
-        _treasureHuntDataHandle = Content.Load<TreasureHuntData>(hunts);
+        var dataPath = DataFolder + LocationInfo.GetCanonicalName(location);
+        if (!Content.Has(dataPath)) return;
+        _treasureHuntDataHandle = Content.Load<TreasureHuntData>(dataPath);
         _treasureHuntDataHandle.Completed += OnTreasureDataLoaded;
     }
 
@@ -96,7 +96,7 @@ public sealed class TreasureHuntService : ITreasureHuntService
         Objects.Destroy(_configuration);
     }
 
-    // ---- All comes in its own time ----
+    // ---- Loading ----
 
     private void OnTreasureDataLoaded(Handle<TreasureHuntData> handle)
     {
@@ -109,8 +109,8 @@ public sealed class TreasureHuntService : ITreasureHuntService
         if (data.TreasureHuntSpawnDatas is null) Log.Error("TreasureHuntData was loaded, but had a null TreasureHuntSpawnDatas.");
         if (data is not { TreasureHuntItemDatas: { } listedItems, TreasureHuntSpawnDatas: { } listedSpots }) return;
 
-        var items = Whole(listedItems, static item => item.ItemReference is { KeyIsValid: true }, "a lost thing without a template");
-        var spots = Whole(listedSpots, static spot => spot.TreasureHuntItemSpawnDatas.Count > 0, "a spot without hiding places");
+        var items = RemoveIncomplete(listedItems, static item => item.ItemReference is { KeyIsValid: true }, "an item without a valid template");
+        var spots = RemoveIncomplete(listedSpots, static spot => spot.TreasureHuntItemSpawnDatas.Count > 0, "an NPC position without hiding places");
         _huntCount = Math.Min(data.HuntsPerRound, Math.Min(items.Count, spots.Count));
         if (items.Count == 0) Log.Warning("There were no TreasureHuntItemDatas in the TreasureHuntData.");
         if (_huntCount <= 0) return;
@@ -125,11 +125,11 @@ public sealed class TreasureHuntService : ITreasureHuntService
         LoadTrotlings();
     }
 
-    private static List<T> Whole<T>(IReadOnlyList<T> listed, Predicate<T> isWhole, string lacking)
+    private static List<T> RemoveIncomplete<T>(IReadOnlyList<T> listed, Predicate<T> isComplete, string problem)
     {
-        List<T> whole = [.. listed.Where(entry => isWhole(entry))];
-        if (whole.Count < listed.Count) Log.Warning($"treasure hunts: {lacking} is left out");
-        return whole;
+        List<T> complete = [.. listed.Where(entry => isComplete(entry))];
+        if (complete.Count < listed.Count) Log.Warning($"Treasure hunts: skipped {problem}");
+        return complete;
     }
 
     private void LoadTrotlings()
@@ -155,7 +155,7 @@ public sealed class TreasureHuntService : ITreasureHuntService
         if (CoreServices.Get<IActivitiesService>() is not { } activities) return;
         _areHuntsCreated = true;
         _items = [.. _itemDataLoaders.Where(static loader => loader.Item != null)];
-        foreach (var item in _items) item.Item!.SetEnable(false);                 // until somebody loses it
+        foreach (var item in _items) item.Item!.SetEnable(false);                 // until a hunt uses the item
         int i = 0;
         foreach (var giver in _givers.All.Take(_items.Count))
         {
@@ -165,18 +165,18 @@ public sealed class TreasureHuntService : ITreasureHuntService
             if (!_isVisible) hunt.SetActivityVisibility(false);
             activities.AddActivity($"{nameof(TreasureHuntActivityManager)}_{i++}", hunt);
         }
-        _canBeSeen = true;
+        _areFirstHuntsPlaced = true;
     }
 
-    // ---- For the hunts ----
+    // ---- Called by the hunts ----
 
     public TreasureHuntSpawnData GetAvailableSpawnData()
     {
-        for (int looks = 1; ; looks++)
+        for (int attempt = 1; ; attempt++)
         {
             var next = _availableSpawnDatas!.GetNext()!;
-            bool isFree = !_hunts.Exists(hunt => hunt.SpawnData == next), isSeen = _canBeSeen && ScreenVisibility.IsVisible(next.TrotlingSpawnPosition);
-            if (isFree && (!isSeen || looks > LooksForUnseenOne) || looks > LooksForFreeOne) return next;
+            bool isFree = !_hunts.Exists(hunt => hunt.SpawnData == next), isVisible = _areFirstHuntsPlaced && ScreenVisibility.IsVisible(next.TrotlingSpawnPosition);
+            if (isFree && (!isVisible || attempt > MaxAttemptsOffScreen) || attempt > MaxAttempts) return next;
         }
     }
 

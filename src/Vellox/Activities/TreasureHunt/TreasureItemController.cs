@@ -7,28 +7,28 @@ using Kestry.Vellox.Props;
 namespace Kestry.Vellox.Activities.TreasureHunt;
 
 /// <summary>
-/// Something that somebody has lost. It lies where it fell until its hunt begins; then it hovers, turns and shines. Whoever touches it carries it
-/// on the back, and so does every friend who takes over.
+/// An item that an NPC has lost. It lies on the ground until its hunt starts; then it hovers, rotates and shines. The player character that touches it
+/// carries it on the back. If the player changes to another character, that one carries it.
 /// </summary>
 public sealed class TreasureItemController : Component, IApproachTarget
 {
-    private static readonly Vector3 onTheBack = new(0, 1.5f, 0.3f);
+    private static readonly Vector3 s_backPosition = new(0, 1.5f, 0.3f);
 
     [Authored] private Hotspot? _activationHotspot = null;
     [Authored] private ParticleSystem? _burstParticleSystem = null;
-    /// <summary>Degrees a second.</summary>
+    /// <summary>Degrees per second.</summary>
     [Authored] private float _haloRotationSpeed = 0, _treasureRotationSpeed = 0;
-    /// <summary>Metres, and the seconds of one rise and fall.</summary>
+    /// <summary>Height in metres, and seconds for one rise and fall.</summary>
     [Authored] private float _hoverHeight = 0, _hoverDuration = 0;
-    /// <summary>Can be seen while it is carried.</summary>
+    /// <summary>Visible while the item is carried.</summary>
     [Authored] private SceneObject? _treasureGlow = null;
     [Authored] private Renderer? _treasureHalo = null, _treasureObject = null;
-    /// <summary>How it is turned in the world while it is carried.</summary>
+    /// <summary>World rotation of the item while it is carried.</summary>
     [Authored] private Vector3 _hoverRotation = default;
     [Authored] private Vector3 _activeRotationMask = new(0, 0, 1);
-    /// <summary>Nobody stands in it while it lies there.</summary>
+    /// <summary>Prevents characters from standing in the item while it lies on the ground.</summary>
     [Authored] private NavigationObstacle? _obstacle = null;
-    /// <summary>Answers a tap as long as nobody looks for it.</summary>
+    /// <summary>Reacts to taps until the hunt for the item starts.</summary>
     [Authored] private TouchableProp? _resting = null;
 
     private Sequence? _collectAnimationSequence;
@@ -39,7 +39,7 @@ public sealed class TreasureItemController : Component, IApproachTarget
 
     public event Action? OnItemPickedUp;
 
-    /// <summary>While somebody looks for it.</summary>
+    /// <summary>Null unless the player is searching for the item.</summary>
     public Transform? Goal => _isActive && !_isCollected ? Transform : null;
 
     protected override void OnWake()
@@ -52,7 +52,7 @@ public sealed class TreasureItemController : Component, IApproachTarget
             _activationHotspot.Entered += OnTouched;
         }
         if (_resting != null) _resting.TouchBegan += OnTapped;
-        Rest();
+        ResetItem();
     }
 
     protected override void OnEnabled() => MakeActivate(_isActive);
@@ -60,51 +60,51 @@ public sealed class TreasureItemController : Component, IApproachTarget
     protected override void OnDestroyed()
     {
         if (_activationHotspot is not null) _activationHotspot.Entered -= OnTouched;
-        FollowFriends(false);
+        SetCharacterSubscription(false);
         _hoverSequence?.Kill();
         _collectAnimationSequence?.Kill();
     }
 
-    // ---- It lies there ----
+    // ---- Before the hunt ----
 
-    /// <summary>As if nobody had found it yet.</summary>
+    /// <summary>Puts the item on the ground, in its initial state.</summary>
     public void PutDown(Transform? parent, Vector3 position, float rotation)
     {
         Transform.SetParent(parent);
         Transform.Place(position, Maths.Rotation(rotation, Vector3.UnitY));
-        Rest();
+        ResetItem();
         SetEnable(true);
     }
 
-    private void Rest()
+    private void ResetItem()
     {
         _isCollected = false;
         _obstacle?.Enabled = true;
-        FollowFriends(false);
+        SetCharacterSubscription(false);
         _collectAnimationSequence?.Pause();
         MakeActivate(false);
-        ShowAsItWas();
+        ResetVisuals();
         _treasureGlow?.SetActive(false);
     }
 
     private void OnTapped(Prop prop)
     {
         _hoverSequence?.Kill();
-        LayBody();
+        ResetBody();
         if (_treasureObject != null) _hoverSequence = _treasureObject.Transform.PunchRotation(new(0, 0, 12), 0.7f, vibrato: 5);
     }
 
-    private void ShowAsItWas()
+    private void ResetVisuals()
     {
         if (_treasureHalo != null) _treasureHalo.Transform.LocalScale = _initialHaloScale;
-        LayBody();
+        ResetBody();
         CollectibleMotion.Restore(_treasureObject);
         SetHaloAlphaScale(1);
         SetTreasureVisibility(true);
         _burstParticleSystem?.Object.SetActive(false);
     }
 
-    private void LayBody()
+    private void ResetBody()
     {
         if (_treasureObject == null) return;
         _treasureObject.Transform.LocalPosition = _initialTreasurePosition;
@@ -125,7 +125,7 @@ public sealed class TreasureItemController : Component, IApproachTarget
     public void SetHaloAlphaScale(float scale) => CollectibleMotion.SetHaloAlphaScale(_treasureHalo, scale);
     public void SetTreasureVisibility(bool isVisible) => CollectibleMotion.Show(_treasureObject, isVisible);
 
-    // ---- It waits to be found ----
+    // ---- During the hunt ----
 
     public void MakeActivate(bool active)
     {
@@ -135,11 +135,11 @@ public sealed class TreasureItemController : Component, IApproachTarget
         _resting?.Enabled = !active && !_isCollected;
         _hoverSequence?.Kill();
         _hoverSequence = null;
-        LayBody();
+        ResetBody();
         if (!active) return;
         if (_treasureObject != null) _hoverSequence = CollectibleMotion.Hover(_treasureObject.Transform, _hoverHeight, _hoverDuration);
         if (_activationHotspot == null) return;
-        // Friends walk on the ground: what floats above it has to reach down to them.
+        // The hotspot floats above the ground. Its range has to reach the characters, which walk on the ground.
         float height = _activationHotspot.Transform.Position.Y - Transform.Position.Y;
         _activationHotspot.EnterVolume.Range = new Vector2(height, _enterRange).Length();
         _activationHotspot.StartVolume.Range = new Vector2(height, _startRange).Length();
@@ -155,7 +155,7 @@ public sealed class TreasureItemController : Component, IApproachTarget
         else if (_isCollected) Transform.Rotation = Maths.FromEuler(_hoverRotation);
     }
 
-    // ---- It is found ----
+    // ---- Pickup and return ----
 
     private void OnTouched()
     {
@@ -172,27 +172,27 @@ public sealed class TreasureItemController : Component, IApproachTarget
     {
         var animation = CollectibleMotion.Vanish(_treasureObject);
         CollectibleMotion.VanishHalo(animation, _treasureHalo, _initialHaloScale);
-        animation.OnComplete(BeCarried);
+        animation.OnComplete(AttachToCharacter);
         return animation;
     }
 
-    private void BeCarried()
+    private void AttachToCharacter()
     {
         _isCollected = true;
         _obstacle?.Enabled = false;
         MakeActivate(false);
-        ShowAsItWas();
+        ResetVisuals();
         _treasureGlow?.SetActive(true);
         if (CoreServices.Get<ICharactersService>() is not { } characters) return;
-        if (characters.ActiveCharacter?.SceneObject is { } friend)
+        if (characters.ActiveCharacter?.SceneObject is { } sceneObject)
         {
-            Transform.SetParent(friend.Transform);
-            Transform.LocalPosition = onTheBack;
+            Transform.SetParent(sceneObject.Transform);
+            Transform.LocalPosition = s_backPosition;
         }
-        FollowFriends(true);
+        SetCharacterSubscription(true);
     }
 
-    private void FollowFriends(bool on)
+    private void SetCharacterSubscription(bool on)
     {
         if (CoreServices.Get<ICharactersService>() is not { } characters) return;
         characters.CharacterActivated -= OnCharacterActivated;
@@ -201,15 +201,15 @@ public sealed class TreasureItemController : Component, IApproachTarget
 
     private void OnCharacterActivated(ICharactersService characters, ICharacter character)
     {
-        if (character.SceneObject is { } friend) Transform.SetParent(friend.Transform, keepWorld: false);
+        if (character.SceneObject is { } sceneObject) Transform.SetParent(sceneObject.Transform, keepWorld: false);
     }
 
-    /// <summary>To whoever had lost it.</summary>
-    public void GiveTo(Transform hand)
+    /// <summary>Returns the item to the NPC that has lost it.</summary>
+    public void GiveTo(Transform holder)
     {
-        if (_collectAnimationSequence is { IsPlaying: true } flash) flash.Complete();
-        FollowFriends(false);
-        hand.Position = Transform.Position;
-        Transform.SetParent(hand);
+        if (_collectAnimationSequence is { IsPlaying: true } animation) animation.Complete();
+        SetCharacterSubscription(false);
+        holder.Position = Transform.Position;
+        Transform.SetParent(holder);
     }
 }
