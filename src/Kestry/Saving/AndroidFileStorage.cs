@@ -1,6 +1,6 @@
 namespace Kestry.Saving.Android;
 
-/// <summary>Where the program's files live, and what it may touch.</summary>
+/// <summary>The folders for the app's files, and the storage permissions.</summary>
 public static class AndroidFileStorage
 {
     public static class Permissions
@@ -16,7 +16,7 @@ public static class AndroidFileStorage
     public static string? GetDataDirectoryPath() => Path.GetDirectoryName(App.PersistentFolder);
     public static string GetInternalFilesPath() => App.PersistentFolder;
 
-    // A desk has no second storage.
+    // Desktop computers have no separate external storage.
     public static string? GetExternalFilesPath() => App.PersistentFolder;
     public static string? GetPreferredFilesPath() => App.PersistentFolder;
 

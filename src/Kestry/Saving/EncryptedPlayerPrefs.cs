@@ -6,7 +6,7 @@ using Kestry.Saving.FileStorage;
 namespace Kestry.Saving;
 
 /// <summary>
-/// Keeps secure values among the preferences while there is no usable save file. Names and values are bound to the device.
+/// Stores secure values in the preferences, encrypted, while there is no usable save file. Keys and values can only be read on the same device.
 /// </summary>
 public static class EncryptedPlayerPrefs
 {
@@ -16,7 +16,7 @@ public static class EncryptedPlayerPrefs
         Preferences.Set(GetHashString(key), Convert.ToBase64String(Cipher().Encrypt(plain)));
     }
 
-    /// <summary>Null for none, and for what another device wrote.</summary>
+    /// <summary>Null if there is no value, or if it was written on another device.</summary>
     public static string? GetValue(string key)
     {
         if (!Preferences.Has(GetHashString(key))) return null;
@@ -34,7 +34,7 @@ public static class EncryptedPlayerPrefs
 
     public static void RemoveKey(string key) => Preferences.Delete(GetHashString(key));
 
-    // The stored form is what it is: neither the hash nor the cipher would be chosen today.
+    // SHA-1 and RC2 are outdated, but existing preferences were written with them.
     private static string GetHashString(string input) =>
         Convert.ToHexString(SHA1.HashData(Encoding.UTF8.GetBytes(SaltTokens.PreferencesPrefix + App.DeviceId + input + SaltTokens.PreferencesSuffix)));
 

@@ -3,14 +3,14 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Saving.Exceptions;
 
-/// <summary>A save file was changed outside the program, or comes from another device.</summary>
-public sealed class InvalidSignatureException(byte[]? signature, byte[]? expected, string? signedData) : Exception("the save file's signature does not fit its content")
+/// <summary>Thrown for a save file that was changed outside the app, or copied from another device.</summary>
+public sealed class InvalidSignatureException(byte[]? signature, byte[]? expected, string? signedData) : Exception("The signature of the save file does not match its content.")
 {
     public byte[]? Signature { get; set; } = signature;
     public byte[]? ExpectedSignature { get; set; } = expected;
     public string? SignedData { get; set; } = signedData;
 
-    /// <summary>Only the names of what was saved.</summary>
+    /// <summary>The keys of the signed data, separated by commas, without their values. Null if there is no data.</summary>
     public string? SignedKeys => SignedData is null ? null : string.Join(",", SignedData.HashtableFromJson().Keys.Cast<string>().Order(StringComparer.Ordinal));
 
     public override string ToString() =>

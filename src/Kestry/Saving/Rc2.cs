@@ -4,29 +4,30 @@ using System.Security.Cryptography;
 namespace Kestry.Saving;
 
 /// <summary>
-/// The cipher of RFC 2268 in chained blocks with padding. Newer system libraries have dropped it, but stored preferences still need it.
+/// The RC2 cipher (RFC 2268) in CBC mode with PKCS #7 padding. Stored preferences still need it, but newer versions of system libraries no longer
+/// include it.
 /// </summary>
 internal sealed class Rc2
 {
     private const int BlockSize = 8;
 
-    // The fixed table of the cipher: a shuffle of all bytes, made from the digits of pi.
-    private static readonly byte[] table = Convert.FromHexString(
+    // A fixed permutation of all byte values, derived from the digits of pi.
+    private static readonly byte[] s_permutation = Convert.FromHexString(
         "D978F9C419DDB5ED28E9FD794AA0D89DC67E37832B76538E624C6488448BFBA2179A59F587B34F1361456D8D09817D32BD8F40EB86B77B0BF09521225C6B4E8254D66593CE60B21C7356C014A78CF1DC1275CA1F3BBEE4D1423DD430A33CB6266FBF0EDA4669075727F21D9BBC944303F811C7F690EF3EE706C3D52FC8661ED708E8EADE8052EEF784AA72AC354D6A2A961AD2715A1549744B9FD05E0418A4ECC2E0416E0F51CBCC2491AF50A1F47039997C3A8523B8B47AFC02365B25559731 2D5DFA98E38A92AE05DF2910676CBAC9D300E6CFE19EA82C6316013F58E289A90D38341BAB33FFB0BB480C5FB9B1CD2EC5F3DB47E5A59C770AA62068FE7FC1AD".Replace(" ", ""));
 
-    private readonly ushort[] key = new ushort[64];
-    private readonly ushort[] vector = new ushort[4];
+    private readonly ushort[] _expandedKey = new ushort[64];
+    private readonly ushort[] _initialVector = new ushort[4];
 
     public Rc2(ReadOnlySpan<byte> secret, ReadOnlySpan<byte> initialVector)
     {
         Span<byte> expanded = stackalloc byte[128];
         secret.CopyTo(expanded);
         int length = secret.Length;
-        for (int i = length; i < 128; i++) expanded[i] = table[(expanded[i - 1] + expanded[i - length]) & 0xFF];
-        expanded[128 - length] = table[expanded[128 - length]];
-        for (int i = 127 - length; i >= 0; i--) expanded[i] = table[expanded[i + 1] ^ expanded[i + length]];
-        for (int i = 0; i < 64; i++) key[i] = BinaryPrimitives.ReadUInt16LittleEndian(expanded[(i * 2)..]);
-        Read(initialVector, vector);
+        for (int i = length; i < 128; i++) expanded[i] = s_permutation[(expanded[i - 1] + expanded[i - length]) & 0xFF];
+        expanded[128 - length] = s_permutation[expanded[128 - length]];
+        for (int i = 127 - length; i >= 0; i--) expanded[i] = s_permutation[expanded[i + 1] ^ expanded[i + length]];
+        for (int i = 0; i < 64; i++) _expandedKey[i] = BinaryPrimitives.ReadUInt16LittleEndian(expanded[(i * 2)..]);
+        Read(initialVector, _initialVector);
     }
 
     public byte[] Encrypt(ReadOnlySpan<byte> plain)
@@ -35,36 +36,36 @@ internal sealed class Rc2
         var bytes = new byte[plain.Length + padding];
         plain.CopyTo(bytes);
         bytes.AsSpan(plain.Length).Fill((byte)padding);
-        Span<ushort> r = stackalloc ushort[4], last = stackalloc ushort[4];
-        vector.CopyTo(last);
-        for (int at = 0; at < bytes.Length; at += BlockSize)
+        Span<ushort> r = stackalloc ushort[4], previous = stackalloc ushort[4];
+        _initialVector.CopyTo(previous);
+        for (int offset = 0; offset < bytes.Length; offset += BlockSize)
         {
-            Read(bytes.AsSpan(at), r);
-            for (int i = 0; i < 4; i++) r[i] ^= last[i];
+            Read(bytes.AsSpan(offset), r);
+            for (int i = 0; i < 4; i++) r[i] ^= previous[i];
             Encrypt(r);
-            r.CopyTo(last);
-            Write(r, bytes.AsSpan(at));
+            r.CopyTo(previous);
+            Write(r, bytes.AsSpan(offset));
         }
         return bytes;
     }
 
     public byte[] Decrypt(ReadOnlySpan<byte> cipher)
     {
-        if (cipher.Length == 0 || cipher.Length % BlockSize != 0) throw new CryptographicException("the text breaks off in the middle");
+        if (cipher.Length == 0 || cipher.Length % BlockSize != 0) throw new CryptographicException("The encrypted data is empty or truncated.");
         var bytes = new byte[cipher.Length];
-        Span<ushort> r = stackalloc ushort[4], last = stackalloc ushort[4], next = stackalloc ushort[4];
-        vector.CopyTo(last);
-        for (int at = 0; at < bytes.Length; at += BlockSize)
+        Span<ushort> r = stackalloc ushort[4], previous = stackalloc ushort[4], encrypted = stackalloc ushort[4];
+        _initialVector.CopyTo(previous);
+        for (int offset = 0; offset < bytes.Length; offset += BlockSize)
         {
-            Read(cipher[at..], r);
-            r.CopyTo(next);
+            Read(cipher[offset..], r);
+            r.CopyTo(encrypted);
             Decrypt(r);
-            for (int i = 0; i < 4; i++) r[i] ^= last[i];
-            next.CopyTo(last);
-            Write(r, bytes.AsSpan(at));
+            for (int i = 0; i < 4; i++) r[i] ^= previous[i];
+            encrypted.CopyTo(previous);
+            Write(r, bytes.AsSpan(offset));
         }
         int padding = bytes[^1];
-        if (padding is 0 or > BlockSize || bytes.AsSpan(bytes.Length - padding).ContainsAnyExcept((byte)padding)) throw new CryptographicException("the text was made with another key");
+        if (padding is 0 or > BlockSize || bytes.AsSpan(bytes.Length - padding).ContainsAnyExcept((byte)padding)) throw new CryptographicException("The data was encrypted with another key, or is corrupt.");
         return bytes[..^padding];
     }
 
@@ -77,11 +78,11 @@ internal sealed class Rc2
         {
             for (int i = 0; i < 4; i++)
             {
-                ushort mixed = (ushort)(r[i] + key[j++] + (r[(i + 3) & 3] & r[(i + 2) & 3]) + (~r[(i + 3) & 3] & r[(i + 1) & 3]));
+                ushort mixed = (ushort)(r[i] + _expandedKey[j++] + (r[(i + 3) & 3] & r[(i + 2) & 3]) + (~r[(i + 3) & 3] & r[(i + 1) & 3]));
                 r[i] = ushort.RotateLeft(mixed, Shifts[i]);
             }
             if (round is 4 or 10)
-                for (int i = 0; i < 4; i++) r[i] += key[r[(i + 3) & 3] & 63];
+                for (int i = 0; i < 4; i++) r[i] += _expandedKey[r[(i + 3) & 3] & 63];
         }
     }
 
@@ -93,10 +94,10 @@ internal sealed class Rc2
             for (int i = 3; i >= 0; i--)
             {
                 ushort mixed = ushort.RotateRight(r[i], Shifts[i]);
-                r[i] = (ushort)(mixed - key[j--] - (r[(i + 3) & 3] & r[(i + 2) & 3]) - (~r[(i + 3) & 3] & r[(i + 1) & 3]));
+                r[i] = (ushort)(mixed - _expandedKey[j--] - (r[(i + 3) & 3] & r[(i + 2) & 3]) - (~r[(i + 3) & 3] & r[(i + 1) & 3]));
             }
             if (round is 5 or 11)
-                for (int i = 3; i >= 0; i--) r[i] -= key[r[(i + 3) & 3] & 63];
+                for (int i = 3; i >= 0; i--) r[i] -= _expandedKey[r[(i + 3) & 3] & 63];
         }
     }
 

@@ -1,6 +1,6 @@
 namespace Kestry.Saving;
 
-/// <summary>What a key of the save data means, for those who look at it.</summary>
+/// <summary>Describes a key of the save data, for developers who inspect it.</summary>
 [Known]
 public sealed class SaveKeyMetadata
 {

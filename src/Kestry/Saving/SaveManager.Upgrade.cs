@@ -4,10 +4,10 @@ using Kestry.Saving.FileStorage;
 
 namespace Kestry.Saving;
 
-// Carries the save file of earlier versions over. Nobody asks for it yet: it takes the place of all that the signed file holds.
+// Migrates the save file of earlier versions. Not used by this app yet. Caution: it replaces everything in the signed file.
 public sealed partial class SaveManager
 {
-    /// <summary>The old file, not yet read; null when there is none.</summary>
+    /// <summary>Returns the save file of an earlier version without reading it, or null if there is none.</summary>
     public static EncryptedSaveFile? LoadEncryptedSaveFile()
     {
         foreach (var folder in (string?[])[AndroidFileStorage.GetInternalFilesPath(), AndroidFileStorage.GetExternalFilesPath()])
@@ -16,7 +16,7 @@ public sealed partial class SaveManager
         return null;
     }
 
-    /// <summary>The old file goes once all that it held is proved to lie in the new one.</summary>
+    /// <summary>Copies the values of the old file into the signed one. Deletes the old file only after the new file was read back with all keys.</summary>
     public static void AttemptFileFormatUpgrade(EncryptedSaveFile? source, SignedSaveFile? destination)
     {
         if (source is null) return;

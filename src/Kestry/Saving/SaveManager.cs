@@ -12,8 +12,8 @@ using Kestry.Saving.FileStorage;
 namespace Kestry.Saving;
 
 /// <summary>
-/// Keeps what the child has reached, and everything else that outlives a run, under text keys. Secure keys live in the signed save file, the
-/// others among the preferences. All of it is written soon after a change.
+/// Saves the player's progress, and everything else that outlasts a session, under string keys. Secure keys are stored in the signed save file, all
+/// others in the preferences. Changes are written to disk shortly afterwards.
 /// </summary>
 [UnscaledTime]
 public sealed partial class SaveManager : SingletonComponent<SaveManager>
@@ -32,7 +32,7 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
     public static bool Loaded { get; private set; }
     public static bool UseUniqueIdentifierInEncryption => true;
 
-    /// <summary>At the end of every loading. A handler is held once.</summary>
+    /// <summary>Raised after each <see cref="Load()"/>. Subscribing a handler twice has no effect.</summary>
     public event Action OnLoad
     {
         add => _onLoad = _onLoad - value + value;
@@ -41,7 +41,7 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
     public event Action? LoadImpl;
     public event Action? SaveImpl;
 
-    /// <summary>Values that somebody set from afar; they come before the saved ones.</summary>
+    /// <summary>Values that take precedence over the saved ones, for example from the remote configuration.</summary>
     public Dictionary<string, object?> Overrides => _overrides;
     public bool IsFirstLaunch => Load("FirstLaunch", 1) > 0;
     public bool IsCloudEnabled => SaveManagerTelemetry.CloudEnabled;
@@ -52,30 +52,30 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
 
     public void Save(string key, int val, bool allowICloud = true)
     {
-        bool isEncrypted = Keep(key, val);
+        bool isEncrypted = Store(key, val);
         CoreServices.Get<ICloudSaving>()?.Save(key, val, isEncrypted);
     }
 
-    /// <summary>Such as a moment in time. It is kept as a text, which has room for all its digits.</summary>
+    /// <summary>Saves a long number, such as a timestamp. It is stored as a string, which keeps all digits.</summary>
     public void Save(string key, long val, bool allowICloud = true) => Save(key, val.ToString(CultureInfo.InvariantCulture), allowICloud);
 
     public void Save(string key, float val, bool allowICloud = true)
     {
-        bool isEncrypted = Keep(key, val);
+        bool isEncrypted = Store(key, val);
         CoreServices.Get<ICloudSaving>()?.Save(key, val, isEncrypted);
     }
 
-    /// <summary>As a float, whose seven digits do for a time or an average, but not for a date.</summary>
+    /// <summary>Saves the value as a float. Seven digits are enough for a duration or an average, but not for a date.</summary>
     public void Save(string key, double val, bool allowICloud = true)
     {
-        if (Math.Abs((float)val - val) >= 0.5) Log.WarnOnce($"\"{key}\" is kept with seven digits, which are too few for it; a long keeps all");
+        if (Math.Abs((float)val - val) >= 0.5) Log.WarnOnce($"\"{key}\": a double is saved as a float and loses precision here; save a long instead");
         Save(key, (float)val, allowICloud);
     }
 
     public void Save(string key, string val, bool allowICloud = true)
     {
         ArgumentNullException.ThrowIfNull(val);
-        bool isEncrypted = Keep(key, val);
+        bool isEncrypted = Store(key, val);
         CoreServices.Get<ICloudSaving>()?.Save(key, val, isEncrypted);
     }
 
@@ -83,44 +83,44 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
 
     public int Load(string key, int defaultValue)
     {
-        if (TryOverride<int>(key, out int given)) return given;
+        if (TryGetOverride<int>(key, out int overridden)) return overridden;
         if (IsSecure(key)) return _secure.SaveFile.Load(key, defaultValue);
-        return FindNumber(key) switch { int whole => whole, float number => (int)number, _ => defaultValue };
+        return GetNumber(key) switch { int whole => whole, float number => (int)number, _ => defaultValue };
     }
 
-    /// <summary>Also what was saved as another number.</summary>
+    /// <summary>Also loads values that were saved as an int or a float.</summary>
     public long Load(string key, long defaultValue) =>
-        long.TryParse(Load(key, null), CultureInfo.InvariantCulture, out long kept) ? kept : Preferences.Get(key) switch { int whole => whole, float number => (long)number, _ => defaultValue };
+        long.TryParse(Load(key, null), CultureInfo.InvariantCulture, out long saved) ? saved : Preferences.Get(key) switch { int whole => whole, float number => (long)number, _ => defaultValue };
 
     public float Load(string key, float defaultValue)
     {
-        if (TryOverride<float>(key, out float given)) return given;
+        if (TryGetOverride<float>(key, out float overridden)) return overridden;
         if (IsSecure(key)) return _secure.SaveFile.Load(key, defaultValue);
-        return FindNumber(key) switch { float number => number, int whole => whole, _ => defaultValue };     // who saves 1 may save 1.5 later
+        return GetNumber(key) switch { float number => number, int whole => whole, _ => defaultValue };     // Save(key, 1) stores an int, even if other values of this key are floats
     }
 
-    /// <summary>By its digits: what was 0.1 does not come back as 0.10000000149.</summary>
-    public double Load(string key, double defaultValue) => Load(key, float.NaN) is not float.NaN and var kept ? double.Parse($"{kept}") : defaultValue;
+    /// <summary>Converts the saved float by its decimal digits: 0.1 is loaded as 0.1, not as 0.10000000149.</summary>
+    public double Load(string key, double defaultValue) => Load(key, float.NaN) is not float.NaN and var saved ? double.Parse($"{saved}") : defaultValue;
 
     public string? Load(string key, string? defaultValue)
     {
-        if (TryOverride<string>(key, out string? given)) return given;
+        if (TryGetOverride<string>(key, out string? overridden)) return overridden;
         return IsSecure(key) ? _secure.SaveFile.Load(key, defaultValue) : Preferences.GetText(key, defaultValue!);
     }
 
-    /// <summary>From any thread; one pair is written each frame.</summary>
+    /// <summary>Queues a value. Can be called from any thread. One queued value is saved in each frame.</summary>
     public void SaveThreadSafe(string? key, object? val) => _saveQueue.Enqueue((key, val));
 
-    /// <summary>Who asks for one where a text is kept gets the default, which may look like one that was saved.</summary>
-    private static object? FindNumber(string key)
+    /// <summary>Logs a warning if the key holds a string: the caller then returns its default value, which could be mistaken for a saved one.</summary>
+    private static object? GetNumber(string key)
     {
-        var kept = Preferences.Get(key);
-        if (kept is string { Length: > 0 }) Log.WarnOnce($"\"{key}\" is kept as a text, and not as a number; a long is asked for by 0L");
-        return kept;
+        var saved = Preferences.Get(key);
+        if (saved is string { Length: > 0 }) Log.WarnOnce($"\"{key}\" holds a string, not a number, so the default is returned; to load a long, pass 0L as the default");
+        return saved;
     }
 
-    /// <summary>Whether the key is secure.</summary>
-    private bool Keep(string key, object val)
+    /// <summary>Returns true if the key is secure.</summary>
+    private bool Store(string key, object val)
     {
         bool isEncrypted = IsSecure(key);
         if (isEncrypted) _secure.SaveFile.Save(key, val);
@@ -128,27 +128,27 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
         return isEncrypted;
     }
 
-    private bool TryOverride<T>(string? key, out T? value)
+    private bool TryGetOverride<T>(string? key, out T? value)
     {
         value = default;
-        if (string.IsNullOrEmpty(key) || !_overrides.TryGetValue(key, out var given)) return false;
-        if (IDictionaryExtensions.TryConvert(given, out value)) return true;
+        if (string.IsNullOrEmpty(key) || !_overrides.TryGetValue(key, out var overridden)) return false;
+        if (IDictionaryExtensions.TryConvert(overridden, out value)) return true;
         Tracewell.LogWarningFormat("SaveManager", "Override {0} is invalid!", key);
         return false;
     }
 
     // ---- Keys ----
 
-    /// <summary>From now on the key is secure; a value that it has already moves into the save file.</summary>
+    /// <summary>Makes the key secure. If it has a value in the preferences, the value is moved to the save file.</summary>
     public void AddEncryptedKey(string key)
     {
         _secure.AddKey(key);
         if (Preferences.Get(key) is not { } value) return;
-        Keep(key, value);
+        Store(key, value);
         Preferences.Delete(key);
     }
 
-    /// <summary>The maker's own cloud save hears of all keys: this only decides whether it is secure.</summary>
+    /// <summary>Only decides whether the key is secure: the publisher's cloud save receives all keys anyway.</summary>
     public void AddCloudKey(string key, bool useEncryption)
     {
         if (useEncryption) AddEncryptedKey(key);
@@ -158,17 +158,19 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
     public bool ContainsKey(string keyName) => IsSecure(keyName) || Preferences.Has(keyName);
     public bool ContainsEncryptedKey(string key) => _secure.SaveFile is SignedSaveFile file && file.ContainsKey(key);
 
-    /// <summary>The key is no longer secure afterwards, until somebody registers it again.</summary>
+    /// <summary>Deletes the value. The key is no longer secure afterwards, until it is registered again.</summary>
     public void Remove(string key)
     {
         _secure.Remove(key);
         Preferences.Delete(key);
     }
 
-    /// <summary>What somebody has saved in the open since then is newer.</summary>
+    /// <summary>
+    /// True for registered keys, and for others that only the save file contains. If the preferences contain an unregistered key, too, their value is newer.
+    /// </summary>
     private bool IsSecure(string key) => _secure.IsRegistered(key) || !Preferences.Has(key) && _secure.HasValue(key);
 
-    // ---- The whole ----
+    // ---- Loading and saving all values ----
 
     public override void Initialize()
     {
@@ -178,7 +180,7 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
 
     public override void Clear()
     {
-        Save();                                             // what others saved in their last steps
+        Save();                                             // includes values that other objects have saved in OnDestroyed
         base.Clear();
         _secure = new();
     }
@@ -201,7 +203,7 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
         }
     }
 
-    /// <summary>Has the save file and its backup written. What goes wrong is told to the telemetry and tried again.</summary>
+    /// <summary>Writes the save file and its backup on another thread. Errors are reported to telemetry, and writing is retried.</summary>
     public void Save()
     {
         if (_isLoading || _isSaving) return;
@@ -228,7 +230,7 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
 
     protected override void Update()
     {
-        WaitForSaves();
+        SaveNextQueued();
     }
 
     protected override void OnPaused(bool paused)
@@ -236,7 +238,7 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
         if (paused) SaveAll();
     }
 
-    // A desk rarely pauses: leaving the window is the moment to save there.
+    // Desktop apps are rarely paused, so save when the window loses focus.
     protected override void OnFocused(bool focused)
     {
         if (!focused) SaveAll();
@@ -246,24 +248,24 @@ public sealed partial class SaveManager : SingletonComponent<SaveManager>
 
     private void SaveAll()
     {
-        while (!_saveQueue.IsEmpty) WaitForSaves();         // there may be no further frame
+        while (!_saveQueue.IsEmpty) SaveNextQueued();         // there may be no further frame
         Save();
     }
 
-    private void WaitForSaves()
+    private void SaveNextQueued()
     {
         if (!_saveQueue.TryDequeue(out var pair) || pair.Key is not { } key) return;
         switch (pair.Value)
         {
             case int whole: Save(key, whole); break;
             case float number: Save(key, number); break;
-            case bool truth: Save(key, truth); break;
+            case bool flag: Save(key, flag); break;
             case string text: Save(key, text); break;
-            case { } other: Log.Error($"\"{key}\" is not kept: a value is an int, a float, a bool or a text, not a {other.GetType().Name}"); break;
+            case { } other: Log.Error($"\"{key}\" is not saved: its value must be an int, a float, a bool or a string, not a {other.GetType().Name}"); break;
         }
     }
 
-    // ---- The platform's cloud, of which there is none ----
+    // ---- Cloud storage of the platform (not available) ----
 
     public void PushCloudValues() { }
     public void SyncCloudService() { }

@@ -2,7 +2,7 @@ using Kestry.Initialization;
 
 namespace Kestry.Saving.Initialization;
 
-/// <summary>Starts the save manager.</summary>
+/// <summary>Creates the save manager and loads the save data.</summary>
 public sealed class SavingInitializer : ModuleInitializer
 {
     public override bool IsModuleInitialized => !SaveManager.IsInstanceNull;

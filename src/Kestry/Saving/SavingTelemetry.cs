@@ -9,12 +9,13 @@ public sealed class TelemetryEvent
 {
     public string? Name { get; set; }
     public Dictionary<string, string>? Parameters { get; set; }
-    /// <summary>Sent although its name is on no list of allowed ones.</summary>
+    /// <summary>True to send the event even if its name is not on the whitelist.</summary>
     public bool IsWhitelistIgnored { get; set; }
 }
 
 /// <summary>
-/// What went wrong with the save files. The telemetry stands above this layer, so events wait here until it fetches them.
+/// Queues events about errors in save files until the telemetry service fetches them. That service belongs to a higher layer and cannot be called
+/// from here.
 /// </summary>
 public static class SaveManagerTelemetry
 {
@@ -30,7 +31,7 @@ public static class SaveManagerTelemetry
 
     public static Queue<TelemetryEvent> QueuedEvents => s_events;
 
-    /// <summary>There is no cloud store of the platform, whatever anybody sets.</summary>
+    /// <summary>Always false, because the platform has no cloud storage. Setting it has no effect.</summary>
     public static bool CloudEnabled { get => false; set { } }
 
     public static void LogEvent(string logType, SavingTelemetryEventType eventType, Dictionary<string, string>? parameters = null)
@@ -47,8 +48,8 @@ public static class SaveManagerTelemetry
         LogEvent(logType, eventType, new() { ["EXCEPTION"] = $"{exception.GetType().Name} {exception.HResult:X}" });
 
     /// <summary>
-    /// Tells which keys a refused file held and a few letters of the signatures: neither what the child did nor a signature that would make the
-    /// altered file good.
+    /// Reports a rejected save file with its keys, the signature that it contains, and a short hash of the correct signature. Saved values are private, and
+    /// the full signature would make the changed file valid.
     /// </summary>
     public static void LogException(string logType, Exceptions.InvalidSignatureException? error) =>
         LogEvent(logType, SavingTelemetryEventType.MismatchedHash, error is null ? null : new()

@@ -5,11 +5,12 @@ using Kestry.Saving;
 namespace Kestry.Tests;
 
 /// <summary>
-/// The tests are a program, too: "dotnet Kestry.Tests.dll FOLDER" saves again and again, and says each time what is safe, until somebody ends it.
+/// A process that saves continuously until it is killed: "dotnet Kestry.Tests.dll FOLDER". Before each save, it prints the number of shimmers that are
+/// already on disk.
 /// </summary>
 internal static class ContinuousSaveProcess
 {
-    /// <summary>Long enough for a file to be seen half written.</summary>
+    /// <summary>Large enough that a test can catch a file while it is being written.</summary>
     public const int DiaryLength = 1_000_000;
 
     public static Process Start(string folder) => ChildProcess.Start(typeof(ContinuousSaveProcess), folder);

@@ -5,183 +5,183 @@ using System.Runtime.CompilerServices;
 
 namespace Kestry.Tests;
 
-/// <summary>Puts records together by chance, from all that an app's records are made of.</summary>
+/// <summary>Creates random objects from all kinds of types and values that an app can save.</summary>
 public sealed class RandomRecord(int seed)
 {
-    // ---- What there is ----
+    // ---- Types and values ----
 
     public enum Colour : byte { Red, Blue = 7 }
 
     [Known] public interface IHolder<T>;
 
-    public class Plain<T> : IHolder<T> { public T? Held; }
-    public sealed class Derived<T> : Plain<T> { public T? More { get; private set; } }
-    public sealed record Built<T>(T? Held, Plain<Built<T>>? Whole) : IHolder<T>;
-    public readonly record struct Fixed<T>(T? Held, byte Count) : IHolder<T>;
+    public class PublicField<T> : IHolder<T> { public T? Held; }
+    public sealed class Subclass<T> : PublicField<T> { public T? More { get; private set; } }
+    public sealed record PositionalRecord<T>(T? Held, PublicField<PositionalRecord<T>>? Whole) : IHolder<T>;
+    public readonly record struct ReadOnlyStruct<T>(T? Held, byte Count) : IHolder<T>;
 
-    public struct Loose<T> : IHolder<T>
+    public struct MutableStruct<T> : IHolder<T>
     {
         public T? Held;
         public Colour? Colour { get; set; }
     }
 
     [Serializable]
-    public class Hidden<T> : IHolder<T>
+    public class PrivateField<T> : IHolder<T>
     {
         private T? held;
         public override string ToString() => $"{held}";
     }
 
-    public sealed class Final<T>(T held, int count) : IHolder<T>
+    public sealed class ReadOnlyMembers<T>(T held, int count) : IHolder<T>
     {
         public readonly int Count = count;
         public T Held { get; } = held;
     }
 
-    /// <summary>Not empty when it is made.</summary>
-    public sealed class First<T> : IHolder<T>
+    /// <summary>Its constructor fills the members.</summary>
+    public sealed class InitializedMembers<T> : IHolder<T>
     {
         public string? Text = "first";
         public List<T?> List = [default];
         public Dictionary<string, T?> Table { get; } = new() { ["first"] = default };
     }
 
-    /// <summary>Does not say what it holds.</summary>
-    public sealed class Faced<T> : IHolder<T>
+    /// <summary>The types of its members do not determine the types of their values.</summary>
+    public sealed class AbstractMembers<T> : IHolder<T>
     {
         public object? Any;
         public IHolder<T>? Holder;
         public IReadOnlyList<T?>? List;
         public IDictionary<string, object?>? Table;
-        public Faced<T>? Other;
+        public AbstractMembers<T>? Other;
     }
 
-    private const long Moment = 639082551671234567;
+    private const long Ticks = 639082551671234567;
 
-    private static readonly object[] values =
+    private static readonly object[] simpleValues =
     [
         true, 'x', '\0', (byte)255, sbyte.MinValue, short.MinValue, ushort.MaxValue, 1, int.MinValue, uint.MaxValue, 1L, long.MinValue, ulong.MaxValue,
         0.1f, float.NaN, float.Epsilon, -0.0, 5.0, double.MaxValue, double.NegativeInfinity, -1.5m,
         "", " ", "1", "null", "2026-03-04T05:06:07Z", "/Date(1)/", "a.b['c']\0\u2028\r\n\\\"<é😀", new Uri("x/é?y", UriKind.Relative),
         Colour.Blue, (Colour)3, Guid.Parse("0123456789abcdef0123456789abcdef"), new Vector3(1, -2.5f, 0.1f), new Vector2Int(1, -2),
-        DateTime.MaxValue, new DateTime(Moment), new DateTime(Moment, DateTimeKind.Utc), new DateTime(Moment, DateTimeKind.Local),
-        new DateTimeOffset(Moment, TimeSpan.FromMinutes(-210)), TimeSpan.MinValue, new TimeSpan(1)
+        DateTime.MaxValue, new DateTime(Ticks), new DateTime(Ticks, DateTimeKind.Utc), new DateTime(Ticks, DateTimeKind.Local),
+        new DateTimeOffset(Ticks, TimeSpan.FromMinutes(-210)), TimeSpan.MinValue, new TimeSpan(1)
     ];
 
-    private static readonly Type[] kinds =
+    private static readonly Type[] genericTypes =
     [
-        typeof(Plain<>), typeof(Derived<>), typeof(Built<>), typeof(Fixed<>), typeof(Loose<>), typeof(Hidden<>), typeof(Final<>), typeof(First<>),
-        typeof(Faced<>), typeof(IHolder<>), typeof(Nullable<>), typeof(ValueTuple<,>), typeof(Tuple<,>),
+        typeof(PublicField<>), typeof(Subclass<>), typeof(PositionalRecord<>), typeof(ReadOnlyStruct<>), typeof(MutableStruct<>), typeof(PrivateField<>),
+        typeof(ReadOnlyMembers<>), typeof(InitializedMembers<>), typeof(AbstractMembers<>), typeof(IHolder<>), typeof(Nullable<>), typeof(ValueTuple<,>), typeof(Tuple<,>),
         typeof(List<>), typeof(HashSet<>), typeof(Queue<>), typeof(Stack<>), typeof(LinkedList<>),
         typeof(ReadOnlyCollection<>), typeof(ObservableCollection<>), typeof(IReadOnlyList<>), typeof(Dictionary<,>), typeof(OrderedDictionary<,>), typeof(IDictionary<,>)
     ];
 
-    private static readonly Type[] keys = [typeof(string), typeof(int), typeof(Colour), typeof(Guid)];
+    private static readonly Type[] keyTypes = [typeof(string), typeof(int), typeof(Colour), typeof(Guid)];
 
-    // ---- What is made of it ----
+    // ---- Creation ----
 
     private readonly Random random = new(seed);
-    /// <summary>More than one may hold them.</summary>
-    private readonly List<object> made = [];
+    /// <summary>Objects that can be used again, so that several members refer to the same one.</summary>
+    private readonly List<object> created = [];
 
-    public (Type Kind, object Value) Next()
+    public (Type Type, object Value) Next()
     {
-        var kind = AnyKind(3);
+        var type = AnyType(3);
         while (true)
         {
-            made.Clear();
-            if (Make(kind, 4) is { } value) return (kind, value);
+            created.Clear();
+            if (Create(type, 4) is { } value) return (type, value);
         }
     }
 
-    private bool IsOneOf(int count) => random.Next(count) == 0;
+    private bool IsOneIn(int count) => random.Next(count) == 0;
     private T Any<T>(params IReadOnlyList<T> from) => from[random.Next(from.Count)];
 
-    private Type AnyKind(int depth)
+    private Type AnyType(int depth)
     {
-        if (depth == 0 || IsOneOf(4)) return IsOneOf(8) ? typeof(object) : Any(values).GetType();
-        var kind = Any(kinds);
-        var parts = Array.ConvertAll(kind.GetGenericArguments(), _ => AnyKind(depth - 1));
-        if (IsTable(kind)) parts[0] = Any(keys);
-        bool canBeMissing = parts[0].IsValueType && Nullable.GetUnderlyingType(parts[0]) is null;
-        return kind == typeof(Nullable<>) && !canBeMissing ? parts[0].MakeArrayType() : kind.MakeGenericType(parts);
+        if (depth == 0 || IsOneIn(4)) return IsOneIn(8) ? typeof(object) : Any(simpleValues).GetType();
+        var type = Any(genericTypes);
+        var arguments = Array.ConvertAll(type.GetGenericArguments(), _ => AnyType(depth - 1));
+        if (IsDictionary(type)) arguments[0] = Any(keyTypes);
+        bool canBeNullable = arguments[0].IsValueType && Nullable.GetUnderlyingType(arguments[0]) is null;
+        return type == typeof(Nullable<>) && !canBeNullable ? arguments[0].MakeArrayType() : type.MakeGenericType(arguments);
     }
 
-    private static bool IsTable(Type type) => type.IsGenericType && type.Name.Contains("Dictionary");
+    private static bool IsDictionary(Type type) => type.IsGenericType && type.Name.Contains("Dictionary");
 
-    private object? Make(Type type, int depth)
+    private object? Create(Type type, int depth)
     {
-        bool canBeNothing = !type.IsValueType || Nullable.GetUnderlyingType(type) is not null;
-        if (canBeNothing && (depth < 0 || IsOneOf(6))) return null;
-        if (type != typeof(object) && IsOneOf(5) && made.FindAll(type.IsInstanceOfType) is { Count: > 0 } known) return Any(known);
-        return MakeNew(type, depth);
+        bool canBeNull = !type.IsValueType || Nullable.GetUnderlyingType(type) is not null;
+        if (canBeNull && (depth < 0 || IsOneIn(6))) return null;
+        if (type != typeof(object) && IsOneIn(5) && created.FindAll(type.IsInstanceOfType) is { Count: > 0 } reusable) return Any(reusable);
+        return CreateNew(type, depth);
     }
 
-    private object? MakeNew(Type type, int depth)
+    private object? CreateNew(Type type, int depth)
     {
-        if (Array.FindAll(values, one => one.GetType() == type) is { Length: > 0 } fitting) return Any(fitting);
-        if (Nullable.GetUnderlyingType(type) is { } real) return MakeNew(real, depth);
-        if (type == typeof(object)) return MakeAnything(depth);
-        if (type.IsInterface) return MakeNew(AnyKindOf(type), depth);
-        if (IsTable(type)) return MakeTable(type, depth);
-        return type.IsAssignableTo(typeof(IEnumerable)) ? MakeList(type, depth) : MakeRecord(type, depth);
+        if (Array.FindAll(simpleValues, value => value.GetType() == type) is { Length: > 0 } matching) return Any(matching);
+        if (Nullable.GetUnderlyingType(type) is { } underlying) return CreateNew(underlying, depth);
+        if (type == typeof(object)) return CreateAnything(depth);
+        if (type.IsInterface) return CreateNew(AnyImplementationOf(type), depth);
+        if (IsDictionary(type)) return CreateDictionary(type, depth);
+        return type.IsAssignableTo(typeof(IEnumerable)) ? CreateCollection(type, depth) : CreateRecord(type, depth);
     }
 
-    private object? MakeAnything(int depth)
+    private object? CreateAnything(int depth)
     {
-        var kind = AnyKind(Math.Max(0, depth - 1));
-        return Make(kind == typeof(object) ? typeof(int) : kind, depth - 1);
+        var type = AnyType(Math.Max(0, depth - 1));
+        return Create(type == typeof(object) ? typeof(int) : type, depth - 1);
     }
 
-    private Type AnyKindOf(Type face)
+    private Type AnyImplementationOf(Type interfaceType)
     {
-        var kind = IsTable(face) ? typeof(Dictionary<,>)
-            : face.GetGenericTypeDefinition() == typeof(IReadOnlyList<>) ? Any(typeof(List<>), typeof(ReadOnlyCollection<>))
-            : Any(typeof(Plain<>), typeof(Derived<>), typeof(Fixed<>));
-        return kind.MakeGenericType(face.GetGenericArguments());
+        var type = IsDictionary(interfaceType) ? typeof(Dictionary<,>)
+            : interfaceType.GetGenericTypeDefinition() == typeof(IReadOnlyList<>) ? Any(typeof(List<>), typeof(ReadOnlyCollection<>))
+            : Any(typeof(PublicField<>), typeof(Subclass<>), typeof(ReadOnlyStruct<>));
+        return type.MakeGenericType(interfaceType.GetGenericArguments());
     }
 
-    private object MakeTable(Type type, int depth)
+    private object CreateDictionary(Type type, int depth)
     {
-        var table = (IDictionary)Activator.CreateInstance(type)!;
-        for (int i = random.Next(4); i > 0; i--) table[MakeNew(type.GetGenericArguments()[0], 0)!] = Make(type.GetGenericArguments()[1], depth - 1);
-        return table;
+        var dictionary = (IDictionary)Activator.CreateInstance(type)!;
+        for (int i = random.Next(4); i > 0; i--) dictionary[CreateNew(type.GetGenericArguments()[0], 0)!] = Create(type.GetGenericArguments()[1], depth - 1);
+        return dictionary;
     }
 
-    private object MakeList(Type type, int depth)
+    private object CreateCollection(Type type, int depth)
     {
         var element = type.GetElementType() ?? type.GetGenericArguments()[0];
         bool isSet = type.IsGenericType && type.GetGenericTypeDefinition() == typeof(HashSet<>);
         var items = (IList)Activator.CreateInstance(typeof(List<>).MakeGenericType(element))!;
-        for (int i = random.Next(4); i > 0; i--) items.Add(isSet ? MakeNew(element, 0) : Make(element, depth - 1));
+        for (int i = random.Next(4); i > 0; i--) items.Add(isSet ? CreateNew(element, 0) : Create(element, depth - 1));
         return type.IsArray ? items.GetType().GetMethod(nameof(List<>.ToArray))!.Invoke(items, null)! : Activator.CreateInstance(type, items)!;
     }
 
-    private object MakeRecord(Type type, int depth)
+    private object CreateRecord(Type type, int depth)
     {
         var record = RuntimeHelpers.GetUninitializedObject(type);
-        if (type.GetConstructor([]) is not null) made.Add(record);
-        foreach (var field in FieldsOf(type)) field.SetValue(record, Make(field.FieldType, depth - 1));
+        if (type.GetConstructor([]) is not null) created.Add(record);
+        foreach (var field in FieldsOf(type)) field.SetValue(record, Create(field.FieldType, depth - 1));
         return record;
     }
 
     private static IEnumerable<FieldInfo> FieldsOf(Type? type) => type is null ? []
         : type.GetFields(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly).Concat(FieldsOf(type.BaseType));
 
-    // ---- What it is ----
+    // ---- Comparison ----
 
-    /// <summary>All that there is of a value, also which parts of it are one and the same.</summary>
-    public static string Tell(object? value) => Tell(value, []);
+    /// <summary>Returns a text that contains all data of a value, and also which of its members refer to the same object.</summary>
+    public static string Describe(object? value) => Describe(value, []);
 
-    private static string Tell(object? value, List<object> told)
+    private static string Describe(object? value, List<object> described)
     {
-        if (value is null) return "nothing";
+        if (value is null) return "null";
         if (value is DateTime or DateTimeOffset) return $"{value:O}";
         var type = value.GetType();
-        if (type.Namespace != "Engine" && Array.Exists(values, one => one.GetType() == type)) return string.Create(CultureInfo.InvariantCulture, $"{type.Name} {value}");
-        if (told.FindIndex(one => ReferenceEquals(one, value)) is >= 0 and var number) return $"#{number}";
-        if (type.Namespace != "System" && value is not ICollection) told.Add(value);
+        if (type.Namespace != "Engine" && Array.Exists(simpleValues, simple => simple.GetType() == type)) return string.Create(CultureInfo.InvariantCulture, $"{type.Name} {value}");
+        if (described.FindIndex(other => ReferenceEquals(other, value)) is >= 0 and var number) return $"#{number}";
+        if (type.Namespace != "System" && value is not ICollection) described.Add(value);
         var parts = value is IEnumerable all ? all.Cast<object?>() : FieldsOf(type).Select(field => field.GetValue(value));
-        return $"{type}({string.Join(", ", parts.Select(part => Tell(part, told)))})";
+        return $"{type}({string.Join(", ", parts.Select(part => Describe(part, described)))})";
     }
 }

@@ -7,69 +7,70 @@ using Kestry.Saving.Experimental.Initialization;
 namespace Kestry.Tests;
 
 /// <summary>
-/// An app saves all kinds of things, asks for them as this and as that, is updated, killed and started again, as chance has it: what was saved is there, whoever
-/// asked for it in between.
+/// Simulates an app that saves random values, loads them as various types, is updated, killed and restarted. No saved value may be lost, whatever was loaded in
+/// between.
 /// </summary>
 public sealed class RandomSaveSequenceTests
 {
-    private sealed record Step(string Text, Action<Life> Do)
+    private sealed record Step(string Text, Action<SimulatedApp> Run)
     {
         public override string ToString() => Text;
     }
 
-    private static readonly string[] plain = ["Coins", "Stars", "Name"], things = ["Hat", "Boat", "Map"];
-    private static readonly Type[] kinds =
+    /// <summary>Keys that are saved by <see cref="SaveManager"/>, and by <see cref="SavingService"/>.</summary>
+    private static readonly string[] valueKeys = ["Coins", "Stars", "Name"], recordKeys = ["Hat", "Boat", "Map"];
+    private static readonly Type[] loadedTypes =
     [
-        typeof(int), typeof(float), typeof(string), typeof(bool), typeof(long), typeof(double), typeof(DayOfWeek), typeof(DateTime), typeof(List<int>), typeof(RandomRecord.Plain<int>)
+        typeof(int), typeof(float), typeof(string), typeof(bool), typeof(long), typeof(double), typeof(DayOfWeek), typeof(DateTime), typeof(List<int>), typeof(RandomRecord.PublicField<int>)
     ];
 
-    private static List<Step> Invent(int seed)
+    private static List<Step> CreateSteps(int seed)
     {
-        var dice = new Random(seed);
-        return [.. Enumerable.Range(0, dice.Next(4, 30)).Select(_ => Next(dice))];
+        var random = new Random(seed);
+        return [.. Enumerable.Range(0, random.Next(4, 30)).Select(_ => CreateStep(random))];
     }
 
-    private static Step Next(Random dice)
+    private static Step CreateStep(Random random)
     {
-        var (key, thing, kind, number) = (plain[dice.Next(plain.Length)], things[dice.Next(things.Length)], kinds[dice.Next(kinds.Length)], dice.Next(2, 1000));
-        object value = dice.Next(4) switch { 0 => number, 1 => number / 8f, 2 => $"no. {number}", _ => 3_000_000_000L + number };
-        var list = things.Where(_ => dice.Next(2) == 0).Concat(dice.Next(8) == 0 ? ["*"] : []).ToArray();
-        return dice.Next(26) switch
+        var (key, recordKey, type, number) = (valueKeys[random.Next(valueKeys.Length)], recordKeys[random.Next(recordKeys.Length)], loadedTypes[random.Next(loadedTypes.Length)], random.Next(2, 1000));
+        object value = random.Next(4) switch { 0 => number, 1 => number / 8f, 2 => $"no. {number}", _ => 3_000_000_000L + number };
+        var secureKeys = recordKeys.Where(_ => random.Next(2) == 0).Concat(random.Next(8) == 0 ? ["*"] : []).ToArray();
+        return random.Next(26) switch
         {
-            < 4 => new($"{key} = {value.GetType().Name} {string.Create(CultureInfo.InvariantCulture, $"{value}")}", life => life.Save(key, value)),
-            < 6 => new($"{key} is secure", _ => SaveManager.Instance.AddEncryptedKey(key)),
-            < 9 => new($"who is {key}, as {kind.Name}?", _ => Ask(key, kind)),
-            < 13 => new($"{thing} = record {number}", life => life.SaveRecord(thing, new RandomRecord(number).Next())),
-            < 16 => new($"who is {thing}, as {kind.Name}?", life => life.AskService(thing, kind)),
-            16 => new($"without {key}", life => life.Remove(key)),
-            17 => new($"without {thing}", life => life.RemoveRecord(thing)),
-            18 => new("without any things", life => life.RemoveRecords()),
-            < 22 => new($"an update has {string.Join('+', list)} secure", life => life.Restart(list)),
-            22 => new($"killed after a second, an update has {string.Join('+', list)} secure", life => life.Kill(list)),
-            23 => new("the save file is damaged for a start", life => life.StartWithoutFile()),
-            24 => new("the disk refuses for a while", life => life.RefuseForAWhile()),
-            _ => new($"{thing} is secure, too", _ => SaveManager.Instance.AddEncryptedKey(thing))
+            < 4 => new($"save {key} = {value.GetType().Name} {string.Create(CultureInfo.InvariantCulture, $"{value}")}", app => app.Save(key, value)),
+            < 6 => new($"make {key} secure", _ => SaveManager.Instance.AddEncryptedKey(key)),
+            < 9 => new($"load {key} as {type.Name}", _ => Load(key, type)),
+            < 13 => new($"save {recordKey} = record {number}", app => app.SaveRecord(recordKey, new RandomRecord(number).Next())),
+            < 16 => new($"load {recordKey} as {type.Name}", app => app.LoadRecord(recordKey, type)),
+            16 => new($"remove {key}", app => app.Remove(key)),
+            17 => new($"remove {recordKey}", app => app.RemoveRecord(recordKey)),
+            18 => new("remove everything", app => app.RemoveAll()),
+            < 22 => new($"restart with secure keys {string.Join('+', secureKeys)}", app => app.Restart(secureKeys)),
+            22 => new($"crash after a second, restart with secure keys {string.Join('+', secureKeys)}", app => app.Crash(secureKeys)),
+            23 => new("launch once with a damaged save file", app => app.LaunchWithDamagedFile()),
+            24 => new("block writing for a while", app => app.BlockWriting()),
+            _ => new($"make {recordKey} secure", _ => SaveManager.Instance.AddEncryptedKey(recordKey))
         };
     }
 
-    private static void Ask(string key, Type kind)
+    private static void Load(string key, Type type)
     {
         var saves = SaveManager.Instance;
-        _ = kind == typeof(float) ? saves.Load(key, 0f) : kind == typeof(string) ? saves.Load(key, "") : kind == typeof(bool) ? saves.Load(key, false)
-            : kind == typeof(long) ? saves.Load(key, 0L) : kind == typeof(double) ? saves.Load(key, 0.0) : (object?)saves.Load(key, 0);
+        _ = type == typeof(float) ? saves.Load(key, 0f) : type == typeof(string) ? saves.Load(key, "") : type == typeof(bool) ? saves.Load(key, false)
+            : type == typeof(long) ? saves.Load(key, 0L) : type == typeof(double) ? saves.Load(key, 0.0) : (object?)saves.Load(key, 0);
     }
 
-    private sealed class Life(Play play)
+    private sealed class SimulatedApp(Play play)
     {
-        private readonly Dictionary<string, object> plain = [];
-        private readonly Dictionary<string, (Type Kind, string Told)> records = [];
-        private string[] secure = [];
-        private SavingService service = Begin([]);
+        private readonly Dictionary<string, object> expectedValues = [];
+        private readonly Dictionary<string, (Type Type, string Description)> expectedRecords = [];
+        private string[] secureKeys = [];
+        private SavingService service = CreateService([]);
 
-        private static SavingService Begin(string[] secure)
+        private static SavingService CreateService(string[] secureKeys)
         {
             var service = new SavingService();
-            service.AddStorage(SavingInitializer.CreateSecureStorage(secure));
+            service.AddStorage(SavingInitializer.CreateSecureStorage(secureKeys));
             service.AddStorage(SavingInitializer.CreatePlayerPrefsStorage());
             return service;
         }
@@ -83,116 +84,117 @@ public sealed class RandomSaveSequenceTests
                 case long large: SaveManager.Instance.Save(key, large); break;
                 default: SaveManager.Instance.Save(key, (string)value); break;
             }
-            plain[key] = value;
+            expectedValues[key] = value;
         }
 
         public void Remove(string key)
         {
             SaveManager.Instance.Remove(key);
-            plain.Remove(key);
+            expectedValues.Remove(key);
         }
 
-        public void SaveRecord(string key, (Type Kind, object Value) record)
+        public void SaveRecord(string key, (Type Type, object Value) record)
         {
-            Call(nameof(SaveAs), record.Kind, service, key, record.Value);
-            records[key] = (record.Kind, RandomRecord.Tell(record.Value));
+            Call(nameof(SaveAs), record.Type, service, key, record.Value);
+            expectedRecords[key] = (record.Type, RandomRecord.Describe(record.Value));
         }
 
-        public void AskService(string key, Type kind) => Call(nameof(LoadAs), kind, service, key);
+        public void LoadRecord(string key, Type type) => Call(nameof(LoadAs), type, service, key);
 
         public void RemoveRecord(string key)
         {
             service.DeleteKey(key);
-            records.Remove(key);
+            expectedRecords.Remove(key);
         }
 
-        /// <summary>And all preferences with them.</summary>
-        public void RemoveRecords()
+        /// <summary>Also deletes all preferences.</summary>
+        public void RemoveAll()
         {
-            foreach (var key in plain.Keys.ToArray()) Remove(key);
-            foreach (var key in things) service.DeleteKey(key);
+            foreach (var key in expectedValues.Keys.ToArray()) Remove(key);
+            foreach (var key in recordKeys) service.DeleteKey(key);
             service.DeleteAll();
-            records.Clear();
+            expectedRecords.Clear();
         }
 
-        public void Restart(string[] secure)
+        public void Restart(string[] secureKeys)
         {
             play.Restart();
-            service = Begin(this.secure = secure);
+            service = CreateService(this.secureKeys = secureKeys);
         }
 
-        public void Kill(string[] secure)
+        public void Crash(string[] secureKeys)
         {
             play.StepFor(1);
             play.Crash();
-            service = Begin(this.secure = secure);
+            service = CreateService(this.secureKeys = secureKeys);
         }
 
-        public void StartWithoutFile()
+        public void LaunchWithDamagedFile()
         {
             play.Restart();
             var folder = Path.Combine(App.PersistentFolder, "SaveManager");
             var files = Directory.Exists(folder) ? Directory.GetFiles(folder).ToDictionary(static file => file, File.ReadAllBytes) : [];
             foreach (var file in files.Keys) File.WriteAllText(file, """{"Signed": {"Data": {"Coins": 1}, "Version": 2}, "Signature": "nobody's"}""");
-            service = Begin(secure);
-            foreach (var key in RandomSaveSequenceTests.plain) Ask(key, typeof(int));
-            foreach (var key in things) AskService(key, typeof(int));
+            service = CreateService(secureKeys);
+            foreach (var key in valueKeys) Load(key, typeof(int));
+            foreach (var key in recordKeys) LoadRecord(key, typeof(int));
             play.StepFor(1);
             play.Restart();
             foreach (var (file, bytes) in files) File.WriteAllBytes(file, bytes);
-            service = Begin(secure);
+            service = CreateService(secureKeys);
         }
 
-        /// <summary>It is tried again, so that a kill right after that costs nothing.</summary>
-        public void RefuseForAWhile()
+        /// <summary>Writing is retried afterwards, so the following crash must lose nothing.</summary>
+        public void BlockWriting()
         {
-            string[] inTheWay = [Path.Combine(App.PersistentFolder, "Preferences.json.new"), Path.Combine(App.PersistentFolder, "SaveManager", "appSaveFile.ssf.new")];
-            // In the next frame, when what is being written now lies there: its files have these names until they are whole.
-            FrameLoop.Post(() => Array.ForEach(inTheWay, static path => Directory.CreateDirectory(path)));
+            string[] obstacles = [Path.Combine(App.PersistentFolder, "Preferences.json.new"), Path.Combine(App.PersistentFolder, "SaveManager", "appSaveFile.ssf.new")];
+            // Wait for the next frame: files that are being written now have these names until they are complete.
+            FrameLoop.Post(() => Array.ForEach(obstacles, static path => Directory.CreateDirectory(path)));
             play.StepFor(1, 0.1f);
-            foreach (var path in inTheWay) Directory.Delete(path);
+            foreach (var path in obstacles) Directory.Delete(path);
             play.StepFor(2, 0.1f);
             play.Crash();
-            service = Begin(secure);
+            service = CreateService(secureKeys);
         }
 
-        public string? FindFault()
+        /// <summary>Loads all keys. Returns a message if a value differs from the expected one.</summary>
+        public string? FindDifference()
         {
-            foreach (var key in RandomSaveSequenceTests.plain)
+            foreach (var key in valueKeys)
             {
                 var saves = SaveManager.Instance;
-                var saved = plain.GetValueOrDefault(key, "nothing");
-                object? read = saved switch { int => saves.Load(key, -1), float => saves.Load(key, -1f), long => saves.Load(key, -1L), _ => saves.Load(key, "nothing") };
-                if (!saved.Equals(read)) return $"{key} was {saved} and is {read}";
+                var expected = expectedValues.GetValueOrDefault(key, "nothing");
+                object? loaded = expected switch { int => saves.Load(key, -1), float => saves.Load(key, -1f), long => saves.Load(key, -1L), _ => saves.Load(key, "nothing") };
+                if (!expected.Equals(loaded)) return $"{key} should be {expected}, but is {loaded}";
             }
-            foreach (var key in things)
+            foreach (var key in recordKeys)
             {
-                if (!records.TryGetValue(key, out var saved)) saved = (typeof(string), "nothing");
-                var read = RandomRecord.Tell(Call(nameof(LoadAs), saved.Kind, service, key));
-                if (saved.Told != read) return $"{key} was {saved.Told} and is {read}";
+                if (!expectedRecords.TryGetValue(key, out var expected)) expected = (typeof(string), "null");
+                var loaded = RandomRecord.Describe(Call(nameof(LoadAs), expected.Type, service, key));
+                if (expected.Description != loaded) return $"{key} should be {expected.Description}, but is {loaded}";
             }
             return null;
         }
 
         private static void SaveAs<T>(SavingService service, string key, T value) => service.Save(key, value);
         private static T? LoadAs<T>(SavingService service, string key) => service.Load<T>(key, default);
-        private static object? Call(string name, Type kind, params object[] given) =>
-            typeof(Life).GetMethod(name, BindingFlags.NonPublic | BindingFlags.Static)!.MakeGenericMethod(kind).Invoke(null, given);
+        private static object? Call(string name, Type type, params object[] arguments) =>
+            typeof(SimulatedApp).GetMethod(name, BindingFlags.NonPublic | BindingFlags.Static)!.MakeGenericMethod(type).Invoke(null, arguments);
     }
 
-    private static string? FaultOf(List<Step> story)
+    private static string? FindFailure(List<Step> steps)
     {
         var play = new Play().ExpectErrors();
         try
         {
-            var life = new Life(play);
-            foreach (var step in story)
+            var app = new SimulatedApp(play);
+            foreach (var step in steps)
             {
-                step.Do(life);
-                if (life.FindFault() is { } fault) return $"{step.Text}: {fault}";
+                step.Run(app);
+                if (app.FindDifference() is { } difference) return $"{step.Text}: {difference}";
             }
-            life.Restart([]);
-            return life.FindFault() is { } last ? $"in the end: {last}" : null;
+            app.Restart([]);
+            return app.FindDifference() is { } last ? $"after the last restart: {last}" : null;
         }
         catch (Exception e)
         {
@@ -205,8 +207,8 @@ public sealed class RandomSaveSequenceTests
     }
 
     [Theory, InlineData(1), InlineData(21)]
-    public void What_was_saved_is_there(int chance) => RandomSequences.Run(Enumerable.Range(chance, 10).Select(Invent), FaultOf);
+    public void Saved_values_survive_random_restart_and_crash_sequences(int firstSeed) => RandomSequences.Run(Enumerable.Range(firstSeed, 10).Select(CreateSteps), FindFailure);
 
     [Fact, Trait("Length", "Trial")]
-    public void What_was_saved_is_there_after_many_lives() => RandomSequences.Run(Enumerable.Range(1, 600).Select(Invent), FaultOf);
+    public void Saved_values_survive_600_random_restart_and_crash_sequences() => RandomSequences.Run(Enumerable.Range(1, 600).Select(CreateSteps), FindFailure);
 }

@@ -8,7 +8,7 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Tests;
 
-/// <summary>Whatever an app's records are made of is saved in each way, and looked at after a restart.</summary>
+/// <summary>Saves random records in all stores, and compares them after a restart.</summary>
 public sealed class RecordRoundTripTests
 {
     private const int Count = 100;
@@ -23,15 +23,15 @@ public sealed class RecordRoundTripTests
         public override void Claim() => OnClaimed();
     }
 
-    private sealed class Giver(params IReadOnlyList<object> gifts) : IRewardsProvider
+    private sealed class FakeRewardsProvider(params IReadOnlyList<object> gifts) : IRewardsProvider
     {
-        public List<IItem> Given { get; } = [];
-        public void ClaimItems(List<IItem> items) => Given.AddRange(items);
+        public List<IItem> Claimed { get; } = [];
+        public void ClaimItems(List<IItem> items) => Claimed.AddRange(items);
         public void Reset() { }
         public List<IItem> GetItems(IReward reward, IReadOnlySet<string> excludedItemIDs) => [.. gifts.Select(static gift => new Gift { Held = gift })];
     }
 
-    private static SavingService BeginSaving()
+    private static SavingService CreateSavingService()
     {
         var saving = new SavingService();
         saving.AddStorage(SavingInitializer.CreateSecureStorage([.. Enumerable.Range(0, Count).Select(static i => $"Hidden{i}")]));
@@ -39,74 +39,74 @@ public sealed class RecordRoundTripTests
         return saving;
     }
 
-    private static RewardsService BeginRewards(Giver giver)
+    private static RewardsService CreateRewardsService(FakeRewardsProvider provider)
     {
         var configuration = DynamicConfiguration.Create<RewardsConfiguration>();
         configuration.LoadFromJsonString("""{"Tables": {"T": [{"RewardID": "A", "Threshold": 1}]}}""");
-        var rewards = new RewardsService(configuration, giver);
+        var rewards = new RewardsService(configuration, provider);
         rewards.AddReward(new Medal());
         rewards.AddCounter(new PointCounter("P", "T"));
         return rewards;
     }
 
-    // As its own type, which is known only now.
+    // Generic, so that each value is saved as its own type, which is only known at run time.
     private static void Save<T>(SavingService saving, string key, T value) => saving.Save(key, value);
     private static T? Load<T>(SavingService saving, string key) => saving.Load<T>(key, default);
-    private static object? Call(string name, Type type, params object[] given) =>
-        typeof(RecordRoundTripTests).GetMethod(name, BindingFlags.NonPublic | BindingFlags.Static)!.MakeGenericMethod(type).Invoke(null, given);
+    private static object? Call(string name, Type type, params object[] arguments) =>
+        typeof(RecordRoundTripTests).GetMethod(name, BindingFlags.NonPublic | BindingFlags.Static)!.MakeGenericMethod(type).Invoke(null, arguments);
 
     [Theory, InlineData(1, "UTC"), InlineData(2, "America/New_York"), InlineData(22, "Asia/Kolkata")]
-    public void Whatever_a_record_is_made_of_comes_back(int seed, string zone)
+    public void Random_records_survive_a_restart_in_every_store(int seed, string zone)
     {
-        using var abroad = new TimeZoneScope(zone);
+        using var timeZone = new TimeZoneScope(zone);
         using var play = new Play();
-        var chance = new RandomRecord(seed);
-        var saved = Enumerable.Range(0, Count).Select(_ => chance.Next()).ToArray();
-        var told = Array.ConvertAll(saved, static one => RandomRecord.Tell(one.Value));
-        var saving = BeginSaving();
+        var random = new RandomRecord(seed);
+        var saved = Enumerable.Range(0, Count).Select(_ => random.Next()).ToArray();
+        var descriptions = Array.ConvertAll(saved, static record => RandomRecord.Describe(record.Value));
+        var saving = CreateSavingService();
         for (int i = 0; i < Count; i++)
         {
-            Call(nameof(Save), saved[i].Kind, saving, $"Hidden{i}", saved[i].Value);
-            Call(nameof(Save), saved[i].Kind, saving, $"Open{i}", saved[i].Value);
+            Call(nameof(Save), saved[i].Type, saving, $"Hidden{i}", saved[i].Value);
+            Call(nameof(Save), saved[i].Type, saving, $"Open{i}", saved[i].Value);
         }
-        BeginRewards(new([.. saved.Select(static one => one.Value)])).GetCounter("P")!.Value = 1;
+        CreateRewardsService(new([.. saved.Select(static record => record.Value)])).GetCounter("P")!.Value = 1;
 
         play.Restart();
-        saving = BeginSaving();
-        var giver = new Giver();
-        BeginRewards(giver).ClaimEarnedRewards();
+        saving = CreateSavingService();
+        var provider = new FakeRewardsProvider();
+        CreateRewardsService(provider).ClaimEarnedRewards();
         for (int i = 0; i < Count; i++)
         {
-            Assert.Equal(told[i], RandomRecord.Tell(Call(nameof(Load), saved[i].Kind, saving, $"Hidden{i}")));
-            Assert.Equal(told[i], RandomRecord.Tell(Call(nameof(Load), saved[i].Kind, saving, $"Open{i}")));
-            Assert.Equal(told[i], RandomRecord.Tell(((Gift)giver.Given[i]).Held));
+            Assert.Equal(descriptions[i], RandomRecord.Describe(Call(nameof(Load), saved[i].Type, saving, $"Hidden{i}")));
+            Assert.Equal(descriptions[i], RandomRecord.Describe(Call(nameof(Load), saved[i].Type, saving, $"Open{i}")));
+            Assert.Equal(descriptions[i], RandomRecord.Describe(((Gift)provider.Claimed[i]).Held));
         }
     }
 
     public sealed class Box { public object? Held; }
     public sealed class Playlist : List<int> { public string? Name; }
-    public sealed class Odd(int given) { public int Doubled => given * 2; }
+    public sealed class WithoutMatchingMember(int number) { public int Doubled => number * 2; }
 
-    public sealed class Silent
+    public sealed class WithPrivateState
     {
         private int coins;
 
         public int Count() => coins;
 
-        public Silent Fill()
+        public WithPrivateState Fill()
         {
             coins = 7;
             return this;
         }
     }
 
-    public static TheoryData<object> Strangers => new(
-        new Odd(1), new Box { Held = new Odd(1) }, new Box { Held = new Version(1, 2) }, new Silent().Fill(), new Playlist(),
+    public static TheoryData<object> UnsupportedObjects => new(
+        new WithoutMatchingMember(1), new Box { Held = new WithoutMatchingMember(1) }, new Box { Held = new Version(1, 2) }, new WithPrivateState().Fill(), new Playlist(),
         new Hashtable { [1] = "a" }, new Dictionary<string, int> { ["$id"] = 1 }, new Dictionary<Vector2Int, int>().AsReadOnly(),
         new Dictionary<string, int>(StringComparer.OrdinalIgnoreCase), new HashSet<string>(StringComparer.CurrentCultureIgnoreCase));
 
-    [Theory, MemberData(nameof(Strangers))]
-    public void What_could_not_come_back_is_refused_at_once(object value)
+    [Theory, MemberData(nameof(UnsupportedObjects))]
+    public void Serializer_throws_for_objects_that_would_lose_data(object value)
     {
         using var play = new Play();
         Assert.ThrowsAny<Exception>(() => new JsonSerializer().ToBytes(value.GetType(), value));

@@ -11,7 +11,7 @@ namespace Kestry.Tests;
 
 public sealed class SaveFileTests
 {
-    private sealed class LateSaver : Component
+    private sealed class SavesWhenDestroyed : Component
     {
         protected override void OnDestroyed()
         {
@@ -24,7 +24,7 @@ public sealed class SaveFileTests
 
     private static void Restart() => Statics.Reset();
 
-    private static void PlayOnce()
+    private static void SaveProgress()
     {
         SaveManager.Instance.AddEncryptedKey("Shimmers");
         SaveManager.Instance.AddEncryptedKey("Ratio");
@@ -35,7 +35,7 @@ public sealed class SaveFileTests
         Scribe.Finish();
     }
 
-    private static (int, float, bool) Progress()
+    private static (int, float, bool) LoadProgress()
     {
         SaveManager.Instance.AddEncryptedKey("Shimmers");
         SaveManager.Instance.AddEncryptedKey("Ratio");
@@ -43,64 +43,64 @@ public sealed class SaveFileTests
     }
 
     [Fact]
-    public void Progress_is_there_after_a_restart()
+    public void Saved_progress_is_restored_after_a_restart()
     {
         using var play = new Play();
-        PlayOnce();
+        SaveProgress();
         Preferences.Save();
         Restart();
-        Assert.Equal((7, 0.1f, false), Progress());
+        Assert.Equal((7, 0.1f, false), LoadProgress());
     }
 
     [Theory, InlineData("", "de"), InlineData("de", ""), InlineData("de", "de")]
-    public void What_was_saved_in_one_language_opens_in_another(string before, string now)
+    public void Save_data_can_be_loaded_after_a_change_of_the_language(string before, string now)
     {
-        var day = new DateTime(2026, 3, 4);
+        var date = new DateTime(2026, 3, 4);
         using var play = new Play();
         CultureInfo.CurrentCulture = new(before);
-        PlayOnce();
+        SaveProgress();
         new SaveFileFallback().Save("Height", 1.5f);
         var old = new EncryptedSaveFile("SaveManager", "old");
         old.Save("Height", 1.5f);
         old.Save();
-        Storage().Set("Day", day);
+        Storage().Set("Day", date);
         Preferences.Save();
         Restart();
         CultureInfo.CurrentCulture = new(now);
-        Assert.Equal((7, 0.1f, false), Progress());
+        Assert.Equal((7, 0.1f, false), LoadProgress());
         old = new EncryptedSaveFile("SaveManager", "old");
         old.Load();
-        Assert.Equal((1.5f, 1.5f, day), (new SaveFileFallback().Load("Height", 0f), old.Load("Height", 0f), Storage().Get<DateTime>("Day")));
+        Assert.Equal((1.5f, 1.5f, date), (new SaveFileFallback().Load("Height", 0f), old.Load("Height", 0f), Storage().Get<DateTime>("Day")));
 
         static PlayerPrefsStorage Storage() => SavingInitializer.CreatePlayerPrefsStorage();
     }
 
     [Fact]
-    public void What_is_asked_for_before_anybody_says_that_it_is_secure_is_there_and_not_wiped_out()
+    public void Secure_value_can_be_loaded_and_changed_before_its_key_is_registered()
     {
         using var play = new Play();
-        PlayOnce();
+        SaveProgress();
         play.Restart();
         int shimmers = SaveManager.Instance.Load("Shimmers", 0);
         SaveManager.Instance.Save("Shimmers", shimmers + 1);
-        Assert.Equal((8, 0.1f, false), Progress());
+        Assert.Equal((8, 0.1f, false), LoadProgress());
         play.Restart();
         SaveManager.Instance.Remove("Shimmers");
-        Assert.Equal(0, Progress().Item1);
+        Assert.Equal(0, LoadProgress().Item1);
     }
 
     [Fact]
-    public void What_things_save_in_their_last_steps_is_saved()
+    public void Values_saved_in_OnDestroyed_persist()
     {
         using var play = new Play();
-        Progress();
-        Objects.New("Late").Add<LateSaver>();
+        LoadProgress();
+        Objects.New("Late").Add<SavesWhenDestroyed>();
         play.Restart();
-        Assert.Equal((9, 0, false), Progress());
+        Assert.Equal((9, 0, false), LoadProgress());
     }
 
     [Fact]
-    public void A_crash_takes_a_second_at_most_and_nothing_that_was_on_its_way_to_another_file()
+    public void Crash_loses_only_the_last_second_and_no_value_that_was_being_moved()
     {
         using var play = new Play();
         SaveManager.Instance.Save("Name", "Tansy");
@@ -108,71 +108,71 @@ public sealed class SaveFileTests
         SaveManager.Instance.Save("Shimmers", 7);
         play.StepFor(2);
         SaveManager.Instance.Save("Shimmers", 8);
-        SaveManager.Instance.AddEncryptedKey("Name");       // moves
+        SaveManager.Instance.AddEncryptedKey("Name");       // moved to the save file
         play.Step();
         Preferences.Save();
         SaveManager.Instance.Save("Shimmers", 9);
         Restart();
-        Assert.Equal(8, Progress().Item1);
+        Assert.Equal(8, LoadProgress().Item1);
         SaveManager.Instance.AddEncryptedKey("Name");
         Assert.Equal("Tansy", SaveManager.Instance.Load("Name", ""));
     }
 
     [Theory]
-    [InlineData("cut off"), InlineData("changed"), InlineData("empty"), InlineData("gone"), InlineData("cut off", true)]
-    public void A_spoilt_file_gives_way_to_its_backup(string fate, bool cannotBeReplaced = false)
+    [InlineData("truncated"), InlineData("changed"), InlineData("empty"), InlineData("missing"), InlineData("truncated", true)]
+    public void Damaged_save_file_is_replaced_by_its_backup(string damage, bool cannotBeReplaced = false)
     {
         using var play = new Play();
-        PlayOnce();
+        SaveProgress();
         var text = File.ReadAllText(SaveFile);
-        if (fate == "gone") File.Delete(SaveFile);
-        else File.WriteAllText(SaveFile, fate switch { "cut off" => text[..(text.Length / 2)], "changed" => text.Replace("\"Shimmers\":7", "\"Shimmers\":700"), _ => "" });
+        if (damage == "missing") File.Delete(SaveFile);
+        else File.WriteAllText(SaveFile, damage switch { "truncated" => text[..(text.Length / 2)], "changed" => text.Replace("\"Shimmers\":7", "\"Shimmers\":700"), _ => "" });
         if (cannotBeReplaced) Directory.CreateDirectory(SaveFile + ".new");
         Restart();
-        Assert.Equal(7, Progress().Item1);
+        Assert.Equal(7, LoadProgress().Item1);
     }
 
     [Theory, InlineData("appSaveFile.ssf.new"), InlineData("../DeviceId.new")]
-    public void What_the_disk_refuses_at_first_is_told_once_and_saved_as_soon_as_it_can_be(string inTheWay)
+    public void Failed_save_is_logged_once_and_retried_until_it_succeeds(string blockedFile)
     {
         using var play = new Play();
-        var obstacle = Directory.CreateDirectory(Path.Combine(Path.GetDirectoryName(SaveFile)!, inTheWay));
-        PlayOnce();
+        var obstacle = Directory.CreateDirectory(Path.Combine(Path.GetDirectoryName(SaveFile)!, blockedFile));
+        SaveProgress();
         play.StepFor(100, 0.5f);
         Assert.Single(play.LogLines);
-        Assert.False(File.Exists(SaveFile));                // signed with an identifier that is not on the disk, it would be refused for ever
+        Assert.False(File.Exists(SaveFile));                // without the device ID on disk, its signature would be invalid forever
         obstacle.Delete();
         play.StepFor(31, 0.5f);
         Restart();
         App.UserFolder += "";
-        Assert.Equal(7, Progress().Item1);
+        Assert.Equal(7, LoadProgress().Item1);
     }
 
     [Fact]
-    public void That_the_disk_refuses_only_the_backup_is_told_once()
+    public void Failing_backup_is_reported_once()
     {
         using var play = new Play();
         Directory.CreateDirectory(Path.ChangeExtension(SaveFile, ".ssfbackup.new"));
-        PlayOnce();
+        SaveProgress();
         play.StepFor(10, 0.5f);
-        Assert.Equal(["SaveFileWriteException"], SaveManagerTelemetry.QueuedEvents.Select(static told => told.Parameters!["eventType"]));
+        Assert.Equal(["SaveFileWriteException"], SaveManagerTelemetry.QueuedEvents.Select(static e => e.Parameters!["eventType"]));
     }
 
     [Fact]
-    public void What_has_not_changed_is_not_written()
+    public void Unchanged_files_are_not_written_again()
     {
         using var play = new Play();
-        PlayOnce();
+        SaveProgress();
         play.Restart();
         var files = Directory.GetFiles(App.PersistentFolder, "*", SearchOption.AllDirectories);
         foreach (var file in files) File.SetLastWriteTimeUtc(file, DateTime.UnixEpoch);
-        Assert.Equal((7, 0.1f, false), Progress());
+        Assert.Equal((7, 0.1f, false), LoadProgress());
         play.Restart();
         Assert.All(files, static file => Assert.Equal(DateTime.UnixEpoch, File.GetLastWriteTimeUtc(file)));
     }
 
     [Theory, InlineData(""), InlineData("da"), InlineData("sv"), InlineData("lt")]
-    public void A_file_is_good_wherever_it_was_written(string language)
+    public void Signature_is_valid_in_every_language(string language)
     {
         using var play = new Play();
         File.WriteAllText(Directory.CreateDirectory(Path.GetDirectoryName(SaveFile)!).FullName + "/known", """
@@ -185,49 +185,49 @@ public sealed class SaveFileTests
     }
 
     [Fact]
-    public void A_program_that_is_killed_in_the_middle_of_a_save_loses_nothing_that_was_saved_before()
+    public void Killing_the_process_during_a_save_loses_no_earlier_save()
     {
         using var play = new Play();
         var folder = Directory.CreateDirectory(App.UserFolder);
         string[] files = ["appSaveFile.ssf", "appSaveFile.ssfbackup", "Preferences.json"];
         int safe = 0;
-        for (int life = 0; life < 12; life++)
+        for (int run = 0; run < 12; run++)
         {
-            using var player = ContinuousSaveProcess.Start(folder.FullName);
+            using var process = ContinuousSaveProcess.Start(folder.FullName);
             try
             {
-                int found = Next()!.Value;
-                Assert.True(found >= safe, $"after {life} kills {found} of {safe} shimmers are left");
+                int loaded = Next()!.Value;
+                Assert.True(loaded >= safe, $"after {run} kills, only {loaded} of {safe} shimmers are left");
                 safe = Next()!.Value;
-                for (long begin = Stopwatch.GetTimestamp(); !IsHalfWritten(files[life % 3]) && Stopwatch.GetElapsedTime(begin).TotalSeconds < 5;) { }
+                for (long begin = Stopwatch.GetTimestamp(); !IsHalfWritten(files[run % 3]) && Stopwatch.GetElapsedTime(begin).TotalSeconds < 5;) { }
             }
             finally
             {
-                player.Kill();
+                process.Kill();
             }
-            while (Next() is { } more) safe = more;
-            player.WaitForExit();
+            while (Next() is { } later) safe = later;
+            process.WaitForExit();
 
-            int? Next() => player.StandardOutput.ReadLine() is { } line ? int.Parse(line) : null;
+            int? Next() => process.StandardOutput.ReadLine() is { } line ? int.Parse(line) : null;
         }
 
         bool IsHalfWritten(string name) => folder.EnumerateFiles(name + "*", SearchOption.AllDirectories).Any(file => file.Exists && file.Length < ContinuousSaveProcess.DiaryLength);
     }
 
     [Fact]
-    public void A_changed_file_without_a_backup_is_refused_and_its_content_stays_private()
+    public void Changed_save_file_without_a_backup_is_rejected_without_reporting_its_values()
     {
         using var play = new Play();
-        PlayOnce();
+        SaveProgress();
         File.WriteAllText(SaveFile, File.ReadAllText(SaveFile).Replace("\"Shimmers\":7", "\"Shimmers\":70070070"));
         File.Delete(Path.ChangeExtension(SaveFile, ".ssfbackup"));
         Restart();
-        Assert.Equal(0, Progress().Item1);
-        var told = SaveManagerTelemetry.QueuedEvents.First(e => e.Parameters!["eventType"] == "MismatchedHash").Parameters!;
-        Assert.Equal("Ratio,Shimmers", told["signedData"]);
-        Assert.DoesNotContain("70070070", string.Concat(told.Values));
+        Assert.Equal(0, LoadProgress().Item1);
+        var parameters = SaveManagerTelemetry.QueuedEvents.First(e => e.Parameters!["eventType"] == "MismatchedHash").Parameters!;
+        Assert.Equal("Ratio,Shimmers", parameters["signedData"]);
+        Assert.DoesNotContain("70070070", string.Concat(parameters.Values));
 
-        // What is saved meanwhile lasts, is not written over the refused file, and counts once there is a file again.
+        // Values that are saved now persist without changing the rejected file, and are used once a new file can be written.
         var secure = new SecureStorage();
         secure.Set("Gifts", 2);
         secure.Save();
@@ -240,7 +240,7 @@ public sealed class SaveFileTests
         SaveManager.Instance.Save();
         Preferences.Save();
         Restart();
-        Assert.Equal(3, Progress().Item1);
+        Assert.Equal(3, LoadProgress().Item1);
         SaveManager.Instance.AddEncryptedKey("Code");
         Assert.Equal("007", SaveManager.Instance.Load("Code", ""));
         secure = new();
@@ -249,42 +249,42 @@ public sealed class SaveFileTests
     }
 
     [Fact]
-    public void What_could_not_be_read_for_a_while_is_there_as_soon_as_it_can_be()
+    public void Invalid_save_file_is_kept_and_loaded_once_it_is_valid_again()
     {
         using var play = new Play();
-        PlayOnce();
-        var good = File.ReadAllText(SaveFile);
-        File.WriteAllText(SaveFile, good.Replace("\"Shimmers\":7", "\"Shimmers\":700"));
-        File.WriteAllText(Path.ChangeExtension(SaveFile, ".ssfbackup"), good.Replace("\"Shimmers\":7", "\"Shimmers\":60"));
+        SaveProgress();
+        var valid = File.ReadAllText(SaveFile);
+        File.WriteAllText(SaveFile, valid.Replace("\"Shimmers\":7", "\"Shimmers\":700"));
+        File.WriteAllText(Path.ChangeExtension(SaveFile, ".ssfbackup"), valid.Replace("\"Shimmers\":7", "\"Shimmers\":60"));
         Restart();
-        Assert.Equal(0, Progress().Item1);
+        Assert.Equal(0, LoadProgress().Item1);
         SaveManager.Instance.Save("Shimmers", 1);
         play.Restart();
-        Assert.Contains("700", File.ReadAllText(SaveFile)); // a backup that is no better has not taken its place
-        File.WriteAllText(SaveFile, good);
-        Assert.Equal(7, Progress().Item1);
+        Assert.Contains("700", File.ReadAllText(SaveFile)); // an invalid backup has not replaced the file
+        File.WriteAllText(SaveFile, valid);
+        Assert.Equal(7, LoadProgress().Item1);
     }
 
     [Fact]
-    public void A_file_of_the_first_version_is_taken_over_even_if_it_cannot_be_written_yet()
+    public void Version_1_file_is_loaded_even_if_its_upgrade_cannot_be_written_yet()
     {
         using var play = new Play();
-        PlayOnce();
+        SaveProgress();
         File.WriteAllText(SaveFile, """{"Signed": {"Data": {"Shimmers": 40}, "Version": 1}, "Signature": "from another time"}""");
-        var inTheWay = Directory.CreateDirectory(SaveFile + ".new");
+        var obstacle = Directory.CreateDirectory(SaveFile + ".new");
         Restart();
-        Assert.Equal(40, Progress().Item1);
+        Assert.Equal(40, LoadProgress().Item1);
         SaveManager.Instance.Save();
         Assert.Contains("40", File.ReadAllText(SaveFile));
-        inTheWay.Delete();
+        obstacle.Delete();
         SaveManager.Instance.Save();
         Restart();
-        Assert.Equal(40, Progress().Item1);
+        Assert.Equal(40, LoadProgress().Item1);
         Assert.Contains("\"Version\":2", File.ReadAllText(SaveFile));
     }
 
     [Theory, InlineData(true), InlineData(false), InlineData(true, true)]
-    public void An_older_save_file_is_carried_over_and_goes_only_when_all_is_safe(bool canBeWritten, bool isPlaying = false)
+    public void Legacy_save_file_is_deleted_only_after_a_successful_migration(bool canBeWritten, bool isPlaying = false)
     {
         using var play = new Play();
         if (isPlaying) SaveManager.Instance.AddEncryptedKey("Name");
@@ -296,10 +296,10 @@ public sealed class SaveFileTests
         var hash = old.ReadHashData();
         Assert.True(old.WriteHashData("Text"));
         Assert.False(hash is not { Length: 32 } || EncryptedSaveFile.HashesAreEqual(hash, old.ReadHashData()));
-        var found = SaveManager.LoadEncryptedSaveFile()!;
+        var loaded = SaveManager.LoadEncryptedSaveFile()!;
         var signed = new SignedSaveFile(SaveFile, App.DeviceId);
         if (!canBeWritten) Directory.CreateDirectory(SaveFile + ".new");
-        SaveManager.AttemptFileFormatUpgrade(found, signed);
+        SaveManager.AttemptFileFormatUpgrade(loaded, signed);
         Assert.Equal((-1, 5.5f), (old.Load("Ratio", -1), old.Load("Ratio", 0f)));
         Assert.Equal(canBeWritten, signed.IsTrusted);
         Assert.Equal(("Tansy", 5.5f), (signed.Load("Name", ""), signed.Load("Ratio", 0f)));
@@ -307,7 +307,7 @@ public sealed class SaveFileTests
         Assert.Equal(canBeWritten ? ["ModuleUpdateSuccess"] : ["ModuleUpdateFailure", "ModuleUpdateFailure"],
             SaveManagerTelemetry.QueuedEvents.Select(e => e.Parameters!["eventType"]).Where(type => type.StartsWith("Module")));
 
-        // An empty one takes nothing away.
+        // Migrating an empty file deletes no values.
         SaveManager.AttemptFileFormatUpgrade(new EncryptedSaveFile("Nowhere", "nothing"), signed);
         Assert.Equal("Tansy", signed.Load("Name", ""));
 
@@ -320,18 +320,18 @@ public sealed class SaveFileTests
     }
 
     [Fact]
-    public void An_older_save_file_in_which_somebody_has_just_saved_is_carried_over_as_it_will_be_read()
+    public void Migrating_a_legacy_save_file_keeps_a_value_that_was_just_saved()
     {
         using var play = new Play();
         var old = new EncryptedSaveFile("SaveManager", "appSaveFile");
         old.Save("Ratio", 0.1f);
         SaveManager.AttemptFileFormatUpgrade(old, new(SaveFile, App.DeviceId));
         Assert.Null(SaveManager.LoadEncryptedSaveFile());
-        Assert.Equal(0.1f, Progress().Item2);
+        Assert.Equal(0.1f, LoadProgress().Item2);
     }
 
     [Fact]
-    public void The_first_launch_stays_the_first_until_somebody_has_told_of_it()
+    public void First_launch_flag_stays_set_until_false_is_saved()
     {
         using var play = new Play();
         var preferences = new PlayerPrefsStorage();
@@ -343,10 +343,10 @@ public sealed class SaveFileTests
     }
 
     [Fact]
-    public void Both_layers_write_one_file_and_neither_wipes_out_the_other()
+    public void SaveManager_and_SecureStorage_share_a_file_without_overwriting_each_other()
     {
         using var play = new Play();
-        PlayOnce();
+        SaveProgress();
         var secure = new SecureStorage();
         secure.Load();
         secure.Set("Gifts", 2);
@@ -354,7 +354,7 @@ public sealed class SaveFileTests
         SaveManager.Instance.Save("Shimmers", 8);
         SaveManager.Instance.Save();
         Restart();
-        Assert.Equal(8, Progress().Item1);
+        Assert.Equal(8, LoadProgress().Item1);
         var again = new SecureStorage();
         again.Load();
         again.AddKey("Gifts");
@@ -362,20 +362,20 @@ public sealed class SaveFileTests
     }
 
     [Fact]
-    public void What_the_service_hides_outlives_a_crash_and_so_does_that_it_took_something_away()
+    public void Secure_values_and_their_removal_survive_a_crash()
     {
         using var play = new Play();
-        var secure = Begin();
+        var secure = CreateStorage();
         secure.Set("Gifts", 2);
         secure.Set("Wish", "a whale");
         play.StepFor(1);
         secure.Remove("Wish");
         play.StepFor(1);
         play.Crash();
-        secure = Begin();
+        secure = CreateStorage();
         Assert.Equal((2, false), (secure.Get<int>("Gifts"), secure.HasValue("Wish")));
 
-        static SecureStorage Begin() => SavingInitializer.CreateSecureStorage(["Gifts", "Wish"]);
+        static SecureStorage CreateStorage() => SavingInitializer.CreateSecureStorage(["Gifts", "Wish"]);
     }
 
     public static TheoryData<object, float> Values => new()
@@ -384,22 +384,22 @@ public sealed class SaveFileTests
     };
 
     [Theory, MemberData(nameof(Values))]
-    public void Any_value_is_kept_as_it_will_be_read_and_one_that_no_file_can_hold_leaves_the_old_one(object value, float kept)
+    public void Save_file_converts_values_to_JSON_types_and_ignores_unsupported_ones(object value, float expected)
     {
         using var play = new Play().ExpectErrors();
-        PlayOnce();
+        SaveProgress();
         var file = SharedSaveFile.Open()!;
         file.Save("Ratio", value);
         file.Save("Ball", new Hashtable { ["Size"] = 1 });
         SaveManager.Instance.Save();
-        Assert.Equal((7, kept), (Progress().Item1, Progress().Item2));
+        Assert.Equal((7, expected), (LoadProgress().Item1, LoadProgress().Item2));
         Restart();
-        Assert.Equal((7, kept), (Progress().Item1, Progress().Item2));
-        Assert.Equal(kept == 0.1f ? 1 : 0, play.LogErrors.Count);
+        Assert.Equal((7, expected), (LoadProgress().Item1, LoadProgress().Item2));
+        Assert.Equal(expected == 0.1f ? 1 : 0, play.LogErrors.Count);
     }
 
     [Theory, InlineData(true), InlineData(false)]
-    public void A_time_or_an_average_comes_back_as_it_was_said(bool isSecure)
+    public void Double_is_loaded_with_the_digits_that_were_saved(bool isSecure)
     {
         using var play = new Play();
         if (isSecure) SaveManager.Instance.AddEncryptedKey("Best");
@@ -409,28 +409,28 @@ public sealed class SaveFileTests
     }
 
     [Theory, InlineData(true), InlineData(false)]
-    public void A_moment_in_time_keeps_all_its_digits_as_a_long_and_elsewhere_it_is_told_that_it_does_not(bool isSecure)
+    public void Timestamp_keeps_all_digits_as_a_long_and_logs_a_warning_as_a_double(bool isSecure)
     {
         using var play = new Play();
         if (isSecure) SaveManager.Instance.AddEncryptedKey("Planted");
-        foreach (long moment in (long[])[1798545465, new DateTime(2026, 12, 29, 11, 57, 45).Ticks])
+        foreach (long timestamp in (long[])[1798545465, new DateTime(2026, 12, 29, 11, 57, 45).Ticks])
         {
-            SaveManager.Instance.Save("Planted", moment);
+            SaveManager.Instance.Save("Planted", timestamp);
             play.Restart();
             if (isSecure) SaveManager.Instance.AddEncryptedKey("Planted");
-            Assert.Equal(moment, SaveManager.Instance.Load("Planted", 0L));
+            Assert.Equal(timestamp, SaveManager.Instance.Load("Planted", 0L));
         }
         Assert.Equal(0, SaveManager.Instance.Load("Planted", 0));
-        Assert.Equal(isSecure ? 0 : 1, play.LogLines.Count(static line => line.Contains("\"Planted\" is kept as a text")));
+        Assert.Equal(isSecure ? 0 : 1, play.LogLines.Count(static line => line.Contains("\"Planted\" holds a string, not a number")));
 
         SaveManager.Instance.Save("Mown", 1798545465.5);
-        Assert.Equal("\"Mown\" is kept with seven digits, which are too few for it; a long keeps all", play.LogLines[^1]);
+        Assert.Equal("\"Mown\": a double is saved as a float and loses precision here; save a long instead", play.LogLines[^1]);
         SaveManager.Instance.Save("Picked", 12);
         Assert.Equal(12L, SaveManager.Instance.Load("Picked", 0L));
     }
 
     [Fact]
-    public void Values_from_other_threads_are_written_one_a_frame()
+    public void SaveThreadSafe_saves_one_value_per_frame()
     {
         using var play = new Play();
         SaveManager.Instance.SaveThreadSafe("One", 1);
@@ -440,7 +440,7 @@ public sealed class SaveFileTests
         play.Step();
         Assert.Equal("2", SaveManager.Instance.Load("Two", ""));
 
-        // The last ones have no frames left.
+        // The last values are saved when the app quits.
         SaveManager.Instance.SaveThreadSafe("Three", 3);
         SaveManager.Instance.SaveThreadSafe("Four", 4);
         play.Restart();
@@ -448,7 +448,7 @@ public sealed class SaveFileTests
     }
 
     [Fact]
-    public void The_service_sends_each_value_to_its_store()
+    public void Saving_service_saves_each_value_in_its_store()
     {
         using var play = new Play();
         var secure = Saving.Experimental.Initialization.SavingInitializer.CreateSecureStorage(["Secret"]);
@@ -463,16 +463,16 @@ public sealed class SaveFileTests
         Assert.Equal([1, 2], service.Load<List<int>>("Open", null)!);
         service.SetOverride("Open", new List<int> { 3 });
         Assert.Equal([3], service.Load<List<int>>("Open", null)!);
-        foreach (var beginAnew in (Action[])[service.DeleteAll, SaveManager.Instance.Reset])
+        foreach (var reset in (Action[])[service.DeleteAll, SaveManager.Instance.Reset])
         {
-            beginAnew();
+            reset();
             service.Save("Later", 1);
             Assert.Equal(1, service.Load("Later", 0));
         }
     }
 
     [Fact]
-    public void Whichever_store_takes_all_still_does_after_a_new_beginning()
+    public void Wildcard_store_still_accepts_all_keys_after_DeleteAll()
     {
         using var play = new Play();
         var service = new SavingService();
@@ -487,7 +487,7 @@ public sealed class SaveFileTests
     [InlineData("FFFFFFFFFFFFFFFF", "FFFFFFFFFFFFFFFF", "278B27E42E2F0D49")]
     [InlineData("3000000000000000", "1000000000000001", "30649EDF9BE7D2C2")]
     [InlineData("88BCA90E90875A7F0F79C384627BAFB2", "0000000000000000", "2269552AB0F85CA6")]
-    public void The_cipher_is_the_published_one(string key, string plain, string? cipher)
+    public void Rc2_matches_the_published_test_vectors(string key, string plain, string? cipher)
     {
         var rc2 = new Rc2(Convert.FromHexString(key), new byte[8]);
         var bytes = rc2.Encrypt(Convert.FromHexString(plain));

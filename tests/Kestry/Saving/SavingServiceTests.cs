@@ -22,7 +22,7 @@ public sealed class SavingServiceTests
     public class Box<T> { public T? Content; }
     public sealed class Lid : Box<int> { public int Weight; }
     public sealed class Deep<T> : Box<T> { public T? Depth; }
-    /// <summary>Of a kind that the framework has.</summary>
+    /// <summary>Derived from a class of the framework.</summary>
     public sealed class Price : SerializableKeyValuePair<string, int>;
     public sealed class Purse
     {
@@ -63,29 +63,29 @@ public sealed class SavingServiceTests
         """{"b": 1.5, "a": [true, null, "2026-03-04"]}""".HashtableFromJson());
 
     [Theory, MemberData(nameof(Values))]
-    public void What_is_saved_comes_back_whatever_it_is(object value) => Call(nameof(ComesBack), value.GetType(), value);
+    public void Value_of_any_supported_type_survives_saving(object value) => Call(nameof(AssertRoundTrip), value.GetType(), value);
 
-    private static void Call(string name, Type type, params object[] given) =>
-        typeof(SavingServiceTests).GetMethod(name, BindingFlags.NonPublic | BindingFlags.Static)!.MakeGenericMethod(type).Invoke(null, given);
+    private static void Call(string name, Type type, params object[] arguments) =>
+        typeof(SavingServiceTests).GetMethod(name, BindingFlags.NonPublic | BindingFlags.Static)!.MakeGenericMethod(type).Invoke(null, arguments);
 
     [Fact]
-    public void It_comes_back_as_what_it_was_called_by_the_one_who_saved_it()
+    public void Value_survives_saving_as_a_nullable_base_or_interface_type()
     {
-        ComesBack<int?>(4);
-        ComesBack<Vector3?>(Vector3.One);
-        ComesBack<object>(5L);
-        ComesBack<object>(5);
-        ComesBack<object>(new DateTime(2026, 3, 4, 5, 6, 7, DateTimeKind.Utc));
-        ComesBack<object>("text");
-        ComesBack<object>(new byte[] { 1, 2 });
-        ComesBack<object>("/Date(1)/");                       // only looks like a day
-        ComesBack<IReadOnlyList<Box<int>>>(new List<Box<int>> { new Lid { Content = 3 } });
-        ComesBack<Box<int>>(new Deep<int> { Content = 3, Depth = 4 });
-        ComesBack<SerializableKeyValuePair<string, int>>(new Price { Key = "cake", Value = 3 });
-        ComesBack<IReadOnlyList<Colour>>([Colour.Blue, Colour.Red]);
-        ComesBack<IEnumerable<int>>(new List<int> { 1, 2 }.Select(static number => number + 1));
+        AssertRoundTrip<int?>(4);
+        AssertRoundTrip<Vector3?>(Vector3.One);
+        AssertRoundTrip<object>(5L);
+        AssertRoundTrip<object>(5);
+        AssertRoundTrip<object>(new DateTime(2026, 3, 4, 5, 6, 7, DateTimeKind.Utc));
+        AssertRoundTrip<object>("text");
+        AssertRoundTrip<object>(new byte[] { 1, 2 });
+        AssertRoundTrip<object>("/Date(1)/");                       // only looks like a date
+        AssertRoundTrip<IReadOnlyList<Box<int>>>(new List<Box<int>> { new Lid { Content = 3 } });
+        AssertRoundTrip<Box<int>>(new Deep<int> { Content = 3, Depth = 4 });
+        AssertRoundTrip<SerializableKeyValuePair<string, int>>(new Price { Key = "cake", Value = 3 });
+        AssertRoundTrip<IReadOnlyList<Colour>>([Colour.Blue, Colour.Red]);
+        AssertRoundTrip<IEnumerable<int>>(new List<int> { 1, 2 }.Select(static number => number + 1));
         var serializer = new JsonSerializer();
-        Assert.Equal(["Ann\ufffd"], serializer.FromBytes<string[]>(serializer.ToBytes(new[] { "Ann\ud83d" }))!);          // cut short within a letter
+        Assert.Equal(["Ann\ufffd"], serializer.FromBytes<string[]>(serializer.ToBytes(new[] { "Ann\ud83d" }))!);          // contains half of a surrogate pair
         var scores = new Scores();
         Assert.Equal(0, scores.Ask());
         Assert.Empty(serializer.FromBytes<Scores>(serializer.ToBytes(scores))!.All);
@@ -94,7 +94,7 @@ public sealed class SavingServiceTests
     }
 
     [Fact]
-    public void Boxes_may_lie_in_many_others()
+    public void Objects_can_be_nested_300_levels_deep()
     {
         var serializer = new JsonSerializer();
         object content = "a ring";
@@ -110,7 +110,7 @@ public sealed class SavingServiceTests
     }
 
     [Fact]
-    public void A_table_may_tell_of_things_that_equal_only_themselves()
+    public void Dictionary_keys_without_value_equality_keep_their_references()
     {
         Box<string> star = new() { Content = "Star" }, dot = new() { Content = "Dot" };
         var serializer = new JsonSerializer();
@@ -119,9 +119,9 @@ public sealed class SavingServiceTests
     }
 
     [Fact]
-    public void The_hour_that_summer_time_leaves_out_is_the_next_one()
+    public void Local_time_skipped_by_daylight_saving_is_loaded_one_hour_later()
     {
-        using var abroad = new TimeZoneScope("America/New_York");
+        using var timeZone = new TimeZoneScope("America/New_York");
         var serializer = new JsonSerializer();
         var stored = serializer.ToBytes(new Box<DateTime> { Content = new(2026, 3, 8, 2, 30, 0, DateTimeKind.Local) });
         Assert.Equal(new DateTime(2026, 3, 8, 3, 30, 0), serializer.FromBytes<Box<DateTime>>(stored)!.Content);
@@ -130,7 +130,7 @@ public sealed class SavingServiceTests
     public sealed class Link { public Link? Next; }
 
     [Fact]
-    public void A_chain_without_end_is_refused_and_one_that_is_spoilt_at_its_end_as_well()
+    public void Too_deep_or_corrupt_object_chains_throw_an_exception()
     {
         var serializer = new JsonSerializer();
         Link chain = new();
@@ -157,7 +157,7 @@ public sealed class SavingServiceTests
     }
 
     [Fact]
-    public void What_others_share_with_a_member_that_an_update_takes_away_is_still_there()
+    public void Object_shared_with_a_removed_member_is_still_loaded()
     {
         var box = new Box<int> { Content = 5 };
         var stored = Encoding.UTF8.GetString(new JsonSerializer().ToBytes(new Chest { Old = box, New = box, All = { box, null } }));
@@ -167,7 +167,7 @@ public sealed class SavingServiceTests
     }
 
     [Fact]
-    public void What_was_saved_by_the_program_of_yesterday_opens()
+    public void Data_of_earlier_app_versions_can_be_loaded()
     {
         using var play = new Play();
         Preferences.Set("Day", "03/04/2026 05:06:07");
@@ -178,15 +178,15 @@ public sealed class SavingServiceTests
         Assert.Equal(Guid.Parse("0123456789abcdef0123456789abcdef"), storage.Get<Guid>("Id"));
         Assert.Equal(-1.5E-07, storage.Get<double>("Length"));
 
-        Assert.Equal(new Player("Ann"), Read<Player>("""{"Name": "Ann"}"""));          // an update asks for more
+        Assert.Equal(new Player("Ann"), Read<Player>("""{"Name": "Ann"}"""));          // this version has more members
         Assert.Equal(1, Read<Wardrobe>("{}").Hats);
         Assert.Equal((42, "cap"), Read<Marked>("""{"number": 21}""") is var marked ? (marked.Doubled, marked.Hats[0]) : default);
         Assert.Equivalent(new Trip("Home", "", [], [], [], [], new Dictionary<int, Seat>(), null), Read<Trip>("""{"Name": "Home", "Days": null}"""), strict: true);
-        Assert.Null(Read<Holder<string?>>("""{"Held": null}""")!.Held);               // whoever holds anything may hold nothing
+        Assert.Null(Read<Holder<string?>>("""{"Held": null}""")!.Held);               // null is kept: the type argument may be nullable
         Assert.Equal("", Read<Trip>(Encoding.UTF8.GetString(new JsonSerializer().ToBytes(new Trip(null!, "Bay", null!, [], [], [], new Dictionary<int, Seat>(), null)))).Name);
-        // Another version has one colour more.
+        // The enum of another version has one more colour.
         Assert.Equal(new Dictionary<Colour, Box<int>> { [Colour.Blue] = new() { Content = 2 } }.Keys, Read<Dictionary<Colour, Box<int>>>("""{"Purple": {"Content": 1}, "Blue": {"Content": 2}}""").Keys);
-        // Numbers and days did not say what they are.
+        // Earlier versions saved numbers and dates without their types.
         var any = Read<List<object>>("""{"$id": "1", "$values": [5, "2026-03-04T05:06:07Z", "a text"]}""");
         Assert.Equal([5L, new DateTime(2026, 3, 4, 5, 6, 7, DateTimeKind.Utc), "a text"], any);
         var table = Read<Dictionary<Vector2Int, string>>("""
@@ -198,7 +198,7 @@ public sealed class SavingServiceTests
         static T Read<T>(string text) => new JsonSerializer().FromBytes<T>(Encoding.UTF8.GetBytes(text))!;
     }
 
-    private static SavingService Begin(params string[] secure)
+    private static SavingService CreateService(params string[] secure)
     {
         var service = new SavingService();
         service.AddStorage(SavingInitializer.CreateSecureStorage(secure));
@@ -207,31 +207,31 @@ public sealed class SavingServiceTests
     }
 
     [Theory, InlineData("Hidden"), InlineData("Open")]
-    public void A_number_may_become_another_kind_of_number_with_an_update(string key)
+    public void Number_can_be_loaded_as_another_numeric_type(string key)
     {
         using var play = new Play();
-        var service = Begin("Hidden");
+        var service = CreateService("Hidden");
         foreach (var value in (object[])[7, 7L, 7f, 7.0, 7m, (byte)7])
         {
             Call(nameof(Save), value.GetType(), service, key, value);
             Assert.Equal((7, 7L, 7f), (service.Load(key, 0), service.Load(key, 0L), service.Load(key, 0f)));
             Assert.Equal((7.0, 7m, true, "7"), (service.Load(key, 0.0), service.Load(key, 0m), service.Load(key, false), service.Load(key, "")));
         }
-        var own = "Own" + key;
-        SaveManager.Instance.Save(own, 7);
-        Assert.Equal(7f, SaveManager.Instance.Load(own, 0f));
-        SaveManager.Instance.Save(own, 7.5f);
-        Assert.Equal(7, SaveManager.Instance.Load(own, 0));
+        var managerKey = "Own" + key;
+        SaveManager.Instance.Save(managerKey, 7);
+        Assert.Equal(7f, SaveManager.Instance.Load(managerKey, 0f));
+        SaveManager.Instance.Save(managerKey, 7.5f);
+        Assert.Equal(7, SaveManager.Instance.Load(managerKey, 0));
     }
 
     [Fact]
-    public void What_is_made_secure_at_each_start_keeps_its_value()
+    public void AddSecureKey_keeps_the_saved_value_at_each_launch()
     {
         using var play = new Play();
         Preferences.Set("Coins", 5);
         for (int coins = 5; coins < 8; coins++)
         {
-            var service = Begin();
+            var service = CreateService();
             service.AddSecureKey("Coins", 0);
             Assert.Equal((coins, false), (service.Load("Coins", 0), Preferences.Has("Coins")));
             service.Save("Coins", coins + 1);
@@ -240,23 +240,23 @@ public sealed class SavingServiceTests
     }
 
     [Fact]
-    public void What_an_update_cannot_read_and_makes_secure_is_there_after_the_next_one()
+    public void AddSecureKey_preserves_a_value_that_this_version_cannot_read()
     {
         using var play = new Play();
-        Begin().Save("Hats", new List<int> { 1, 2 });
+        CreateService().Save("Hats", new List<int> { 1, 2 });
         for (int start = 0; start < 2; start++)
         {
             play.Restart();
-            Begin().AddSecureKey("Hats", new Dictionary<string, int>());
+            CreateService().AddSecureKey("Hats", new Dictionary<string, int>());
         }
         play.Restart();
-        var service = Begin();
+        var service = CreateService();
         service.AddSecureKey("Hats", new List<int>());
         Assert.Equal([1, 2], service.Load("Hats", new List<int>())!);
     }
 
-    /// <summary>A store of an app's own.</summary>
-    private sealed class Drawer(Action save) : IKeyValueStorage
+    /// <summary>An empty store that runs an action when it is saved.</summary>
+    private sealed class FakeStore(Action save) : IKeyValueStorage
     {
         public void AddKey(string key) { }
         public void Clear() { }
@@ -269,34 +269,34 @@ public sealed class SavingServiceTests
     }
 
     [Fact]
-    public void A_store_that_fails_to_save_keeps_no_other_from_it()
+    public void Failing_store_does_not_prevent_other_stores_from_saving()
     {
         using var play = new Play().ExpectErrors();
         int saved = 0;
         var service = new SavingService();
-        service.AddStorage(new Drawer(static () => throw new InvalidOperationException("it is stuck")));
-        service.AddStorage(new Drawer(() => saved++));
+        service.AddStorage(new FakeStore(static () => throw new InvalidOperationException("the store fails")));
+        service.AddStorage(new FakeStore(() => saved++));
         App.Quit();
         play.Step();
         Assert.NotEqual(0, saved);
     }
 
     [Theory, InlineData("Hidden"), InlineData("Open")]
-    public void What_an_update_can_no_longer_read_keeps_no_app_from_starting(string key)
+    public void Unreadable_value_is_replaced_by_the_default_and_logged(string key)
     {
         using var play = new Play();
-        var service = Begin("Hidden");
-        service.Save(key, "Purple");                         // a colour that there is no more
+        var service = CreateService("Hidden");
+        service.Save(key, "Purple");                         // a value that the enum no longer has
         Assert.Equal(Colour.Blue, service.Load(key, Colour.Blue));
         Assert.Equal([1, 2], service.Load(key, new List<int> { 1, 2 })!);
         Assert.Equal(3, service.Load(key, 3));
         Assert.Equal("Purple", service.Load(key, ""));
-        Assert.Equal(3, play.LogLines.Count(line => line.Contains($"saved as \"{key}\" cannot be read")));
+        Assert.Equal(3, play.LogLines.Count(line => line.Contains($"saved value of \"{key}\" cannot be read")));
     }
 
-    private static void Save<T>(SavingService into, string key, T value) => into.Save(key, value);
+    private static void Save<T>(SavingService service, string key, T value) => service.Save(key, value);
 
-    private static void ComesBack<T>(T value)
+    private static void AssertRoundTrip<T>(T value)
     {
         using var play = new Play();
         var serializer = new JsonSerializer();

@@ -7,7 +7,7 @@ public sealed class SnapshotTests
 {
     private static string Folder(string name) => Path.Combine(App.PersistentFolder, "Snapshot", name);
 
-    private static SnapshotSavingService Begin()
+    private static SnapshotSavingService CreateService()
     {
         var service = new SnapshotSavingService();
         service.AddStorage(Saving.Experimental.Initialization.SavingInitializer.CreatePlayerPrefsStorage());
@@ -15,10 +15,10 @@ public sealed class SnapshotTests
     }
 
     [Fact]
-    public void A_state_that_was_packed_can_be_played_back()
+    public void Archived_snapshots_can_be_loaded_again()
     {
         using var play = new Play();
-        var service = Begin();
+        var service = CreateService();
         service.Save("Place", "Saltmere Bay");
         service.Save("Gifts", new List<int> { 1, 2 });
         service.Snapshot();
@@ -31,7 +31,7 @@ public sealed class SnapshotTests
         Assert.Equal(("elsewhere", 7), (service.Load("Place", ""), service.Load("Shimmers", 0)));
 
         File.WriteAllText(Path.Combine(Folder("Zips"), "Notes.txt"), "which state is which");
-        var later = Begin();
+        var later = CreateService();
         later.LoadSnapshots();
         Assert.Equal(("Saltmere Bay", 6), (later.Load("Place", ""), later.Load("Shimmers", 0)));
         Assert.Equal([1, 2], later.Load<List<int>>("Gifts", null)!);
@@ -39,7 +39,7 @@ public sealed class SnapshotTests
     }
 
     [Fact]
-    public void What_was_taken_away_again_is_missing_in_a_recording_and_costs_nothing_else_its_place()
+    public void Recording_skips_removed_keys_and_contains_the_others()
     {
         using var play = new Play();
         var store = new SnapshotKeyValueStorage();
@@ -54,10 +54,10 @@ public sealed class SnapshotTests
     }
 
     [Fact]
-    public void Neither_a_key_nor_an_archive_leads_out_of_the_folder()
+    public void Keys_and_archives_cannot_write_outside_the_snapshot_folder()
     {
         using var play = new Play();
-        var service = Begin();
+        var service = CreateService();
         Assert.Throws<ArgumentException>(() => service.Save("../../Preferences.json", "gone"));
         using (var archive = ZipFile.Open(Path.Combine(Folder("Zips"), "2024-03-05T14-07-09.zip"), ZipArchiveMode.Create))
         using (var writer = new StreamWriter(archive.CreateEntry("../../../DeviceId").Open())) writer.Write("another");

@@ -1,19 +1,19 @@
 namespace Kestry.Tests;
 
-/// <summary>In another part of the world, where clocks show another time, until it ends.</summary>
+/// <summary>Changes the local time zone until it is disposed.</summary>
 internal sealed class TimeZoneScope : IDisposable
 {
-    private const string Zone = "TZ";
+    private const string Variable = "TZ";
 
-    private readonly string? home = Environment.GetEnvironmentVariable(Zone);
+    private readonly string? original = Environment.GetEnvironmentVariable(Variable);
 
-    public TimeZoneScope(string zone) => Go(zone);
+    public TimeZoneScope(string zone) => SetZone(zone);
 
-    public void Dispose() => Go(home);
+    public void Dispose() => SetZone(original);
 
-    private static void Go(string? zone)
+    private static void SetZone(string? zone)
     {
-        Environment.SetEnvironmentVariable(Zone, zone);
+        Environment.SetEnvironmentVariable(Variable, zone);
         TimeZoneInfo.ClearCachedData();
     }
 }

@@ -1,6 +1,6 @@
 namespace Kestry.Saving.Cloud;
 
-/// <summary>The maker's own cloud save, which hears of every typed save.</summary>
+/// <summary>The publisher's cloud save. Receives every int, float and string that <see cref="SaveManager"/> saves.</summary>
 public interface ICloudSaving
 {
     event Action? ReadComplete;
@@ -10,7 +10,7 @@ public interface ICloudSaving
     void ValidateUser(Action<bool> onComplete);
 }
 
-/// <summary>A cloud store that a platform may bring.</summary>
+/// <summary>Cloud storage that is provided by the platform.</summary>
 public interface ICloudStorageService
 {
     void Init();
@@ -27,7 +27,7 @@ public interface ICloudStorageService
     void ClearCloudAccount();
 }
 
-/// <summary>Where the platform brings none: always there, and always empty.</summary>
+/// <summary>Used on platforms without cloud storage. Always available, and always empty.</summary>
 public sealed class DefaultCloudStorageService : ICloudStorageService
 {
     public void Init() { }
@@ -45,7 +45,7 @@ public sealed class DefaultCloudStorageService : ICloudStorageService
     public void ClearCloudAccount() { }
 }
 
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <remarks>Not used by this app.</remarks>
 public sealed class CloudStorage
 {
     private readonly DefaultCloudStorageService _cloudStorage = new();

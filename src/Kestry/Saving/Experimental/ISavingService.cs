@@ -1,6 +1,6 @@
 namespace Kestry.Saving.Experimental;
 
-/// <summary>A store of the saving service. What it means to hold a key is its own matter.</summary>
+/// <summary>A store of the saving service. Each store decides itself which keys it contains; some also contain keys without a value.</summary>
 public interface IKeyValueStorage
 {
     void AddKey(string key);

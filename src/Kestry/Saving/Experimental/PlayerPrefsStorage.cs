@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Kestry.Saving.Experimental;
 
-/// <summary>Keeps values among the preferences, whoever wrote them there.</summary>
+/// <summary>Stores values in the preferences. Can also read preferences that were not saved by the saving service.</summary>
 public sealed class PlayerPrefsStorage : IKeyValueStorage
 {
     public bool IsFirstLaunch { get; private set; } = true;
@@ -13,12 +13,12 @@ public sealed class PlayerPrefsStorage : IKeyValueStorage
         if (!Preferences.Has(key)) Preferences.Set(key, "");
     }
 
-    /// <summary>It takes what no other store does, also when somebody has just cleared the preferences.</summary>
+    /// <summary>Always true for the wildcard, even if all preferences were just deleted: this store accepts values that belong to no other store.</summary>
     public bool ContainsKey(string key) => key == SavingService.Wildcard || Preferences.Has(key);
     public void Clear() => Preferences.DeleteAll();
     public void Save() => Preferences.Save();
 
-    // Only looked at: the telemetry writes it once it has told of the first launch.
+    // Only reads the value. Telemetry changes it after reporting the first launch.
     public void Load() => IsFirstLaunch = Preferences.GetInt("FirstLaunch", 1) != 0;
 
     public void Remove(string key)
@@ -30,14 +30,14 @@ public sealed class PlayerPrefsStorage : IKeyValueStorage
     public T? Get<T>(string key)
     {
         SavingService.CheckKey(key);
-        return SavingHelper.FromText<T>(string.Create(CultureInfo.InvariantCulture, $"{Preferences.Get(key)}"));
+        return SavingHelper.ParseStored<T>(string.Create(CultureInfo.InvariantCulture, $"{Preferences.Get(key)}"));
     }
 
     public void Set<T>(string key, T value)
     {
         SavingService.CheckKey(key);
         ArgumentNullException.ThrowIfNull(value);
-        var stored = SavingHelper.ToStored(value, static one => one is bool or int or float or string);
-        Preferences.Set(key, stored is bool truth ? truth ? 1 : 0 : stored);
+        var stored = SavingHelper.ToStored(value, static candidate => candidate is bool or int or float or string);
+        Preferences.Set(key, stored is bool flag ? flag ? 1 : 0 : stored);
     }
 }

@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Kestry.Saving;
 
-/// <summary>Describes keys of the save data.</summary>
+/// <summary>A list of descriptions for keys of the save data.</summary>
 public sealed class SaveKeyMetadataProvider : SettingsAsset
 {
     [Authored] private List<SaveKeyMetadata> _entries = [];

@@ -6,8 +6,8 @@ using Kestry.Serialization.Json;
 namespace Kestry.Saving.Experimental;
 
 /// <summary>
-/// For stores that hold only plain values: any other is kept as a text. Of a number, a day and the like that says all there is of it; a record becomes its
-/// JSON in one line.
+/// Converts values for stores that only support simple ones. Numbers, dates and the like are saved as text without losing precision. Objects are
+/// serialized as JSON and encoded in Base64.
 /// </summary>
 public static class SavingHelper
 {
@@ -18,56 +18,57 @@ public static class SavingHelper
     public static string Serialize<T>(T value)
     {
         var text = Convert.ToBase64String(s_serializer.ToBytes(value));
-        if (typeof(T) == typeof(object)) Deserialize<T>(text);           // it is asked for as a mere object, too: the text alone has to tell what it is
+        if (typeof(T) == typeof(object)) Deserialize<T>(text);           // throws if the value could not be loaded as object, which requires a [Known] type
         return text;
     }
 
     public static T? Deserialize<T>(string value) => s_serializer.FromBytes<T>(Convert.FromBase64String(value));
 
-    /// <param name="canHold">Whether the store takes it as it is.</param>
-    internal static object ToStored<T>(T value, Predicate<object> canHold)
+    /// <param name="isSupported">Returns true if the store can save the value without conversion.</param>
+    internal static object ToStored<T>(T value, Predicate<object> isSupported)
     {
-        if (!IsPlain(KindOf<T>())) return Serialize(value);
-        if (canHold(value!)) return value!;
-        return value is DateTime day ? day.ToString("O", CultureInfo.InvariantCulture) : string.Create(CultureInfo.InvariantCulture, $"{value}");
+        if (!IsSimple(StoredTypeOf<T>())) return Serialize(value);
+        if (isSupported(value!)) return value!;
+        return value is DateTime date ? date.ToString("O", CultureInfo.InvariantCulture) : string.Create(CultureInfo.InvariantCulture, $"{value}");
     }
 
-    /// <summary>Of whatever a store has; no text at all is no value.</summary>
-    internal static T? FromText<T>(string text)
+    /// <summary>Parses the text of a stored value. Empty text means that there is no value, unless <typeparamref name="T"/> is string.</summary>
+    internal static T? ParseStored<T>(string text)
     {
-        var kind = KindOf<T>();
-        if (text.Length == 0 && kind != typeof(string)) return default;
-        return IsPlain(kind) ? (T?)FromText(kind, text) : Deserialize<T>(text);
+        var type = StoredTypeOf<T>();
+        if (text.Length == 0 && type != typeof(string)) return default;
+        return IsSimple(type) ? (T?)ParseStored(type, text) : Deserialize<T>(text);
     }
 
-    /// <summary>An earlier version of the app may have kept it as another kind of number.</summary>
-    private static object? FromText(Type kind, string text) => Type.GetTypeCode(kind) switch
+    /// <summary>Converts between numeric types, because an earlier version of the app may have saved another one.</summary>
+    private static object? ParseStored(Type type, string text) => Type.GetTypeCode(type) switch
     {
         TypeCode.DateTime => DateTime.Parse(text, CultureInfo.InvariantCulture, DateTimeStyles.RoundtripKind),
         TypeCode.Boolean when !bool.TryParse(text, out _) => double.Parse(text, CultureInfo.InvariantCulture) != 0,
-        >= TypeCode.SByte and <= TypeCode.UInt64 when !kind.IsEnum =>
-            Convert.ChangeType(bool.TryParse(text, out bool truth) ? truth : decimal.Parse(text, NumberStyles.Float, CultureInfo.InvariantCulture), kind, CultureInfo.InvariantCulture),
-        _ => TypeDescriptor.GetConverter(kind).ConvertFromInvariantString(text)
+        >= TypeCode.SByte and <= TypeCode.UInt64 when !type.IsEnum =>
+            Convert.ChangeType(bool.TryParse(text, out bool flag) ? flag : decimal.Parse(text, NumberStyles.Float, CultureInfo.InvariantCulture), type, CultureInfo.InvariantCulture),
+        _ => TypeDescriptor.GetConverter(type).ConvertFromInvariantString(text)
     };
 
     /// <summary>
-    /// What nobody can read today, as after an update that has made something else of it, is told and does not count. It stays where it is until somebody saves.
+    /// Returns the fallback and logs a warning if the saved value cannot be read, for example because an update of the app has changed its type. The saved
+    /// value stays unchanged until it is overwritten.
     /// </summary>
-    internal static T? ReadIfPossible<T>(string key, Func<T?> read, T? otherwise)
+    internal static T? ReadIfPossible<T>(string key, Func<T?> read, T? fallback)
     {
         try
         {
-            return read() ?? otherwise;
+            return read() ?? fallback;
         }
-        catch (Exception e)                                 // whatever it is that a reader stumbles over in there
+        catch (Exception e)                                 // corrupt data can cause any type of exception
         {
-            Log.WarnOnce($"what is saved as \"{key}\" cannot be read: {e.GetBaseException().Message}; it does not count");
-            return otherwise;
+            Log.WarnOnce($"the saved value of \"{key}\" cannot be read and is ignored: {e.GetBaseException().Message}");
+            return fallback;
         }
     }
 
-    /// <summary>A number that may be missing is kept as a number.</summary>
-    private static Type KindOf<T>() => Nullable.GetUnderlyingType(typeof(T)) ?? typeof(T);
+    /// <summary>Nullable values are stored like values of the underlying type.</summary>
+    private static Type StoredTypeOf<T>() => Nullable.GetUnderlyingType(typeof(T)) ?? typeof(T);
 
-    private static bool IsPlain(Type type) => Type.GetTypeCode(type) != TypeCode.Object || type == typeof(Guid) || type == typeof(TimeSpan);
+    private static bool IsSimple(Type type) => Type.GetTypeCode(type) != TypeCode.Object || type == typeof(Guid) || type == typeof(TimeSpan);
 }

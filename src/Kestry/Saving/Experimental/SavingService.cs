@@ -4,8 +4,8 @@ using Kestry.Debugging;
 namespace Kestry.Saving.Experimental;
 
 /// <summary>
-/// Sends values to an ordered list of stores. Those that hold a key take its value; one that holds "*" takes what the first store does not.
-/// The last store that has a value gives it.
+/// Saves values in an ordered list of stores. A value is saved in each store that contains its key. If the first store does not contain it, the value is
+/// also saved in all stores that contain "*". When loading, the last store that has a value takes precedence.
 /// </summary>
 public class SavingService : ISavingService
 {
@@ -17,15 +17,15 @@ public class SavingService : ISavingService
 
     public SavingService()
     {
-        App.Quitting += SaveWhatCanBe;
+        App.Quitting += SaveAndLogErrors;
         if (Objects.Find("SavingService") is null)
         {
-            var carrier = Objects.New("SavingService");
-            carrier.Add<ApplicationPauseHandler>().Invoked += (_, isPaused) =>
+            var pauseObject = Objects.New("SavingService");
+            pauseObject.Add<ApplicationPauseHandler>().Invoked += (_, isPaused) =>
             {
-                if (isPaused) SaveWhatCanBe();
+                if (isPaused) SaveAndLogErrors();
             };
-            carrier.KeepAcrossScenes();
+            pauseObject.KeepAcrossScenes();
         }
         LoadMetadata();
     }
@@ -65,7 +65,7 @@ public class SavingService : ISavingService
     public virtual T? Load<T>(string key, T? defaultValue)
     {
         ArgumentNullException.ThrowIfNull(key);
-        if (TryLoadOverride(key, out T? given)) return given;
+        if (TryLoadOverride(key, out T? overridden)) return overridden;
         var result = defaultValue;
         foreach (var store in Stores)
             // A secure key may be registered and have no value yet.
@@ -90,7 +90,7 @@ public class SavingService : ISavingService
         }
     }
 
-    /// <summary>Every store gets its turn, also when one before it fails; the first failure is raised at the end.</summary>
+    /// <summary>Saves every store, even if an earlier one fails. The first exception is thrown at the end, as an <see cref="IOException"/>.</summary>
     public void Save()
     {
         Exception? first = null;
@@ -106,7 +106,7 @@ public class SavingService : ISavingService
         if (first is not null) throw new IOException(first.Message, first);
     }
 
-    private void SaveWhatCanBe() => Guard.Run(Save, this);
+    private void SaveAndLogErrors() => Guard.Run(Save, this);
 
     // ---- Overrides: in memory only ----
 
@@ -127,15 +127,15 @@ public class SavingService : ISavingService
     private bool TryLoadOverride<T>(string key, out T? value)
     {
         value = default;
-        if (!_overrides.TryGetValue(key, out var given)) return false;
+        if (!_overrides.TryGetValue(key, out var overridden)) return false;
         try
         {
-            value = given is T fitting ? fitting
-                : SavingHelper.IsValueTypeOrString(typeof(T)) ? (T)Convert.ChangeType(given, typeof(T), CultureInfo.InvariantCulture)
-                : SavingHelper.Deserialize<T>($"{given}");
+            value = overridden is T typed ? typed
+                : SavingHelper.IsValueTypeOrString(typeof(T)) ? (T)Convert.ChangeType(overridden, typeof(T), CultureInfo.InvariantCulture)
+                : SavingHelper.Deserialize<T>($"{overridden}");
             return true;
         }
-        catch (Exception)                                   // a record may be anything
+        catch (Exception)                                   // deserializing can throw any type of exception
         {
             Tracewell.LogWarning("SavingService", $"Override {key} is invalid!");
             return false;
@@ -148,7 +148,7 @@ public class SavingService : ISavingService
         if (key.Length == 0) throw new ArgumentException("key");
     }
 
-    // ---- What the keys mean ----
+    // ---- Key metadata ----
 
     private void LoadMetadata()
     {
@@ -165,14 +165,14 @@ public class SavingService : ISavingService
     }
 }
 
-/// <summary>Tells of the program's pauses.</summary>
+/// <summary>Raises an event when the app is paused or resumed. Losing the focus counts as a pause.</summary>
 public sealed class ApplicationPauseHandler : Component
 {
     public event Action<ApplicationPauseHandler, bool>? Invoked;
 
     protected override void OnPaused(bool paused) => Guard.Raise(Invoked, this, paused);
 
-    // A desk rarely pauses: leaving the window is the moment to save there.
+    // Desktop apps are rarely paused, so save when the window loses focus.
     protected override void OnFocused(bool focused)
     {
         if (!focused) Guard.Raise(Invoked, this, true);

@@ -3,8 +3,9 @@ using Kestry.Saving.FileStorage;
 namespace Kestry.Saving.Experimental.Security;
 
 /// <summary>
-/// Keeps the values of registered keys in the signed save file, or hidden among the preferences while that cannot be used. Also those that an earlier start
-/// has left there: who asks before a key is registered, or after an update that no longer does so, would else begin anew.
+/// Stores the values of registered keys in the signed save file or, while that cannot be used, encrypted in the preferences. Values from earlier launches can
+/// also be loaded if their keys are not registered. Otherwise, progress would seem lost before the registration, or after an update that no longer
+/// registers a key.
 /// </summary>
 public sealed class SecureStorage : IKeyValueStorage
 {
@@ -34,7 +35,7 @@ public sealed class SecureStorage : IKeyValueStorage
     internal bool IsRegistered(string key) => _secureKeys.Contains(key);
     public bool HasValue(string key) => SaveFile.ContainsKey(key);
 
-    /// <summary>Each time tries anew to get at a file that could not be used.</summary>
+    /// <summary>If the save file could not be used so far, each call tries again to open it.</summary>
     public void Load()
     {
         if (_secureSaveFile is SignedSaveFile) return;
@@ -47,7 +48,7 @@ public sealed class SecureStorage : IKeyValueStorage
     public T? Get<T>(string key)
     {
         SavingService.CheckKey(key);
-        return SavingHelper.FromText<T>(SaveFile.Load(key, "") ?? "");
+        return SavingHelper.ParseStored<T>(SaveFile.Load(key, "") ?? "");
     }
 
     public void Set<T>(string key, T value)
@@ -58,7 +59,7 @@ public sealed class SecureStorage : IKeyValueStorage
         SaveFile.Save(key, SavingHelper.ToStored(value, ReadsBackAsWritten));
     }
 
-    /// <summary>The signature is made over it.</summary>
+    /// <summary>True if JSON preserves the value exactly. Otherwise the signature, which includes all values, would become invalid.</summary>
     private static bool ReadsBackAsWritten(object value) => value switch
     {
         string or bool or int or uint or short or ushort or byte or sbyte => true,
@@ -74,10 +75,10 @@ public sealed class SecureStorage : IKeyValueStorage
         SaveFile.Remove(key);
     }
 
-    /// <summary>Its keys stay secure.</summary>
+    /// <summary>Deletes the values of all registered keys. The keys stay registered.</summary>
     public void Clear()
     {
-        if (IsRegistered(SavingService.Wildcard) && SaveFile is SignedSaveFile all) all.Clear();
+        if (IsRegistered(SavingService.Wildcard) && SaveFile is SignedSaveFile file) file.Clear();
         foreach (var key in _secureKeys) SaveFile.Remove(key);
     }
 
@@ -89,10 +90,13 @@ public sealed class SecureStorage : IKeyValueStorage
     }
 }
 
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <remarks>Not used by this app.</remarks>
 public static class ISavingServiceExtensions
 {
-    /// <summary>Takes a key with its value into the secure store. Said again at each start: what was saved there since then counts.</summary>
+    /// <summary>
+    /// Registers a secure key and moves its value from other stores to the secure store. Can be called at each launch: the default is only saved if there is
+    /// no value.
+    /// </summary>
     public static void AddSecureKey<T>(this ISavingService self, string key, T defaultValue)
     {
         ArgumentNullException.ThrowIfNull(self);
@@ -101,7 +105,7 @@ public static class ISavingServiceExtensions
         foreach (var store in self.Stores)
         {
             if (store is null || store == secure || !store.ContainsKey(key)) continue;
-            secure.Set(key, store.Get<string>(key) ?? "");   // as a text it is whatever it was, also what nobody can read today
+            secure.Set(key, store.Get<string>(key) ?? "");   // as text, so that values of any type are preserved, even if this version cannot read them
             store.Remove(key);
         }
         if (secure.HasValue(key)) secure.AddKey(key);

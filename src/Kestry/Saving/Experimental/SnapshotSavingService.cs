@@ -5,14 +5,14 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Saving.Experimental;
 
-/// <summary>Also writes each saved value into a file of its own. Those files can be packed, and played back to try a state out.</summary>
+/// <summary>Also writes each saved value to a separate file. These files can be archived and loaded again, to test the app in a certain state.</summary>
 public sealed class SnapshotSavingService : SavingService
 {
     private readonly SnapshotKeyValueStorage _snapshotValueStore = new();
 
     public SnapshotSavingService() { }
-    /// <summary>Shares the stores of another service.</summary>
-    public SnapshotSavingService(ISavingService of) => Stores = of.Stores;
+    /// <summary>Uses the same stores as another service.</summary>
+    public SnapshotSavingService(ISavingService other) => Stores = other.Stores;
 
     public override T? Load<T>(string key, T? defaultValue) where T : default =>
         _snapshotValueStore.IsLoaded && _snapshotValueStore.ContainsKey(key) ? SavingHelper.ReadIfPossible(key, () => _snapshotValueStore.Get<T>(key), defaultValue) : base.Load(key, defaultValue);
@@ -29,7 +29,7 @@ public sealed class SnapshotSavingService : SavingService
     public void SaveSnapshotRecording() => _snapshotValueStore.SaveRecording();
 }
 
-/// <summary>One JSON file for each key, and archives of them.</summary>
+/// <summary>Saves each key in a JSON file of its own, and archives these files.</summary>
 public sealed class SnapshotKeyValueStorage : IKeyValueStorage
 {
     private const string RecordingPrefix = "Recording ", ZipExtension = ".zip";
@@ -67,16 +67,16 @@ public sealed class SnapshotKeyValueStorage : IKeyValueStorage
 
     public void AddKey(string key) => Set(key, "");
     public void Remove(string key) => File.Delete(PathOf(key));
-    public void Clear() => Renew(Saves);
+    public void Clear() => Recreate(Saves);
 
-    public void Save() => ZipFile.CreateFromDirectory(Saves, Path.Combine(Zips, Stamp() + ZipExtension));
+    public void Save() => ZipFile.CreateFromDirectory(Saves, Path.Combine(Zips, Timestamp() + ZipExtension));
 
-    /// <summary>Plays all archives back, later ones over earlier ones. An archive's files never leave their folder.</summary>
+    /// <summary>Extracts all archives in alphabetical order, so newer values replace older ones. Archives cannot write outside the snapshot folder.</summary>
     public void Load()
     {
         foreach (var folder in Directory.GetDirectories(Saves)) Directory.Delete(folder, true);
         var temp = Path.Combine(Zips, "Temp");
-        Renew(temp);
+        Recreate(temp);
         foreach (var archive in Directory.GetFiles(Zips, "*" + ZipExtension).Order(StringComparer.InvariantCulture))
         {
             ZipFile.ExtractToDirectory(archive, temp);
@@ -101,25 +101,25 @@ public sealed class SnapshotKeyValueStorage : IKeyValueStorage
         if (_isRecording && _recordedKeys.Count > 0)
         {
             var folder = Path.Combine(_directory, "Recording");
-            Renew(folder);
+            Recreate(folder);
             foreach (var key in _recordedKeys.Distinct().Where(ContainsKey)) File.Copy(PathOf(key), Path.Combine(folder, key));
-            ZipFile.CreateFromDirectory(folder, Path.Combine(Zips, RecordingPrefix + Stamp() + ZipExtension));
+            ZipFile.CreateFromDirectory(folder, Path.Combine(Zips, RecordingPrefix + Timestamp() + ZipExtension));
         }
         _isRecording = false;
     }
 
-    // A key is a file's name as it stands, but no way out of the folder.
+    // The key is used as the file name without changes, but must not lead out of the folder.
     private string PathOf(string key)
     {
         var path = Path.GetFullPath(Path.Combine(Saves, key));
-        return path.StartsWith(Saves + Path.DirectorySeparatorChar, StringComparison.Ordinal) ? path : throw new ArgumentException($"\"{key}\" leads out of the folder of saves", nameof(key));
+        return path.StartsWith(Saves + Path.DirectorySeparatorChar, StringComparison.Ordinal) ? path : throw new ArgumentException($"The key \"{key}\" leads out of the snapshot folder.", nameof(key));
     }
 
-    private static void Renew(string folder)
+    private static void Recreate(string folder)
     {
         if (Directory.Exists(folder)) Directory.Delete(folder, true);
         Directory.CreateDirectory(folder);
     }
 
-    private static string Stamp() => Clock.UtcNow.ToLocalTime().ToString("yyyy-MM-ddTHH-mm-ss", CultureInfo.InvariantCulture);
+    private static string Timestamp() => Clock.UtcNow.ToLocalTime().ToString("yyyy-MM-ddTHH-mm-ss", CultureInfo.InvariantCulture);
 }

@@ -8,8 +8,8 @@ using Kestry.Serialization.Json;
 namespace Kestry.Saving.FileStorage;
 
 /// <summary>
-/// The save file of earlier versions: plain JSON, whatever its name says, written at every change. It is there to be carried over into the signed
-/// one.
+/// The save file of earlier versions. Despite its name, it contains plain JSON. It is written after every change. Only needed to migrate its values to the
+/// <see cref="SignedSaveFile"/>.
 /// </summary>
 public class EncryptedSaveFile : ISaveFile
 {
@@ -18,7 +18,7 @@ public class EncryptedSaveFile : ISaveFile
     private readonly string _filePath, _filename, _hashname;
     private readonly bool _useUniqueIdentifier = SaveManager.UseUniqueIdentifierInEncryption;
     private Hashtable _hashtable = [];
-    private string m_ExternalFilePath = "";
+    private string _externalFolder = "";
 
     public EncryptedSaveFile(string filename) : this("AppSaveFile", filename) { }
 
@@ -27,7 +27,7 @@ public class EncryptedSaveFile : ISaveFile
 
     public string FilePath => Path.Combine(Folder, _filename);
     private string HashPath => Path.Combine(Folder, _hashname);
-    private string Folder => m_ExternalFilePath.Length > 0 ? m_ExternalFilePath : Path.Combine(AndroidFileStorage.GetInternalFilesPath(), _filePath);
+    private string Folder => _externalFolder.Length > 0 ? _externalFolder : Path.Combine(AndroidFileStorage.GetInternalFilesPath(), _filePath);
 
     // ---- Values ----
 
@@ -56,7 +56,7 @@ public class EncryptedSaveFile : ISaveFile
 
     public void Load() => _hashtable = ReadText().HashtableFromJson();
 
-    /// <summary>An empty table is not written.</summary>
+    /// <summary>Returns false if writing fails, or if there are no values: an empty table is not written.</summary>
     public bool Save()
     {
         if (_hashtable.Count == 0) return false;
@@ -74,7 +74,7 @@ public class EncryptedSaveFile : ISaveFile
         _hashtable = [];
     }
 
-    // What lies among the external files is as good; then the file lives on there.
+    // Falls back to the file in external storage. If it is used, changes are saved there, too.
     private string ReadText()
     {
         var text = "";
@@ -82,11 +82,11 @@ public class EncryptedSaveFile : ISaveFile
         if (text.Length > 0 || AndroidFileStorage.GetExternalFilesPath() is not { } external) return text;
         var folder = Path.Combine(external, SaveManager.SaveFileDirectoryName);
         Try(SavingTelemetryEventType.SaveFileReadException, () => text = File.ReadAllText(Path.Combine(folder, _filename)));
-        if (text.Length > 0) m_ExternalFilePath = folder;
+        if (text.Length > 0) _externalFolder = folder;
         return text;
     }
 
-    // ---- Its hash, in a file beside it ----
+    // ---- Hash file ----
 
     public bool WriteHashData(string text) => Try(SavingTelemetryEventType.HashWriteException, () => SafeFile.Write(HashPath, HashOf(text)));
 
@@ -97,12 +97,12 @@ public class EncryptedSaveFile : ISaveFile
         return hash;
     }
 
-    /// <summary>Such as "0F A0", for those who look at a hash.</summary>
+    /// <summary>Formats a hash for display, such as "0F A0".</summary>
     public static string BytesToString(byte[] bytes) => BitConverter.ToString(bytes).Replace('-', ' ');
 
     public static bool HashesAreEqual(byte[]? a, byte[]? b) => a is null || b is null ? a == b : a.AsSpan().SequenceEqual(b);
 
-    /// <summary>Always: those versions left no proof in their files.</summary>
+    /// <summary>Always true: the save files of earlier versions contain nothing that could be used to verify them.</summary>
     public static bool SaveDataIsValid(string text) => true;
 
     protected virtual string GetDeviceUniqueIdentifier() => App.DeviceId;
@@ -110,11 +110,11 @@ public class EncryptedSaveFile : ISaveFile
     private byte[] HashOf(string text) =>
         SHA256.HashData(Encoding.Unicode.GetBytes(SaltTokens.Prefix + (_useUniqueIdentifier ? GetDeviceUniqueIdentifier() : "") + text + SaltTokens.Suffix));
 
-    private static bool Try(SavingTelemetryEventType failure, Action work)
+    private static bool Try(SavingTelemetryEventType failure, Action action)
     {
         try
         {
-            work();
+            action();
             return true;
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)

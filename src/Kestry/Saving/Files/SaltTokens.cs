@@ -1,7 +1,8 @@
 namespace Kestry.Saving.FileStorage;
 
 /// <summary>
-/// The words that go into signatures and names of saved things. Files made with other ones are refused, so a product keeps its own for ever.
+/// Salts for signatures and for the keys of encrypted preferences. Save files that were signed with other salts are rejected, so never change the salts of
+/// a published app.
 /// </summary>
 public sealed class SaltTokens : SettingsAsset
 {
@@ -15,7 +16,7 @@ public sealed class SaltTokens : SettingsAsset
         get
         {
             if (Resources.Load<SaltTokens>("Saving/SaltTokens") is { } tokens) return tokens;
-            Log.WarnOnce("there is no \"Saving/SaltTokens\": save files are signed without them");
+            Log.WarnOnce("\"Saving/SaltTokens\" not found: save files are signed without salts");
             return field ??= new SaltTokens();
         }
     }

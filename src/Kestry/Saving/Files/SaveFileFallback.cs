@@ -3,17 +3,17 @@ using Kestry.Extensions;
 
 namespace Kestry.Saving.FileStorage;
 
-/// <summary>Stands in for a save file that cannot be used: until there is one again, its values lie hidden among the preferences.</summary>
+/// <summary>Replaces a save file that cannot be used: stores its values encrypted in the preferences until there is a usable file again.</summary>
 internal sealed class SaveFileFallback : ISaveFile
 {
     public string FilePath => "";
 
     public bool ContainsKey(string key) => EncryptedPlayerPrefs.GetValue(key) is not null;
     public void Remove(string key) => EncryptedPlayerPrefs.RemoveKey(key);
-    public void Save(string key, object? value) => EncryptedPlayerPrefs.SetValue(key, value is bool truth ? truth ? "1" : "0" : string.Create(CultureInfo.InvariantCulture, $"{value}"));
+    public void Save(string key, object? value) => EncryptedPlayerPrefs.SetValue(key, value is bool flag ? flag ? "1" : "0" : string.Create(CultureInfo.InvariantCulture, $"{value}"));
 
-    public float Load(string key, float defaultValue) => As(key, defaultValue);
-    public int Load(string key, int defaultValue) => As(key, defaultValue);
+    public float Load(string key, float defaultValue) => Get(key, defaultValue);
+    public int Load(string key, int defaultValue) => Get(key, defaultValue);
     public string? Load(string key, string? defaultValue) => EncryptedPlayerPrefs.GetValue(key) ?? defaultValue;
 
     public void Load() { }
@@ -25,14 +25,15 @@ internal sealed class SaveFileFallback : ISaveFile
     }
 
     /// <summary>
-    /// What the file has counts: whoever played without it began anew. As a text a value reads back as whatever it was.
+    /// Moves a value from the preferences to the save file. If the file already has a value, that one is kept, because the player had to start over while the
+    /// file could not be used. The value is moved as text, from which it can be loaded as any type.
     /// </summary>
     public static void MoveInto(SignedSaveFile file, string key)
     {
-        if (EncryptedPlayerPrefs.GetValue(key) is not { } hidden) return;
-        if (!file.ContainsKey(key)) file.Save(key, hidden);
+        if (EncryptedPlayerPrefs.GetValue(key) is not { } value) return;
+        if (!file.ContainsKey(key)) file.Save(key, value);
         EncryptedPlayerPrefs.RemoveKey(key);
     }
 
-    private static T As<T>(string key, T defaultValue) => IDictionaryExtensions.TryConvert(EncryptedPlayerPrefs.GetValue(key), out T? value) ? value! : defaultValue;
+    private static T Get<T>(string key, T defaultValue) => IDictionaryExtensions.TryConvert(EncryptedPlayerPrefs.GetValue(key), out T? value) ? value! : defaultValue;
 }

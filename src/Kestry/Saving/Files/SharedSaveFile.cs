@@ -4,96 +4,96 @@ using Kestry.Saving.Exceptions;
 namespace Kestry.Saving.FileStorage;
 
 /// <summary>
-/// The one signed save file, for all who keep values in it: each with a copy of its own would wipe out what the others saved. Whatever changes in it is
-/// written soon.
+/// Opens the signed save file only once and shares it between all classes that store values in it. With copies of their own, they would overwrite each
+/// other's changes. Changes are written to disk shortly afterwards.
 /// </summary>
 internal static class SharedSaveFile
 {
     public const string LogType = "SignedSaveFile";
 
-    private static readonly Dictionary<string, SignedSaveFile> open = [];
-    private static bool isRefused;
+    private static readonly Dictionary<string, SignedSaveFile> s_openFiles = [];
+    private static bool s_hasWriteFailed;
 
     static SharedSaveFile() => Statics.Resetting += static () =>
     {
-        open.Clear();
-        isRefused = false;
+        s_openFiles.Clear();
+        s_hasWriteFailed = false;
     };
 
     public static string? Location => Android.AndroidFileStorage.GetDataDirectoryPath() is null ? null
         : Path.Combine(Android.AndroidFileStorage.GetInternalFilesPath(), SaveManager.SaveFileDirectoryName, SaveManager.EncryptedSaveFileName + SaveManager.SignedSaveFileExtension);
 
-    /// <summary>From the file or its backup; null when what is there cannot be used. Only a good backup takes the file's place.</summary>
+    /// <summary>Opens the save file or its backup. Returns null if neither can be used. Only a backup with a valid signature replaces the file.</summary>
     public static SignedSaveFile? Open()
     {
-        if (Location is { } path && open.TryGetValue(path, out var known)) return known;
-        var file = Attempt(Location);
+        if (Location is { } path && s_openFiles.TryGetValue(path, out var openFile)) return openFile;
+        var file = TryLoad(Location);
         if (file is not { IsTrusted: true })
         {
             var backup = BackupOf(Location);
-            var second = Attempt(Location, File.Exists(backup) ? backup : null);
-            if (second is { IsTrusted: true }) Write(file = second);
-            else if (second is null) file = null;
+            var fromBackup = TryLoad(Location, File.Exists(backup) ? backup : null);
+            if (fromBackup is { IsTrusted: true }) Write(file = fromBackup);
+            else if (fromBackup is null) file = null;
         }
         if (file is null)
         {
-            Log.WarnOnce($"{Location} cannot be used, and it has no good backup: it stays as it is, and what is saved meanwhile lies among the preferences");
+            Log.WarnOnce($"{Location} cannot be used, and there is no valid backup; the file is left unchanged, and new values are saved in the preferences");
             return null;
         }
         Action save = () => Write(file);
         file.ValueSet += (_, _) => Scribe.SaveSoon(save);
         file.KeyRemoved += (_, _) => Scribe.SaveSoon(save);
-        return open[file.FilePath] = file;
+        return s_openFiles[file.FilePath] = file;
     }
 
-    /// <summary>Somebody has written all of that file anew: whoever has it open would soon wipe that out.</summary>
+    /// <summary>Call this after rewriting a whole save file: if the file is open, its old values would soon overwrite the new ones.</summary>
     public static void Replace(string path, Hashtable data)
     {
-        if (!open.TryGetValue(path, out var file)) return;
+        if (!s_openFiles.TryGetValue(path, out var file)) return;
         file.SetSignedData(data);
         Write(file);
     }
 
-    /// <summary>With its backup. What goes wrong is told to the telemetry, and tried again.</summary>
+    /// <summary>Writes the file and its backup on another thread. Errors are reported to telemetry, and writing is retried.</summary>
     public static void Write(SignedSaveFile? file)
     {
         try
         {
-            if (file is null) throw new IOException("there is no save file that could be written");
-            Scribe.Write(file.FilePath, file.Sign(), WriteTwice);
+            if (file is null) throw new IOException("There is no save file to write.");
+            Scribe.Write(file.FilePath, file.Sign(), WriteWithBackup);
         }
         catch (IOException e)
         {
-            TellFailure(e);
+            ReportFailure(e);
         }
     }
 
-    private static void WriteTwice(string path, ReadOnlySpan<byte> bytes)
+    private static void WriteWithBackup(string path, ReadOnlySpan<byte> bytes)
     {
         try
         {
-            App.KeepDeviceId();                              // signed with a lost one, it would be refused for ever
+            App.KeepDeviceId();                              // the signature includes the device ID: if that is lost, the file can never be used again
             SafeFile.Write(path, bytes);
             SafeFile.Write(BackupOf(path), bytes);
-            isRefused = false;
+            s_hasWriteFailed = false;
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
         {
-            if (!isRefused) FrameLoop.Post(() => TellFailure(e));
-            isRefused = true;
+            if (!s_hasWriteFailed) FrameLoop.Post(() => ReportFailure(e));
+            s_hasWriteFailed = true;
             throw;
         }
     }
 
-    private static void TellFailure(Exception e) => SaveManagerTelemetry.LogException(LogType, SavingTelemetryEventType.SaveFileWriteException, e);
+    private static void ReportFailure(Exception e) => SaveManagerTelemetry.LogException(LogType, SavingTelemetryEventType.SaveFileWriteException, e);
     private static string BackupOf(string? path) => Path.ChangeExtension(path, SaveManager.SignedSaveFileBackupExtension)!;
 
-    private static SignedSaveFile? Attempt(string? path, string? copy = null)
+    private static SignedSaveFile? TryLoad(string? path, string? backup = null)
     {
         try
         {
-            var file = new SignedSaveFile(path ?? throw new DirectoryNotFoundException("there is no folder for save files"), App.DeviceId);
-            file.LoadFrom(copy ?? path);
+            var file = new SignedSaveFile(path ?? throw new DirectoryNotFoundException("There is no folder for save files."), App.DeviceId);
+            file.LoadFrom(backup ?? path);
             return file;
         }
         catch (InvalidSignatureException e)

@@ -1,8 +1,8 @@
 namespace Kestry.Saving.FileStorage;
 
 /// <summary>
-/// The order in which keys are signed. Existing files have it from the tables of languages that a system brings, which differ between systems;
-/// so it stands here: signs, digits, letters, and of two words that differ only in capitals the small one first.
+/// Defines the order in which keys are signed: punctuation, digits, letters. If two keys only differ in case, the lower-case one is first. Existing files
+/// were sorted with the culture data of the operating system. As these data differ between systems, the order is fixed here.
 /// </summary>
 internal static class SignatureKeyOrder
 {
@@ -19,5 +19,5 @@ internal static class SignatureKeyOrder
         return 0;
     }
 
-    private static int Rank(char letter) => Order.IndexOf(letter) is >= 0 and var place ? place : Order.Length + letter;
+    private static int Rank(char character) => Order.IndexOf(character) is >= 0 and var index ? index : Order.Length + character;
 }

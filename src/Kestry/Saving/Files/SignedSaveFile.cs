@@ -17,13 +17,13 @@ public interface ISaveFile
     string? Load(string key, string? defaultValue);
     void Remove(string key);
     bool Save();
-    /// <summary>In memory; the file changes with the next <see cref="Save()"/>.</summary>
+    /// <summary>Sets a value in memory. It is written to the file by the next <see cref="Save()"/> at the latest.</summary>
     void Save(string key, object? value);
 }
 
 /// <summary>
-/// A table of saved values in one JSON file, signed over its content and the device's identity: what was changed outside the program or
-/// copied from another device is refused.
+/// Stores values in a JSON file, with a signature over the content and the device ID. A file that was changed outside the app, or copied from another
+/// device, is rejected.
 /// </summary>
 public sealed class SignedSaveFile : ISaveFile
 {
@@ -53,7 +53,7 @@ public sealed class SignedSaveFile : ISaveFile
     }
 
     public string FilePath => _filePath;
-    /// <summary>Its content was verified, or written by ourselves.</summary>
+    /// <summary>True if the file was loaded with a valid signature, upgraded from version 1, or written by this object.</summary>
     public bool IsTrusted { get; private set; }
     public int Version => _content[Format.Signed] is Hashtable signed ? signed.GetValue(Format.Version, 0) : -1;
 
@@ -68,13 +68,13 @@ public sealed class SignedSaveFile : ISaveFile
         if (Data is { } data && Set(data, key, value)) Guard.Raise(ValueSet, this, key);
     }
 
-    // It is signed as the next start will read it: one value that reads otherwise would have the whole file refused.
+    // Converts the value to JSON and back, so that it is signed as the next launch will read it. A single value that differs would invalidate the whole file.
     private static bool Set(Hashtable data, string key, object? value)
     {
         var read = value as string ?? KestryJson.JSONDecode(KestryJson.JSONEncode(value));
         if (read is null && value is not null)
         {
-            Log.Error($"\"{key}\" cannot be saved as {value}, a {value.GetType()}; it keeps its value");
+            Log.Error($"\"{key}\" cannot be set to {value} ({value.GetType()}), which has no JSON representation; the old value is kept");
             return false;
         }
         lock (data) data[key] = read;
@@ -112,7 +112,7 @@ public sealed class SignedSaveFile : ISaveFile
 
     public void Load() => LoadFrom(_filePath);
 
-    /// <summary>Also from a copy that lies elsewhere.</summary>
+    /// <summary>Loads the content of another file, such as the backup. <see cref="Save()"/> still writes to <see cref="FilePath"/>.</summary>
     internal void LoadFrom(string path)
     {
         if (ReadContentFromFile(path) is not { } content) return;
@@ -143,12 +143,12 @@ public sealed class SignedSaveFile : ISaveFile
         return true;
     }
 
-    /// <summary>What belongs into the file now.</summary>
+    /// <summary>Signs the current values and returns the bytes to write to the file.</summary>
     internal byte[] Sign()
     {
         SetSignature(_content, ComputeSignature(_content, _salts));
-        // Sorted, so that what has not changed gives the same bytes, which are not written again.
-        var text = KestryJson.JSONEncode(_content, sortKeysAlphabetically: true) ?? throw new IOException($"a value in \"{_filePath}\" has no form in a file");
+        // Sorted, so that unchanged values result in the same bytes. The file is then not written again.
+        var text = KestryJson.JSONEncode(_content, sortKeysAlphabetically: true) ?? throw new IOException($"A value in \"{_filePath}\" has no JSON representation.");
         return [.. s_characterEncoding.Preamble, .. s_characterEncoding.GetBytes(text)];
     }
 
@@ -166,7 +166,8 @@ public sealed class SignedSaveFile : ISaveFile
     }
 
     /// <summary>
-    /// Files of the first version were signed over other texts of fractional numbers, so such a file is taken over unproved, once.
+    /// Upgrades a file of version 1. Such files were signed with another text format for fractional numbers. If a file contains any, its signature cannot be
+    /// verified, so it is accepted once without.
     /// </summary>
     private bool UpgradeFormat(Hashtable content)
     {
@@ -180,8 +181,8 @@ public sealed class SignedSaveFile : ISaveFile
         }
         catch (IOException e)
         {
-            // What was read counts; the old file stays, and the next save tries again.
-            Log.Warning($"{e.Message}: {e.InnerException?.Message}; the save data are kept in memory");
+            // Use the loaded values anyway. The old file is unchanged, and the next save tries again.
+            Log.Warning($"{e.Message}: {e.InnerException?.Message}; the upgraded save data stays in memory until the next save");
         }
         IsTrusted = true;
         return true;
