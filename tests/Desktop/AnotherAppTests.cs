@@ -366,8 +366,8 @@ public sealed class AnotherAppTests : IDisposable
         + "pairs/Configs/Localization/de/strings.json is not used. Texts belong in \"Configs/Localization/LANGUAGE\", and the languages in the configuration \"Localization\" are en")]
     [InlineData("Configs/Localization_GooglePlay.json", null, """{"SupportedLocales": ["en", "de"], "DefaultLocale": "en"}""", null, true)]
     [InlineData("Configs/PrivacyPolicy_GooglePlay.json", null, """{"en": {"Contnt": ["All stays here."]}}""", "Could not load PrivacyPolicy from config file.\ndocument \"PrivacyPolicy\": en: nobody reads \"Contnt\" (is \"Content\" meant?)")]
-    [InlineData("Configs/Localization_Googleplay.json", null, """{"SupportedLocales": ["en"]}""", "pairs/Configs/Localization_Googleplay.json: nobody reads it (is \"Configs/Localization_GooglePlay\" meant?)")]
-    [InlineData("Configs/Localisation_GooglePlay.json", null, """{"SupportedLocales": ["en"]}""", "pairs/Configs/Localisation_GooglePlay.json: nobody reads it (is \"Configs/Localization_GooglePlay\" meant?)")]
+    [InlineData("Configs/Localization_Googleplay.json", null, """{"SupportedLocales": ["en"]}""", "pairs/Configs/Localization_Googleplay.json is not used (is \"Configs/Localization_GooglePlay\" meant?)")]
+    [InlineData("Configs/Localisation_GooglePlay.json", null, """{"SupportedLocales": ["en"]}""", "pairs/Configs/Localisation_GooglePlay.json is not used (is \"Configs/Localization_GooglePlay\" meant?)")]
     [InlineData("Configs/Localization_Moons.json", null, "{}", null)]
     [InlineData("Configs/Pairs_GooglePlay.json", null, """{"SecondsToLook": 2}""", null)]
     [InlineData("Configs/Credit.json", null, "{}", "CreditsConfiguration: there is no document \"Configs/Credits.json\", nor one from the servers (is \"Credit\" meant?); it keeps its values")]
@@ -384,7 +384,7 @@ public sealed class AnotherAppTests : IDisposable
     [InlineData("Configs/Localization/jp/strings.json", null, "{}",
         "pairs/Configs/Localization/jp/strings.json is not used. Texts belong in \"Configs/Localization/LANGUAGE\", and the languages in the configuration \"Localization\" are en, fr, es, de, pt-BR, pt, ja")]
     [InlineData("Configs/Localization/de/strings.json", null, "", "pairs/Configs/Localization/de/strings.json: it is empty; its texts are missing in de")]
-    [InlineData("Configs/Localization/de/strings.json", "Paare\"", "Paare", "pairs/Configs/Localization/de/strings.json: line 1 is wrong, or breaks off; its texts are missing in de")]
+    [InlineData("Configs/Localization/de/strings.json", "Paare\"", "Paare", "pairs/Configs/Localization/de/strings.json: line 1 is invalid or incomplete; its texts are missing in de")]
     public void A_makers_mistake_is_told_in_one_line_and_what_is_none_is_not(string path, string? right, string wrong, string? told, bool isPacked = false)
     {
         play.ExpectErrors();

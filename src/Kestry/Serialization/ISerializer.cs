@@ -3,7 +3,7 @@ using System.Threading.Tasks;
 
 namespace Kestry.Serialization;
 
-/// <summary>Turns records into bytes and back. The encoding is chosen where a serializer is made, not where records are written.</summary>
+/// <summary>Converts objects to bytes and back. The format depends on the serializer only, so callers need not know it.</summary>
 public interface ISerializer
 {
     T? FromBytes<T>(byte[] bytes);
@@ -22,27 +22,30 @@ public interface IAsyncSerializer
     Task WriteObjectAsync<T>(Stream stream, T graph, CancellationToken cancellationToken = default);
 }
 
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <remarks>Not used by this app.</remarks>
 public static class ISerializerExtensions
 {
-    /// <summary>Writes an object with the name of its type before it. Only with a serializer that leaves the stream open.</summary>
+    /// <summary>Writes the name of the object's type, followed by the object. Requires a serializer that leaves the stream open.</summary>
     public static void WriteTypeless(this ISerializer self, Stream stream, object graph)
     {
         ArgumentNullException.ThrowIfNull(self);
         ArgumentNullException.ThrowIfNull(stream);
         ArgumentNullException.ThrowIfNull(graph);
         var name = RecordTypes.NameOf(graph.GetType());
-        if (RecordTypes.Find(name) != graph.GetType()) throw new InvalidDataException($"{graph.GetType()} would not be found again: it is not marked as [Known]");
+        if (RecordTypes.Find(name) != graph.GetType()) throw new InvalidDataException($"{graph.GetType()} could not be read again, because it is not marked as [Known].");
         self.WriteObject(stream, name);
         self.WriteObject(graph.GetType(), stream, graph);
     }
 
-    /// <summary>Null when no type was named. A name that is none of our records is an error: nothing else is ever made from a file.</summary>
+    /// <summary>
+    /// Reads an object that was written by <see cref="WriteTypeless"/>. Null if no type name was written. Throws for unknown types: files must not be able to
+    /// create arbitrary objects.
+    /// </summary>
     public static object? ReadTypeless(this ISerializer self, Stream stream)
     {
         ArgumentNullException.ThrowIfNull(self);
         ArgumentNullException.ThrowIfNull(stream);
         return self.ReadObject<string>(stream) is not { } name ? null
-            : self.ReadObject(RecordTypes.Find(name) ?? throw new InvalidDataException($"no record \"{name}\" is known"), stream);
+            : self.ReadObject(RecordTypes.Find(name) ?? throw new InvalidDataException($"The type \"{name}\" is unknown."), stream);
     }
 }

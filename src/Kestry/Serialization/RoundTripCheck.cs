@@ -9,30 +9,30 @@ using Newtonsoft.Json.Serialization;
 namespace Kestry.Serialization;
 
 /// <summary>
-/// Whoever writes asks the reader. What would not come back whole is refused while somebody is there to hear of it, instead of being missed at the next
-/// start.
+/// Checks that an object survives saving: deserializes the data that was just written, and compares the result with the original. Throws if anything is
+/// missing, so that the loss is noticed now, and not at the next launch.
 /// </summary>
 /// <remarks>
-/// A record is whole when all of its fields have come back, or else all that can be seen of it. A collection is whole when all lies in it that lay there.
-/// For this each of them is made once more: its constructor must not do anything else.
+/// An object passes if all of its fields are restored, or at least all of its serialized members. A collection passes if all of its elements are restored.
+/// The check creates each object a second time, so constructors must not have side effects.
 /// </remarks>
 internal sealed class RoundTripCheck
 {
-    private const string Rule = "A record keeps what is public and can be set, one that is marked as [Serializable] all of its fields, "
-        + "and a collection what lies in it. What need not last is marked as [JsonIgnore]";
+    private const string Rule = "Only these are saved: public members that can be set, all fields of [Serializable] types, and the elements of collections. "
+        + "Mark members that need not be saved as [JsonIgnore].";
 
-    private static readonly ConcurrentDictionary<Type, FieldInfo[]> fields = [];
+    private static readonly ConcurrentDictionary<Type, FieldInfo[]> s_fields = [];
 
-    /// <summary>What was looked at already, what it has become, and what it has lost.</summary>
-    private readonly Dictionary<object, (object Read, string? Loss)> met = new(ReferenceEqualityComparer.Instance);
+    /// <summary>Objects that were already compared, with their deserialized copies and the losses that were found.</summary>
+    private readonly Dictionary<object, (object Read, string? Loss)> _compared = new(ReferenceEqualityComparer.Instance);
 
-    /// <param name="read">Makes it from what was just written.</param>
+    /// <param name="read">Deserializes the object from the data that was just written.</param>
     public static void Check(object? saved, Func<object?> read)
     {
-        if (new RoundTripCheck().FindLoss(saved, Read(saved, read)) is { } loss) throw new InvalidDataException($"this cannot be saved whole: {saved?.GetType()}{loss}. {Rule}");
+        if (new RoundTripCheck().FindLoss(saved, Read(saved, read)) is { } loss) throw new InvalidDataException($"Saving would lose data: {saved?.GetType()}{loss}. {Rule}");
     }
 
-    /// <summary>For those who say themselves what is kept of them: somebody has to be able to read that.</summary>
+    /// <summary>Only checks that the object can be deserialized. For types with their own formatter, which can omit data on purpose.</summary>
     /// <inheritdoc cref="Check"/>
     public static object? Read(object? saved, Func<object?> read)
     {
@@ -42,35 +42,35 @@ internal sealed class RoundTripCheck
         }
         catch (Exception e)
         {
-            throw new InvalidDataException($"{saved?.GetType()} cannot be saved, since nobody could read it: {e.GetBaseException().Message}", e);
+            throw new InvalidDataException($"{saved?.GetType()} cannot be saved, because it could not be loaded again: {e.GetBaseException().Message}", e);
         }
     }
 
-    /// <summary>The way to the first part that differs, and how.</summary>
+    /// <summary>Returns the path to the first member that differs, with a description of the difference. Null if there is none.</summary>
     private string? FindLoss(object? saved, object? read)
     {
-        if (saved == read || saved is null && read is IEnumerable all && !all.Cast<object?>().Any()) return null;            // what cannot be nothing comes back empty
-        if (saved is null || read is null || !IsOfItsKind(read, saved.GetType())) return Tell(saved, read);
-        if (IsPlain(saved)) return IsEqual(saved, read) ? null : Tell(saved, read);
-        if (met.TryGetValue(saved, out var before) && before.Read == read) return before.Loss;
+        if (saved == read || saved is null && read is IEnumerable elements && !elements.Cast<object?>().Any()) return null;            // null may be restored as an empty collection
+        if (saved is null || read is null || !IsStoredTypeOf(read, saved.GetType())) return Describe(saved, read);
+        if (IsSimple(saved)) return IsEqual(saved, read) ? null : Describe(saved, read);
+        if (_compared.TryGetValue(saved, out var known) && known.Read == read) return known.Loss;
         RuntimeHelpers.EnsureSufficientExecutionStack();
-        met[saved] = (read, null);                           // it may lie in itself
+        _compared[saved] = (read, null);                           // the object may contain itself
         var loss = IsCollection(saved) ? FindLossInCollection(saved, read) : FindLossInRecord(saved, read);
-        met[saved] = (read, loss);
+        _compared[saved] = (read, loss);
         return loss;
     }
 
-    private static string Tell(object? saved, object? read)
+    private static string Describe(object? saved, object? read)
     {
-        var kind = saved is null || read is null || saved.GetType() == read.GetType() ? "" : $", a {read.GetType()}";
-        return $" would not be {saved ?? "nothing"} any more, but {read ?? "nothing"}{kind}";
+        var readType = saved is null || read is null || saved.GetType() == read.GetType() ? "" : $" ({read.GetType()})";
+        return $" would change from {saved ?? "null"} to {read ?? "null"}{readType}";
     }
 
     // ---- Values ----
 
-    private static bool IsOfItsKind(object read, Type saved) => read.GetType() == saved || read.GetType() == RecordTypes.StoredTypeFor(saved);
+    private static bool IsStoredTypeOf(object read, Type saved) => read.GetType() == saved || read.GetType() == RecordTypes.StoredTypeFor(saved);
 
-    private static bool IsPlain(object value)
+    private static bool IsSimple(object value)
     {
         var type = value.GetType();
         return type.IsEnum || value is string || RecordTypes.IsSystem(type) && !type.IsGenericType && value is not IEnumerable;
@@ -78,16 +78,16 @@ internal sealed class RoundTripCheck
 
     private static bool IsEqual(object saved, object read) => saved switch
     {
-        string text => text.Equals(read) || InAFile(text).Equals(read),
+        string text => text.Equals(read) || ToUtf8AndBack(text).Equals(read),
         DateTime time => IsEqual(time, (DateTime)read),
         _ => saved.Equals(read)
     };
 
-    /// <summary>The hour that summer time leaves out comes back as the next one.</summary>
+    /// <summary>Compares in UTC. A local time that daylight saving time skips is restored as one hour later.</summary>
     private static bool IsEqual(DateTime saved, DateTime read) => saved.Kind == read.Kind && saved.ToUniversalTime() == read.ToUniversalTime();
 
-    /// <summary>A name that was cut short may end with half a letter.</summary>
-    private static string InAFile(string text) => Encoding.UTF8.GetString(Encoding.UTF8.GetBytes(text));
+    /// <summary>Returns the string as it is restored from a file: half of a surrogate pair, as at the end of a truncated name, is replaced.</summary>
+    private static string ToUtf8AndBack(string text) => Encoding.UTF8.GetString(Encoding.UTF8.GetBytes(text));
 
     // ---- Records ----
 
@@ -97,15 +97,15 @@ internal sealed class RoundTripCheck
         var members = RecordContracts.Instance.MembersOf(saved.GetType());
         foreach (var member in members)
             if (FindLoss(ValueOf(member, saved), ValueOf(member, read)) is { } loss) return $".{member.UnderlyingName}{loss}";
-        // What nobody sees beside them, as something that was worked out once, need not come back.
-        return members.Count > 0 ? null : " would come back empty";
+        // If all serialized members are equal, other fields may differ, such as cached results.
+        return members.Count > 0 ? null : " would lose all of its data";
     }
 
-    /// <summary>But for who waits for it now.</summary>
+    /// <summary>All fields except delegates.</summary>
     private static FieldInfo[] FieldsOf(Type type) =>
-        fields.GetOrAdd(type, static type => [.. RecordTypes.FieldsOf(type).Where(static field => !field.FieldType.IsSubclassOf(typeof(Delegate)))]);
+        s_fields.GetOrAdd(type, static type => [.. RecordTypes.FieldsOf(type).Where(static field => !field.FieldType.IsSubclassOf(typeof(Delegate)))]);
 
-    /// <summary>Nothing for what is worked out and has no answer, as the best of none.</summary>
+    /// <summary>Null if a computed property throws, such as the maximum of an empty list.</summary>
     private static object? ValueOf(JsonProperty member, object record)
     {
         try
@@ -120,42 +120,42 @@ internal sealed class RoundTripCheck
 
     // ---- Collections ----
 
-    /// <summary>An own type that can be walked through may be a record all the same.</summary>
+    /// <summary>False for a type that implements IEnumerable, but is serialized by its members.</summary>
     private static bool IsCollection(object value) =>
         value is IEnumerable && (RecordTypes.IsSystem(value.GetType()) || RecordContracts.Instance.ResolveContract(value.GetType()) is not JsonObjectContract);
 
     private string? FindLossInCollection(object saved, object read)
     {
-        if (FindMemberBeside(read.GetType()) is { } member) return $" would have no {member.UnderlyingName} any more";
-        if (IgnoresCase(saved) && !IgnoresCase(read)) return " would tell \"a\" from \"A\"";
-        if (saved is IDictionary table) return FindLossInTable(table, (IDictionary)read);
+        if (FindAdditionalMember(read.GetType()) is { } member) return $" would lose its member {member.UnderlyingName}";
+        if (IgnoresCase(saved) && !IgnoresCase(read)) return " would become case-sensitive";
+        if (saved is IDictionary dictionary) return FindLossInDictionary(dictionary, (IDictionary)read);
         return FindLossInList([.. ((IEnumerable)saved).Cast<object?>()], [.. ((IEnumerable)read).Cast<object?>()]);
     }
 
-    private static JsonProperty? FindMemberBeside(Type collection) =>
+    private static JsonProperty? FindAdditionalMember(Type collection) =>
         RecordTypes.IsSystem(collection) ? null : RecordContracts.Instance.MembersOf(collection).FirstOrDefault(static member => member.Writable);
 
     private static bool IgnoresCase(object collection) =>
         collection.GetType().GetProperty("Comparer")?.GetValue(collection) is IEqualityComparer<string> comparer && comparer.Equals("a", "A");
 
-    private string? FindLossInTable(IDictionary saved, IDictionary read)
+    private string? FindLossInDictionary(IDictionary saved, IDictionary read)
     {
-        if (saved.Count != read.Count) return $" would not have {saved.Count} keys any more, but {read.Count}";
+        if (saved.Count != read.Count) return $" would change from {saved.Count} to {read.Count} keys";
         object[] keys = [.. read.Keys.Cast<object>()];
-        int place = 0;
+        int index = 0;
         foreach (DictionaryEntry entry in saved)
         {
-            // One that equals only itself lies where it lay.
-            var key = read.Contains(entry.Key) ? entry.Key : keys[place];
+            // Keys without value equality cannot be found in the copy, so match them by position.
+            var key = read.Contains(entry.Key) ? entry.Key : keys[index];
             if ((FindLoss(entry.Key, key) ?? FindLoss(entry.Value, read[key])) is { } loss) return $"[{entry.Key}]{loss}";
-            place++;
+            index++;
         }
         return null;
     }
 
     private string? FindLossInList(object?[] saved, object?[] read)
     {
-        if (saved.Length != read.Length) return $" would not hold {saved.Length} any more, but {read.Length}";
+        if (saved.Length != read.Length) return $" would change from {saved.Length} to {read.Length} elements";
         for (int i = 0; i < saved.Length; i++)
             if (FindLoss(saved[i], read[i]) is { } loss) return $"[{i}]{loss}";
         return null;

@@ -1,6 +1,6 @@
 namespace Kestry.Serialization;
 
-/// <summary>A type by the names of itself and of its module; letter case does not count.</summary>
+/// <summary>The names of a type and its assembly. Comparisons ignore case.</summary>
 [Known]
 public sealed class SerializableType : IEquatable<SerializableType>
 {

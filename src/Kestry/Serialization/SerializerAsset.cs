@@ -3,8 +3,8 @@ using Kestry.Serialization.MessagePack;
 
 namespace Kestry.Serialization;
 
-/// <summary>A serializer that content can choose.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>A serializer that content can refer to as an asset.</summary>
+/// <remarks>Not used by this app.</remarks>
 public abstract class SerializerAsset<TSerializer> : SettingsAsset, ISerializer where TSerializer : ISerializer, new()
 {
     private readonly TSerializer _serializer = new();

@@ -14,7 +14,7 @@ public sealed class DocumentTests
     }
 
     [Fact]
-    public void The_store_has_documents_of_its_own_and_a_project_too()
+    public void Store_specific_configuration_takes_precedence_over_the_default()
     {
         using var content = new TestContent();
         using var play = new Play();
@@ -32,7 +32,7 @@ public sealed class DocumentTests
     }
 
     [Fact]
-    public void Each_room_may_add_to_a_document_and_none_changes_what_another_says()
+    public void Configurations_of_several_content_folders_are_merged_without_replacing_values()
     {
         using var content = new TestContent();
         using var play = new Play();
@@ -43,11 +43,11 @@ public sealed class DocumentTests
         shop.Initialize("Configs/Shop");
         Assert.True(shop.IsEqualByValue(Read("""{"Prices": {"Hat": 3, "Cap": 2}, "Open": ["Monday", "Friday"], "Owner": "Ada", "Bell": true}""")));
         Assert.Equal(2, play.LogLines.Count(static line => line.Contains("Configs/Shop") && (line.Contains("\"Hat\"") || line.Contains("\"Owner\""))));
-        Assert.Contains(play.LogLines, static line => line.StartsWith("\"c/Configs/Shop.json\": line 1 is wrong", StringComparison.Ordinal));
+        Assert.Contains(play.LogLines, static line => line.StartsWith("\"c/Configs/Shop.json\": line 1 is invalid", StringComparison.Ordinal));
     }
 
     [Fact]
-    public void A_value_is_read_as_what_it_is_and_the_default_stands_only_for_what_is_absent()
+    public void Default_is_returned_for_missing_keys_only()
     {
         using var play = new Play();
         var document = Read("""{"n": 2.9, "s": null, "vast": 1e20, "b": true}""");
@@ -60,10 +60,10 @@ public sealed class DocumentTests
 
     [Theory]
     [InlineData("&#60;&#x3C;", "<<"), InlineData("&#60 &#62;", "&#60 >"), InlineData("&#xyz;&#;a", "&#xyz;&#;a"), InlineData("a&#65;b", "aAb")]
-    public void References_become_their_characters(string text, string meaning)
+    public void Character_references_are_decoded(string text, string expected)
     {
         using var play = new Play();
-        Assert.Equal(meaning, Read($$"""{"t": "{{text}}"}""").GetStringValue("t", ""));
+        Assert.Equal(expected, Read($$"""{"t": "{{text}}"}""").GetStringValue("t", ""));
     }
 
     [Theory]
@@ -73,13 +73,13 @@ public sealed class DocumentTests
     [InlineData("Tags[0]", "z", """{"Shop":{"Items":[{"Price":1}, {"Price":2}]}, "Tags":["z"]}""")]
     [InlineData("Shop.Items[9].Price", 5, """{"Shop":{"Items":[{"Price":1}, {"Price":2}]}, "Tags":["a"]}""")]
     [InlineData("Shop.Items[0].Price", "dear", """{"Shop":{"Items":[{"Price":1}, {"Price":2}]}, "Tags":["a"]}""")]
-    public void Only_what_is_there_is_changed_and_keeps_its_kind(string path, object value, string after)
+    public void SetNestedValue_changes_only_existing_values_and_keeps_their_types(string path, object value, string expected)
     {
         var table = """{"Shop": {"Items": [{"Price": 1}, {"Price": 2}]}, "Tags": ["a"]}""".HashtableFromJson();
         JsonFile.SetNestedValue(path, table, value);
-        Assert.Equal(after, table.ToJson(sortKeysAlphabetically: true));
+        Assert.Equal(expected, table.ToJson(sortKeysAlphabetically: true));
     }
 
     [Theory, InlineData("1.2.3-dev", "1.2.3-dev"), InlineData("release_2.3.1", "2.3.1"), InlineData("release_5", "5.0"), InlineData("none", "0.0"), InlineData("7", "0.0")]
-    public void A_version_is_found_in_its_name(string name, string version) => Assert.Equal(version, SerializableVersion.Parse(name));
+    public void Version_is_parsed_from_the_name_of_a_release(string name, string version) => Assert.Equal(version, SerializableVersion.Parse(name));
 }

@@ -9,7 +9,7 @@ public sealed class JsonTests
     [Theory]
     [InlineData("{,\"b\":1,, \"a\":[1 2,,3,]}", "{\"a\":[1, 2, 3], \"b\":1}", true)]
     [InlineData("{\"a\":1,\"a\":2}", "{\"a\":2}", true)]
-    [InlineData("[1", "null", true)]                          // a broken list is nothing, and no failure
+    [InlineData("[1", "null", true)]                          // an incomplete list is null, but not an error
     [InlineData("{\"a\":1", "null", false)]
     [InlineData("[{\"a\"}]", "null", false)]
     [InlineData("{\"a\":[1}", "{\"a\":null}", true)]
@@ -23,9 +23,9 @@ public sealed class JsonTests
     [InlineData("{\"a\":1.2.3}", "null", false)]
     [InlineData("{\"a\":\"\\u00zz\"}", "null", false)]
     [InlineData("\"a\\qb\\u00e9\\/\"", "\"ab\\u00e9/\"", true)]
-    public void Texts_are_read_as_leniently_as_ever(string text, string meaning, bool succeeds)
+    public void Parser_is_lenient_with_malformed_JSON(string text, string expected, bool succeeds)
     {
-        Assert.Equal(meaning, KestryJson.JSONEncode(KestryJson.JSONDecode(text), false, true));
+        Assert.Equal(expected, KestryJson.JSONEncode(KestryJson.JSONDecode(text), false, true));
         Assert.Equal(succeeds, LastDecode(text));
 
         static bool LastDecode(string text)
@@ -37,29 +37,29 @@ public sealed class JsonTests
 
     [Theory]
     [InlineData(0.1, "0.1"), InlineData(1e15, "1E+15"), InlineData(1e-5, "1E-05"), InlineData(0.0001, "0.0001"), InlineData(100, "100"), InlineData(0.1f, "0.10000000149011612")]
-    public void Numbers_are_written_so_that_they_read_back(double number, string text) => Assert.Equal(text, KestryJson.JSONEncode(number));
+    public void Numbers_are_written_with_enough_digits_to_restore_them(double number, string text) => Assert.Equal(text, KestryJson.JSONEncode(number));
 
     [Fact]
-    public void A_value_without_a_form_or_an_end_spoils_the_whole_text()
+    public void JSONEncode_returns_null_for_unsupported_types_and_endless_nesting()
     {
         Assert.Null(KestryJson.JSONEncode(new Hashtable { ["a"] = new Hashtable { ["b"] = new object() } }));
         var room = new Hashtable();
         room["things"] = new ArrayList { new Hashtable { ["room"] = room } };
         Assert.Null(KestryJson.JSONEncode(room));
-        object? nest = null;
-        for (int i = 0; i < 600; i++) nest = new ArrayList { nest };       // would not be read again
-        Assert.Null(KestryJson.JSONEncode(nest));
+        object? nested = null;
+        for (int i = 0; i < 600; i++) nested = new ArrayList { nested };       // nested too deeply to be read again
+        Assert.Null(KestryJson.JSONEncode(nested));
     }
 
     [Fact]
-    public void Records_share_what_they_shared_and_keep_their_own_type()
+    public void Shared_references_and_concrete_types_are_restored()
     {
         KnownTypes.Add(typeof(ObjectProxyData).Assembly);
         var serializer = new JsonSerializer();
-        var one = new ObjectProxyData { Name = "one", Position = new(1, 2, 3), AssetReference = new("0123456789abcdef0123456789abcdef") };
-        var text = serializer.ToBytes(new List<ObjectProxyData> { one, one });
+        var proxy = new ObjectProxyData { Name = "one", Position = new(1, 2, 3), AssetReference = new("0123456789abcdef0123456789abcdef") };
+        var text = serializer.ToBytes(new List<ObjectProxyData> { proxy, proxy });
         var read = serializer.FromBytes<List<ObjectProxyData>>(text)!;
-        Assert.Equal(("one", one.Position, one.Bounds, one.ID, one.AssetReference.AssetGUID), (read[0].Name, read[0].Position, read[0].Bounds, read[0].ID, read[0].AssetReference!.AssetGUID));
+        Assert.Equal(("one", proxy.Position, proxy.Bounds, proxy.ID, proxy.AssetReference.AssetGUID), (read[0].Name, read[0].Position, read[0].Bounds, read[0].ID, read[0].AssetReference!.AssetGUID));
         Assert.Same(read[0], read[1]);
         Assert.Equal(text, serializer.ToBytes(read));
         var request = new ProxyResetConfiguration.Data { Requests = [new() { ID = "one" }] };
@@ -71,7 +71,7 @@ public sealed class JsonTests
     private sealed class Rose : Flower { public Flower? Neighbour; }
 
     [Fact]
-    public void Whoever_asks_for_a_type_gets_it_with_all_that_belongs_to_it()
+    public void Requested_type_allows_the_types_of_its_members_and_derived_types()
     {
         var serializer = new JsonSerializer();
         var bed = serializer.FromBytes<Dictionary<string, List<Flower>>>(serializer.ToBytes(new Dictionary<string, List<Flower>> { ["a"] = [new Rose { Neighbour = new() { Colour = Colour.Blue } }] }))!;
@@ -81,13 +81,13 @@ public sealed class JsonTests
     }
 
     [Fact]
-    public void Brackets_without_end_are_no_text() => Assert.Null(KestryJson.JSONDecode(string.Concat(Enumerable.Repeat("[{\"a\":", 1_000_000))));
+    public void Endless_brackets_are_rejected() => Assert.Null(KestryJson.JSONDecode(string.Concat(Enumerable.Repeat("[{\"a\":", 1_000_000))));
 
     [Theory]
     [InlineData("{\"$type\":\"System.IO.FileInfo, System.Private.CoreLib\",\"fileName\":\"x\"}")]
     [InlineData("{\"$type\":\"Kestry.Saving.SaveManager, Kestry\"}")]
     [InlineData("{\"$type\":\"System.Diagnostics.Process, System.Diagnostics.Process\"}")]
     [InlineData("{\"$type\":\"System.Collections.Generic.List`1[[System.IO.FileInfo, System.Private.CoreLib]], System.Private.CoreLib\",\"$values\":[]}")]
-    public void A_text_makes_no_foreign_types(string text) =>
+    public void JSON_cannot_create_arbitrary_types(string text) =>
         Assert.ThrowsAny<Exception>(() => new JsonSerializer().FromBytes<object>(System.Text.Encoding.UTF8.GetBytes(text)));
 }

@@ -13,7 +13,7 @@ using Serializer = Kestry.Serialization.MessagePack.MessagePackSerializer;
 
 namespace Kestry.Tests;
 
-/// <summary>The files of every child that plays hold exactly these bytes.</summary>
+/// <summary>Checks the exact bytes of stored values. Files on the devices of all players contain them, so the format must never change.</summary>
 public sealed class StoredBytesTests
 {
     private readonly Serializer serializer = new();
@@ -38,7 +38,7 @@ public sealed class StoredBytesTests
     };
 
     [Theory, MemberData(nameof(Records))]
-    public void A_record_has_these_bytes_and_comes_back_from_them(object record, string bytes)
+    public void Record_is_stored_as_these_bytes_and_restored_from_them(object record, string bytes)
     {
         Assert.Equal(bytes, Convert.ToHexString(serializer.ToBytes(record.GetType(), record)));
         Assert.Equal(bytes, Convert.ToHexString(serializer.ToBytes(record.GetType(), serializer.FromBytes(record.GetType(), Convert.FromHexString(bytes))!)));
@@ -46,29 +46,29 @@ public sealed class StoredBytesTests
 
     [Theory]
     [InlineData(200, "CCC8"), InlineData(70000, "CE00011170"), InlineData(int.MaxValue, "CE7FFFFFFF"), InlineData(-100, "D09C"), InlineData(-129, "D1FF7F"), InlineData(-40000, "D2FFFF63C0")]
-    public void A_whole_number_takes_its_shortest_form(int number, string bytes) =>
+    public void Integers_are_stored_in_the_shortest_format(int number, string bytes) =>
         Assert.EndsWith(bytes, Convert.ToHexString(serializer.ToBytes(new SceneLoadSettings { Priority = number })));
 
     [Theory, InlineData("UTC"), InlineData("America/New_York"), InlineData("Asia/Kolkata")]
-    public void A_moment_stays_what_it_was_wherever_the_clock_stands(string zone)
+    public void DateTime_of_any_kind_is_restored_in_every_time_zone(string zone)
     {
-        using var abroad = new TimeZoneScope(zone);
-        DateTime[] moments = [.. Enum.GetValues<DateTimeKind>().Select(static kind => new DateTime(639082551671234567, kind))];
-        var stored = serializer.ToBytes((moments, moments.Select(static one => (DateTime?)one).ToList()));
-        var (read, maybe) = serializer.FromBytes<(DateTime[], List<DateTime?>)>(stored);
-        Assert.Equal(moments.Select(static one => $"{one:O}"), read.Select(static one => $"{one:O}"));
-        Assert.Equal(moments.Select(static one => $"{one:O}"), maybe.Select(static one => $"{one:O}"));
+        using var timeZone = new TimeZoneScope(zone);
+        DateTime[] times = [.. Enum.GetValues<DateTimeKind>().Select(static kind => new DateTime(639082551671234567, kind))];
+        var stored = serializer.ToBytes((times, times.Select(static time => (DateTime?)time).ToList()));
+        var (read, nullable) = serializer.FromBytes<(DateTime[], List<DateTime?>)>(stored);
+        Assert.Equal(times.Select(static time => $"{time:O}"), read.Select(static time => $"{time:O}"));
+        Assert.Equal(times.Select(static time => $"{time:O}"), nullable.Select(static time => $"{time:O}"));
     }
 
     [Fact]
-    public void A_table_may_tell_what_lies_at_which_place()
+    public void Dictionary_keys_can_be_positions()
     {
         var beds = serializer.FromBytes<Dictionary<Vector2Int, string>>(serializer.ToBytes(new Dictionary<Vector2Int, string> { [new(1, 2)] = "roses" }))!;
         Assert.Equal("roses", beds[new(1, 2)]);
     }
 
     [Fact]
-    public void An_empty_map_leaves_what_the_constructor_set()
+    public void Missing_keys_keep_the_values_from_the_constructor()
     {
         var data = serializer.FromBytes<ObjectProxyData>([0x80])!;
         Assert.Equal((new Box(Vector3.Zero, Vector3.One), Vector3.One, true, 0), (data.Bounds, data.Scale, data.SerializeData, data.Tags!.Count));
@@ -76,7 +76,7 @@ public sealed class StoredBytesTests
     }
 
     [Fact]
-    public void Keys_come_in_any_order_and_unknown_ones_are_passed_over()
+    public void Keys_are_read_in_any_order_and_unknown_ones_are_skipped()
     {
         byte[] stored = Convert.FromHexString(Hex(0x84, 0xA4, "Tags", 0x91, 0xA1, "b", 0xA2, "id", 0x81, 0xA1, "x", 0x92, 1, 2, 0xA8, "Position", 0x92, 0x01, 0x02, 0xA4, "Name", 0xA1, "n"));
         var data = serializer.FromBytes<ObjectProxyData>(stored)!;
@@ -84,22 +84,22 @@ public sealed class StoredBytesTests
     }
 
     [Theory]
-    [InlineData("81A6426F756E6473C0")]                       // no box where one is needed
-    [InlineData("93010203")]                                 // no map
-    [InlineData("81A24944")]                                 // breaks off
-    public void What_is_no_such_record_is_an_error(string bytes) => Assert.ThrowsAny<Exception>(() => serializer.FromBytes<ObjectProxyData>(Convert.FromHexString(bytes)));
+    [InlineData("81A6426F756E6473C0")]                       // nil instead of a box
+    [InlineData("93010203")]                                 // an array instead of a map
+    [InlineData("81A24944")]                                 // truncated
+    public void Invalid_data_throws_an_exception(string bytes) => Assert.ThrowsAny<Exception>(() => serializer.FromBytes<ObjectProxyData>(Convert.FromHexString(bytes)));
 
-    // Its reader does not know how long it is, and takes it in pieces.
-    private sealed class FromAfar(byte[] bytes) : MemoryStream(bytes)
+    // A stream of unknown length, which is read in segments.
+    private sealed class NonSeekableStream(byte[] bytes) : MemoryStream(bytes)
     {
         public override bool CanSeek => false;
     }
 
     [Fact]
-    public void Of_a_large_file_every_value_comes_back_wherever_its_pieces_end()
+    public void Values_across_the_segment_boundaries_of_a_large_file_are_read_correctly()
     {
         var stored = serializer.ToBytes(new StageData { Proxies = [.. Enumerable.Range(0, 3000).Select(i => new ProxyEntry { ProxyObjectType = new('x', i % 50), AssemblyName = "a", ID = "b" })] });
-        Assert.Equal(stored, serializer.ToBytes(serializer.ReadObject<StageData>(new FromAfar(stored))!));
+        Assert.Equal(stored, serializer.ToBytes(serializer.ReadObject<StageData>(new NonSeekableStream(stored))!));
     }
 
     public sealed class Link { public Link? Next; }
@@ -108,7 +108,7 @@ public sealed class StoredBytesTests
     public sealed class LinkFormatter() : RecordFormatter<Link>(new Member<Link?>("The next one, which is fastened to the end of this one", r => r.Next, (r, v) => r.Next = v));
 
     [Fact]
-    public void A_chain_comes_back_link_by_link_and_one_without_end_is_refused()
+    public void Object_chain_is_restored_and_a_too_long_one_throws()
     {
         var links = new Serializer(MessagePackSerializerOptions.Standard.WithResolver(CompositeResolver.Create(new LinkFormatter())));
         Assert.NotNull(links.FromBytes<Link>(links.ToBytes(new Link { Next = new() }))!.Next);
@@ -117,7 +117,7 @@ public sealed class StoredBytesTests
         Assert.ThrowsAny<Exception>(() => links.ToBytes(chain));
     }
 
-    /// <summary>Its level is read before its most.</summary>
+    /// <summary>Cannot always be restored: <see cref="Level"/> is read first, while <see cref="Most"/> still has its initial value.</summary>
     public sealed class Lamp
     {
         public int Most { get; set; } = 1;
@@ -128,7 +128,7 @@ public sealed class StoredBytesTests
     public sealed class LampFormatter() : RecordFormatter<Lamp>(new Member<int>("Level", r => r.Level, (r, v) => r.Level = v), new Member<int>("Most", r => r.Most, (r, v) => r.Most = v));
 
     [Fact]
-    public void What_its_own_formatter_could_not_read_is_refused()
+    public void Saving_throws_if_the_formatter_cannot_read_the_result()
     {
         AotResolverGetFormatterHelper.Register<Lamp, LampFormatter>();
         Assert.Equal(1, serializer.FromBytes<Lamp>(serializer.ToBytes(new Lamp { Level = 1 }))!.Level);
@@ -136,10 +136,10 @@ public sealed class StoredBytesTests
     }
 
     [Fact]
-    public void A_tag_needs_a_value() => Assert.ThrowsAny<Exception>(() => serializer.FromBytes<Tag>([0x80]));
+    public void Tag_without_a_value_throws() => Assert.ThrowsAny<Exception>(() => serializer.FromBytes<Tag>([0x80]));
 
     [Fact]
-    public void Typeless_values_follow_each_other_in_one_stream()
+    public void Several_typeless_values_can_be_stored_in_one_stream()
     {
         KnownTypes.Add(typeof(StageData).Assembly);
         var stream = new MemoryStream();

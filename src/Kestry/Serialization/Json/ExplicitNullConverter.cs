@@ -2,7 +2,7 @@ using Newtonsoft.Json;
 
 namespace Kestry.Serialization.Json;
 
-/// <summary>Tells what was saved as nothing from what was not saved.</summary>
+/// <summary>Distinguishes between a saved null and a value that is missing in the file.</summary>
 internal sealed class ExplicitNullConverter : JsonConverter
 {
     public static readonly ExplicitNullConverter Instance = new();

@@ -6,8 +6,8 @@ using Kestry.Metadata;
 namespace Kestry.Serialization.Json;
 
 /// <summary>
-/// One configuration document, read key by key with a default for what is absent. A key that is there with another kind of value is an error
-/// of the document's maker, and raised.
+/// A JSON configuration. Its values are read by key, with a default for missing keys. If a key exists, but its value has another type than requested, an
+/// exception is thrown.
 /// </summary>
 public class JsonFile : SettingsAsset
 {
@@ -20,12 +20,12 @@ public class JsonFile : SettingsAsset
     public Hashtable Values { get => _values ??= []; set => _values = value; }
     public string FileKey { get => _fileKey; set => _fileKey = value; }
 
-    /// <summary>It came with the program.</summary>
+    /// <summary>True if the file belongs to the app's content.</summary>
     internal bool IsPackaged => _dataFilePath.StartsWith(ResourceFolder, StringComparison.Ordinal);
 
     // ---- Reading the text ----
 
-    /// <summary>A path below "Configs/" is packaged with the program, any other one a file on the disk.</summary>
+    /// <summary>Loads the file. Paths in "Configs/" refer to the app's content, all others to files on disk.</summary>
     public void Initialize(string? filePath)
     {
         if (string.IsNullOrEmpty(filePath)) return;
@@ -36,7 +36,7 @@ public class JsonFile : SettingsAsset
             var parts = new List<Hashtable>();
             foreach (var file in Files.At(filePath))
                 if (Resources.Load(file) is TextAsset document) parts.Add(Parse(document.Text, file.ToString()));
-            if (parts.Count > 0) _values = parts.Aggregate(Join);
+            if (parts.Count > 0) _values = parts.Aggregate(Merge);
             else Tracewell.Log(LogTag, "Could not Load json Data File From Resources: " + filePath);
         }
         else if (File.Exists(filePath)) ParseData(SafeFile.RetryIfLocked(() => File.ReadAllText(filePath)));
@@ -48,24 +48,24 @@ public class JsonFile : SettingsAsset
         if (!string.IsNullOrEmpty(jsonString)) ParseData(jsonString);
     }
 
-    /// <summary>Where the packaged document of a key lies: the store's own before the common one; null for none.</summary>
+    /// <summary>Returns the path of a configuration in the app's content, or null. A file for the app store takes precedence over the general one.</summary>
     public static string? DefaultPathWithKey(string key, bool appendPlatform)
     {
         var identifier = UniqueProjectIdentifier.GlobalIdentifier;
-        var ofStore = $"{ResourceFolder}{key}_GooglePlay{(identifier.Length == 0 ? "" : "_" + identifier)}";
-        if (appendPlatform && CheckResourcesFileExists(ofStore)) return ofStore;
-        if (appendPlatform) TellMisspelt(key, ofStore);
+        var storePath = $"{ResourceFolder}{key}_GooglePlay{(identifier.Length == 0 ? "" : "_" + identifier)}";
+        if (appendPlatform && CheckResourcesFileExists(storePath)) return storePath;
+        if (appendPlatform) WarnAboutMisspelledFiles(key, storePath);
         return CheckResourcesFileExists(ResourceFolder + key) ? ResourceFolder + key : null;
     }
 
-    /// <summary>Where the store's own has nearly the right name, the common one would count without a word.</summary>
-    private static void TellMisspelt(string key, string ofStore)
+    /// <summary>Warns if the name of a file for the app store is probably misspelled. Without a warning, the general file would be used unnoticed.</summary>
+    private static void WarnAboutMisspelledFiles(string key, string storePath)
     {
         foreach (var file in Files.Below(ResourceFolder))
-            if (file.Path[ResourceFolder.Length..].Split('_') is [var itsKey, _, ..] && IsMeant(itsKey) && Spelling.Hint(file.Path, [ofStore]) is { Length: > 0 } hint)
-                Log.WarnOnce($"{file}: nobody reads it{hint}");
+            if (file.Path[ResourceFolder.Length..].Split('_') is [var fileKey, _, ..] && IsSimilar(fileKey) && Spelling.Hint(file.Path, [storePath]) is { Length: > 0 } hint)
+                Log.WarnOnce($"{file} is not used{hint}");
 
-        bool IsMeant(string itsKey) => itsKey == key || Spelling.Hint(itsKey, [key]).Length > 0 && !CheckResourcesFileExists(ResourceFolder + itsKey);
+        bool IsSimilar(string fileKey) => fileKey == key || Spelling.Hint(fileKey, [key]).Length > 0 && !CheckResourcesFileExists(ResourceFolder + fileKey);
     }
 
     public static bool CheckResourcesFileExists(string path) => Resources.Exists(path);
@@ -73,18 +73,18 @@ public class JsonFile : SettingsAsset
     private void ParseData(string text) => _values = Parse(text, _dataFilePath.Length > 0 ? _dataFilePath : _fileKey);
     private Hashtable Parse(string text, string name) => DecodeChars(text).HashtableFromJson(name);
 
-    /// <summary>Each room may add to a document: in its tables, and at the end of its lists.</summary>
-    private Hashtable Join(Hashtable whole, Hashtable more)
+    /// <summary>Merges configurations from several content folders: adds missing keys to tables, and all elements to the ends of lists.</summary>
+    private Hashtable Merge(Hashtable target, Hashtable source)
     {
-        foreach (DictionaryEntry entry in more)
-            switch (whole[entry.Key], entry.Value)
+        foreach (DictionaryEntry entry in source)
+            switch (target[entry.Key], entry.Value)
             {
-                case (Hashtable table, Hashtable added): Join(table, added); break;
+                case (Hashtable table, Hashtable added): Merge(table, added); break;
                 case (ArrayList list, ArrayList added): list.AddRange(added); break;
-                case (null, _): whole[entry.Key] = entry.Value; break;
-                default: Log.WarnOnce($"\"{_dataFilePath}\": two rooms say what \"{entry.Key}\" is; the first one counts"); break;
+                case (null, _): target[entry.Key] = entry.Value; break;
+                default: Log.WarnOnce($"\"{_dataFilePath}\": two content folders set \"{entry.Key}\"; the first value is used"); break;
             }
-        return whole;
+        return target;
     }
 
     // ---- Values of the top level ----
@@ -100,7 +100,7 @@ public class JsonFile : SettingsAsset
     public List<string> GetAllKeys() => [.. _values?.Keys.Cast<string>() ?? []];
     public string ToJson(bool sortKeysAlphabetically = false) => _values?.ToJson(sortKeysAlphabetically) ?? "";
 
-    /// <summary>The content's hash, which the document carries itself.</summary>
+    /// <summary>Returns the content hash, which is one of the values in the file.</summary>
     public string? GetHash() => GetStringValue(HashKey, "");
 
     protected override void OnDestroyed()
@@ -111,34 +111,32 @@ public class JsonFile : SettingsAsset
 
     private bool Has(string key) => _values is not null && _values.ContainsKey(key);
 
-    // ---- References such as "&#65;" ----
+    // ---- Character references such as "&#65;" ----
 
     public string DecodeChars(string source) => DecodeHtmlChars(DecodeHtmlChars(source, false), true);
 
-    /// <summary>They are replaced in the raw text, before it is read as JSON. What is no number stays as it is.</summary>
+    /// <summary>Replaces character references in the raw text, before it is parsed as JSON. References without a valid number stay unchanged.</summary>
     public static string DecodeHtmlChars(string source, bool hexadecimal)
     {
         var marker = hexadecimal ? "&#x" : "&#";
-        int at = source.IndexOf(marker, StringComparison.Ordinal);
-        if (at < 0) return source;
-        var text = new StringBuilder(source.Length).Append(source, 0, at);
-        while (at >= 0)
+        int start = source.IndexOf(marker, StringComparison.Ordinal);
+        if (start < 0) return source;
+        var text = new StringBuilder(source.Length).Append(source, 0, start);
+        while (start >= 0)
         {
-            int begin = at + marker.Length, next = source.IndexOf(marker, begin, StringComparison.Ordinal);
-            int end = next < 0 ? source.Length : next, semicolon = source.IndexOf(';', begin, end - begin);
-            if (semicolon >= 0 && int.TryParse(source.AsSpan(begin, semicolon - begin), hexadecimal ? NumberStyles.HexNumber : NumberStyles.Integer, CultureInfo.InvariantCulture, out int code) && code is >= 0 and <= 0xFFFF)
+            int digits = start + marker.Length, next = source.IndexOf(marker, digits, StringComparison.Ordinal);
+            int end = next < 0 ? source.Length : next, semicolon = source.IndexOf(';', digits, end - digits);
+            if (semicolon >= 0 && int.TryParse(source.AsSpan(digits, semicolon - digits), hexadecimal ? NumberStyles.HexNumber : NumberStyles.Integer, CultureInfo.InvariantCulture, out int code) && code is >= 0 and <= 0xFFFF)
                 text.Append((char)code).Append(source, semicolon + 1, end - semicolon - 1);
-            else text.Append(source, at, end - at);
-            at = next;
+            else text.Append(source, start, end - start);
+            start = next;
         }
         return text.ToString();
     }
 
     // ---- Nested values ----
 
-    /// <summary>
-    /// Changes a value by a path such as "Shop.Items[2].Price". Only what is there is changed, and it keeps its kind.
-    /// </summary>
+    /// <summary>Changes a value by its path, such as "Shop.Items[2].Price". Only existing values are changed, and they keep their types.</summary>
     public static void SetNestedValue(string keyPath, Hashtable dictionary, object? value)
     {
         if (string.IsNullOrEmpty(keyPath)) return;
@@ -149,34 +147,34 @@ public class JsonFile : SettingsAsset
         int index = -1;
         if (!dictionary.ContainsKey(key) && bracket > 0 && key.EndsWith(']') && int.TryParse(key.AsSpan(bracket + 1, key.Length - bracket - 2), out index))
             list = dictionary[key[..bracket]] as ArrayList;
-        var target = list is not null ? index >= 0 && index < list.Count ? list[index] : null : dictionary[key];
+        var existing = list is not null ? index >= 0 && index < list.Count ? list[index] : null : dictionary[key];
         if (dot >= 0)
         {
             var rest = keyPath[(dot + 1)..];
-            if (target is Hashtable table) SetNestedValue(rest, table, value);
-            else if (target is ArrayList all)
+            if (existing is Hashtable table) SetNestedValue(rest, table, value);
+            else if (existing is ArrayList all)
                 foreach (var item in all)
                     if (item is Hashtable each) SetNestedValue(rest, each, value);
             return;
         }
-        switch (target)
+        switch (existing)
         {
             case null: break;
             case ArrayList when list is null:
                 if (value is string parts && !parts.Contains('[')) dictionary[key] = new ArrayList(parts.Split(','));
                 break;
-            case string or double or bool when list is not null: list[index] = Convert.ChangeType(value, target.GetType(), CultureInfo.InvariantCulture); break;
+            case string or double or bool when list is not null: list[index] = Convert.ChangeType(value, existing.GetType(), CultureInfo.InvariantCulture); break;
             case string or double or bool:
                 try
                 {
-                    dictionary[key] = Convert.ChangeType(value, target.GetType(), CultureInfo.InvariantCulture);
+                    dictionary[key] = Convert.ChangeType(value, existing.GetType(), CultureInfo.InvariantCulture);
                 }
                 catch (Exception e) when (e is FormatException or InvalidCastException or OverflowException)
                 {
-                    Tracewell.LogWarningFormat(LogTag, "Unable to convert \"{0}\" to \"{1}\". {2}", value, target.GetType(), e.Message);
+                    Tracewell.LogWarningFormat(LogTag, "Unable to convert \"{0}\" to \"{1}\". {2}", value, existing.GetType(), e.Message);
                 }
                 break;
-            default: Tracewell.LogWarning(LogTag, $"Unsupported type {target.GetType()}"); break;
+            default: Tracewell.LogWarning(LogTag, $"Unsupported type {existing.GetType()}"); break;
         }
     }
 }

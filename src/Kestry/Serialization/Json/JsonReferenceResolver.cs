@@ -5,27 +5,28 @@ using Newtonsoft.Json.Serialization;
 namespace Kestry.Serialization.Json;
 
 /// <summary>
-/// What others refer to by its number while a text is read. An update may have taken away the member in which it was written: then it is looked up in the text.
+/// Resolves references ("$ref") to objects ("$id") during deserialization. If the object was saved in a member that an update has removed, it is read from
+/// the JSON when the first reference to it is resolved.
 /// </summary>
-internal sealed class JsonReferenceResolver(Func<JsonReader> open, Newtonsoft.Json.JsonSerializer mapper) : IReferenceResolver
+internal sealed class JsonReferenceResolver(Func<JsonReader> openReader, Newtonsoft.Json.JsonSerializer serializer) : IReferenceResolver
 {
-    private readonly Dictionary<string, object?> known = [];
-    private Dictionary<string, JObject>? written;
+    private readonly Dictionary<string, object?> _resolved = [];
+    private Dictionary<string, JObject>? _savedObjects;
 
-    public void AddReference(object context, string reference, object value) => known[reference] = value;
+    public void AddReference(object context, string reference, object value) => _resolved[reference] = value;
 
     public object ResolveReference(object context, string reference)
     {
-        if (known.TryGetValue(reference, out var record)) return record!;
-        known[reference] = null;                             // it may refer to itself
-        written ??= FindNumbered((JContainer)JToken.Load(open()));
-        return (known[reference] = written.TryGetValue(reference, out var text) ? mapper.Deserialize(text.CreateReader()) : null)!;
+        if (_resolved.TryGetValue(reference, out var value)) return value!;
+        _resolved[reference] = null;                             // the object may refer to itself
+        _savedObjects ??= FindObjectsWithId((JContainer)JToken.Load(openReader()));
+        return (_resolved[reference] = _savedObjects.TryGetValue(reference, out var json) ? serializer.Deserialize(json.CreateReader()) : null)!;
     }
 
-    private static Dictionary<string, JObject> FindNumbered(JContainer text) =>
-        text.DescendantsAndSelf().OfType<JObject>().Where(static one => one.ContainsKey("$id")).ToDictionary(static one => (string)one["$id"]!);
+    private static Dictionary<string, JObject> FindObjectsWithId(JContainer json) =>
+        json.DescendantsAndSelf().OfType<JObject>().Where(static item => item.ContainsKey("$id")).ToDictionary(static item => (string)item["$id"]!);
 
-    // Whoever writes has others.
+    // Only needed for writing.
     public string GetReference(object context, object value) => throw new NotSupportedException();
     public bool IsReferenced(object context, object value) => throw new NotSupportedException();
 }

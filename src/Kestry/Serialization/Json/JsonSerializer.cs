@@ -7,27 +7,27 @@ using Newtonsoft.Json.Serialization;
 namespace Kestry.Serialization.Json;
 
 /// <summary>
-/// Records as readable JSON. Each object carries its type and a number, so that derived records and shared objects come back as they were;
-/// text without them is read as the type that is asked for. What would not come back whole is refused when it is written. Streams are closed.
+/// Serializes objects as readable JSON. Each object is written with its type and an ID, so that derived types and shared references are restored. JSON
+/// without them is read as the requested type. Throws when writing an object that could not be restored completely. Streams are closed.
 /// </summary>
 public sealed class JsonSerializer : ISerializer
 {
-    /// <summary>Half of what a small thread has room for.</summary>
-    private const int Deepest = 400;
+    /// <summary>Half of the nesting depth that fits on the stack of a small thread.</summary>
+    private const int MaxDepth = 400;
 
     private static readonly JsonSerializerSettings s_defaultSettings = new()
     {
         ContractResolver = RecordContracts.Instance,
-        DateParseHandling = DateParseHandling.None,          // a text that looks like a day stays a text
+        DateParseHandling = DateParseHandling.None,          // strings that look like dates stay strings
         Formatting = Formatting.Indented,
-        MaxDepth = Deepest,
+        MaxDepth = MaxDepth,
         MissingMemberHandling = MissingMemberHandling.Ignore,
         PreserveReferencesHandling = PreserveReferencesHandling.All,
         ReferenceLoopHandling = ReferenceLoopHandling.Ignore,
-        EqualityComparer = ReferenceEqualityComparer.Instance,   // what lies in its like is no loop
+        EqualityComparer = ReferenceEqualityComparer.Instance,   // an object that contains an equal one is not a loop
         TypeNameHandling = TypeNameHandling.All,
         TypeNameAssemblyFormatHandling = TypeNameAssemblyFormatHandling.Simple,
-        SerializationBinder = new OnlyRecords(typeof(object)),
+        SerializationBinder = new KnownTypeBinder(typeof(object)),
         Culture = CultureInfo.InvariantCulture
     };
 
@@ -45,10 +45,10 @@ public sealed class JsonSerializer : ISerializer
     {
         ArgumentNullException.ThrowIfNull(type);
         ArgumentNullException.ThrowIfNull(stream);
-        var all = new MemoryStream();
-        using (stream) stream.CopyTo(all);
-        var text = all.ToArray();
-        Proofread(text);
+        var buffer = new MemoryStream();
+        using (stream) stream.CopyTo(buffer);
+        var text = buffer.ToArray();
+        Validate(text);
         return Read(type, text, trusted: type);
     }
 
@@ -76,7 +76,7 @@ public sealed class JsonSerializer : ISerializer
     public T? ReadObject<T>(Stream stream)
     {
         var read = ReadObject(typeof(T), stream);
-        return read is null && default(T) is not null ? throw new InvalidDataException($"there is no {typeof(T).Name} in it") : (T?)read;
+        return read is null && default(T) is not null ? throw new InvalidDataException($"The JSON does not contain a {typeof(T).Name}.") : (T?)read;
     }
 
     public void WriteObject<T>(Stream stream, T graph) => WriteObject(typeof(T), stream, graph);
@@ -98,101 +98,105 @@ public sealed class JsonSerializer : ISerializer
     private byte[] Write(Type type, object? graph)
     {
         var stream = new MemoryStream();
-        var mapper = MapperFor(type);
-        var mistakes = new Mistakes(mapper, except: HasNoAnswer);
-        using (var writer = new ShallowWriter(new StreamWriter(stream, new UTF8Encoding(false))))
-            if (type == typeof(object)) AnyValueConverter.Instance.WriteJson(writer, graph, mapper);
-            else mapper.Serialize(writer, graph, type);
-        mistakes.Tell();
+        var serializer = CreateSerializer(type);
+        var errors = new ErrorCollector(serializer, isIgnored: IsGetterException);
+        using (var writer = new DepthLimitedWriter(new StreamWriter(stream, new UTF8Encoding(false))))
+            if (type == typeof(object)) AnyValueConverter.Instance.WriteJson(writer, graph, serializer);
+            else serializer.Serialize(writer, graph, type);
+        errors.ThrowFirst();
         var text = stream.ToArray();
-        // Whoever reads what was written as a mere object may know better.
+        // An object that was written as System.Object can also be read by callers that know its type.
         var trusted = type == typeof(object) && graph is not null ? graph.GetType() : type;
         RoundTripCheck.Check(graph, () => Read(type, text, trusted));
         return text;
     }
 
-    /// <summary>A member that is worked out may fail, as the best score of nobody. Whether it is missed is seen when it is read back.</summary>
-    private static bool HasNoAnswer(ErrorContext mistake) => mistake.Error is JsonSerializationException { InnerException: not null };
+    /// <summary>True if a property getter has thrown, such as the maximum of an empty list. The round-trip check shows whether its value is needed.</summary>
+    private static bool IsGetterException(ErrorContext error) => error.Error is JsonSerializationException { InnerException: not null };
 
-    /// <summary>Writes nothing that lies too deep to be read.</summary>
-    private sealed class ShallowWriter(TextWriter to) : JsonTextWriter(to)
+    /// <summary>Throws if objects are nested too deeply to be read again.</summary>
+    private sealed class DepthLimitedWriter(TextWriter writer) : JsonTextWriter(writer)
     {
         public override void WriteStartObject()
         {
-            // It may be a list's, whose elements lie one level deeper.
-            if (Top > Deepest - 2) throw new InvalidDataException($"records lie in each other more than {Deepest} deep. A list may hold as many as there are");
+            // The object may be a wrapper around a list, whose elements are one level deeper.
+            if (Top > MaxDepth - 2) throw new InvalidDataException($"Objects are nested more than {MaxDepth} levels deep. Use a list instead of a chain.");
             base.WriteStartObject();
         }
     }
 
     // ---- Reading ----
 
-    /// <summary>Whether it is a text at all, and not too deep: nobody could go on behind such a mistake.</summary>
-    private void Proofread(byte[] text)
+    /// <summary>Throws if the JSON is invalid or nested too deeply. The deserializer cannot continue after such errors, so they must be found before.</summary>
+    private void Validate(byte[] text)
     {
         using var reader = Open(text);
         reader.Read();
         reader.Skip();
     }
 
-    /// <param name="trusted">With all that it is made of.</param>
+    /// <param name="trusted">The JSON may create this type, and all types that it uses.</param>
     private object? Read(Type type, byte[] text, Type trusted)
     {
         using var reader = Open(text);
-        var mapper = MapperFor(trusted);
-        mapper.ReferenceResolver = new JsonReferenceResolver(() => Open(text), mapper);
-        var mistakes = new Mistakes(mapper, except: IsOfAnotherVersion);
+        var serializer = CreateSerializer(trusted);
+        serializer.ReferenceResolver = new JsonReferenceResolver(() => Open(text), serializer);
+        var errors = new ErrorCollector(serializer, isIgnored: IsUnknownEnumKey);
         object? read;
-        if (type != typeof(object)) read = mapper.Deserialize(reader, type);
+        if (type != typeof(object)) read = serializer.Deserialize(reader, type);
         else
         {
             reader.Read();
-            read = AnyValueConverter.Instance.ReadJson(reader, type, null, mapper);
+            read = AnyValueConverter.Instance.ReadJson(reader, type, null, serializer);
         }
-        mistakes.Tell();
+        errors.ThrowFirst();
         return read;
     }
 
-    /// <summary>A table may tell of something that only a newer or an older program has a name for: as with a member, the rest of it counts.</summary>
-    private static bool IsOfAnotherVersion(ErrorContext mistake) =>
-        mistake is { OriginalObject: IDictionary table, Member: string } && RecordContracts.Instance.ResolveContract(table.GetType()) is JsonDictionaryContract { DictionaryKeyType.IsEnum: true };
+    /// <summary>
+    /// True if a dictionary has an enum key that only another version of the app knows. The entry is skipped, like a member that this version does not have.
+    /// </summary>
+    private static bool IsUnknownEnumKey(ErrorContext error) =>
+        error is { OriginalObject: IDictionary dictionary, Member: string } && RecordContracts.Instance.ResolveContract(dictionary.GetType()) is JsonDictionaryContract { DictionaryKeyType.IsEnum: true };
 
     private JsonTextReader Open(byte[] text) =>
         new(new StreamReader(new MemoryStream(text), Encoding.UTF8)) { DateParseHandling = _settings.DateParseHandling, MaxDepth = _settings.MaxDepth };
 
-    // ---- Both ----
+    // ---- Reading and writing ----
 
-    // A new one each time: it would go on counting objects where the last text ended.
-    private Newtonsoft.Json.JsonSerializer MapperFor(Type trusted)
+    // Creates a new serializer each time, because a used one would continue to count object IDs.
+    private Newtonsoft.Json.JsonSerializer CreateSerializer(Type trusted)
     {
-        var mapper = Newtonsoft.Json.JsonSerializer.Create(_settings);
-        if (mapper.SerializationBinder is OnlyRecords) mapper.SerializationBinder = new OnlyRecords(trusted);
-        return mapper;
+        var serializer = Newtonsoft.Json.JsonSerializer.Create(_settings);
+        if (serializer.SerializationBinder is KnownTypeBinder) serializer.SerializationBinder = new KnownTypeBinder(trusted);
+        return serializer;
     }
 
     /// <summary>
-    /// The first one is told at the end. On its way up through hundreds of records it would need more of the stack than there is.
+    /// Collects errors, and throws the first one at the end. Throwing directly could overflow the stack, because hundreds of objects can be nested.
     /// </summary>
-    private sealed class Mistakes
+    private sealed class ErrorCollector
     {
-        private Exception? first;
+        private Exception? _first;
 
-        public Mistakes(Newtonsoft.Json.JsonSerializer mapper, Predicate<ErrorContext> except) => mapper.Error += (_, failure) =>
+        public ErrorCollector(Newtonsoft.Json.JsonSerializer serializer, Predicate<ErrorContext> isIgnored) => serializer.Error += (_, args) =>
         {
-            if (!except(failure.ErrorContext)) first ??= failure.ErrorContext.Error;
-            failure.ErrorContext.Handled = true;
+            if (!isIgnored(args.ErrorContext)) _first ??= args.ErrorContext.Error;
+            args.ErrorContext.Handled = true;
         };
 
-        public void Tell()
+        public void ThrowFirst()
         {
-            if (first is not null) ExceptionDispatchInfo.Throw(first);
+            if (_first is not null) ExceptionDispatchInfo.Throw(_first);
         }
     }
 
-    /// <summary>Texts come from files and servers. They may name our own records, and what the caller's type is made of; any other name is refused.</summary>
-    private sealed class OnlyRecords(Type asked) : ISerializationBinder
+    /// <summary>
+    /// Restricts the types that JSON from files and servers can create: only known types, and those that the requested type uses.
+    /// </summary>
+    private sealed class KnownTypeBinder(Type requested) : ISerializationBinder
     {
-        private readonly Dictionary<string, Type> found = [];
+        private readonly Dictionary<string, Type> _found = [];
 
         public void BindToName(Type serializedType, out string? assemblyName, out string? typeName)
         {
@@ -202,10 +206,10 @@ public sealed class JsonSerializer : ISerializer
 
         public Type BindToType(string? assemblyName, string typeName)
         {
-            if (found.TryGetValue(typeName, out var known)) return known;
-            foreach (var trusted in (Type[])[asked, .. found.Values])
-                if (RecordTypes.Find(typeName, trusted) is { } type) return found[typeName] = type;
-            throw new JsonSerializationException($"\"{typeName}\" is no part of what is asked for, nor marked as [Known]");
+            if (_found.TryGetValue(typeName, out var known)) return known;
+            foreach (var trusted in (Type[])[requested, .. _found.Values])
+                if (RecordTypes.Find(typeName, trusted) is { } type) return _found[typeName] = type;
+            throw new JsonSerializationException($"The type \"{typeName}\" is not allowed: it is neither used by the requested type nor marked as [Known].");
         }
     }
 }

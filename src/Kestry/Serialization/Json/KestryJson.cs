@@ -4,39 +4,38 @@ using System.Text;
 namespace Kestry.Serialization.Json;
 
 /// <summary>
-/// Reads JSON into loosely typed values (tables, lists, texts, doubles, truths, null) and writes such values. The reader is lenient, since
-/// stored files and answers of servers rely on it: commas may be missing or repeated, a broken list is null, and what follows the first
-/// value does not count.
+/// Parses JSON into untyped values (Hashtable, ArrayList, string, double, bool, null), and writes such values. The parser is lenient, because saved files and
+/// server responses depend on that: commas may be missing or repeated, an incomplete list is read as null, and all text after the first value is ignored.
 /// </summary>
 public static class KestryJson
 {
-    /// <summary>A text of nothing but brackets must not bring the program down, nor a table that lies in itself.</summary>
-    private const int MostLevels = 500;
+    /// <summary>Prevents a stack overflow when reading endless brackets, or writing a table that contains itself.</summary>
+    private const int MaxDepth = 500;
 
     private static int LastErrorIndex = -1;
 
     public static bool LastDecodeSuccessful() => LastErrorIndex == -1;
 
-    /// <param name="writtenIn">The file in which somebody has written it: the log names what that says twice.</param>
-    public static object? JSONDecode(string? json, string? writtenIn = null)
+    /// <param name="fileName">If set, a warning with this name is logged for each key that the file defines twice.</param>
+    public static object? JSONDecode(string? json, string? fileName = null)
     {
         if (json is null) return null;
-        var reader = new Reader(json, writtenIn);
+        var reader = new Reader(json, fileName);
         var value = reader.ParseValue();
         LastErrorIndex = reader.HasFailed ? reader.Index : -1;
-        return reader.HasFailed ? null : value;              // other threads read, too
+        return reader.HasFailed ? null : value;              // the static field may already contain the result of another thread
     }
 
-    /// <summary>For a message: why that text is no table.</summary>
+    /// <summary>Explains why the text is not a JSON object, for use in a message.</summary>
     public static string DescribeError(string? json)
     {
         if (string.IsNullOrWhiteSpace(json)) return "it is empty";
         var reader = new Reader(json);
         reader.ParseValue();
-        return reader.HasFailed ? $"line {json.AsSpan(0, Math.Min(reader.Index, json.Length)).Count('\n') + 1} is wrong, or breaks off" : "it is no table in braces";
+        return reader.HasFailed ? $"line {json.AsSpan(0, Math.Min(reader.Index, json.Length)).Count('\n') + 1} is invalid or incomplete" : "it is not a JSON object";
     }
 
-    /// <summary>Null when a value anywhere in it is of a kind that has no JSON form, or lies too deep to be read.</summary>
+    /// <summary>Returns null if any value has a type that JSON does not support, or is nested too deeply to be read again.</summary>
     public static string? JSONEncode(object? json, bool humanReadable = false, bool sortKeysAlphabetically = false)
     {
         var text = new StringBuilder();
@@ -44,7 +43,7 @@ public static class KestryJson
         return humanReadable ? JSONFormat(text.ToString()) : text.ToString();
     }
 
-    /// <summary>Breaks compact text into indented lines.</summary>
+    /// <summary>Formats compact JSON with line breaks and indentation.</summary>
     public static string JSONFormat(string json)
     {
         var text = new StringBuilder(json.Length * 2);
@@ -67,9 +66,9 @@ public static class KestryJson
 
     private enum Token { None, ObjectOpen, ObjectClose, ListOpen, ListClose, Colon, Comma, String, Number, True, False, Null }
 
-    private sealed class Reader(string json, string? writtenIn = null)
+    private sealed class Reader(string json, string? fileName = null)
     {
-        private bool objectFailed, valueFailed;              // any object so far; the value read last
+        private bool objectFailed, valueFailed;              // for any object so far; for the last value
         private int level;
 
         public int Index { get; private set; }
@@ -78,7 +77,7 @@ public static class KestryJson
         public object? ParseValue()
         {
             valueFailed = false;
-            if (level == MostLevels) return Fail();
+            if (level == MaxDepth) return Fail();
             level++;
             object? value = null;
             switch (LookAhead())
@@ -116,13 +115,13 @@ public static class KestryJson
                         if (ParseString() is not { } key || NextToken() != Token.Colon) return Fail();
                         var value = ParseValue();
                         if (valueFailed) return Fail();
-                        if (writtenIn is not null && table.ContainsKey(key)) Log.WarnOnce($"{writtenIn}: \"{key}\" is given twice; the last one counts");
+                        if (fileName is not null && table.ContainsKey(key)) Log.WarnOnce($"{fileName}: \"{key}\" is given twice; the last one counts");
                         table[key] = value;
                         break;
                 }
         }
 
-        // A list that breaks off is null to whoever holds it, and no failure: documents in the field have such lists.
+        // An incomplete list is read as null without an error, because published configurations contain such lists.
         private ArrayList? ParseArray()
         {
             var list = new ArrayList();
@@ -132,15 +131,15 @@ public static class KestryJson
                 {
                     case Token.Comma: NextToken(); break;
                     case Token.ListClose: NextToken(); return list;
-                    case Token.None: return Abandon();
+                    case Token.None: return ReturnNull();
                     default:
                         var value = ParseValue();
-                        if (valueFailed) return Abandon();
+                        if (valueFailed) return ReturnNull();
                         list.Add(value);
                         break;
                 }
 
-            ArrayList? Abandon()
+            ArrayList? ReturnNull()
             {
                 valueFailed = false;
                 return null;
@@ -203,9 +202,9 @@ public static class KestryJson
 
         private Token LookAhead()
         {
-            int now = Index;
+            int start = Index;
             var token = NextToken();
-            Index = now;
+            Index = start;
             return token;
         }
 
@@ -223,9 +222,9 @@ public static class KestryJson
                 Index++;
                 return token;
             }
-            return Takes("false") ? Token.False : Takes("true") ? Token.True : Takes("null") ? Token.Null : Token.None;
+            return Accept("false") ? Token.False : Accept("true") ? Token.True : Accept("null") ? Token.Null : Token.None;
 
-            bool Takes(string word)
+            bool Accept(string word)
             {
                 if (string.CompareOrdinal(json, Index, word, 0, word.Length) != 0) return false;
                 Index += word.Length;
@@ -240,7 +239,7 @@ public static class KestryJson
 
         public bool Write(object? value)
         {
-            if (level == MostLevels) return false;
+            if (level == MaxDepth) return false;
             level++;
             bool isWritten = WriteValue(value);
             level--;
@@ -265,7 +264,7 @@ public static class KestryJson
                     return WriteMembers(pairs.Select(pair => (pair.Key, pair.Value)));
                 case ISet<string> set: return WriteList(set);
                 case IList list: return WriteList(list);
-                case bool truth: text.Append(truth ? "true" : "false"); return true;
+                case bool flag: text.Append(flag ? "true" : "false"); return true;
                 case sbyte or byte or short or ushort or int or uint or long or ulong or float or double: WriteNumber(Convert.ToDouble(value, CultureInfo.InvariantCulture)); return true;
                 default: return false;
             }
@@ -322,8 +321,8 @@ public static class KestryJson
     }
 
     /// <summary>
-    /// 15 digits where they read back as the same number, else 17. Not the runtime's shortest form: signatures of stored files are made over
-    /// these very digits.
+    /// Writes 15 digits if they are enough to restore the number, otherwise 17. Never use the shorter default format of .NET: the signatures of saved files are
+    /// computed from exactly these digits.
     /// </summary>
     public static string ToText(double number)
     {
@@ -336,15 +335,15 @@ public static class KestryJson
 
 public static class KestryJsonExtensions
 {
-    /// <summary>Empty for a text that is no JSON object.</summary>
+    /// <summary>Returns an empty table if the text is not a JSON object.</summary>
     public static Hashtable HashtableFromJson(this string? json) => KestryJson.JSONDecode(json) as Hashtable ?? [];
 
-    /// <summary>Also has the log tell which one is none.</summary>
-    /// <param name="name">Of the file that it stands in.</param>
+    /// <summary>Returns an empty table and logs a warning if the text is not a JSON object.</summary>
+    /// <param name="name">The file name for the warning.</param>
     public static Hashtable HashtableFromJson(this string? json, string name)
     {
         if (KestryJson.JSONDecode(json, $"\"{name}\"") is Hashtable table) return table;
-        Log.WarnOnce($"\"{name}\": {KestryJson.DescribeError(json)}; nothing in it counts");
+        Log.WarnOnce($"\"{name}\": {KestryJson.DescribeError(json)}; the file is ignored");
         return [];
     }
 

@@ -1,9 +1,9 @@
 namespace Kestry.Serialization.Json;
 
-/// <summary>A table whose members come in the order in which the document has them, in every run. A <see cref="ReadKeyTracker"/> hears what it is asked for.</summary>
+/// <summary>A hashtable that keeps its keys in the order of the JSON file. Reports all requested keys to the <see cref="ReadKeyTracker"/>.</summary>
 internal sealed class OrderedTable : Hashtable, IEnumerable
 {
-    private readonly List<object> order = [];
+    private readonly List<object> _keys = [];
 
     public override object? this[object key]
     {
@@ -14,13 +14,13 @@ internal sealed class OrderedTable : Hashtable, IEnumerable
         }
         set
         {
-            if (!base.ContainsKey(key)) order.Add(key);
+            if (!base.ContainsKey(key)) _keys.Add(key);
             base[key] = value;
         }
     }
 
-    public override ICollection Keys => order;
-    public override ICollection Values => order.ConvertAll(key => this[key]);
+    public override ICollection Keys => _keys;
+    public override ICollection Values => _keys.ConvertAll(key => this[key]);
 
     public override bool ContainsKey(object key)
     {
@@ -31,33 +31,33 @@ internal sealed class OrderedTable : Hashtable, IEnumerable
     public override void Add(object key, object? value)
     {
         base.Add(key, value);
-        order.Add(key);
+        _keys.Add(key);
     }
 
     public override void Remove(object key)
     {
         base.Remove(key);
-        order.Remove(key);
+        _keys.Remove(key);
     }
 
     public override void Clear()
     {
         base.Clear();
-        order.Clear();
+        _keys.Clear();
     }
 
-    public override IDictionaryEnumerator GetEnumerator() => new Walk(this);
+    public override IDictionaryEnumerator GetEnumerator() => new Enumerator(this);
     IEnumerator IEnumerable.GetEnumerator() => GetEnumerator();
 
-    private sealed class Walk(OrderedTable table) : IDictionaryEnumerator
+    private sealed class Enumerator(OrderedTable table) : IDictionaryEnumerator
     {
-        private int place = -1;
+        private int _index = -1;
 
         public DictionaryEntry Entry => new(Key, Value);
-        public object Key => table.order[place];
+        public object Key => table._keys[_index];
         public object? Value => table[Key];
         public object Current => Entry;
-        public bool MoveNext() => ++place < table.order.Count;
-        public void Reset() => place = -1;
+        public bool MoveNext() => ++_index < table._keys.Count;
+        public void Reset() => _index = -1;
     }
 }

@@ -2,7 +2,7 @@ using Newtonsoft.Json;
 
 namespace Kestry.Serialization.Json;
 
-/// <summary>A table whose keys are records, as a list of pairs: names of members can't hold them.</summary>
+/// <summary>Writes a dictionary as a list of key-value pairs, because its keys cannot be written as names of JSON members.</summary>
 internal sealed class PairsConverter<TKey, TValue> : JsonConverter where TKey : notnull
 {
     public override bool CanConvert(Type objectType) => true;
@@ -13,9 +13,9 @@ internal sealed class PairsConverter<TKey, TValue> : JsonConverter where TKey : 
     public override object? ReadJson(JsonReader reader, Type objectType, object? existingValue, Newtonsoft.Json.JsonSerializer serializer)
     {
         if (serializer.Deserialize<KeyValuePair<TKey, TValue>[]>(reader) is not { } pairs) return null;
-        var table = objectType.IsInterface ? new Dictionary<TKey, TValue>() : (ICollection<KeyValuePair<TKey, TValue>>)Activator.CreateInstance(objectType)!;
-        foreach (var pair in pairs) table.Add(pair);
-        return table;
+        var dictionary = objectType.IsInterface ? new Dictionary<TKey, TValue>() : (ICollection<KeyValuePair<TKey, TValue>>)Activator.CreateInstance(objectType)!;
+        foreach (var pair in pairs) dictionary.Add(pair);
+        return dictionary;
     }
 }
 

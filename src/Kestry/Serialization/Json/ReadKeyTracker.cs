@@ -1,49 +1,49 @@
 namespace Kestry.Serialization.Json;
 
-/// <summary>Hears what a document is asked for until it is disposed of, so that what its maker has written and nobody reads can be told.</summary>
+/// <summary>Records which keys of a JSON file are read until it is disposed, to find keys without effect, such as misspelled ones.</summary>
 internal sealed class ReadKeyTracker : IDisposable
 {
-    [ThreadStatic] private static ReadKeyTracker? s_now;
+    [ThreadStatic] private static ReadKeyTracker? s_current;
 
-    private readonly ReadKeyTracker? _before = s_now;
+    private readonly ReadKeyTracker? _previous = s_current;
     private readonly Hashtable? _document;
-    private readonly string[] _others;
-    private readonly Dictionary<Hashtable, HashSet<string>> _asked = [];
+    private readonly string[] _ignoredKeys;
+    private readonly Dictionary<Hashtable, HashSet<string>> _readKeys = [];
 
-    /// <param name="others">Names that stand in it for others than its reader.</param>
-    public ReadKeyTracker(Hashtable? document = null, params string[] others)
+    /// <param name="ignoredKeys">Keys that are read by other code, and never reported as unread.</param>
+    public ReadKeyTracker(Hashtable? document = null, params string[] ignoredKeys)
     {
-        (_document, _others) = (document, others);
-        s_now = this;
+        (_document, _ignoredKeys) = (document, ignoredKeys);
+        s_current = this;
     }
 
-    public void Dispose() => s_now = _before;
+    public void Dispose() => s_current = _previous;
 
-    /// <summary>Somebody has asked a table for something, whether it has that or not.</summary>
+    /// <summary>Records that a key was requested, whether the table contains it or not.</summary>
     public static void MarkRead(Hashtable table, object key)
     {
-        if (s_now is { } reading && key is string name && !reading._others.Contains(name)) reading.KeysReadFrom(table).Add(name);
+        if (s_current is { } tracker && key is string name && !tracker._ignoredKeys.Contains(name)) tracker.KeysReadFrom(table).Add(name);
     }
 
-    /// <summary>A table that may be written over the document some day: what is read there is read here.</summary>
+    /// <summary>Adds a table that replaces values of the file under other conditions. Keys that are read from the file count as read here, too.</summary>
     public static void AddVariant(Hashtable table)
     {
-        if (s_now is { _document: { } document } reading) reading._asked[table] = reading.KeysReadFrom(document);
+        if (s_current is { _document: { } document } tracker) tracker._readKeys[table] = tracker.KeysReadFrom(document);
     }
 
-    /// <summary>Also of what lies in the value. A table that nobody has asked for anything is read later.</summary>
+    /// <summary>Logs unread keys in the value and all nested values. Skips tables from which nothing was read: they may be read later.</summary>
     public void WarnAboutUnread(string where, object? value)
     {
         if (value is ArrayList list)
             for (int i = 0; i < list.Count; i++) WarnAboutUnread($"{where}[{i}]", list[i]);
         if (value is not Hashtable table) return;
-        if (_asked.GetValueOrDefault(table) is { Count: > 0 } asked) Spelling.WarnAboutUnread(where, table.Keys.Cast<string>().Except(_others), asked);
+        if (_readKeys.GetValueOrDefault(table) is { Count: > 0 } readKeys) Spelling.WarnAboutUnread(where, table.Keys.Cast<string>().Except(_ignoredKeys), readKeys);
         foreach (DictionaryEntry entry in table) WarnAboutUnread($"{where}: {entry.Key}", entry.Value);
     }
 
     public HashSet<string> KeysReadFrom(Hashtable table)
     {
-        if (!_asked.TryGetValue(table, out var asked)) _asked[table] = asked = [];
-        return asked;
+        if (!_readKeys.TryGetValue(table, out var readKeys)) _readKeys[table] = readKeys = [];
+        return readKeys;
     }
 }

@@ -4,8 +4,8 @@ using global::MessagePack.Formatters;
 namespace Kestry.Serialization.MessagePack.AOT;
 
 /// <summary>
-/// Knows the formatters of stored records, by exact type. Whoever has records adds their rows before anything is read or written: an answer
-/// once given is kept.
+/// Provides the registered formatters of records, by their exact types. Register formatters before anything is read or written, because the result for each
+/// type is cached.
 /// </summary>
 public sealed class AotResolver : IFormatterResolver
 {
@@ -23,16 +23,16 @@ public sealed class AotResolver : IFormatterResolver
 
 public static class AotResolverGetFormatterHelper
 {
-    private static readonly Dictionary<Type, Func<object>> lookup = [];
+    private static readonly Dictionary<Type, Func<object>> s_factories = [];
 
     public static void Register<TRecord, TFormatter>() where TRecord : class where TFormatter : IMessagePackFormatter<TRecord?>, new() =>
-        lookup[typeof(TRecord)] = static () => new TFormatter();
+        s_factories[typeof(TRecord)] = static () => new TFormatter();
 
-    public static bool Knows(Type t) => lookup.ContainsKey(t);
-    public static object? GetFormatter(Type t) => lookup.GetValueOrDefault(t)?.Invoke();
+    public static bool Knows(Type t) => s_factories.ContainsKey(t);
+    public static object? GetFormatter(Type t) => s_factories.GetValueOrDefault(t)?.Invoke();
 }
 
-/// <summary>Knows the collections that our stored records hold.</summary>
+/// <summary>Provides formatters for the collection types that stored records contain.</summary>
 public sealed class AotGenericResolver : IFormatterResolver
 {
     public static readonly AotGenericResolver Instance = new();
@@ -49,7 +49,7 @@ public sealed class AotGenericResolver : IFormatterResolver
 
 public static class AotGenericResolverGetFormatterHelper
 {
-    private static readonly Dictionary<Type, Func<object>> lookup = new()
+    private static readonly Dictionary<Type, Func<object>> s_factories = new()
     {
         [typeof(Dictionary<int, float>)] = () => new DictionaryFormatter<int, float>(),
         [typeof(IDictionary<int, float>)] = () => new InterfaceDictionaryFormatter<int, float>(),
@@ -65,7 +65,7 @@ public static class AotGenericResolverGetFormatterHelper
     };
 
     public static void Register<TCollection, TFormatter>() where TCollection : class where TFormatter : IMessagePackFormatter<TCollection?>, new() =>
-        lookup[typeof(TCollection)] = static () => new TFormatter();
+        s_factories[typeof(TCollection)] = static () => new TFormatter();
 
-    public static object? GetFormatter(Type t) => lookup.GetValueOrDefault(t)?.Invoke();
+    public static object? GetFormatter(Type t) => s_factories.GetValueOrDefault(t)?.Invoke();
 }

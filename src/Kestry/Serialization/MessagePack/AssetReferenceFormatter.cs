@@ -1,6 +1,6 @@
 namespace Kestry.Serialization.MessagePack.Formatters;
 
-/// <summary>A reference is stored as its GUID alone.</summary>
+/// <summary>Stores an asset reference as its GUID.</summary>
 public sealed class AssetReferenceFormatter() : BuiltRecordFormatter<AssetReference, AssetReferenceFormatter.Values>(new ValuesFormatter())
 {
     public sealed class Values

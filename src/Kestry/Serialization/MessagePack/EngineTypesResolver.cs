@@ -3,12 +3,12 @@ using global::MessagePack.Formatters;
 
 namespace Kestry.Serialization.MessagePack.Resolvers;
 
-/// <summary>The engine's values, as arrays of their parts. A shorter array leaves the missing parts 0, a longer one is cut.</summary>
+/// <summary>Stores engine types as arrays of their components. When reading, missing components are 0, and additional ones are skipped.</summary>
 internal sealed class EngineTypesResolver : IFormatterResolver
 {
     public static readonly EngineTypesResolver Instance = new();
 
-    private static readonly Dictionary<Type, object> formatters = new object[]
+    private static readonly Dictionary<Type, object> s_formatters = new object[]
     {
         new Floats<Vector2>(2, (v, to) => v.CopyTo(to), f => new(f[0], f[1])),
         new Floats<Vector3>(3, (v, to) => v.CopyTo(to), f => new(f[0], f[1], f[2])),
@@ -26,7 +26,7 @@ internal sealed class EngineTypesResolver : IFormatterResolver
         new Pair<ColorKey, Color, float>(key => (key.Color, key.Time), (color, time) => new(color, time))
     }.ToDictionary(formatter => formatter.GetType().GetGenericArguments()[0]);
 
-    public IMessagePackFormatter<T>? GetFormatter<T>() => formatters.GetValueOrDefault(typeof(T)) as IMessagePackFormatter<T>;
+    public IMessagePackFormatter<T>? GetFormatter<T>() => s_formatters.GetValueOrDefault(typeof(T)) as IMessagePackFormatter<T>;
 
     internal delegate void Split<T, TPart>(T value, Span<TPart> into);
     internal delegate T Join<T, TPart>(ReadOnlySpan<TPart> from);
@@ -92,5 +92,5 @@ internal sealed class EngineTypesResolver : IFormatterResolver
     }
 
     private static int ReadSize<T>(ref MessagePackReader reader) =>
-        reader.IsNil ? throw new InvalidOperationException($"there is nil where a {typeof(T).Name} is expected") : reader.ReadArrayHeader();
+        reader.IsNil ? throw new InvalidOperationException($"A {typeof(T).Name} was expected, but the value is nil.") : reader.ReadArrayHeader();
 }

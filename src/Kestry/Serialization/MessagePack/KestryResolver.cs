@@ -4,7 +4,7 @@ using Kestry.Serialization.MessagePack.Formatters;
 
 namespace Kestry.Serialization.MessagePack.Resolvers;
 
-/// <summary>Knows references to assets, alone and in lists.</summary>
+/// <summary>Provides formatters for asset references, and for arrays and lists of them.</summary>
 public sealed class KestryResolver : IFormatterResolver
 {
     public static readonly KestryResolver Instance = new();

@@ -11,8 +11,8 @@ using Package = global::MessagePack.MessagePackSerializer;
 namespace Kestry.Serialization.MessagePack;
 
 /// <summary>
-/// Records in MessagePack, the form of the save files. Streams stay open, and a read takes exactly one value. Which formatter writes a type,
-/// and so the bytes in the files, is decided by the first of the resolvers below that knows it.
+/// Serializes objects as MessagePack, the format of saved files. Streams stay open, and each read consumes exactly one value. For each type, the first resolver
+/// below that supports it determines the bytes in the files.
 /// </summary>
 public sealed class MessagePackSerializer(MessagePackSerializerOptions? options = null) : ISerializer, IAsyncSerializer
 {
@@ -23,7 +23,7 @@ public sealed class MessagePackSerializer(MessagePackSerializerOptions? options 
         AotResolver.Instance, KestryResolver.Instance, NativeGuidResolver.Instance, EngineTypesResolver.Instance, StandardResolverAllowPrivate.Instance,
         AotGenericResolver.Instance
     ];
-    /// <summary>Its guard against made-up files would refuse tables with other keys than words and numbers, such as places.</summary>
+    /// <summary>The protection against hash collisions is off, because it only allows simple dictionary keys, and no others such as positions.</summary>
     private static readonly MessagePackSecurity s_security = MessagePackSecurity.UntrustedData.WithHashCollisionResistant(false);
     private static readonly MessagePackSerializerOptions s_options = MessagePackSerializerOptions.Standard.WithResolver(CompositeResolver.Create(s_times, s_resolvers)).WithSecurity(s_security);
 
@@ -31,7 +31,7 @@ public sealed class MessagePackSerializer(MessagePackSerializerOptions? options 
 
     public MessagePackSerializer() : this(null) { }
 
-    /// <summary>Off for who reads back himself what he has written.</summary>
+    /// <summary>False to skip the round-trip check, if the caller reads the data back itself.</summary>
     internal bool ReadsBack { private get; init; } = true;
 
     public object? FromBytes(Type type, byte[] bytes)
@@ -98,7 +98,7 @@ public sealed class MessagePackSerializer(MessagePackSerializerOptions? options 
         await stream.WriteAsync(Write(graph), cancellationToken);
     }
 
-    // The package is much quicker where it knows the type beforehand.
+    // The generic overload of MessagePack is much faster.
     private byte[] Write<T>(T graph) => Write(typeof(T), graph, () => Package.Serialize(graph, _options));
     private byte[] Write(Type type, object? graph) => Write(type, graph, () => Package.Serialize(type, graph, _options));
 
@@ -111,10 +111,10 @@ public sealed class MessagePackSerializer(MessagePackSerializerOptions? options 
         }
         catch (MessagePackSerializationException e) when (e.GetBaseException() is FormatterNotRegisteredException)
         {
-            throw new MessagePackSerializationException($"nobody has said what is kept of a {type}: it needs a {nameof(RecordFormatter<object>)} beside it", e);
+            throw new MessagePackSerializationException($"There is no formatter for {type}: add a {nameof(RecordFormatter<object>)} for this type.", e);
         }
         if (!ReadsBack || type == typeof(string) || type.IsPrimitive) return written;
-        // Whoever has a formatter of his own says himself what is kept of him.
+        // A registered formatter decides itself which data to save, so only check that the data can be read.
         if (AotResolverGetFormatterHelper.Knows(type)) RoundTripCheck.Read(graph, Read);
         else RoundTripCheck.Check(graph, Read);
         return written;

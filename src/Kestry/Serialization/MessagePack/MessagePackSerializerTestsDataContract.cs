@@ -1,6 +1,6 @@
 namespace Kestry.Serialization.MessagePack;
 
-/// <summary>One of each kind of collection, to try the formatters on.</summary>
+/// <summary>Contains each supported kind of collection, to test the formatters.</summary>
 public sealed class MessagePackSerializerTestsDataContract
 {
     public Dictionary<int, float>? DictionaryIntFloat { get; set; }

@@ -7,18 +7,18 @@ using global::MessagePack.Formatters;
 namespace Kestry.Serialization.MessagePack;
 
 /// <summary>
-/// Writes a record as a map with all of its keys, always in the same order, and reads one in any order: unknown keys are passed over, absent
-/// ones leave what the constructor set.
+/// Writes an object as a map that contains all keys in a fixed order. Reads keys in any order: unknown keys are skipped, and members without a key keep the
+/// values that the constructor has set.
 /// </summary>
 public abstract class RecordFormatter<T> : IMessagePackFormatter<T?> where T : class, new()
 {
-    private readonly byte[][] stringByteKeys;
-    private readonly Member[] members;
+    private readonly byte[][] _keys;
+    private readonly Member[] _members;
 
     protected RecordFormatter(params Member[] members)
     {
-        this.members = members;
-        stringByteKeys = [.. members.Select(member => Encoding.UTF8.GetBytes(member.Key))];
+        _members = members;
+        _keys = [.. members.Select(member => Encoding.UTF8.GetBytes(member.Key))];
     }
 
     public void Serialize(ref MessagePackWriter writer, T? value, MessagePackSerializerOptions options)
@@ -28,13 +28,13 @@ public abstract class RecordFormatter<T> : IMessagePackFormatter<T?> where T : c
             writer.WriteNil();
             return;
         }
-        if (value.GetType() != typeof(T)) throw new InvalidDataException($"{value.GetType()} would come back as a mere {typeof(T)}");
-        if (!RuntimeHelpers.TryEnsureSufficientExecutionStack()) throw new InvalidDataException($"one {typeof(T)} lies in the other without end");
-        writer.WriteMapHeader(members.Length);
-        for (int i = 0; i < members.Length; i++)
+        if (value.GetType() != typeof(T)) throw new InvalidDataException($"{value.GetType()} would be read back as its base type {typeof(T)}.");
+        if (!RuntimeHelpers.TryEnsureSufficientExecutionStack()) throw new InvalidDataException($"{typeof(T)} contains itself, or is nested too deeply.");
+        writer.WriteMapHeader(_members.Length);
+        for (int i = 0; i < _members.Length; i++)
         {
-            writer.WriteString(stringByteKeys[i]);
-            members[i].Write(ref writer, value, options);
+            writer.WriteString(_keys[i]);
+            _members[i].Write(ref writer, value, options);
         }
     }
 
@@ -56,10 +56,10 @@ public abstract class RecordFormatter<T> : IMessagePackFormatter<T?> where T : c
     private Member? FindKey(ref MessagePackReader reader)
     {
         if (reader.ReadStringSequence() is not { } stored) return null;
-        // A large file comes in pieces, which may end within a key.
+        // Large files are read in segments, which can end within a key.
         var key = stored.IsSingleSegment ? stored.FirstSpan : stored.ToArray();
-        for (int i = 0; i < stringByteKeys.Length; i++)
-            if (key.SequenceEqual(stringByteKeys[i])) return members[i];
+        for (int i = 0; i < _keys.Length; i++)
+            if (key.SequenceEqual(_keys[i])) return _members[i];
         return null;
     }
 
@@ -79,7 +79,7 @@ public abstract class RecordFormatter<T> : IMessagePackFormatter<T?> where T : c
     }
 }
 
-/// <summary>Records that are built from their values: these are collected first.</summary>
+/// <summary>Formats objects that cannot be changed after construction: reads all values first, then creates the object from them.</summary>
 public abstract class BuiltRecordFormatter<TRecord, TValues>(RecordFormatter<TValues> values) : IMessagePackFormatter<TRecord?> where TRecord : class where TValues : class, new()
 {
     public void Serialize(ref MessagePackWriter writer, TRecord? value, MessagePackSerializerOptions options) =>

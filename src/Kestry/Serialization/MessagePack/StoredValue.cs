@@ -4,7 +4,7 @@ using global::MessagePack.Formatters;
 
 namespace Kestry.Serialization.MessagePack;
 
-/// <summary>A value as it lies in its file, for who has to keep what he does not understand.</summary>
+/// <summary>The raw bytes of a value, so that data that this version cannot read can be written back unchanged.</summary>
 internal sealed record StoredValue(byte[] Bytes);
 
 internal sealed class StoredValueFormatter : IMessagePackFormatter<StoredValue?>

@@ -4,7 +4,8 @@ using global::MessagePack.Formatters;
 namespace Kestry.Serialization.MessagePack.Formatters;
 
 /// <summary>
-/// A moment of the world's time is written as the package does it. That knows no other time: any other moment would come back hours away from what it was.
+/// Writes UTC times in MessagePack's own format. All other times are written as integers, because that format would convert them to UTC, and they would be
+/// restored with a difference of several hours.
 /// </summary>
 internal sealed class TimeFormatter : IMessagePackFormatter<DateTime>
 {

@@ -3,7 +3,7 @@ using Kestry.Patterns.Singleton;
 
 namespace Kestry.Metadata;
 
-/// <summary>Which modules the program was built with, and in which versions.</summary>
+/// <summary>Lists the modules in this build, and their versions.</summary>
 [ResourcePath("Metadata/ProjectMetadata")]
 public sealed class ProjectMetadata : ScriptableSingleton<ProjectMetadata>
 {
@@ -29,16 +29,16 @@ public sealed class ModuleMetadata
 
     public string? Name => _name;
     public SerializableVersion? Version => _version;
-    /// <summary>Of what the module stands on, if that has one.</summary>
+    /// <summary>The version of the SDK on which the module is based. Null if there is none.</summary>
     public SerializableVersion? SdkVersion => _sdkVersion;
 }
 
-/// <summary>Settings that tell which project this is. Documents made for one project carry its identifier in their names.</summary>
+/// <summary>Identifies the project. Configurations that are made for only one project have its identifier in their file names.</summary>
 public sealed class UniqueProjectIdentifier : SettingsAsset
 {
     [Authored] private string? _uniqueIdentifier = null;
 
-    /// <summary>Comes from the file alone: a running program stays the project that it is, whatever is set.</summary>
+    /// <summary>Read from the asset. Setting it has no effect, because the project cannot change while the app is running.</summary>
     public string Identifier { get => _uniqueIdentifier ?? ""; set { } }
     public static string GlobalIdentifier => Resources.Load<UniqueProjectIdentifier>("ProjectNaming/UniqueProjectIdentifier")?.Identifier ?? "";
 }

@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Kestry.Metadata;
 
-/// <summary>A version as text, and whether it was built from the main line of development.</summary>
+/// <summary>A version number, and a flag for builds of the main development branch.</summary>
 public sealed class SerializableVersion
 {
     private const string DevSuffix = "-dev";
@@ -37,7 +37,7 @@ public sealed class SerializableVersion
         return version.ToString();
     }
 
-    /// <summary>Finds the version in a text such as "release_1.2.3-dev"; 0.0 when there is none.</summary>
+    /// <summary>Finds the version in a text such as "release_1.2.3-dev". Returns 0.0 if there is none.</summary>
     public static SerializableVersion Parse(string value)
     {
         ArgumentNullException.ThrowIfNull(value);

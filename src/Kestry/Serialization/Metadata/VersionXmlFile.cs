@@ -2,8 +2,8 @@ using System.Xml.Linq;
 
 namespace Kestry.Metadata;
 
-/// <summary>The version file that lies beside a module's sources.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>The version file next to the source code of a module.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class VersionXmlFile
 {
     private XDocument _document = new();
@@ -24,7 +24,7 @@ public sealed class VersionXmlFile
 
     public void Load(string filePath)
     {
-        if (!File.Exists(filePath)) throw new FileNotFoundException("there is no such version file", filePath);
+        if (!File.Exists(filePath)) throw new FileNotFoundException("The version file does not exist.", filePath);
         _document = XDocument.Load(filePath);
     }
 
