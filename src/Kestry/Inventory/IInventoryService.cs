@@ -2,31 +2,34 @@ using Kestry.Inventory.Configurations;
 
 namespace Kestry.Inventory;
 
-/// <summary>What somebody owns. Nothing is saved until <see cref="ItemCollection.Save"/> is asked to.</summary>
+/// <summary>
+/// Provides the definitions of all items, and the collections of items that the player owns. Changes to a collection are only saved by
+/// <see cref="ItemCollection.Save"/>.
+/// </summary>
 public interface IInventoryService
 {
-    /// <summary>Makes known a collection that somebody has filled.</summary>
+    /// <summary>Registers an existing collection, so that <see cref="GetCollection"/> returns it.</summary>
     void Add(ItemCollection collection);
-    /// <summary>Null when there is no such item. In no collection yet.</summary>
+    /// <summary>Creates an item without adding it to a collection. Null if the item is not defined.</summary>
     IItem? CreateItem(string id, int quantity);
     /// <summary>
-    /// First gives, then takes, but for what this program does not have: that costs nothing. Whether it can be paid, <see cref="IItemExchange.IsSatisfied"/>
-    /// tells.
+    /// Adds the items that the exchange gives, then removes the items that it costs. Does nothing if this version of the app lacks one of the given items. Does
+    /// not check whether the collection contains the price: see <see cref="IItemExchange.IsSatisfied"/>.
     /// </summary>
     void Exchange(ItemCollection collection, IItemExchange exchange);
-    /// <summary>By an id such as "Furniture", whatever its letter case; from its file on first use.</summary>
+    /// <summary>Returns the collection with an ID such as "Furniture", ignoring case. It is loaded from its file on first use.</summary>
     ItemCollection GetCollection(string id);
     IItemDefinition? GetDefinition(string id);
     IItemExchange? GetExchange(string id);
     IItemPack? GetPack(string id);
     IEnumerable<IItemPack> Packs { get; }
-    /// <summary>Gives all that is in a pack.</summary>
+    /// <summary>Adds all items of a pack.</summary>
     void Redeem(ItemCollection collection, IItemPack pack);
     void Remove(ItemCollection collection);
-    /// <summary>Takes all that is in a pack.</summary>
+    /// <summary>Removes all items of a pack.</summary>
     void Revoke(ItemCollection collection, IItemPack pack);
 
-    /// <summary>Hands all definitions what a document of their own says of them.</summary>
+    /// <summary>Loads a configuration with custom data for items, and adds the data to their definitions.</summary>
     void AppendCustomItemDataAsync<TConfiguration, T>(Action? completed) where TConfiguration : CustomItemDataConfiguration<T> where T : class, ICustomItemData;
     void DetachCustomItemData<T>() where T : class, ICustomItemData;
 }

@@ -5,39 +5,39 @@ using Kestry.Inventory.Configurations;
 
 namespace Kestry.Inventory;
 
-/// <summary>Everything that is defined anywhere in the program can be owned.</summary>
+/// <summary>Starts the inventory service with all item definitions that the app and the framework contain.</summary>
 public sealed class InventoryInitializer : ModuleInitializer
 {
     public override bool IsModuleInitialized => CoreServices.Get<IInventoryService>() is not null;
 
     protected override void InitializeModule()
     {
-        var catalogue = KnownTypes.FindAll(typeof(IItemCatalogue)).Select(Make<IItemCatalogue>).FirstOrDefault(static made => made is not null);
-        CoreServices.Set<IInventoryService>(new InventoryService(MakeDefinitions(catalogue is not null), new InventoryConfiguration(), catalogue));
-        // The first reading takes long. It happens for nothing while other things start, so that nobody has to wait who asks for one.
+        var catalogue = KnownTypes.FindAll(typeof(IItemCatalogue)).Select(Create<IItemCatalogue>).FirstOrDefault(static instance => instance is not null);
+        CoreServices.Set<IInventoryService>(new InventoryService(CreateDefinitions(catalogue is not null), new InventoryConfiguration(), catalogue));
+        // The first load of a collection is slow. Load all of them in the background and discard the results, so that later loads are fast.
         foreach (var id in ItemCollection.StoredIds()) FrameLoop.Work(() => ItemCollection.Load(id), static _ => { });
         OnSuccess();
     }
 
-    /// <summary>One of each class that says by itself what it defines. All others are for the catalogue to make.</summary>
-    private static IEnumerable<IItemDefinition> MakeDefinitions(bool hasCatalogue)
+    /// <summary>Creates each definition that has a constructor without parameters. If there is a catalogue, it defines all others.</summary>
+    private static IEnumerable<IItemDefinition> CreateDefinitions(bool hasCatalogue)
     {
-        var made = new Dictionary<string, IItemDefinition>(StringComparer.OrdinalIgnoreCase);
+        var definitions = new Dictionary<string, IItemDefinition>(StringComparer.OrdinalIgnoreCase);
         foreach (var type in KnownTypes.FindAll(typeof(IItemDefinition)))
         {
             if (hasCatalogue && type.GetConstructor([]) is null) continue;
-            var definition = Make<IItemDefinition>(type);
+            var definition = Create<IItemDefinition>(type);
             if (definition?.ID is { Length: > 0 } id)
             {
-                if (!made.TryAdd(id, definition)) PassOver(type, $"{made[id].GetType().Name} defines \"{id}\", too");
+                if (!definitions.TryAdd(id, definition)) LogIgnored(type, $"{definitions[id].GetType().Name} already defines \"{id}\"");
             }
-            else if (definition is not null && !hasCatalogue) PassOver(type, "it has no ID");
+            else if (definition is not null && !hasCatalogue) LogIgnored(type, "it has no ID");
         }
-        return made.Values;
+        return definitions.Values;
     }
 
-    /// <summary>Null for one that cannot be made: it leaves the others theirs.</summary>
-    private static T? Make<T>(Type type) where T : class
+    /// <summary>Returns null and logs a warning if the object cannot be created, so that the others can still be used.</summary>
+    private static T? Create<T>(Type type) where T : class
     {
         try
         {
@@ -45,14 +45,14 @@ public sealed class InventoryInitializer : ModuleInitializer
         }
         catch (MissingMethodException)
         {
-            PassOver(type, "it has no public constructor without parameters");
+            LogIgnored(type, "it has no public constructor without parameters");
         }
         catch (TargetInvocationException e)
         {
-            PassOver(type, $"{e.InnerException!.GetType().Name}: {e.InnerException.Message}");
+            LogIgnored(type, $"{e.InnerException!.GetType().Name}: {e.InnerException.Message}");
         }
         return null;
     }
 
-    private static void PassOver(Type type, string reason) => Log.WarnOnce($"{type.FullName} is passed over: {reason}");
+    private static void LogIgnored(Type type, string reason) => Log.WarnOnce($"{type.FullName} is ignored: {reason}");
 }

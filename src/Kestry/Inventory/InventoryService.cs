@@ -10,7 +10,7 @@ public sealed class InventoryService : IInventoryService
     private readonly InventoryConfiguration _configuration;
     private readonly IItemCatalogue? _catalogue;
 
-    /// <param name="catalogue">Of those that have no class of their own.</param>
+    /// <param name="catalogue">Defines the items that have no definition class of their own.</param>
     public InventoryService(IEnumerable<IItemDefinition?> definitions, InventoryConfiguration configuration, IItemCatalogue? catalogue = null)
     {
         ArgumentNullException.ThrowIfNull(definitions);
@@ -36,10 +36,10 @@ public sealed class InventoryService : IInventoryService
     {
         if (_catalogue?.Define(id) is not { } definition) return;
         if (id.Equals(definition.ID, StringComparison.OrdinalIgnoreCase)) _definitions.Add(definition);
-        else Log.WarnOnce($"{_catalogue.GetType().Name} defines \"{id}\" with the ID \"{definition.ID}\": it is passed over");
+        else Log.WarnOnce($"{_catalogue.GetType().Name} defines \"{id}\" with the ID \"{definition.ID}\"; the definition is ignored");
     }
 
-    /// <summary>What nobody defines is told as soon as it is read, and not when somebody is to get it.</summary>
+    /// <summary>Warns about undefined items as soon as the configuration is loaded, not only when the player should receive them.</summary>
     private void CheckNames()
     {
         foreach (var id in _configuration.ItemIds.Except(_definitions.Select(static definition => definition.ID!))) _definitions.WarnAboutMissing(id, "document \"ItemDefinitions\"");
@@ -67,22 +67,22 @@ public sealed class InventoryService : IInventoryService
     {
         var exchange = _configuration.GetExchange(id);
         exchange?.IsOffered = CanGive(exchange);
-        // Anybody may ask whether there is one: only a misspelt name is told.
-        if (exchange is null && Spelling.Hint(id, _configuration.Exchanges.Select(static known => known.ID!)) is { Length: > 0 } hint) Log.WarnOnce($"there is no exchange \"{id}\"{hint}");
+        // Callers may ask for exchanges that do not exist, so only warn if the name is probably misspelled.
+        if (exchange is null && Spelling.Hint(id, _configuration.Exchanges.Select(static existing => existing.ID!)) is { Length: > 0 } hint) Log.WarnOnce($"there is no exchange \"{id}\"{hint}");
         return exchange;
     }
 
     public IItem? CreateItem(string id, int quantity)
     {
         ArgumentNullException.ThrowIfNull(id);
-        if (quantity < 0) throw new ArgumentException("there are no negative items", nameof(quantity));
+        if (quantity < 0) throw new ArgumentException("The quantity must not be negative.", nameof(quantity));
         if (GetDefinition(id)?.Create() is not { } item) return null;
         item.Quantity = quantity;
         return item;
     }
 
-    public void Redeem(ItemCollection collection, IItemPack pack) => Open(collection, pack, Give);
-    public void Revoke(ItemCollection collection, IItemPack pack) => Open(collection, pack, Take);
+    public void Redeem(ItemCollection collection, IItemPack pack) => ForEachItem(collection, pack, Give);
+    public void Revoke(ItemCollection collection, IItemPack pack) => ForEachItem(collection, pack, Take);
 
     public void Exchange(ItemCollection collection, IItemExchange exchange)
     {
@@ -90,7 +90,7 @@ public sealed class InventoryService : IInventoryService
         ArgumentNullException.ThrowIfNull(exchange);
         if (!CanGive(exchange))
         {
-            Log.WarnOnce($"exchange \"{exchange.ID}\" gives what is not there, and so takes nothing");
+            Log.WarnOnce($"exchange \"{exchange.ID}\" is not carried out, because it gives an unknown item");
             return;
         }
         foreach (var (id, count) in exchange.Gain ?? new Dictionary<string, int>()) Give(collection, id, count);
@@ -99,34 +99,34 @@ public sealed class InventoryService : IInventoryService
 
     private bool CanGive(IItemExchange exchange) => ItemsOf(new ItemPack { ID = exchange.ID, Items = exchange.Gain }, []).All(item => GetDefinition(item.Key) is not null);
 
-    private void Open(ItemCollection collection, IItemPack pack, Action<ItemCollection, string, int> handle)
+    private void ForEachItem(ItemCollection collection, IItemPack pack, Action<ItemCollection, string, int> action)
     {
         ArgumentNullException.ThrowIfNull(collection);
         ArgumentNullException.ThrowIfNull(pack);
-        foreach (var (id, count) in ItemsOf(pack, [])) handle(collection, id, count);
+        foreach (var (id, count) in ItemsOf(pack, [])) action(collection, id, count);
     }
 
-    /// <summary>With those of the packs in it. One that contains itself is passed over there.</summary>
-    private IEnumerable<KeyValuePair<string, int>> ItemsOf(IItemPack pack, HashSet<IItemPack> around)
+    /// <summary>Returns the items of a pack, and of all packs in it. If a pack contains itself, the inner one is skipped.</summary>
+    private IEnumerable<KeyValuePair<string, int>> ItemsOf(IItemPack pack, HashSet<IItemPack> outerPacks)
     {
-        if (!around.Add(pack))
+        if (!outerPacks.Add(pack))
         {
             Log.WarnOnce($"pack \"{pack.ID}\" contains itself");
             yield break;
         }
         foreach (var item in pack.Items ?? new Dictionary<string, int>())
-            foreach (var part in GetPack(item.Key) is { } inner ? ItemsOf(inner, around) : [item]) yield return part;
-        around.Remove(pack);
+            foreach (var content in GetPack(item.Key) is { } inner ? ItemsOf(inner, outerPacks) : [item]) yield return content;
+        outerPacks.Remove(pack);
     }
 
     private void Give(ItemCollection collection, string id, int count)
     {
         ArgumentOutOfRangeException.ThrowIfLessThan(count, 1);
         if (GetPack(id) is { } pack) Redeem(collection, pack);
-        else if (GetDefinition(id) is not { } definition) Log.WarnOnce($"there is no item \"{id}\" that could be given");
+        else if (GetDefinition(id) is not { } definition) Log.WarnOnce($"item \"{id}\" is not defined and cannot be given");
         else if (definition.IsInstanced)
             for (int i = 0; i < count; i++) collection.Add(definition.Create()!);
-        else if (collection.Get(id) is { } held) held.Quantity += count;
+        else if (collection.Get(id) is { } existing) existing.Quantity += count;
         else collection.Add(CreateItem(id, count)!);
     }
 
@@ -138,7 +138,7 @@ public sealed class InventoryService : IInventoryService
         {
             while (count-- > 0 && collection.GetAll(id).Find(static item => item.Quantity > 0) is { } item) collection.Remove(item);
         }
-        else if (collection.Get(id) is { } held) held.Quantity -= count;
+        else if (collection.Get(id) is { } existing) existing.Quantity -= count;
     }
 
     // ---- Collections ----
@@ -146,8 +146,8 @@ public sealed class InventoryService : IInventoryService
     public ItemCollection GetCollection(string id)
     {
         ArgumentNullException.ThrowIfNull(id);
-        if (_collections.TryGetValue(id, out var known)) return known;
-        // It may have been stored in other capitals.
+        if (_collections.TryGetValue(id, out var existing)) return existing;
+        // The name of the file may differ in case.
         var names = ItemCollection.StoredIds().Where(name => name.Equals(id, StringComparison.OrdinalIgnoreCase)).Prepend(id);
         var collection = names.Select(ItemCollection.Load).FirstOrDefault(static stored => stored is not null) ?? new ItemCollection(id);
         _collections.Add(collection);
@@ -166,7 +166,7 @@ public sealed class InventoryService : IInventoryService
         _collections.Remove(collection);
     }
 
-    // ---- What others know of items ----
+    // ---- Custom item data ----
 
     public void AppendCustomItemDataAsync<TConfiguration, T>(Action? completed) where TConfiguration : CustomItemDataConfiguration<T> where T : class, ICustomItemData =>
         CustomItemDataConfiguration<T>.AppendCustomItemDataAsync<TConfiguration>(_definitions, completed);

@@ -3,25 +3,25 @@ using Newtonsoft.Json;
 
 namespace Kestry.Inventory;
 
-/// <summary>What somebody can own.</summary>
+/// <summary>An item that the player can own.</summary>
 [Known]
 public interface IItem
 {
     string? ID { get; set; }
-    /// <summary>Tells apart items of one id that are not merely counted.</summary>
+    /// <summary>Distinguishes items with the same <see cref="ID"/>, if each unit is an item of its own.</summary>
     string? InstanceID { get; set; }
-    /// <summary>Earned and not looked at yet.</summary>
+    /// <summary>True until the player has looked at the item.</summary>
     bool IsNew { get; set; }
-    /// <summary>0 for what was taken out of its collection and may come back.</summary>
+    /// <summary>0 if all units were removed. The item stays in its collection in case it is added again.</summary>
     int Quantity { get; set; }
 
-    /// <summary>It is not new.</summary>
+    /// <summary>Returns a copy that is not marked as new.</summary>
     IItem Clone();
     void Read(ISerializer serializer, Stream stream);
     void Write(ISerializer serializer, Stream stream);
 }
 
-/// <summary>What is stored of an item.</summary>
+/// <summary>The saved data of an item.</summary>
 [Known]
 public class ItemData
 {
@@ -31,7 +31,7 @@ public class ItemData
     public int Quantity { get; set; }
 }
 
-/// <summary>An item that is as its record says.</summary>
+/// <summary>Base class for items whose properties are stored in a data object.</summary>
 public class Item<TData> : IItem where TData : ItemData, new()
 {
     [JsonProperty] private TData _data = new();
@@ -54,7 +54,7 @@ public class Item<TData> : IItem where TData : ItemData, new()
     {
         ArgumentNullException.ThrowIfNull(serializer);
         ArgumentNullException.ThrowIfNull(stream);
-        _data = serializer.ReadObject<TData>(stream) ?? throw new InvalidDataException("an item without a record");
+        _data = serializer.ReadObject<TData>(stream) ?? throw new InvalidDataException("The item has no data.");
     }
 
     public virtual void Write(ISerializer serializer, Stream stream)

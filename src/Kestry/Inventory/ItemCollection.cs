@@ -4,19 +4,19 @@ using Kestry.Inventory.Storage;
 namespace Kestry.Inventory;
 
 /// <summary>
-/// Items in the order in which they came. Each lies there once and counts its units; one whose last unit is taken stays, so that it finds its place
-/// again. Whoever changes a collection saves it.
+/// A list of items with their quantities, in the order in which they were added. An item keeps its position even if its quantity drops to 0. Changes are
+/// only saved by <see cref="Save"/>.
 /// </summary>
 public sealed class ItemCollection : ICollection<IItem>
 {
-    private const string Ending = ".bin";
+    private const string FileExtension = ".bin";
 
     private readonly GenericKeyedCollection<(string, string), IItem> _items = new(KeyOf);
     private readonly string _id;
 
     public event Action<ItemCollection, IItem>? ItemAdded;
     public event Action<ItemCollection, IItem>? ItemRemoved;
-    /// <summary>The number of its units has changed.</summary>
+    /// <summary>Raised when the quantity of an item has changed.</summary>
     public event Action<ItemCollection, IItem>? ItemUpdated;
 
     public ItemCollection(string id)
@@ -27,50 +27,50 @@ public sealed class ItemCollection : ICollection<IItem>
 
     public string ID => _id;
     public int Count => _items.Count;
-    /// <summary>Whether each change is refused.</summary>
+    /// <summary>If true, each change throws an exception.</summary>
     public bool IsReadOnly { get; set; }
-    /// <summary>They lie in its file, and nowhere else.</summary>
+    /// <summary>Items that this version of the app cannot read. They are not part of the collection, and only kept in its file.</summary>
     internal List<UnknownItem> UnknownItems { get; } = [];
 
-    // ---- Giving and taking ----
+    // ---- Adding and removing ----
 
     /// <summary>
-    /// One more unit of what is here already, however many the given item has; else the item itself. Several come by
-    /// <see cref="IInventoryService.Redeem"/>, or by <see cref="TransferFrom"/>.
+    /// Adds an item. If the collection already contains it, its quantity increases by one, whatever the quantity of the given item. To add several units, use
+    /// <see cref="IInventoryService.Redeem"/> or <see cref="TransferFrom"/>.
     /// </summary>
     public void Add(IItem item)
     {
         EnsureWritable();
         ArgumentNullException.ThrowIfNull(item);
-        if (Held(item) is { } held)
+        if (Find(item) is { } existing)
         {
-            if (held != item && item.Quantity > 1) Log.WarnOnce($"\"{_id}\" has a \"{item.ID}\" already, and gets one more of the {item.Quantity} that were added: a pack gives them all");
-            held.Quantity++;
+            if (existing != item && item.Quantity > 1) Log.WarnOnce($"\"{_id}\" already contains \"{item.ID}\", and gets only one of the {item.Quantity} added units; use a pack to add all of them");
+            existing.Quantity++;
             Guard.Raise(ItemUpdated, this, item);
         }
         else if (!_items.Contains(item)) Append(item);
     }
 
-    /// <summary>Takes one unit. False when there is none.</summary>
+    /// <summary>Removes one unit. Returns false if there is none.</summary>
     public bool Remove(IItem item)
     {
         EnsureWritable();
         ArgumentNullException.ThrowIfNull(item);
-        if (Held(item) is not { Quantity: >= 1 } held) return false;
-        held.Quantity--;
+        if (Find(item) is not { Quantity: >= 1 } existing) return false;
+        existing.Quantity--;
         Guard.Raise(ItemUpdated, this, item);
         return true;
     }
 
-    /// <param name="purge">The whole item, with all of its units.</param>
+    /// <param name="purge">True to remove the item with all of its units.</param>
     public bool Remove(IItem item, bool purge)
     {
         if (!purge) return Remove(item);
         EnsureWritable();
         ArgumentNullException.ThrowIfNull(item);
-        if (Held(item) is not { } held) return false;
-        _items.Remove(held);
-        Guard.Raise(ItemRemoved, this, held);
+        if (Find(item) is not { } existing) return false;
+        _items.Remove(existing);
+        Guard.Raise(ItemRemoved, this, existing);
         return true;
     }
 
@@ -81,7 +81,7 @@ public sealed class ItemCollection : ICollection<IItem>
         UnknownItems.Clear();
     }
 
-    /// <summary>All items of an id.</summary>
+    /// <summary>Removes all items with this ID.</summary>
     public void Clear(string id)
     {
         EnsureWritable();
@@ -89,24 +89,24 @@ public sealed class ItemCollection : ICollection<IItem>
             if (_items.Remove(item)) Guard.Raise(ItemRemoved, this, item);
     }
 
-    /// <summary>Hands over units of an item that lies here; nothing when it does not.</summary>
+    /// <summary>Moves units of an item to another collection. Does nothing if this collection does not contain the item.</summary>
     public void TransferTo(ItemCollection other, IItem item, int count)
     {
         ArgumentNullException.ThrowIfNull(other);
         ArgumentNullException.ThrowIfNull(item);
         ArgumentOutOfRangeException.ThrowIfNegative(count);
         EnsureWritable();
-        other.EnsureWritable();                             // before anything is taken out that could not be put there
+        other.EnsureWritable();                             // throws before anything is removed here
         if (!_items.Contains(item)) return;
-        var given = item;
+        var moved = item;
         if (count < item.Quantity)
         {
-            given = item.Clone();
-            given.Quantity = count;
+            moved = item.Clone();
+            moved.Quantity = count;
             for (int i = 0; i < count; i++) Remove(item);
         }
         else Remove(item, purge: true);
-        other.Receive(given);
+        other.Receive(moved);
     }
 
     public void TransferFrom(ItemCollection other, IItem item, int count)
@@ -115,15 +115,15 @@ public sealed class ItemCollection : ICollection<IItem>
         other.TransferTo(this, item, count);
     }
 
-    private void Receive(IItem given)
+    private void Receive(IItem moved)
     {
-        if (Held(given) is not { } held)
+        if (Find(moved) is not { } existing)
         {
-            Append(given);
+            Append(moved);
             return;
         }
-        held.Quantity += given.Quantity;
-        Guard.Raise(ItemUpdated, this, held);
+        existing.Quantity += moved.Quantity;
+        Guard.Raise(ItemUpdated, this, existing);
     }
 
     private void Append(IItem item)
@@ -132,26 +132,26 @@ public sealed class ItemCollection : ICollection<IItem>
         Guard.Raise(ItemAdded, this, item);
     }
 
-    // ---- Looking ----
+    // ---- Queries ----
 
     public IItem? Get(string id)
     {
         ArgumentNullException.ThrowIfNull(id);
         foreach (var item in _items)
-            if (IsOf(item, id)) return item;
+            if (HasId(item, id)) return item;
         return null;
     }
 
     public IItem? Get(string itemID, string? instanceID)
     {
         ArgumentNullException.ThrowIfNull(itemID);
-        return GetWhere(item => IsOf(item, itemID) && string.Equals(item.InstanceID, instanceID, StringComparison.OrdinalIgnoreCase));
+        return GetWhere(item => HasId(item, itemID) && string.Equals(item.InstanceID, instanceID, StringComparison.OrdinalIgnoreCase));
     }
 
     public List<IItem> GetAll(string id)
     {
         ArgumentNullException.ThrowIfNull(id);
-        return GetAllWhere(item => IsOf(item, id));
+        return GetAllWhere(item => HasId(item, id));
     }
 
     public IItem? GetWhere(Predicate<IItem> predicate)
@@ -170,39 +170,39 @@ public sealed class ItemCollection : ICollection<IItem>
 
     public List<IItem> GetNewItems() => GetAllWhere(static item => item.IsNew);
 
-    /// <summary>All units of an id.</summary>
+    /// <summary>Returns the total quantity of all items with this ID.</summary>
     public int GetQuantity(string id)
     {
         ArgumentNullException.ThrowIfNull(id);
-        return _items.Sum(item => IsOf(item, id) ? item.Quantity : 0);
+        return _items.Sum(item => HasId(item, id) ? item.Quantity : 0);
     }
 
-    /// <summary>Whether this very object lies here.</summary>
+    /// <summary>Returns true only for the object that the collection contains, and not for an equal one.</summary>
     public bool Contains(IItem item) => _items.Contains(item);
 
     public void CopyTo(IItem[] array, int arrayIndex)
     {
         ArgumentNullException.ThrowIfNull(array);
         ArgumentOutOfRangeException.ThrowIfNegative(arrayIndex);
-        if (array.Length - arrayIndex < _items.Count) throw new ArgumentException("there is too little room", nameof(arrayIndex));
+        if (array.Length - arrayIndex < _items.Count) throw new ArgumentException("The array is too small.", nameof(arrayIndex));
         _items.CopyTo(array, arrayIndex);
     }
 
     public IEnumerator<IItem> GetEnumerator() => _items.GetEnumerator();
     IEnumerator IEnumerable.GetEnumerator() => GetEnumerator();
 
-    private IItem? Held(IItem item) => _items.TryGetValue(KeyOf(item), out var held) ? held : null;
+    private IItem? Find(IItem item) => _items.TryGetValue(KeyOf(item), out var existing) ? existing : null;
     private static (string, string) KeyOf(IItem item) => (item.ID ?? "", item.InstanceID ?? "");
-    private static bool IsOf(IItem item, string id) => string.Equals(item.ID, id, StringComparison.OrdinalIgnoreCase);
+    private static bool HasId(IItem item, string id) => string.Equals(item.ID, id, StringComparison.OrdinalIgnoreCase);
 
     private void EnsureWritable()
     {
-        if (IsReadOnly) throw new NotSupportedException($"collection \"{_id}\" cannot be changed");
+        if (IsReadOnly) throw new NotSupportedException($"The collection \"{_id}\" is read-only.");
     }
 
-    // ---- Its file ----
+    // ---- Files ----
 
-    /// <summary>Null when it was never saved, or nothing of it can be read.</summary>
+    /// <summary>Returns null if the collection was never saved, or if its file cannot be read.</summary>
     public static ItemCollection? Load(string id)
     {
         ArgumentNullException.ThrowIfNull(id);
@@ -213,7 +213,7 @@ public sealed class ItemCollection : ICollection<IItem>
     {
         ArgumentNullException.ThrowIfNull(collection);
         if (GetFilePath(collection.ID) is { Length: > 0 } path) ItemCollectionWriter.WriteToFile(path, collection);
-        else if (collection.ID.Length > 0) Log.WarnOnce($"\"{collection.ID}\" is no name for a collection: it is not saved");
+        else if (collection.ID.Length > 0) Log.WarnOnce($"collection \"{collection.ID}\" is not saved: its ID must consist of letters, digits, spaces, hyphens and underscores");
     }
 
     public static void Delete(string id)
@@ -222,14 +222,17 @@ public sealed class ItemCollection : ICollection<IItem>
         if (GetFilePath(id) is { Length: > 0 } path) Scribe.Delete(path);
     }
 
-    /// <summary>Ids come from documents, too: one that is no plain name has no file, so that none lies outside its folder.</summary>
+    /// <summary>
+    /// Returns an empty string if the ID contains anything but letters, digits, spaces, hyphens and underscores. IDs can be defined by remote
+    /// configurations, and must not lead to files outside the folder.
+    /// </summary>
     public static string GetFilePath(string id)
     {
         ArgumentNullException.ThrowIfNull(id);
-        return id.Length > 0 && id.All(static c => char.IsLetterOrDigit(c) || c is '_' or '-' or ' ') ? Path.Combine(Folder, id + Ending) : "";
+        return id.Length > 0 && id.All(static c => char.IsLetterOrDigit(c) || c is '_' or '-' or ' ') ? Path.Combine(Folder, id + FileExtension) : "";
     }
 
-    public static IEnumerable<string> StoredIds() => Directory.Exists(Folder) ? Directory.GetFiles(Folder, "*" + Ending).Select(static file => Path.GetFileNameWithoutExtension(file)) : [];
+    public static IEnumerable<string> StoredIds() => Directory.Exists(Folder) ? Directory.GetFiles(Folder, "*" + FileExtension).Select(static file => Path.GetFileNameWithoutExtension(file)) : [];
 
     private static string Folder => Path.Combine(App.PersistentFolder, "Inventory");
 }

@@ -1,35 +1,35 @@
 namespace Kestry.Inventory;
 
-/// <summary>What an item is, whoever owns one.</summary>
+/// <summary>Defines the common properties of all items with the same ID, and creates them.</summary>
 public interface IItemDefinition
 {
     string? Description { get; }
     string? ID { get; }
-    /// <summary>Each unit is an item by itself.</summary>
+    /// <summary>True if each unit is an item of its own, with its own <see cref="IItem.InstanceID"/>.</summary>
     bool IsInstanced { get; }
     string? Name { get; }
 
     IItem? Create();
-    /// <summary>What can be tuned, by name.</summary>
+    /// <summary>Applies the parameters of the remote configuration, by their names.</summary>
     void SetParameters(IDictionary? parameters);
     void AppendCustomData<T>(T data) where T : class, ICustomItemData;
     void DetachCustomData<T>() where T : class, ICustomItemData;
     T? GetCustomData<T>() where T : class, ICustomItemData;
 }
 
-/// <summary>Defines items that only the document "ItemDefinitions" names. An app may have one.</summary>
+/// <summary>Defines items that have no class and are only listed in the configuration "ItemDefinitions". An app can have one catalogue.</summary>
 [Known]
 public interface IItemCatalogue
 {
-    /// <summary>Null for what this program does not have.</summary>
+    /// <summary>Returns null if this version of the app does not have the item.</summary>
     IItemDefinition? Define(string id);
 }
 
-/// <summary>Marks what others may hang onto a definition.</summary>
+/// <summary>Marks data that other features can add to an item definition.</summary>
 public interface ICustomItemData;
 
-/// <summary>One of each is made at the start, by a constructor without parameters.</summary>
-/// <typeparam name="T">What its items are made of.</typeparam>
+/// <summary>Base class for item definitions. Each derived class that has a constructor without parameters is created once at startup.</summary>
+/// <typeparam name="T">The type of the items.</typeparam>
 [Known]
 public abstract class ItemDefinition<T> : IItemDefinition where T : IItem, new()
 {
@@ -51,8 +51,8 @@ public abstract class ItemDefinition<T> : IItemDefinition where T : IItem, new()
 
 internal static class ItemDefinitions
 {
-    /// <summary>For an id that a document names, and that nobody defines.</summary>
-    /// <param name="where">In which document, or what in it.</param>
+    /// <summary>Warns that a configuration contains the ID of an item that is not defined.</summary>
+    /// <param name="where">The configuration, or an entry in it.</param>
     public static void WarnAboutMissing(this IEnumerable<IItemDefinition> known, string id, string where) =>
-        Log.WarnOnce($"{where}: nobody defines an item \"{id}\"{Spelling.Hint(id, known.Select(static definition => definition.ID!))}");
+        Log.WarnOnce($"{where}: item \"{id}\" is not defined{Spelling.Hint(id, known.Select(static definition => definition.ID!))}");
 }

@@ -1,6 +1,6 @@
 namespace Kestry.Inventory;
 
-/// <summary>Items that go together, and how many of each. An id may be that of another pack.</summary>
+/// <summary>Several items that are given together, with the quantity of each. An ID can also be that of another pack.</summary>
 public interface IItemPack
 {
     string? ID { get; }
@@ -14,14 +14,14 @@ public sealed class ItemPack : IItemPack
     public IDictionary<string, int>? Items { get; set; }
 }
 
-/// <summary>What is given, and what it costs.</summary>
+/// <summary>An exchange of items for others.</summary>
 public interface IItemExchange
 {
     string? ID { get; }
     IDictionary<string, int>? Gain { get; }
     IDictionary<string, int>? Loss { get; }
 
-    /// <summary>Whether a collection can pay it, and gets something for that.</summary>
+    /// <summary>True if the collection contains the price, and if this version of the app has the items that the exchange gives.</summary>
     bool IsSatisfied(ItemCollection collection);
 }
 
@@ -31,7 +31,7 @@ public sealed class ItemExchange : IItemExchange
     public string? ID { get; set; }
     public IDictionary<string, int>? Gain { get; set; }
     public IDictionary<string, int>? Loss { get; set; }
-    /// <summary>False for what this version of the program does not have: the servers may sell something newer.</summary>
+    /// <summary>False if this version of the app lacks the items that the exchange gives: the remote configuration can be newer than the app.</summary>
     internal bool IsOffered { get; set; } = true;
 
     public bool IsSatisfied(ItemCollection collection)

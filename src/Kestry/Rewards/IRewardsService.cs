@@ -2,62 +2,62 @@ using Kestry.Inventory;
 
 namespace Kestry.Rewards;
 
-/// <summary>Turns points into rewards, which wait until somebody claims them.</summary>
+/// <summary>Turns points into rewards. Earned rewards wait in a queue until they are claimed.</summary>
 public interface IRewardsService
 {
-    /// <summary>Its items have been handed over.</summary>
+    /// <summary>Raised after the player has received the items of a reward.</summary>
     event Action<IReward>? RewardClaimed;
-    /// <summary>Its items are chosen.</summary>
+    /// <summary>Raised when a reward is earned. Its items have already been chosen.</summary>
     event Action<IReward>? RewardEarned;
 
-    /// <summary>Some wait to be claimed.</summary>
+    /// <summary>True if there are rewards to claim.</summary>
     bool HasEarnedRewards { get; }
-    /// <summary>What comes with each reward that waits, by its id.</summary>
+    /// <summary>The items of each earned reward that was not claimed yet, by the ID of the reward.</summary>
     IReadOnlyDictionary<string, List<IItem>> EarnedRewardsToItems { get; }
 
-    /// <summary>All that wait, the oldest first.</summary>
+    /// <summary>Claims all earned rewards, the oldest first.</summary>
     void ClaimEarnedRewards();
     void ClearEarnedRewardItems();
     IPointCounter? GetCounter(string id);
-    /// <summary>What the counter works towards. Null when nothing is left to earn.</summary>
-    /// <param name="threshold">-1 for nothing.</param>
+    /// <summary>Returns the reward that the counter will earn next. Null if there is none left.</summary>
+    /// <param name="threshold">The points that the reward requires, or -1 if there is none.</param>
     IReward? GetNextReward(IPointCounter counter, out int threshold);
-    /// <summary>As on the first day.</summary>
+    /// <summary>Deletes all points and rewards.</summary>
     void Reset();
 }
 
 public interface IPointCounter
 {
     event Action<IPointCounter>? ThresholdReached;
-    /// <summary>After all that the change has earned.</summary>
+    /// <summary>Raised after the value has changed, and after all rewards for the change were earned.</summary>
     event Action<IPointCounter>? ValueChanged;
 
     string ID { get; }
-    /// <summary>The table of rewards that it goes through.</summary>
+    /// <summary>The ID of the table that contains the rewards of this counter.</summary>
     string TableID { get; }
-    /// <summary>The points that the next reward takes; 0 for none.</summary>
+    /// <summary>The points that the next reward requires. 0 if there is none.</summary>
     int Threshold { get; set; }
     /// <summary>The points since the last reward.</summary>
     int Value { get; set; }
 }
 
-/// <summary>One is the same as another one with its id.</summary>
+/// <summary>Rewards with the same ID are equal.</summary>
 public interface IReward : IEquatable<IReward>
 {
     event Action<IReward>? Claimed;
 
     string ID { get; }
-    /// <summary>Otherwise it waits, earned, until somebody claims at a better time.</summary>
+    /// <summary>False if the reward cannot be claimed now. It then stays in the queue and can be claimed later.</summary>
     bool IsClaimable { get; }
     bool IsClaimed { get; set; }
     void Claim();
 }
 
-/// <summary>Chooses what comes with a reward, and keeps it for the player.</summary>
+/// <summary>Chooses the items of a reward, and gives them to the player when it is claimed.</summary>
 public interface IRewardsProvider
 {
     void ClaimItems(List<IItem> items);
     List<IItem> GetItems(IReward reward, IReadOnlySet<string> excludedItemIDs);
-    /// <summary>Takes back all that was earned.</summary>
+    /// <summary>Takes all earned items away from the player.</summary>
     void Reset();
 }

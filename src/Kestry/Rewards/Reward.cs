@@ -2,7 +2,7 @@ using Kestry.Saving;
 
 namespace Kestry.Rewards;
 
-/// <summary>Only the save store knows whether it is claimed.</summary>
+/// <summary>Base class for rewards. Whether a reward is claimed is only stored in the <see cref="SaveManager"/>, not in the object.</summary>
 public abstract class Reward : IReward
 {
     public virtual event Action<IReward>? Claimed;

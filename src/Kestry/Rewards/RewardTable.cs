@@ -1,6 +1,6 @@
 namespace Kestry.Rewards;
 
-/// <summary>What is earned, in this order.</summary>
+/// <summary>The rewards of a counter, in the order in which they are earned.</summary>
 [Known]
 public sealed class RewardTable : List<RewardTableEntry?>;
 
@@ -8,7 +8,7 @@ public sealed class RewardTable : List<RewardTableEntry?>;
 public sealed class RewardTableEntry
 {
     public string? RewardID { get; set; }
-    /// <summary>The points from the reward before to this one.</summary>
+    /// <summary>The points that are required after the previous reward.</summary>
     public int Threshold { get; set; }
 
     public RewardTableEntry() { }

@@ -4,7 +4,7 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Rewards;
 
-/// <summary>Which rewards follow each other, and what they take.</summary>
+/// <summary>Configures the order of rewards, and the points that they require.</summary>
 public sealed class RewardsConfiguration : FilterableConfiguration
 {
     private Dictionary<string, RewardTable> _tables = [];
@@ -26,20 +26,20 @@ public sealed class RewardsConfiguration : FilterableConfiguration
 
     protected override void LoadFromJsonFile(JsonFile document)
     {
-        if (document.IsEqualByValue(Configuration)) return;  // somebody may have added to its tables
+        if (document.IsEqualByValue(Configuration)) return;  // keeps entries that other code has added to the tables
         _tables = document.Values.GetValue<Hashtable>(nameof(Data.Tables))?.ToDictionary<string, RewardTable>(ToTable) ?? [];
     }
 
-    // A reward that takes no points would be earned again and again, for ever.
-    private RewardTable ToTable(object? written)
+    // Ignores rewards that require no points, because they would be earned endlessly.
+    private RewardTable ToTable(object? json)
     {
         var table = new RewardTable();
-        foreach (var entry in written as IList ?? Array.Empty<object>())
+        foreach (var entry in json as IList ?? Array.Empty<object>())
         {
             var values = entry as Hashtable ?? [];
             var reward = new RewardTableEntry { RewardID = values.GetValue<string>("RewardID"), Threshold = values.GetValue("Threshold", 0) };
             if (reward is { RewardID.Length: > 0, Threshold: >= 1 }) table.Add(reward);
-            else Log.WarnOnce($"document \"{Key}\": a reward without a name, or for no points, is passed over");
+            else Log.WarnOnce($"document \"{Key}\": a reward without an ID or without a positive \"Threshold\" is ignored");
         }
         return table;
     }
@@ -47,7 +47,7 @@ public sealed class RewardsConfiguration : FilterableConfiguration
     [Known]
     public sealed class Data
     {
-        /// <summary>By their ids.</summary>
+        /// <summary>Tables by ID.</summary>
         public Dictionary<string, RewardTable>? Tables { get; set; }
     }
 }

@@ -6,7 +6,7 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Rewards;
 
-/// <summary>First all rewards are added, then the counters, then what may be earned again.</summary>
+/// <summary>Add all rewards first, then the counters, and finally the IDs of repeatable rewards.</summary>
 public sealed class RewardsService : IRewardsService
 {
     private const string QueueKey = "EarnedRewardsQueue", ItemsKey = "EarnedItems";
@@ -16,17 +16,18 @@ public sealed class RewardsService : IRewardsService
     private readonly OrderedDictionary<string, IPointCounter> _counters = [];
     private readonly OrderedDictionary<string, IReward> _rewards = [];
     private readonly HashSet<string> _allowedRepeatRewardIds = [];
-    /// <summary>By their ids, the oldest first: whose they are is known once the rewards are added.</summary>
+    /// <summary>The IDs of earned rewards, the oldest first. The reward objects are not known yet when the queue is loaded.</summary>
     private readonly List<string> _earnedRewards;
     private readonly Dictionary<string, List<IItem>> _earnedItems;
-    private IReward? _underWay;
+    /// <summary>The reward that is being claimed.</summary>
+    private IReward? _current;
 
     public RewardsService(RewardsConfiguration configuration, IRewardsProvider rewardsProvider)
     {
         ArgumentNullException.ThrowIfNull(configuration);
         ArgumentNullException.ThrowIfNull(rewardsProvider);
         (_configuration, _rewardsProvider) = (configuration, rewardsProvider);
-        // Rewards whose things are lost are earned anew: claimed, they would never bring them.
+        // If the items cannot be loaded, the queue is also dropped: its rewards can then be earned again. Otherwise, they would be claimed without their items.
         (_earnedItems, _earnedRewards) = Restore(ItemsKey, ReadItems) is { } items ? (items, Restore(QueueKey, ReadQueue) ?? []) : ([], []);
         foreach (var id in _earnedItems.Keys.Where(id => _earnedItems[id].Count == 0).ToArray())
         {
@@ -36,7 +37,7 @@ public sealed class RewardsService : IRewardsService
         _configuration.Updated += _ => SetMissingThresholds();
     }
 
-    /// <summary>Somebody new has earned nothing yet, and does not wait for it.</summary>
+    /// <summary>Created on first use, because it slows down the startup, and new players have no earned rewards.</summary>
     private JsonSerializer Serializer => field ??= new();
 
     public event Action<IReward>? RewardClaimed;
@@ -45,7 +46,7 @@ public sealed class RewardsService : IRewardsService
     public bool HasEarnedRewards => _earnedRewards.Count > 0;
     public IReadOnlyDictionary<string, List<IItem>> EarnedRewardsToItems => _earnedItems;
 
-    // ---- What there is ----
+    // ---- Rewards and counters ----
 
     public void AddReward(IReward reward)
     {
@@ -61,7 +62,10 @@ public sealed class RewardsService : IRewardsService
         counter.ThresholdReached += Earn;
     }
 
-    /// <summary>It may be earned again while it still waits to be claimed. Whatever comes again and again needs it: its points begin anew each time.</summary>
+    /// <summary>
+    /// Allows a reward to be earned again before it is claimed. Required for all repeatable rewards: otherwise, their counters would not restart after
+    /// each one.
+    /// </summary>
     public void AddAllowedRepeatRewardId(string rewardId)
     {
         if (string.IsNullOrEmpty(rewardId)) throw new ArgumentNullException(nameof(rewardId));
@@ -90,7 +94,7 @@ public sealed class RewardsService : IRewardsService
             if (entry?.RewardID is not { } id) continue;
             if (GetReward(id) is not { } reward)
             {
-                Log.WarnOnce($"document \"{_configuration.Key}\": there is no reward \"{id}\"{Spelling.Hint(id, _rewards.Keys)}; it is passed over");
+                Log.WarnOnce($"document \"{_configuration.Key}\": there is no reward \"{id}\"{Spelling.Hint(id, _rewards.Keys)}; the entry is ignored");
                 continue;
             }
             if (_earnedRewards.Contains(id) && !_allowedRepeatRewardIds.Contains(id) || reward.IsClaimed) continue;
@@ -104,11 +108,11 @@ public sealed class RewardsService : IRewardsService
     {
         if (GetNextReward(counter, out int threshold) is null) return;
         counter.Threshold = threshold;
-        // What was stored may be any number: a million would earn all gifts there are at the next point.
+        // The saved value may be wrong. With a million points, for example, the next point would earn all remaining gifts.
         if (counter.Value > _configuration.GetTable(counter.TableID)!.Sum(static entry => (long)(entry?.Threshold ?? 0))) counter.Value = threshold;
     }
 
-    // Those that found nothing to earn when they were added.
+    // Sets the thresholds of counters for which there was no reward when they were added.
     private void SetMissingThresholds()
     {
         foreach (var counter in _counters.Values)
@@ -126,83 +130,86 @@ public sealed class RewardsService : IRewardsService
         }
         if (counter.Value < reached)
         {
-            counter.Threshold = reached;                    // a new document asks for more
+            counter.Threshold = reached;                    // the configuration has changed, and requires more points
             return;
         }
-        var promised = _earnedItems.Values.SelectMany(static items => items).Select(static item => item.ID ?? "").ToHashSet();
+        var excludedIds = _earnedItems.Values.SelectMany(static items => items).Select(static item => item.ID ?? "").ToHashSet();
         List<IItem>? items = null;
-        if (!Guard.Run(() => items = _rewardsProvider.GetItems(reward, promised))) return;          // the next point tries again
+        if (!Guard.Run(() => items = _rewardsProvider.GetItems(reward, excludedIds))) return;          // tries again with the next point
         _earnedRewards.Add(reward.ID);
         if (items is { Count: > 0 } && !_earnedItems.TryAdd(reward.ID, items)) _earnedItems[reward.ID].AddRange(items);
         int threshold = counter.Threshold;
-        counter.Threshold = int.MaxValue;                   // points that come on hearing of it count for the next one
+        counter.Threshold = int.MaxValue;                   // points that event handlers add count towards the next reward
         Guard.Raise(RewardEarned, reward);
         counter.Threshold = threshold;
         if (GetNextReward(counter, out int next) is not null)
         {
             counter.Threshold = next;
-            counter.Value -= reached;                       // may earn the next one before this one has ended
+            counter.Value -= reached;                       // can earn the next reward, which calls this method again
         }
         Save();
     }
 
-    /// <summary>One after the other. One that takes its time stays in the queue, and those behind it wait. One that is not to be had yet holds up nobody.</summary>
+    /// <summary>
+    /// Claims the rewards one after another. If a reward is not claimed immediately, the following ones wait for it. Rewards that are not claimable yet are
+    /// skipped and stay in the queue.
+    /// </summary>
     public void ClaimEarnedRewards()
     {
-        for (int at = 0; _underWay is null && at < _earnedRewards.Count;)
-            if (GetReward(_earnedRewards[at]) is not { IsClaimed: false } reward) PassOver(_earnedRewards[at]);
+        for (int index = 0; _current is null && index < _earnedRewards.Count;)
+            if (GetReward(_earnedRewards[index]) is not { IsClaimed: false } reward) Discard(_earnedRewards[index]);
             else if (reward.IsClaimable) Claim(reward);
-            else at++;
-        SaveAtOnce();
+            else index++;
+        SaveImmediately();
     }
 
     private void Claim(IReward reward)
     {
-        _underWay = reward;
-        reward.Claimed += HandOver;
-        bool isComing = Guard.Run(reward.Claim);
-        if (_underWay is null) return;                       // it is here already
-        if (isComing) reward.Claimed += GoOn;
+        _current = reward;
+        reward.Claimed += CompleteClaim;
+        bool hasStarted = Guard.Run(reward.Claim);
+        if (_current is null) return;                       // already claimed
+        if (hasStarted) reward.Claimed += ContinueClaiming;
         else
         {
-            Stop();
-            PassOver(reward.ID);
+            CancelClaim();
+            Discard(reward.ID);
         }
     }
 
-    private void PassOver(string id)
+    private void Discard(string id)
     {
         _earnedRewards.Remove(id);
         _earnedItems.Remove(id);
     }
 
-    private void HandOver(IReward reward)
+    private void CompleteClaim(IReward reward)
     {
-        reward.Claimed -= HandOver;
+        reward.Claimed -= CompleteClaim;
         _earnedRewards.Remove(reward.ID);
         if (_earnedItems.Remove(reward.ID, out var items)) Guard.Run(_rewardsProvider.ClaimItems, items);
         Guard.Raise(RewardClaimed, reward);
-        _underWay = null;
+        _current = null;
     }
 
-    // Not before it is ready: one that may be earned again counts as claimed until then.
-    private void GoOn(IReward reward)
+    // Continues only after the event, because a repeatable reward still counts as claimed during it.
+    private void ContinueClaiming(IReward reward)
     {
-        reward.Claimed -= GoOn;
+        reward.Claimed -= ContinueClaiming;
         FrameLoop.Post(ClaimEarnedRewards);
     }
 
-    private void Stop()
+    private void CancelClaim()
     {
-        if (_underWay is null) return;
-        _underWay.Claimed -= HandOver;
-        _underWay.Claimed -= GoOn;
-        _underWay = null;
+        if (_current is null) return;
+        _current.Claimed -= CompleteClaim;
+        _current.Claimed -= ContinueClaiming;
+        _current = null;
     }
 
     /// <summary>
-    /// Ends what a crash has interrupted: things that their owner has already were handed over, though nobody noted it, and nothing is promised any more
-    /// for what counts as claimed. Once the rewards are added.
+    /// Completes claims that were interrupted by a crash: removes items that the player already owns from the earned rewards, and all items of rewards that
+    /// are marked as claimed. Call this after all rewards were added.
     /// </summary>
     public void CompleteInterrupted(Predicate<IItem> isOwned)
     {
@@ -217,7 +224,7 @@ public sealed class RewardsService : IRewardsService
             _earnedRewards.Remove(id);
             if (GetReward(id) is { } reward) reward.IsClaimed = !_allowedRepeatRewardIds.Contains(id);
         }
-        if (isInterrupted) SaveAtOnce();
+        if (isInterrupted) SaveImmediately();
     }
 
     public void ClearEarnedRewardItems()
@@ -228,7 +235,7 @@ public sealed class RewardsService : IRewardsService
 
     public void Reset()
     {
-        Stop();
+        CancelClaim();
         _earnedRewards.Clear();
         _earnedItems.Clear();
         _rewardsProvider.Reset();
@@ -241,21 +248,21 @@ public sealed class RewardsService : IRewardsService
         Save();
     }
 
-    // ---- What is saved ----
+    // ---- Saving ----
 
     private void Save()
     {
-        // A thing that is refused holds up no other reward's, and leaves none behind that would come without it.
+        // If the items of a reward cannot be serialized, neither the reward nor its items are saved. This does not affect other rewards.
         var items = _earnedItems.ToDictionary(static entry => entry.Key, static entry => entry.Value.ConvertAll<object>(static item => item));
-        var refused = items.Keys.Where(id => !Guard.Run(() => Write(items[id]))).ToArray();
-        foreach (var id in refused) items.Remove(id);
-        var queue = _earnedRewards.FindAll(id => _rewards.ContainsKey(id) && !refused.Contains(id));
+        var invalid = items.Keys.Where(id => !Guard.Run(() => Write(items[id]))).ToArray();
+        foreach (var id in invalid) items.Remove(id);
+        var queue = _earnedRewards.FindAll(id => _rewards.ContainsKey(id) && !invalid.Contains(id));
         SaveManager.Instance.Save(QueueKey, Write(queue.ConvertAll(static id => new Dictionary<string, string> { [nameof(IReward.ID)] = id })));
         SaveManager.Instance.Save(ItemsKey, Write(items));
     }
 
-    // What was handed over lies on the disk already: a program that ends now must not hand it over again.
-    private void SaveAtOnce()
+    // Saves without delay: the items that were given are already on disk, and must not be given again if the app is killed now.
+    private void SaveImmediately()
     {
         Save();
         SaveManager.Instance.Save();
@@ -267,18 +274,18 @@ public sealed class RewardsService : IRewardsService
     private static T? Restore<T>(string key, Func<byte[], T?> read) where T : class =>
         SaveManager.Instance.Load(key, "") is { Length: > 0 } stored ? SavingHelper.ReadIfPossible(key, () => read(Convert.FromBase64String(stored)), null) : null;
 
-    /// <summary>Only the ids: read as rewards, they would write their old marks into the save store.</summary>
+    /// <summary>Reads only the IDs. Deserializing the rewards would overwrite their current claimed states with the saved ones.</summary>
     private static List<string> ReadQueue(byte[] stored)
     {
         var queue = new List<string>();
-        var idsByNumber = new Dictionary<string, string>();
-        if (KestryJson.JSONDecode(Encoding.UTF8.GetString(stored)) is not Hashtable list || list["$values"] is not ArrayList rewards) throw new FormatException("it is no list");
+        var idsByReference = new Dictionary<string, string>();
+        if (KestryJson.JSONDecode(Encoding.UTF8.GetString(stored)) is not Hashtable list || list["$values"] is not ArrayList rewards) throw new FormatException("The JSON is not a list.");
         foreach (Hashtable reward in rewards)
-            if (reward["$ref"] is string earlier) queue.Add(idsByNumber[earlier]);
+            if (reward["$ref"] is string reference) queue.Add(idsByReference[reference]);
             else if (reward["ID"] is string id)
             {
                 queue.Add(id);
-                if (reward["$id"] is string number) idsByNumber[number] = id;
+                if (reward["$id"] is string number) idsByReference[number] = id;
             }
         return queue;
     }

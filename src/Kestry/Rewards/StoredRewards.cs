@@ -4,12 +4,12 @@ using global::MessagePack.Formatters;
 
 namespace Kestry.Serialization.MessagePack.AOT;
 
-// The order of the keys is the order in the files of every child that plays: it never changes.
+// Never change the order of the keys: it is the same in the files of all players.
 
 public sealed class DataFormatter2869014237() : RecordFormatter<RewardsConfiguration.Data>(
     new Member<Dictionary<string, RewardTable>?>("Tables", r => r.Tables, (r, v) => r.Tables = v));
 
-/// <summary>A table is stored as the list that it is.</summary>
+/// <summary>Stores a table as a list of its entries.</summary>
 public sealed class RewardTableFormatter84894318 : IMessagePackFormatter<RewardTable?>
 {
     public void Serialize(ref MessagePackWriter writer, RewardTable? value, MessagePackSerializerOptions options)
@@ -30,7 +30,7 @@ public sealed class RewardTableFormatter84894318 : IMessagePackFormatter<RewardT
         options.Security.DepthStep(ref reader);
         var entries = options.Resolver.GetFormatterWithVerify<RewardTableEntry?>();
         var table = new RewardTable();
-        for (int left = reader.ReadArrayHeader(); left > 0; left--) table.Add(entries.Deserialize(ref reader, options));
+        for (int remaining = reader.ReadArrayHeader(); remaining > 0; remaining--) table.Add(entries.Deserialize(ref reader, options));
         reader.Depth--;
         return table;
     }

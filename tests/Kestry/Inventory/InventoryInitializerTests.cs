@@ -6,29 +6,29 @@ namespace Kestry.Tests;
 
 public sealed class InventoryInitializerTests : IDisposable
 {
-    private sealed class Thing : Item<ItemData>;
+    private sealed class TestItem : Item<ItemData>;
 
-    private sealed class Kite : ItemDefinition<Thing>
+    private sealed class Kite : ItemDefinition<TestItem>
     {
         public override string? ID { get; set; } = "Kite";
     }
 
-    private sealed class Nameless : ItemDefinition<Thing>
+    private sealed class Nameless : ItemDefinition<TestItem>
     {
         public override string? ID { get; set; }
     }
 
-    private sealed class SecondKite : ItemDefinition<Thing>
+    private sealed class SecondKite : ItemDefinition<TestItem>
     {
         public override string? ID { get; set; } = "KITE";
     }
 
-    private sealed class Sized(int size) : ItemDefinition<Thing>
+    private sealed class Sized(int size) : ItemDefinition<TestItem>
     {
         public override string? ID { get; set; } = "Sized" + size;
     }
 
-    private sealed class Broken : ItemDefinition<Thing>
+    private sealed class Broken : ItemDefinition<TestItem>
     {
         public override string? ID { get; set; } = Resources.Load<TextAsset>("Nowhere")!.Text;
     }
@@ -39,11 +39,11 @@ public sealed class InventoryInitializerTests : IDisposable
     public void Dispose() => play.Dispose();
 
     [Fact]
-    public void Who_defines_an_item_as_nobody_can_make_it_is_named_and_leaves_the_others_theirs()
+    public void Faulty_definitions_are_logged_and_do_not_affect_others()
     {
         Resources.Create<InventoryInitializer>().Initialize();
         Assert.Equal("Kite", CoreServices.Get<IInventoryService>()!.CreateItem("kite", 1)!.ID, ignoreCase: true);
-        Assert.All((string[])["Nameless is passed over: it has no ID", "Kite is passed over: ", "Sized is passed over: it has no public constructor", "Broken is passed over: NullReferenceException: "],
-            told => Assert.Single(play.LogLines, line => line.Contains(told)));
+        Assert.All((string[])["Nameless is ignored: it has no ID", "Kite is ignored: ", "Sized is ignored: it has no public constructor", "Broken is ignored: NullReferenceException: "],
+            reason => Assert.Single(play.LogLines, line => line.Contains(reason)));
     }
 }

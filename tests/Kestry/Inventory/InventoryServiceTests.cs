@@ -7,9 +7,9 @@ namespace Kestry.Tests;
 public sealed class InventoryServiceTests : IDisposable
 {
     [Known]
-    private sealed class Thing : Item<ItemData>;
+    private sealed class TestItem : Item<ItemData>;
 
-    private sealed class Definition : ItemDefinition<Thing>
+    private sealed class Definition : ItemDefinition<TestItem>
     {
         public Definition(string id, bool isInstanced = false) => (ID, IsInstanced) = (id, isInstanced);
 
@@ -51,32 +51,32 @@ public sealed class InventoryServiceTests : IDisposable
         content.Dispose();
     }
 
-    private static InventoryService Begin() => new([new Definition("Hat"), null, new Definition("Cap"), new Definition("Scarf"), new Definition("Ring", isInstanced: true)], new());
+    private static InventoryService CreateInventory() => new([new Definition("Hat"), null, new Definition("Cap"), new Definition("Scarf"), new Definition("Ring", isInstanced: true)], new());
 
-    private string Held => string.Join(" ", bag.GroupBy(static item => item.ID).Select(static items => $"{items.Key}:{string.Join("+", items.Select(static item => item.Quantity))}"));
+    private string BagContent => string.Join(" ", bag.GroupBy(static item => item.ID).Select(static items => $"{items.Key}:{string.Join("+", items.Select(static item => item.Quantity))}"));
 
     [Fact]
-    public void Packs_are_opened_into_a_collection_and_taken_out_again()
+    public void Redeeming_and_revoking_a_pack_changes_the_quantities_of_its_items()
     {
-        var inventory = Begin();
+        var inventory = CreateInventory();
         var outfit = inventory.GetPack("Outfit")!;
-        inventory.Redeem(bag, outfit);                      // contains itself by way of another pack, and things that nobody knows
-        Assert.Equal("Hat:2 Ring:1+1", Held);
+        inventory.Redeem(bag, outfit);                      // contains itself through another pack, and an undefined item
+        Assert.Equal("Hat:2 Ring:1+1", BagContent);
         inventory.Redeem(bag, outfit);
-        Assert.Equal("Hat:4 Ring:1+1+1+1", Held);
+        Assert.Equal("Hat:4 Ring:1+1+1+1", BagContent);
         Assert.Equal(4, bag.GetAll("ring").Select(static ring => ring.InstanceID).Distinct().Count());
         inventory.Revoke(bag, outfit);
         inventory.Revoke(bag, outfit);
         inventory.Revoke(bag, outfit);
-        Assert.Equal("Hat:-2 Ring:0+0+0+0", Held);
+        Assert.Equal("Hat:-2 Ring:0+0+0+0", BagContent);
         inventory.Redeem(bag, inventory.GetPack("Empty")!);
         Assert.Null(inventory.GetPack("outfit"));
     }
 
     [Fact]
-    public void Who_hears_of_a_pack_may_open_it_once_more()
+    public void Pack_can_be_redeemed_again_in_an_event_handler()
     {
-        var inventory = Begin();
+        var inventory = CreateInventory();
         var (outfit, twin) = (inventory.GetPack("Outfit")!, new ItemCollection("Twin"));
         bag.ItemAdded += (_, item) =>
         {
@@ -87,47 +87,47 @@ public sealed class InventoryServiceTests : IDisposable
     }
 
     [Fact]
-    public void An_exchange_gives_and_takes_whether_it_can_be_paid_or_not()
+    public void Exchange_is_carried_out_without_checking_the_price()
     {
-        var inventory = Begin();
+        var inventory = CreateInventory();
         var sale = inventory.GetExchange("SALE")!;
         Assert.False(sale.IsSatisfied(bag));
         Assert.True(inventory.GetExchange("Present")!.IsSatisfied(bag));
         bag.Add(inventory.CreateItem("hat", 1)!);
-        bag.Add(new Thing { ID = "Hat", InstanceID = "old", Quantity = 1 });
+        bag.Add(new TestItem { ID = "Hat", InstanceID = "old", Quantity = 1 });
         Assert.True(sale.IsSatisfied(bag));
         inventory.Exchange(bag, sale);
-        Assert.Equal("Hat:-1+1 Cap:1", Held);
+        Assert.Equal("Hat:-1+1 Cap:1", BagContent);
         inventory.Exchange(bag, new ItemExchange { ID = "Newer", Gain = new Dictionary<string, int> { ["Cap"] = 1, ["Lantern"] = 1 }, Loss = sale.Loss });
-        Assert.Equal("Hat:-1+1 Cap:1", Held);                // what is not there costs nothing
+        Assert.Equal("Hat:-1+1 Cap:1", BagContent);                // contains an unknown item, so nothing is removed either
 
         Assert.Null(inventory.GetExchange("Presnet"));
         Assert.Contains("there is no exchange \"Presnet\" (is \"Present\" meant?)", play.LogLines);
     }
 
-    /// <param name="exchange">What the document says beside its ID.</param>
+    /// <param name="exchange">The members of the exchange besides its ID.</param>
     [Theory]
     [InlineData("""  "Gain": {"Cap": 1}, "Loss": {"Hat": 3}  """, "Hat:2 Cap:1", null)]
     [InlineData("""  "Gain": {"Cap": 1}, "Loss": {"Hat": 3}, "Names": {"en": "A new cap"}  """, "Hat:2 Cap:1", null)]
-    [InlineData("""  "Gain": {"Lantern": 1}, "Loss": {"Hat": 3}  """, "Hat:5", "exchange \"Swap\": nobody defines an item \"Lantern\"")]
-    [InlineData("""  "Gain": {"Jewels": 1, "Outfit": 1}, "Loss": {"Hat": 3}  """, "Hat:5", "pack \"Outfit\": nobody defines an item \"Unknown\"")]
-    [InlineData("""  "Gain": {"Cap": 1}, "Loss": {"Hta": 3}  """, "Hat:5", "exchange \"Swap\": nobody defines an item \"Hta\" (is \"Hat\" meant?)")]
-    [InlineData("""  "Gain": {"Cap": 1}, "Loss": {"Hat": "three"}  """, "Hat:5", "document \"ItemExchanges\": \"Swap\", whose \"Loss\" is not understood, is passed over")]
-    [InlineData("""  "Gain": {"Cap": 1}, "Loss": 3  """, "Hat:5", "document \"ItemExchanges\": \"Swap\", whose \"Loss\" is not understood, is passed over")]
+    [InlineData("""  "Gain": {"Lantern": 1}, "Loss": {"Hat": 3}  """, "Hat:5", "exchange \"Swap\": item \"Lantern\" is not defined")]
+    [InlineData("""  "Gain": {"Jewels": 1, "Outfit": 1}, "Loss": {"Hat": 3}  """, "Hat:5", "pack \"Outfit\": item \"Unknown\" is not defined")]
+    [InlineData("""  "Gain": {"Cap": 1}, "Loss": {"Hta": 3}  """, "Hat:5", "exchange \"Swap\": item \"Hta\" is not defined (is \"Hat\" meant?)")]
+    [InlineData("""  "Gain": {"Cap": 1}, "Loss": {"Hat": "three"}  """, "Hat:5", "document \"ItemExchanges\": exchange \"Swap\" (invalid \"Loss\") is ignored")]
+    [InlineData("""  "Gain": {"Cap": 1}, "Loss": 3  """, "Hat:5", "document \"ItemExchanges\": exchange \"Swap\" (invalid \"Loss\") is ignored")]
     [InlineData("""  "Gains": {"Cap": 1}, "Loss": {"Hat": 3}  """, "Hat:5", "document \"ItemExchanges\": Exchanges[0]: nobody reads \"Gains\" (is \"Gain\" meant?)")]
-    [InlineData("""  "Gain": {"Cap": 1}, "Price": {"Hat": 3}  """, "Hat:5", "document \"ItemExchanges\": \"Swap\", whose \"Price\" is not understood, is passed over")]
-    public void Nobody_pays_for_nothing_or_gets_for_nothing_what_has_a_price(string exchange, string held, string? told)
+    [InlineData("""  "Gain": {"Cap": 1}, "Price": {"Hat": 3}  """, "Hat:5", "document \"ItemExchanges\": exchange \"Swap\" (invalid \"Price\") is ignored")]
+    public void Invalid_exchanges_are_not_offered(string exchange, string expected, string? message)
     {
         content.Write("a/Configs/ItemExchanges.json", $$"""{"Exchanges": [{"ID": "Swap", {{exchange}}}]}""");
-        var inventory = Begin();
-        if (told is not null) Assert.Single(play.LogLines, told);
+        var inventory = CreateInventory();
+        if (message is not null) Assert.Single(play.LogLines, message);
         bag.Add(inventory.CreateItem("Hat", 5)!);
         if (inventory.GetExchange("Swap") is { } swap && swap.IsSatisfied(bag)) inventory.Exchange(bag, swap);
-        Assert.Equal(held, Held);
+        Assert.Equal(expected, BagContent);
     }
 
     [Fact]
-    public void What_the_server_sells_and_this_version_does_not_have_is_told_once_all_documents_are_there()
+    public void Undefined_items_are_logged_after_all_configurations_were_received()
     {
         DataServerClient.IsOffline = false;
         App.ReachabilitySource = static () => Reachability.LocalNetwork;
@@ -140,17 +140,17 @@ public sealed class InventoryServiceTests : IDisposable
             }
         };
         DataServerClient.Instance.Initialize(new(), null, DataServerCallbackMode.Additive);
-        var inventory = Begin();
-        play.StepUntil(() => play.LogLines.Contains("exchange \"Lantern\": nobody defines an item \"Lantern\""));
+        var inventory = CreateInventory();
+        play.StepUntil(() => play.LogLines.Contains("exchange \"Lantern\": item \"Lantern\" is not defined"));
         Assert.DoesNotContain(play.LogLines, static line => line.Contains("\"Bag\""));
         Assert.Equal((true, false), (inventory.GetExchange("Bag")!.IsSatisfied(bag), inventory.GetExchange("Lantern")!.IsSatisfied(bag)));
     }
 
     [Fact]
-    public void Collections_are_read_once_and_found_by_any_letter_case()
+    public void Collections_are_loaded_once_and_found_ignoring_case()
     {
-        bag.Add(new Thing { ID = "Hat", Quantity = 1 });
-        var inventory = Begin();
+        bag.Add(new TestItem { ID = "Hat", Quantity = 1 });
+        var inventory = CreateInventory();
         var empty = inventory.GetCollection("Chest");
         Assert.Same(empty, inventory.GetCollection("CHEST"));
         inventory.Add(bag);
@@ -160,23 +160,23 @@ public sealed class InventoryServiceTests : IDisposable
         Assert.Throws<ArgumentException>(() => inventory.Add(bag));
         ItemCollection.Save(bag);
         Scribe.Finish();
-        Assert.Single(Begin().GetCollection("BAG"));
+        Assert.Single(CreateInventory().GetCollection("BAG"));
     }
 
     [Fact]
-    public void Definitions_are_tuned_by_a_document_and_again_when_that_changes()
+    public void Configuration_sets_the_parameters_of_definitions()
     {
-        play.ExpectErrors();                                 // of the cap, whose size is none
+        play.ExpectErrors();                                 // the size of the cap is not a string
         var configuration = new InventoryConfiguration("Test");
         content.Write("a/Configs/ItemDefinitionsTest.json", """{"Parameters": {"Cap": {"Size": 7}, "Hat": {"Size": "tiny"}}}""");
-        Assert.Equal("large", ((Definition)Begin().GetDefinition("HAT")!).Size);
+        Assert.Equal("large", ((Definition)CreateInventory().GetDefinition("HAT")!).Size);
         Assert.Equal("tiny", ((Definition)new InventoryService([new Definition("Cap"), new Definition("Hat")], configuration).GetDefinition("Hat")!).Size);
-        Assert.Null(Begin().CreateItem("Crown", 1));
-        Assert.Equal(0, Begin().CreateItem("Hat", 0)!.Quantity);
+        Assert.Null(CreateInventory().CreateItem("Crown", 1));
+        Assert.Equal(0, CreateInventory().CreateItem("Hat", 0)!.Quantity);
     }
 
     [Fact]
-    public void A_catalogue_that_fails_for_one_item_has_the_others()
+    public void Exception_for_one_item_of_the_catalogue_does_not_affect_others()
     {
         play.ExpectErrors();
         content.Write("a/Configs/ItemDefinitions.json", """{"Parameters": {"Broken": {}, "Foreign": {}, "Nameless": {}, "Hat": {"Size": "large", "Colour": "red"}, "Newer": {}}}""");
@@ -194,13 +194,13 @@ public sealed class InventoryServiceTests : IDisposable
     }
 
     [Fact]
-    public void Others_may_know_more_about_items()
+    public void Custom_data_can_be_added_to_definitions_and_removed()
     {
         content.Write("a/Configs/Custom_Price.json", """{"CustomData": {"hat": {"Coins": 5}, "Crown": {"Coins": 900}}}""");
-        var inventory = Begin();
+        var inventory = CreateInventory();
         int completed = 0;
         inventory.AppendCustomItemDataAsync<Prices, Price>(() => completed++);
-        Assert.Contains("document \"Custom_Price\": nobody defines an item \"Crown\"", play.LogLines);
+        Assert.Contains("document \"Custom_Price\": item \"Crown\" is not defined", play.LogLines);
         Assert.Equal((1, 5, null), (completed, inventory.GetDefinition("Hat")!.GetCustomData<Price>()?.Coins, inventory.GetDefinition("Cap")!.GetCustomData<Price>()));
         inventory.DetachCustomItemData<Price>();
         Assert.Null(inventory.GetDefinition("Hat")!.GetCustomData<Price>());

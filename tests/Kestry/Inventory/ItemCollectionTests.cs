@@ -10,37 +10,37 @@ public sealed class ItemCollectionTests
     [Known]
     private sealed class Toy : Item<ItemData>;
 
-    private static Toy New(string id, int quantity = 1, string? instance = null) => new() { ID = id, Quantity = quantity, InstanceID = instance };
+    private static Toy CreateToy(string id, int quantity = 1, string? instance = null) => new() { ID = id, Quantity = quantity, InstanceID = instance };
 
-    private static string Tell(ItemCollection collection) => string.Join(" ", collection.Select(static item => $"{item.ID}{item.InstanceID}:{item.Quantity}"));
+    private static string Describe(ItemCollection collection) => string.Join(" ", collection.Select(static item => $"{item.ID}{item.InstanceID}:{item.Quantity}"));
 
-    public static TheoryData<string, Action<ItemCollection, ItemCollection>, string, string, string> Changes() => new()
+    public static TheoryData<string, Action<ItemCollection, ItemCollection>, string, string, string> CollectionChanges() => new()
     {
-        { "what is there already gets one more unit", static (bag, _) => { bag.Add(New("a", 5)); bag.Add(New("a", 5)); }, "a:6", "", "+a ~a" },
-        { "an item with a number of its own is another one", static (bag, _) => { bag.Add(New("a")); bag.Add(New("a", 1, "1")); }, "a:1 a1:1", "", "+a +a" },
-        { "an id ends where its number begins", static (bag, _) => { bag.Add(New("Car1", 1, "2")); bag.Add(New("Car", 1, "12")); }, "Car12:1 Car12:1", "", "+Car1 +Car" },
-        { "letters count when something is added", static (bag, _) => { bag.Add(New("a")); bag.Add(New("A")); }, "a:1 A:1", "", "+a +A" },
-        { "the last unit leaves its place", static (bag, _) => { bag.Add(New("a")); Assert.True(bag.Remove(New("a"))); Assert.False(bag.Remove(New("a"))); }, "a:0", "", "+a ~a" },
-        { "a purge takes all", static (bag, _) => { bag.Add(New("a", 3)); Assert.True(bag.Remove(New("a"), true)); Assert.False(bag.Remove(New("a"), true)); }, "", "", "+a -a" },
-        { "all of an id, whatever its letters", static (bag, _) => { bag.Add(New("a")); bag.Add(New("b")); bag.Add(New("A")); bag.Clear("a"); }, "b:1", "", "+a +b +A -A -a" },
+        { "adding an existing item increases its quantity by one", static (bag, _) => { bag.Add(CreateToy("a", 5)); bag.Add(CreateToy("a", 5)); }, "a:6", "", "+a ~a" },
+        { "an item with another instance ID is added separately", static (bag, _) => { bag.Add(CreateToy("a")); bag.Add(CreateToy("a", 1, "1")); }, "a:1 a1:1", "", "+a +a" },
+        { "ID and instance ID are compared separately", static (bag, _) => { bag.Add(CreateToy("Car1", 1, "2")); bag.Add(CreateToy("Car", 1, "12")); }, "Car12:1 Car12:1", "", "+Car1 +Car" },
+        { "adding distinguishes between upper and lower case", static (bag, _) => { bag.Add(CreateToy("a")); bag.Add(CreateToy("A")); }, "a:1 A:1", "", "+a +A" },
+        { "the item stays when its last unit is removed", static (bag, _) => { bag.Add(CreateToy("a")); Assert.True(bag.Remove(CreateToy("a"))); Assert.False(bag.Remove(CreateToy("a"))); }, "a:0", "", "+a ~a" },
+        { "purging removes the item", static (bag, _) => { bag.Add(CreateToy("a", 3)); Assert.True(bag.Remove(CreateToy("a"), true)); Assert.False(bag.Remove(CreateToy("a"), true)); }, "", "", "+a -a" },
+        { "clearing an ID ignores case", static (bag, _) => { bag.Add(CreateToy("a")); bag.Add(CreateToy("b")); bag.Add(CreateToy("A")); bag.Clear("a"); }, "b:1", "", "+a +b +A -A -a" },
         {
-            "who hears of one that goes may take the others",
+            "a handler of ItemRemoved can remove other items",
             static (bag, _) =>
             {
-                foreach (var number in (string[])["1", "2", "3"]) bag.Add(New("a", 1, number));
+                foreach (var number in (string[])["1", "2", "3"]) bag.Add(CreateToy("a", 1, number));
                 bag.ItemRemoved += static (bag, _) => bag.GetAll("a").ForEach(other => bag.Remove(other, purge: true));
                 bag.Clear("a");
             },
             "", "", "+a +a +a -a -a -a"
         },
-        { "some units move", static (bag, other) => { bag.Add(New("a", 5)); bag.TransferTo(other, bag.Get("a")!, 2); }, "a:3", "a:2", "+a ~a ~a" },
-        { "all units move", static (bag, other) => { bag.Add(New("a", 5)); other.Add(New("a")); other.TransferFrom(bag, bag.Get("a")!, 9); }, "", "a:6", "+a -a" },
-        { "only what lies here can move", static (bag, other) => { bag.Add(New("a", 5)); bag.TransferTo(other, New("a"), 2); }, "a:5", "", "+a" },
+        { "some units are transferred", static (bag, other) => { bag.Add(CreateToy("a", 5)); bag.TransferTo(other, bag.Get("a")!, 2); }, "a:3", "a:2", "+a ~a ~a" },
+        { "all units are transferred", static (bag, other) => { bag.Add(CreateToy("a", 5)); other.Add(CreateToy("a")); other.TransferFrom(bag, bag.Get("a")!, 9); }, "", "a:6", "+a -a" },
+        { "only items in the collection are transferred", static (bag, other) => { bag.Add(CreateToy("a", 5)); bag.TransferTo(other, CreateToy("a"), 2); }, "a:5", "", "+a" },
         {
-            "nothing leaves for where it cannot be put",
+            "transferring to a read-only collection removes nothing",
             static (bag, other) =>
             {
-                bag.Add(New("a", 5));
+                bag.Add(CreateToy("a", 5));
                 other.IsReadOnly = true;
                 Assert.Throws<NotSupportedException>(() => bag.TransferTo(other, bag.Get("a")!, 2));
             },
@@ -48,32 +48,32 @@ public sealed class ItemCollectionTests
         }
     };
 
-    [Theory, MemberData(nameof(Changes))]
-    public void Items_are_counted(string what, Action<ItemCollection, ItemCollection> change, string left, string moved, string events)
+    [Theory, MemberData(nameof(CollectionChanges))]
+    public void Change_updates_quantities_and_raises_events(string rule, Action<ItemCollection, ItemCollection> change, string expected, string expectedOther, string events)
     {
-        var (bag, other, heard) = (new ItemCollection("Bag"), new ItemCollection("Other"), new List<string>());
-        bag.ItemAdded += (_, item) => heard.Add("+" + item.ID);
-        bag.ItemUpdated += (_, item) => heard.Add("~" + item.ID);
-        bag.ItemRemoved += (_, item) => heard.Add("-" + item.ID);
+        var (bag, other, raised) = (new ItemCollection("Bag"), new ItemCollection("Other"), new List<string>());
+        bag.ItemAdded += (_, item) => raised.Add("+" + item.ID);
+        bag.ItemUpdated += (_, item) => raised.Add("~" + item.ID);
+        bag.ItemRemoved += (_, item) => raised.Add("-" + item.ID);
         change(bag, other);
-        Assert.Equal((what, left, moved, events), (what, Tell(bag), Tell(other), string.Join(" ", heard)));
+        Assert.Equal((rule, expected, expectedOther, events), (rule, Describe(bag), Describe(other), string.Join(" ", raised)));
     }
 
     [Fact]
-    public void A_file_is_the_name_and_then_the_class_and_the_record_of_each_item()
+    public void File_contains_the_ID_then_the_class_and_the_data_of_each_item()
     {
         using var play = new Play();
-        var bag = new ItemCollection("Bag") { New("Hat", 3) };
+        var bag = new ItemCollection("Bag") { CreateToy("Hat", 3) };
         ItemCollection.Save(bag);
-        var tag = "Kestry.Tests.ItemCollectionTests+Toy, Kestry.Tests";
+        var className = "Kestry.Tests.ItemCollectionTests+Toy, Kestry.Tests";
         byte[] expected =
         [
-            0xA3, .. "Bag"u8, 0xD9, (byte)tag.Length, .. Encoding.ASCII.GetBytes(tag),
+            0xA3, .. "Bag"u8, 0xD9, (byte)className.Length, .. Encoding.ASCII.GetBytes(className),
             0x84, 0xA2, .. "ID"u8, 0xA3, .. "Hat"u8, 0xAA, .. "InstanceID"u8, 0xC0, 0xA5, .. "IsNew"u8, 0xC2, 0xA8, .. "Quantity"u8, 3
         ];
         Scribe.Finish();
         Assert.Equal(expected, File.ReadAllBytes(Path.Combine(App.PersistentFolder, "Inventory", "Bag.bin")));
-        Assert.Equal("Hat:3", Tell(ItemCollection.Load("Bag")!));
+        Assert.Equal("Hat:3", Describe(ItemCollection.Load("Bag")!));
 
         bag.Clear();
         ItemCollection.Save(bag);
@@ -88,19 +88,19 @@ public sealed class ItemCollectionTests
     private sealed class Jar<T> : Item<ItemData>;
 
     [Fact]
-    public void One_class_may_stand_for_items_of_many_kinds()
+    public void Items_of_generic_classes_are_restored()
     {
         using var play = new Play();
-        ItemCollection.Save(new("Shelf") { new Jar<int> { ID = "Beans", Quantity = 7 }, new Jar<Jam> { ID = "Plums" }, New("Hat") });
+        ItemCollection.Save(new("Shelf") { new Jar<int> { ID = "Beans", Quantity = 7 }, new Jar<Jam> { ID = "Plums" }, CreateToy("Hat") });
         play.Restart();
         Assert.Equal([typeof(Jar<int>), typeof(Jar<Jam>), typeof(Toy)], ItemCollection.Load("Shelf")!.Select(static item => item.GetType()));
     }
 
     private sealed class Numbered(int number) : Item<ItemData> { public int Number => number; }
     private sealed class Coloured : Item<ItemData> { public string? Colour { get; set; } }
-    private sealed class Stranger : ItemData;
+    private sealed class UnregisteredData : ItemData;
 
-    /// <summary>Nobody has registered how it lies in its file.</summary>
+    /// <summary>Has no registered formatter.</summary>
     [MessagePackObject(keyAsPropertyName: true, SuppressSourceGeneration = true)]
     public sealed class CakeData : ItemData
     {
@@ -110,7 +110,7 @@ public sealed class ItemCollectionTests
 
     public sealed class Cake : Item<CakeData> { public object? Filling { get => Data.Filling; set => Data.Filling = value; } }
 
-    /// <summary>Of such a one nobody but itself knows where it ends.</summary>
+    /// <summary>Writes additional data, so that only its own <see cref="Read"/> method can find the end.</summary>
     private sealed class Diary : Item<ItemData>
     {
         private string page = "Dear diary";
@@ -129,35 +129,35 @@ public sealed class ItemCollectionTests
     }
 
     [Fact]
-    public void What_would_not_come_back_is_told_and_takes_no_other_item_with_it()
+    public void Items_that_would_lose_data_are_logged_and_do_not_affect_others()
     {
         using var play = new Play().ExpectErrors();
         ItemCollection.Save(new("Bag")
         {
-            New("Hat"), new Numbered(1) { ID = "One" }, new Coloured { ID = "Ball", Colour = "red" }, new Item<Stranger> { ID = "Who" }, new Cake { ID = "Pie", Filling = 'x' }, new Diary { ID = "Book" }, New("Shoe")
+            CreateToy("Hat"), new Numbered(1) { ID = "One" }, new Coloured { ID = "Ball", Colour = "red" }, new Item<UnregisteredData> { ID = "Who" }, new Cake { ID = "Pie", Filling = 'x' }, new Diary { ID = "Book" }, CreateToy("Shoe")
         });
         Assert.Equal(5, play.LogErrors.Count);
         play.Restart();
-        Assert.Equal("Hat:1 Ball:0 Pie:0 Book:0 Shoe:1", Tell(ItemCollection.Load("Bag")!));
+        Assert.Equal("Hat:1 Ball:0 Pie:0 Book:0 Shoe:1", Describe(ItemCollection.Load("Bag")!));
     }
 
     [Fact]
-    public void What_an_update_does_not_understand_stays_in_the_file_until_another_one_does()
+    public void Items_that_cannot_be_read_stay_in_the_file_until_a_version_can_read_them()
     {
         using var play = new Play();
-        ItemCollection.Save(new("Bag") { New("Hat"), new Jar<int> { ID = "Beans", Quantity = 7 }, new Cake { ID = "Pie", Filling = "plums" }, New("Shoe") });
-        Update(("Jar", "Jug"), ("Filling", "Candles"));      // a text is no number
+        ItemCollection.Save(new("Bag") { CreateToy("Hat"), new Jar<int> { ID = "Beans", Quantity = 7 }, new Cake { ID = "Pie", Filling = "plums" }, CreateToy("Shoe") });
+        SwapNames(("Jar", "Jug"), ("Filling", "Candles"));      // a string cannot be read as a number
         var bag = ItemCollection.Load("Bag")!;
-        Assert.Equal("Hat:1 Shoe:1", Tell(bag));
-        bag.Add(New("Cap"));
+        Assert.Equal("Hat:1 Shoe:1", Describe(bag));
+        bag.Add(CreateToy("Cap"));
         ItemCollection.Save(bag);
-        Update(("Jar", "Jug"), ("Filling", "Candles"));
+        SwapNames(("Jar", "Jug"), ("Filling", "Candles"));
         bag = ItemCollection.Load("Bag")!;
-        Assert.Equal("Hat:1 Shoe:1 Cap:1 Beans:7 Pie:0", Tell(bag));
+        Assert.Equal("Hat:1 Shoe:1 Cap:1 Beans:7 Pie:0", Describe(bag));
         Assert.Equal("plums", ((Cake)bag.Get("Pie")!).Filling);
 
-        // The classes can't change here, so each takes the other's name in the file.
-        void Update(params (string One, string Other)[] names)
+        // The classes cannot change during a test, so their names are swapped in the file.
+        void SwapNames(params (string One, string Other)[] names)
         {
             play.Restart();
             var path = ItemCollection.GetFilePath("Bag");
@@ -168,15 +168,15 @@ public sealed class ItemCollectionTests
     }
 
     [Fact]
-    public void A_damaged_file_is_kept_aside_and_its_copy_taken()
+    public void Damaged_file_is_renamed_and_its_backup_loaded()
     {
         using var play = new Play();
-        ItemCollection.Save(new("Bag") { New("Hat", 3), New("Cap") });
+        ItemCollection.Save(new("Bag") { CreateToy("Hat", 3), CreateToy("Cap") });
         Scribe.Finish();
         var path = ItemCollection.GetFilePath("Bag");
         File.WriteAllBytes(path, File.ReadAllBytes(path)[..^9]);
-        Assert.Equal("Hat:3 Cap:1", Tell(ItemCollection.Load("Bag")!));
-        Assert.Equal("Hat:3 Cap:1", Tell(ItemCollection.Load("Bag")!));
+        Assert.Equal("Hat:3 Cap:1", Describe(ItemCollection.Load("Bag")!));
+        Assert.Equal("Hat:3 Cap:1", Describe(ItemCollection.Load("Bag")!));
         File.Copy(path + ".backup", path);
         using (var file = File.OpenWrite(path)) file.Write([0xA3, (byte)'R']);              // "Rag"
         Assert.Equal("Bag", ItemCollection.Load("Bag")!.ID);
@@ -184,9 +184,9 @@ public sealed class ItemCollectionTests
         using (var file = File.OpenWrite(path))
         {
             file.Position = 8;
-            file.WriteByte((byte)'?');                       // in the name of the hat's class
+            file.WriteByte((byte)'?');                       // in the class name of the hat
         }
-        Assert.Equal("Hat:3 Cap:1", Tell(ItemCollection.Load("Bag")!));
+        Assert.Equal("Hat:3 Cap:1", Describe(ItemCollection.Load("Bag")!));
         File.WriteAllBytes(path, [1, 2, 3]);
         File.WriteAllBytes(path + ".backup", []);
         Assert.Null(ItemCollection.Load("Bag"));
@@ -194,32 +194,32 @@ public sealed class ItemCollectionTests
     }
 
     [Theory, InlineData("Player Items"), InlineData("Möbel")]
-    public void A_collection_is_called_as_people_speak(string id)
+    public void Collection_ID_can_contain_spaces_and_umlauts(string id)
     {
         using var play = new Play();
-        ItemCollection.Save(new(id) { New("Hat") });
+        ItemCollection.Save(new(id) { CreateToy("Hat") });
         Scribe.Finish();
         Assert.Single(ItemCollection.Load(id)!);
     }
 
     [Theory, InlineData("../Preferences"), InlineData("a/b"), InlineData(".."), InlineData("a.b"), InlineData("")]
-    public void A_collection_with_a_strange_name_has_no_file(string id)
+    public void Collection_with_an_invalid_file_name_is_not_saved(string id)
     {
         using var play = new Play();
-        ItemCollection.Save(new(id) { New("Hat") });
+        ItemCollection.Save(new(id) { CreateToy("Hat") });
         Assert.Equal("", ItemCollection.GetFilePath(id));
         Assert.False(Directory.Exists(Path.Combine(App.PersistentFolder, "Inventory")));
     }
 
     [Fact]
-    public void What_the_disk_refuses_is_written_when_the_program_closes()
+    public void Failed_save_is_repeated_when_the_app_quits()
     {
         using var play = new Play();
         var folder = Path.Combine(App.PersistentFolder, "Inventory");
         File.WriteAllText(folder, "in the way");
-        ItemCollection.Save(new("Bag") { New("Hat") });
+        ItemCollection.Save(new("Bag") { CreateToy("Hat") });
         File.Delete(folder);
         play.Restart();
-        Assert.Equal("Hat:1", Tell(ItemCollection.Load("Bag")!));
+        Assert.Equal("Hat:1", Describe(ItemCollection.Load("Bag")!));
     }
 }

@@ -305,7 +305,7 @@ public sealed class RewardsServiceTests : IDisposable
     }
 
     [Theory]
-    [InlineData("\"A\"", "\"a\"", "document \"Rewards\": there is no reward \"a\" (is \"A\" meant?); it is passed over")]
+    [InlineData("\"A\"", "\"a\"", "document \"Rewards\": there is no reward \"a\" (is \"A\" meant?); the entry is ignored")]
     [InlineData("\"T\"", "\"t\"", "document \"Rewards\" has no table \"T\", so the points of \"P\" earn nothing")]
     public void A_name_that_is_misspelt_in_the_document_is_told(string right, string wrong, string told)
     {

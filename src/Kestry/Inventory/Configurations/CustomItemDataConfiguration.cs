@@ -7,7 +7,7 @@ using JsonSerializer = Kestry.Serialization.Json.JsonSerializer;
 
 namespace Kestry.Inventory.Configurations;
 
-/// <summary>What a document says of items that their definitions know nothing of.</summary>
+/// <summary>A configuration with custom data for items, in addition to the parameters of their definitions.</summary>
 public class CustomItemDataConfiguration<T> : FilterableConfiguration where T : class, ICustomItemData
 {
     private readonly JsonSerializer _serializer = new();
@@ -27,7 +27,8 @@ public class CustomItemDataConfiguration<T> : FilterableConfiguration where T : 
         }
     }
 
-    /// <summary>Once the document is there, or nobody can be asked for it.</summary>
+    /// <summary>Loads the configuration, and adds its data to the definitions.</summary>
+    /// <param name="completed">Also called if the request fails.</param>
     public static void AppendCustomItemDataAsync<TConfiguration>(GenericKeyedCollection<string, IItemDefinition> definitions, Action? completed) where TConfiguration : CustomItemDataConfiguration<T>
     {
         if (definitions.Count == 0)
@@ -59,7 +60,7 @@ public class CustomItemDataConfiguration<T> : FilterableConfiguration where T : 
 
     public sealed class Data
     {
-        /// <summary>By the id of the item.</summary>
+        /// <summary>Custom data by item ID.</summary>
         public Dictionary<string, T?>? CustomData { get; set; }
     }
 }

@@ -2,7 +2,7 @@ using Kestry.Configurations;
 
 namespace Kestry.Inventory.Configurations;
 
-/// <summary>What can be changed of an inventory from afar: its items' values, packs and exchanges.</summary>
+/// <summary>The remote configuration of an inventory: item parameters, packs and exchanges.</summary>
 public sealed class InventoryConfiguration
 {
     private readonly ItemDefinitionsConfiguration _definitions = DynamicConfiguration.Create<ItemDefinitionsConfiguration>();
@@ -10,12 +10,14 @@ public sealed class InventoryConfiguration
     private readonly ItemPacksConfiguration _packs = DynamicConfiguration.Create<ItemPacksConfiguration>();
 
     public event Action<InventoryConfiguration>? ItemDefinitionsUpdated;
-    /// <summary>The servers have answered for all three documents, whose names are each other's.</summary>
+    /// <summary>
+    /// Raised when the server has responded for all three configurations. Their item IDs can only be checked then, because they refer to each other.
+    /// </summary>
     internal event Action? ResponsesReceived;
 
     public InventoryConfiguration() : this(null) { }
 
-    /// <param name="configKeySuffix">For an inventory with documents of its own.</param>
+    /// <param name="configKeySuffix">Appended to the keys of all three configurations, so that several inventories can be configured separately.</param>
     public InventoryConfiguration(string? configKeySuffix)
     {
         if (!string.IsNullOrEmpty(configKeySuffix))
@@ -27,14 +29,14 @@ public sealed class InventoryConfiguration
         _definitions.Updated += _ => Guard.Raise(ItemDefinitionsUpdated, this);
         foreach (var document in Documents)
         {
-            document.ServerResponseReceived += TellIfAnswered;
-            document.ErrorReceived += TellIfAnswered;
+            document.ServerResponseReceived += RaiseIfComplete;
+            document.ErrorReceived += RaiseIfComplete;
         }
     }
 
     private ItemDocument[] Documents => [_definitions, _exchanges, _packs];
 
-    private void TellIfAnswered(DynamicConfiguration _)
+    private void RaiseIfComplete(DynamicConfiguration _)
     {
         if (Array.TrueForAll(Documents, static document => document.DidReceiveDataServerCallback)) Guard.Raise(ResponsesReceived);
     }
@@ -44,7 +46,7 @@ public sealed class InventoryConfiguration
         foreach (var document in Documents) document.Load();
     }
 
-    /// <summary>Of all items that the document knows.</summary>
+    /// <summary>The IDs of all items for which the configuration has parameters.</summary>
     public IEnumerable<string> ItemIds => _definitions.Ids;
     public IEnumerable<IItemPack> Packs => _packs.All;
     internal IEnumerable<ItemExchange> Exchanges => _exchanges.All;

@@ -4,7 +4,7 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Inventory.Configurations;
 
-/// <summary>A document about items, under a key that can be chosen.</summary>
+/// <summary>Base class for configurations of items. Their keys can be changed.</summary>
 public abstract class ItemDocument(string key) : FilterableConfiguration
 {
     private string _key = key;
@@ -17,7 +17,7 @@ public abstract class ItemDocument(string key) : FilterableConfiguration
         _key = key;
     }
 
-    /// <summary>The tables of a list, and a word on what else is in it.</summary>
+    /// <summary>Returns all objects in a list that have an ID, and logs a warning for all other entries.</summary>
     protected IEnumerable<Hashtable> TablesOf(JsonFile document, string list)
     {
         foreach (var entry in document.Values.GetValue<IList>(list) ?? Array.Empty<object>())
@@ -25,34 +25,34 @@ public abstract class ItemDocument(string key) : FilterableConfiguration
             else LogSkipped($"an entry of \"{list}\" without an \"ID\"");
     }
 
-    /// <summary>How many of each item.</summary>
+    /// <summary>Reads the quantity of each item, and logs a warning for each invalid one.</summary>
     protected Dictionary<string, int>? CountsOf(Hashtable table, string name)
     {
-        if (table.GetValue<Hashtable>(name) is not { } written) return null;
-        var counts = new Dictionary<string, int>(written.Count);
-        foreach (DictionaryEntry entry in written)
-            if (written.GetValue(entry.Key, 0) is >= 1 and var count) counts[(string)entry.Key] = count;
-            else LogSkipped($"{entry.Value ?? "no number"} of \"{entry.Key}\" in \"{table["ID"]}\"");
+        if (table.GetValue<Hashtable>(name) is not { } json) return null;
+        var counts = new Dictionary<string, int>(json.Count);
+        foreach (DictionaryEntry entry in json)
+            if (json.GetValue(entry.Key, 0) is >= 1 and var count) counts[(string)entry.Key] = count;
+            else LogSkipped($"the quantity {entry.Value ?? "null"} of \"{entry.Key}\" in \"{table["ID"]}\"");
         return counts;
     }
 
-    protected void LogSkipped(string what) => Log.WarnOnce($"document \"{Key}\": {what} is passed over");
+    protected void LogSkipped(string what) => Log.WarnOnce($"document \"{Key}\": {what} is ignored");
 }
 
-/// <summary>What can be tuned about each item.</summary>
+/// <summary>The parameters of all items.</summary>
 public sealed class ItemDefinitionsConfiguration() : ItemDocument("ItemDefinitions")
 {
     private Data? _data;
 
     public IEnumerable<string> Ids => _data?.Parameters?.Keys ?? [];
 
-    /// <summary>Hands an item what the document says of it, and tells what that has not asked for.</summary>
+    /// <summary>Passes its parameters to a definition, and logs a warning for each one that the definition does not read.</summary>
     public void ApplyTo(IItemDefinition definition)
     {
         if (GetParameters(definition.ID!) is not Hashtable parameters) return;
-        using var reading = new ReadKeyTracker();
+        using var tracker = new ReadKeyTracker();
         Guard.Run(definition.SetParameters, parameters);
-        Spelling.WarnAboutUnread($"document \"{Key}\": {definition.ID}", parameters.Keys.Cast<string>(), reading.KeysReadFrom(parameters));
+        Spelling.WarnAboutUnread($"document \"{Key}\": {definition.ID}", parameters.Keys.Cast<string>(), tracker.KeysReadFrom(parameters));
     }
 
     public IDictionary? GetParameters(string id)
@@ -67,7 +67,7 @@ public sealed class ItemDefinitionsConfiguration() : ItemDocument("ItemDefinitio
     [Known]
     public sealed class Data
     {
-        /// <summary>By the id of the item.</summary>
+        /// <summary>Parameters by item ID.</summary>
         public IDictionary<string, Hashtable>? Parameters { get; set; }
     }
 }
@@ -89,27 +89,27 @@ public sealed class ItemExchangesConfiguration() : ItemDocument("ItemExchanges")
         Exchanges = [.. TablesOf(document, nameof(Data.Exchanges)).Select(Read).OfType<ItemExchange>()]
     };
 
-    /// <summary>Null for one that is understood in part only: somebody would pay for nothing, or not at all.</summary>
+    /// <summary>Returns null if any part is invalid. Otherwise, players could pay for nothing, or get items without paying.</summary>
     private ItemExchange? Read(Hashtable table)
     {
         var exchange = new ItemExchange { ID = table.GetValue<string>("ID"), Gain = CountsOf(table, "Gain"), Loss = CountsOf(table, "Loss") };
-        bool hasBoth = exchange is { Gain: not null, Loss: not null };                // another table beside them is not one of them written wrong
-        using var looking = new ReadKeyTracker();                   // what stands there under another name has not been read
+        bool hasBoth = exchange is { Gain: not null, Loss: not null };                // then another table is not a misspelled "Gain" or "Loss"
+        using var discardingTracker = new ReadKeyTracker();                   // prevents that the loop marks misspelled keys as read
         foreach (DictionaryEntry entry in table)
         {
-            bool isClear = entry.Key switch
+            bool isValid = entry.Key switch
             {
-                "Gain" => IsWhole(exchange.Gain, entry.Value),
-                "Loss" => IsWhole(exchange.Loss, entry.Value),
+                "Gain" => IsComplete(exchange.Gain, entry.Value),
+                "Loss" => IsComplete(exchange.Loss, entry.Value),
                 _ => hasBoth || entry.Value is not Hashtable
             };
-            if (isClear) continue;
-            LogSkipped($"\"{exchange.ID}\", whose \"{entry.Key}\" is not understood,");
+            if (isValid) continue;
+            LogSkipped($"exchange \"{exchange.ID}\" (invalid \"{entry.Key}\")");
             return null;
         }
         return exchange;
 
-        static bool IsWhole(IDictionary<string, int>? read, object? written) => written is null || written is Hashtable table && read?.Count == table.Count;
+        static bool IsComplete(IDictionary<string, int>? read, object? json) => json is null || json is Hashtable table && read?.Count == table.Count;
     }
 
     [Known]
@@ -123,7 +123,7 @@ public sealed class ItemPacksConfiguration() : ItemDocument("ItemPacks")
 {
     private readonly OrderedDictionary<string, ItemPack> _packsByID = [];
 
-    /// <summary>As they stand in the document.</summary>
+    /// <summary>All packs in the order of the configuration.</summary>
     public IEnumerable<IItemPack> All => _packsByID.Values;
 
     public IItemPack? GetPack(string id)

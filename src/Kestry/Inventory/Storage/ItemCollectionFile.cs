@@ -5,13 +5,13 @@ using MessagePackSerializer = Kestry.Serialization.MessagePack.MessagePackSerial
 
 namespace Kestry.Inventory.Storage;
 
-// A collection's file is its id, then the class and the record of each item. One that this version of the app does not understand, as its class is gone or its
-// record has become another one, is no item of the collection. It stays in the file, behind the others, for the day on which somebody understands it again.
+// A file contains the ID of the collection, then the class name and the data of each item. Items that this version of the app cannot read, because their class
+// was removed or their data has changed, are not added to the collection. They stay in the file after all other items, so that a later version can read them.
 
-/// <summary>An item that nobody understands, as it lies in the file.</summary>
+/// <summary>An item that this version of the app cannot read, with its raw data.</summary>
 internal sealed record UnknownItem(string Class, StoredValue Record);
 
-/// <summary>Writes a collection to a stream that somebody else closes.</summary>
+/// <summary>Writes a collection to a stream. The caller has to close the stream.</summary>
 public sealed class ItemCollectionWriter : IDisposable
 {
     private readonly ISerializer _serializer;
@@ -29,7 +29,7 @@ public sealed class ItemCollectionWriter : IDisposable
     public void Write(ItemCollection collection)
     {
         ArgumentNullException.ThrowIfNull(collection);
-        if (!_stream.CanWrite) throw new InvalidOperationException("nothing can be written to the stream");
+        if (!_stream.CanWrite) throw new InvalidOperationException("The stream cannot be written.");
         _serializer.WriteObject(_stream, collection.ID);
         foreach (var item in collection) Write(item);
         foreach (var item in collection.UnknownItems) Write(item);
@@ -50,7 +50,8 @@ public sealed class ItemCollectionWriter : IDisposable
     public void Dispose() { }
 
     /// <summary>
-    /// As it is now; it may change while that is written. An item that would not come back whole is told, and one that nobody could read is left out.
+    /// Writes the current state of a collection on another thread, so the collection can be changed immediately afterwards. Logs an error for each item that
+    /// would lose data, and leaves out items that could not be read again.
     /// </summary>
     public static void WriteToFile(string path, ItemCollection collection)
     {
@@ -66,20 +67,20 @@ public sealed class ItemCollectionWriter : IDisposable
 
     private static void Append(IItem item, Stream file)
     {
-        var written = new MemoryStream();
-        bool canBeRead = false;
+        var buffer = new MemoryStream();
+        bool isReadable = false;
         Guard.Run(() =>
         {
-            new ItemCollectionWriter(written, new MessagePackSerializer { ReadsBack = false }).Write(item);
+            new ItemCollectionWriter(buffer, new MessagePackSerializer { ReadsBack = false }).Write(item);
             RoundTripCheck.Check(item, () =>
             {
-                var read = ItemCollectionReader.ReadItem(written);
-                canBeRead = true;
+                var read = ItemCollectionReader.ReadItem(buffer);
+                isReadable = true;
                 return read;
             });
-            if (!ItemCollectionReader.IsOneRecord(written)) throw new InvalidDataException($"{item.GetType()} writes more than its record: without that class nobody could tell where it ends, and all behind it would be lost");
+            if (!ItemCollectionReader.IsOneRecord(buffer)) throw new InvalidDataException($"{item.GetType()} writes more than one record. If this class is removed, the items after it cannot be read, because the end of its data is unknown.");
         });
-        if (canBeRead) written.WriteTo(file);
+        if (isReadable) buffer.WriteTo(file);
     }
 }
 
@@ -99,49 +100,49 @@ public sealed class ItemCollectionReader : IDisposable
 
     public ItemCollection Read()
     {
-        if (!_stream.CanRead) throw new InvalidOperationException("nothing can be read from the stream");
-        var collection = new ItemCollection(_serializer.ReadObject<string>(_stream) ?? throw new InvalidDataException("a collection without an id"));
+        if (!_stream.CanRead) throw new InvalidOperationException("The stream cannot be read.");
+        var collection = new ItemCollection(_serializer.ReadObject<string>(_stream) ?? throw new InvalidDataException("The collection has no ID."));
         while (_stream.Position < _stream.Length)
             if (_serializer.ReadObject<string>(_stream) is { } name) ReadItem(name, collection);
         return collection;
     }
 
-    private void ReadItem(string name, ItemCollection into)
+    private void ReadItem(string name, ItemCollection collection)
     {
         long start = _stream.Position;
         try
         {
-            into.Add(ReadItem(name));
+            collection.Add(ReadItem(name));
         }
-        catch (Exception e)                                 // whatever it is that its class stumbles over
+        catch (Exception e)                                 // the class of the item can throw any type of exception
         {
             _stream.Position = start;
-            into.UnknownItems.Add(new(name, _serializer.ReadObject<StoredValue>(_stream)!));
-            Log.WarnOnce($"\"{into.ID}\" has items that nobody understands ({name}: {e.GetBaseException().Message}); they are kept in its file");
+            collection.UnknownItems.Add(new(name, _serializer.ReadObject<StoredValue>(_stream)!));
+            Log.WarnOnce($"\"{collection.ID}\" contains items that cannot be read ({name}: {e.GetBaseException().Message}); they are only kept in the file");
         }
     }
 
     private IItem ReadItem(string name)
     {
-        if (RecordTypes.Find(name) is not { } type || !type.IsAssignableTo(typeof(IItem))) throw new InvalidDataException("no such item is known");
+        if (RecordTypes.Find(name) is not { } type || !type.IsAssignableTo(typeof(IItem))) throw new InvalidDataException("unknown item class");
         var item = (IItem)Activator.CreateInstance(type)!;
         item.Read(_serializer, _stream);
         return item;
     }
 
-    /// <summary>The only one that was written there.</summary>
-    internal static IItem ReadItem(MemoryStream written)
+    /// <summary>Reads the only item in the buffer.</summary>
+    internal static IItem ReadItem(MemoryStream buffer)
     {
-        written.Position = 0;
-        var reader = new ItemCollectionReader(written);
-        var item = reader.ReadItem(reader._serializer.ReadObject<string>(written)!);
-        return written.Position == written.Length ? item : throw new InvalidDataException("it reads less than it writes");
+        buffer.Position = 0;
+        var reader = new ItemCollectionReader(buffer);
+        var item = reader.ReadItem(reader._serializer.ReadObject<string>(buffer)!);
+        return buffer.Position == buffer.Length ? item : throw new InvalidDataException("The item reads less data than it writes.");
     }
 
-    /// <summary>Whether a single record follows the name of its class: whoever does not know the class passes over no more than that.</summary>
-    internal static bool IsOneRecord(MemoryStream written)
+    /// <summary>True if the class name is followed by exactly one record. Versions of the app without that class skip only one record.</summary>
+    internal static bool IsOneRecord(MemoryStream buffer)
     {
-        var reader = new MessagePackReader(new(written.GetBuffer(), 0, (int)written.Length));
+        var reader = new MessagePackReader(new(buffer.GetBuffer(), 0, (int)buffer.Length));
         reader.Skip();
         reader.Skip();
         return reader.End;
@@ -149,21 +150,21 @@ public sealed class ItemCollectionReader : IDisposable
 
     public void Dispose() { }
 
-    /// <summary>Null when it is damaged, and its copy as well; both are kept aside.</summary>
+    /// <summary>Returns null if both the file and its backup are damaged. Damaged files are renamed, not deleted.</summary>
     public static ItemCollection? ReadFromFile(string path)
     {
         ArgumentNullException.ThrowIfNull(path);
-        if (!SafeFile.Exists(path)) throw new FileNotFoundException($"there is no file {path}", path);
+        if (!SafeFile.Exists(path)) throw new FileNotFoundException($"The file {path} does not exist.", path);
         var id = Path.GetFileNameWithoutExtension(path);
-        // Nobody understands an item whose class is gone, nor one that is spoilt: that one's copy is whole.
-        return SafeFile.ReadWithBackup(path, bytes => Understand(bytes) is { } read && read.ID.Equals(id, StringComparison.OrdinalIgnoreCase) ? read : null, isWhole: static read => read.UnknownItems.Count == 0);
+        // An item is unknown if its class was removed, or if the file is damaged. In the second case, the backup contains all items.
+        return SafeFile.ReadWithBackup(path, bytes => TryRead(bytes) is { } read && read.ID.Equals(id, StringComparison.OrdinalIgnoreCase) ? read : null, isWhole: static read => read.UnknownItems.Count == 0);
     }
 
-    private static ItemCollection? Understand(byte[] bytes)
+    private static ItemCollection? TryRead(byte[] bytes)
     {
         try
         {
-            // A stream that shows its bytes is read value by value; any other one would be copied for each of them.
+            // The buffer must be publicly visible: otherwise, MessagePack copies the whole stream for each value.
             using var reader = new ItemCollectionReader(new MemoryStream(bytes, 0, bytes.Length, writable: false, publiclyVisible: true));
             return reader.Read();
         }

@@ -3,18 +3,18 @@ using Kestry.Inventory.Configurations;
 
 namespace Kestry.Serialization.MessagePack.AOT;
 
-// The order of the keys is the order in the files of every child that plays: it never changes.
+// Never change the order of the keys: it is the same in the files of all players.
 
-/// <summary>The four keys of any item; derived records put theirs behind them.</summary>
+/// <summary>Writes the four keys of all items, followed by those of the derived type.</summary>
 public abstract class ItemDataFormatter<T> : RecordFormatter<T> where T : ItemData, new()
 {
-    protected ItemDataFormatter(params Member[] more) : base(
+    protected ItemDataFormatter(params Member[] additionalMembers) : base(
     [
         new Member<string?>("ID", r => r.ID, (r, v) => r.ID = v),
         new Member<string?>("InstanceID", r => r.InstanceID, (r, v) => r.InstanceID = v),
         new Member<bool>("IsNew", r => r.IsNew, (r, v) => r.IsNew = v),
         new Member<int>("Quantity", r => r.Quantity, (r, v) => r.Quantity = v),
-        .. more
+        .. additionalMembers
     ]) { }
 }
 
