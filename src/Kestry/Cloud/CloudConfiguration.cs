@@ -9,18 +9,19 @@ public sealed class CloudConfiguration : FilterableConfiguration
     public override bool IsCacheEnabled => false;
 
     public bool Enabled { get; private set; }
-    /// <summary>The service may make an id for who has none.</summary>
+    /// <summary>Whether the account service may assign an ID to a user who has none.</summary>
     public bool DistributeNewIDs { get; private set; }
-    /// <summary>Every so many seconds changes are sent, or as soon as there are so many.</summary>
+    /// <summary>Seconds between two uploads of changes.</summary>
     public float BatchTime { get; private set; } = 30;
+    /// <summary>Number of changed values that are uploaded without waiting for <see cref="BatchTime"/>.</summary>
     public int BatchLimit { get; private set; } = 5;
-    public string TargetUrl { get; private set; } = UsualUrl;
-    /// <summary>The same service for trials. Whoever wants it names it as <see cref="TargetUrl"/>.</summary>
+    public string TargetUrl { get; private set; } = DefaultUrl;
+    /// <summary>Address of the service's test environment. For reference only: to connect to it, set <see cref="TargetUrl"/> to this address.</summary>
     public string StagingUrl { get; private set; } = "";
     public string AccountTable { get; private set; } = "KestryAccountIDs";
     public bool DebugLogging { get; private set; }
 
-    private static string UsualUrl => OnlineServices.Instance?.AccountsURL ?? "";
+    private static string DefaultUrl => OnlineServices.Instance?.AccountsURL ?? "";
 
     protected override void LoadFromJsonFile(JsonFile document)
     {
@@ -28,7 +29,7 @@ public sealed class CloudConfiguration : FilterableConfiguration
         DistributeNewIDs = document.Read("DistributeNewIDs", false);
         BatchTime = document.Read("BatchTime", 30f);
         BatchLimit = document.Read("BatchLimit", 5);
-        TargetUrl = document.Read("Url", UsualUrl)!;
+        TargetUrl = document.Read("Url", DefaultUrl)!;
         StagingUrl = document.Read("StagingUrl", "")!;
         AccountTable = document.Read("AccountTable", "KestryAccountIDs")!;
         DebugLogging = document.Read("DebugLogging", false);

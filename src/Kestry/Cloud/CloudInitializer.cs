@@ -5,10 +5,10 @@ namespace Kestry.Saving.Cloud;
 
 public sealed class CloudSettings : ModuleSettings;
 
-/// <summary>Starts before what waits for its first reading, such as the localization.</summary>
+/// <summary>Starts cloud saving. Has to run before the modules that wait for the initial download, such as localization.</summary>
 public sealed class CloudInitializer : ModuleInitializer<CloudSettings>
 {
-    // Nobody can depend on it: whether it runs is decided from afar.
+    // always false, so that no module can depend on it: remote configuration decides whether cloud saving is active
     public override bool IsModuleInitialized => false;
 
     protected override void InitializeModule()

@@ -3,7 +3,7 @@ using Kestry.Patterns.Singleton;
 
 namespace Kestry.Saving.Cloud;
 
-/// <summary>Which keys of the saved game go to the cloud.</summary>
+/// <summary>Lists the keys of the save data that are synchronized with the cloud.</summary>
 [ResourcePath("CloudSaving/CloudSaveKeys")]
 public sealed class CloudKeys : ScriptableSingleton<CloudKeys>
 {
@@ -13,7 +13,7 @@ public sealed class CloudKeys : ScriptableSingleton<CloudKeys>
     [Authored] private ICloudKey[] _iCloudKeys = [];
 
     public IReadOnlyList<TableKey> Keys => _tableKeys;
-    /// <summary>Those that another platform's own cloud keeps.</summary>
+    /// <summary>Keys that another platform synchronizes with its own cloud, without the account service.</summary>
     public IReadOnlyList<ICloudKey> ICloudKeys => _iCloudKeys;
 
     public bool IsICloudKey(string name) => Array.Exists(_iCloudKeys, key => key.KeyName == name);
@@ -26,7 +26,7 @@ public sealed class CloudKeys : ScriptableSingleton<CloudKeys>
             if (!key.IsOfKnownType) key.WarnAboutMismatch();
     }
 
-    /// <summary>The service can open a user's developer dashboard with it; a device never sends it.</summary>
+    /// <summary>Adds the key with which the account service can enable the developer dashboard for a user. Devices never upload it.</summary>
     public static void InsertStaticKeys(TableKey table)
     {
         if (!table.ContainsKey(DashboardKey)) table.SaveKeys.Add(new KeyValue { KeyName = DashboardKey, Value = "0", CanBeUploaded = false });

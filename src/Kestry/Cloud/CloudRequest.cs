@@ -6,22 +6,22 @@ using Newtonsoft.Json;
 
 namespace Kestry.Saving.Cloud;
 
-/// <param name="ResponseCode">The HTTP status; 0 when the fault lies here.</param>
-/// <param name="TableKeyUsed">What could not be read or written.</param>
+/// <param name="ResponseCode">The HTTP status. 0 if the error was not reported by the server.</param>
+/// <param name="TableKeyUsed">The table that could not be read or written.</param>
 public sealed record CloudRequestError(string ErrorMessage, WebResult Result, long ResponseCode, TableKey? TableKeyUsed = null)
 {
-    /// <summary>The service has answered, but not as it should.</summary>
+    /// <summary>True if the service has responded, but with an error or with invalid data.</summary>
     public bool IsServerResponse => Result is WebResult.ProtocolError or WebResult.DataError;
     public bool IsTooLong => IsServerResponse && ResponseCode is 413 or 414 or 431;
     public bool IsFaultOfServer => IsServerResponse && ResponseCode is >= 500 and <= 599;
 }
 
-/// <summary>Talks to the account service. Answers come in a later frame.</summary>
+/// <summary>Sends requests to the account service. The callbacks run in a later frame, or immediately if there is nothing to send.</summary>
 public static class CloudRequest
 {
     private const string ReadOperation = "read", UpdateOperation = "update";
 
-    /// <summary>Gives the user's public id, which may be empty.</summary>
+    /// <summary>Checks the user's IDs and returns the public one. It is null or empty if the user has none.</summary>
     public static void Validate(string url, string userId, string privateId, string accountTableName, bool canAssignNewId, Action<string?> completed, Action<CloudRequestError> error)
     {
         if (userId.Length == 0 && !canAssignNewId)
@@ -32,13 +32,13 @@ public static class CloudRequest
         var query = $"?userId={Uri.EscapeDataString(userId)}&operation=validate&privateId={Uri.EscapeDataString(privateId)}&accountTable={Uri.EscapeDataString(accountTableName)}&canAssignNewId={canAssignNewId}";
         Send(url + query, "validate", WebRequest.Get, request =>
         {
-            // Whoever stands between here and the service may answer, such as a hotel with its welcome, or the line may break within the id.
+            // The response may be the login page of a hotel's network, or an ID that was cut off when the connection broke.
             var id = request.Handler.Text.Trim();
-            bool breaksOff = id.Length > 0 && id.Length < userId.Length && userId.StartsWith(id, StringComparison.Ordinal);
-            if (IsId(id) && !breaksOff) completed(id);
+            bool isTruncated = id.Length > 0 && id.Length < userId.Length && userId.StartsWith(id, StringComparison.Ordinal);
+            if (IsId(id) && !isTruncated) completed(id);
             else
             {
-                var failure = WrongAnswer("validate");
+                var failure = InvalidResponse("validate");
                 Log.WarnOnce($"{request.Address.GetLeftPart(UriPartial.Path)}: {failure.ErrorMessage}");
                 error(failure);
             }
@@ -47,7 +47,7 @@ public static class CloudRequest
 
     public static void DoesIdExist(string url, string userId, string tableName, Action<bool>? completed, Action<CloudRequestError>? error) => DoesIdExist(url, userId, tableName, false, completed, error);
 
-    /// <param name="consistentRead">Also an id that was made a moment ago is to be found.</param>
+    /// <param name="consistentRead">If true, IDs that were created a moment ago are found, too.</param>
     public static void DoesIdExist(string url, string userId, string tableName, bool consistentRead, Action<bool>? completed, Action<CloudRequestError>? error)
     {
         if (string.IsNullOrEmpty(userId)) Fail("Invalid userId used when performing the CloudRequest.DoesIdExist operation.", WebResult.ConnectionError);
@@ -68,17 +68,17 @@ public static class CloudRequest
 
     private static bool IsId(string text) => text.Length <= 128 && text.All(static c => char.IsAsciiLetterOrDigit(c) || "-_.:+/=@".Contains(c));
 
-    private static CloudRequestError WrongAnswer(string operation) => new($"the answer to \"{operation}\" has not the form that it should", WebResult.DataError, 0);
+    private static CloudRequestError InvalidResponse(string operation) => new($"invalid response to \"{operation}\"", WebResult.DataError, 0);
 
-    /// <summary>Gives what the service has of these keys, or of all when there are none.</summary>
+    /// <summary>Reads the values of these keys, or of all keys in the table if none are listed.</summary>
     public static void Read(string url, string userId, TableKey tableKey, Action<TableKey> completed, Action<CloudRequestError> error) =>
         Put(ReadOperation, url, userId, "", "", tableKey, completed, error);
 
-    /// <summary>Gives back what was stored.</summary>
+    /// <summary>Uploads the values of these keys. The callback receives the values that the service has stored.</summary>
     public static void Update(string url, string userId, string privateId, string accountTableName, TableKey tableKey, Action<TableKey> completed, Action<CloudRequestError> error) =>
         Put(UpdateOperation, url, userId, privateId, accountTableName, tableKey, completed, error);
 
-    /// <summary>Texts travel as Base64. Null for what is none.</summary>
+    /// <summary>Decodes a string value, which is transferred as Base64. Null if the text is not valid Base64.</summary>
     public static string? DeserializeByteString(string? text)
     {
         var bytes = new byte[text?.Length ?? 0];
@@ -99,15 +99,15 @@ public static class CloudRequest
         Send(url, operation, address => WebRequest.Put(address, Encoding.UTF8.GetBytes(body), "application/json"), request =>
         {
             if (Parse(request.Handler.Text, operation) is { } table && table.TableName == sent.TableName) completed(table);
-            else error(WrongAnswer(operation) with { TableKeyUsed = tableKey });
+            else error(InvalidResponse(operation) with { TableKeyUsed = tableKey });
         }, failure => error(failure with { TableKeyUsed = tableKey }));
     }
 
-    private static TableKey? Parse(string answer, string operation)
+    private static TableKey? Parse(string response, string operation)
     {
         try
         {
-            var table = JsonConvert.DeserializeObject<TableKey>(answer);
+            var table = JsonConvert.DeserializeObject<TableKey>(response);
             if (table?.SaveKeys is null || table.SaveKeys.Exists(static key => key is not { KeyName: not null, Type: not null })) throw new FormatException();
             foreach (var key in table.SaveKeys)
                 if (key.Type == KeyValue.String) key.Value = DeserializeByteString(key.Value as string);
@@ -116,20 +116,20 @@ public static class CloudRequest
         }
         catch (Exception e) when (e is JsonException or FormatException)
         {
-            // The answer itself may hold what a child has written.
-            Tracewell.LogError(CloudSaving.LogTag, $"the account service's answer to \"{operation}\" is no table ({answer.Length} characters)");
+            // The response itself is not logged: it may contain text that the player has written.
+            Tracewell.LogError(CloudSaving.LogTag, $"Invalid response of the account service to \"{operation}\" ({response.Length} characters)");
             return null;
         }
     }
 
-    private static void Send(string url, string operation, Func<Uri, WebRequest> make, Action<WebRequest> completed, Action<CloudRequestError> error)
+    private static void Send(string url, string operation, Func<Uri, WebRequest> createRequest, Action<WebRequest> completed, Action<CloudRequestError> error)
     {
         if (!Uri.TryCreate(url, UriKind.Absolute, out var address))
         {
-            error(new("the account service has no address", WebResult.ConnectionError, 0));
+            error(new("The account service has no valid address", WebResult.ConnectionError, 0));
             return;
         }
-        var request = make(address);
+        var request = createRequest(address);
         double start = Clock.RealTime;
         request.Completed += _ =>
         {
@@ -138,7 +138,7 @@ public static class CloudRequest
             if (isSuccess) completed(request);
             else
             {
-                Log.WarnOnce($"{address.GetLeftPart(UriPartial.Path)} fails to \"{operation}\" what is saved: {request.Error}");
+                Log.WarnOnce($"{address.GetLeftPart(UriPartial.Path)}: cloud saving operation \"{operation}\" failed: {request.Error}");
                 error(new(request.Error, request.Result, request.Status));
             }
             request.Dispose();

@@ -2,104 +2,105 @@ using System.Globalization;
 
 namespace Kestry.Saving.Cloud;
 
-// The keys that go to the cloud, each with the value that the service has. None: nobody knows what it has.
+// The synchronized keys. The value of each key is the one that the service has, or null if that is unknown.
 public sealed partial class CloudSaving
 {
     private const string WildcardRecordKey = "com.kestry.saving.cloud.WildcardKeys";
 
-    /// <summary>Copies: what content declares stays as it is.</summary>
+    /// <summary>Copies, so that the keys in the content stay unchanged.</summary>
     private TableKey[] _tables = [];
 
-    private void TakeKeys(CloudKeys keys)
+    private void LoadKeys(CloudKeys keys)
     {
         _tables = [.. keys.Keys.Select(table => table.Copy())];
         foreach (var key in keys.ICloudKeys) Saved.AddCloudKey(key.KeyName, key.IsEncrypted);
         LoadWildcardKeys();
         if (Saved.Load(ForceSyncKey, false))
         {
-            // An earlier version has left out the first reading, because something had changed here.
+            // An earlier version skipped the initial download because of local changes: catch up on it, but keep the changes.
             Saved.Save(ForceSyncKey, false);
             IsReadComplete = false;
             KeepLocalData();
         }
-        TakeValues();
+        LoadValues();
     }
 
-    /// <summary>What the last run left to be sent waits again.</summary>
-    private void TakeValues()
+    /// <summary>Reads the local values, and queues those that were not uploaded in the last session.</summary>
+    private void LoadValues()
     {
         bool wasRead = IsReadComplete;
         foreach (var table in _tables)
             foreach (var key in table.SaveKeys.FindAll(static key => !key.IsWildcard))
             {
-                Secure(key);
+                MarkAsEncrypted(key);
                 if (!IsSaved(key)) continue;
                 if (wasRead && !Saved.ContainsKey(key.KeyName + SentSuffix))
                 {
-                    // It is declared only now, or an earlier version has read it: the service may have a newer value, or none.
+                    // The flag is missing: the key is new, or an earlier version has downloaded it. The service may have a newer value, or none.
                     SetSent(key, true);
                     IsReadComplete = false;
                 }
-                if (IsSent(key, otherwise: false)) key.Value = TextHere(key);
-                else if (!IsSent(key, otherwise: true)) Force(key);
+                if (IsSent(key, defaultValue: false)) key.Value = LocalText(key);
+                else if (!IsSent(key, defaultValue: true)) ForceUpload(key);
             }
     }
 
-    /// <summary>Null for a value of another kind than is declared, which another device would miss, or read as another one.</summary>
-    private static string? TextHere(KeyValue key)
+    /// <summary>The local value as text. Null if it does not have the declared type: other devices could not read it, or would read another value.</summary>
+    private static string? LocalText(KeyValue key)
     {
-        var kept = Preferences.Get(key.KeyName);
-        if (kept is string && key.Type != KeyValue.String || kept is float && key.Type == KeyValue.Int) return null;
-        var text = Read(otherwise: 0);
-        if (text != Read(otherwise: 1)) return null;
-        // A secure value becomes what is asked for: "0815" would be 815.
-        return key is { IsEncrypted: true, Type: KeyValue.Int } && Saved.Load(key.KeyName, null) != text ? null : text;
+        var saved = Preferences.Get(key.KeyName);
+        if (saved is string && key.Type != KeyValue.String || saved is float && key.Type == KeyValue.Int) return null;
+        // A result that depends on the default value is not a saved one.
+        var value = Read(defaultValue: 0);
+        if (value != Read(defaultValue: 1)) return null;
+        // Encrypted values are converted to the requested type: "0815" would become 815.
+        return key is { IsEncrypted: true, Type: KeyValue.Int } && Saved.Load(key.KeyName, null) != value ? null : value;
 
-        string? Read(int otherwise) => key.Type switch
+        string? Read(int defaultValue) => key.Type switch
         {
-            KeyValue.Int => KeyValue.TextOf(key.Type, Saved.Load(key.KeyName, otherwise)),
-            KeyValue.Float => KeyValue.TextOf(key.Type, Saved.Load(key.KeyName, (float)otherwise)),
+            KeyValue.Int => KeyValue.TextOf(key.Type, Saved.Load(key.KeyName, defaultValue)),
+            KeyValue.Float => KeyValue.TextOf(key.Type, Saved.Load(key.KeyName, (float)defaultValue)),
             KeyValue.String => Saved.Load(key.KeyName, null),
             _ => null
         };
     }
 
-    private static void Secure(KeyValue key)
+    private static void MarkAsEncrypted(KeyValue key)
     {
         if (key.IsEncrypted) Saved.AddEncryptedKey(key.KeyName);
     }
 
-    /// <summary>As it is declared.</summary>
-    private static bool IsSaved(KeyValue key) => HasValue(key) && TextHere(key) is not null;
-    private static bool IsOfAnotherKind(KeyValue key) => HasValue(key) && TextHere(key) is null;
+    /// <summary>Whether a value of the declared type is saved.</summary>
+    private static bool IsSaved(KeyValue key) => HasValue(key) && LocalText(key) is not null;
+    private static bool HasWrongType(KeyValue key) => HasValue(key) && LocalText(key) is null;
     private static bool HasValue(KeyValue key) => key.IsEncrypted ? Saved.ContainsEncryptedKey(key.KeyName) : Saved.ContainsKey(key.KeyName);
 
-    // ---- What the service has comes here ----
+    // ---- Download ----
 
-    /// <summary>What the service never got stays as it is here, and is sent.</summary>
+    /// <summary>Saves the downloaded values. Local changes that the service has not received yet are kept, and uploaded.</summary>
     private void Merge(TableKey table, TableKey received)
     {
         foreach (var key in received.SaveKeys)
         {
-            var declared = table.GetKeyValue(key.KeyName) ?? Produce(table, key.KeyName);
-            if (declared is null) continue;                  // nobody shares it: it may be an id, an age or the window's
-            if (TextOf(key, declared) is not { } text || declared is not null && IsOfAnotherKind(declared))
+            var declared = table.GetKeyValue(key.KeyName) ?? DeclareMatching(table, key.KeyName);
+            if (declared is null) continue;                  // not synchronized: it may be an ID, an age or a window setting of another device
+            if (TextOf(key, declared) is not { } text || declared is not null && HasWrongType(declared))
             {
                 declared?.WarnAboutMismatch();
                 continue;
             }
             if (declared is not null)
             {
-                if (IsNewerHere(declared, text))
+                if (IsLocalNewer(declared, text))
                 {
-                    Force(declared);
+                    ForceUpload(declared);
                     continue;
                 }
-                _waiting.Remove(declared);
-                (declared.Value, declared.ForceSend) = (text, false);       // or the saving below would take it for a change
+                _queue.Remove(declared);
+                (declared.Value, declared.ForceSend) = (text, false);       // or Save() below would queue it as a change
             }
             SetSent(key, true);
-            Secure(key);
+            MarkAsEncrypted(key);
             switch (key.Type)
             {
                 case KeyValue.Int: Saved.Save(key.KeyName, int.Parse(text, CultureInfo.InvariantCulture)); break;
@@ -107,13 +108,13 @@ public sealed partial class CloudSaving
                 case KeyValue.String: Saved.Save(key.KeyName, text); break;
             }
         }
-        ForceAll(table, key => IsSaved(key) && !received.ContainsKey(key.KeyName));
+        ForceUploads(table, key => IsSaved(key) && !received.ContainsKey(key.KeyName));
     }
 
-    private bool IsNewerHere(KeyValue declared, string received) =>
-        declared.CanBeUploaded && IsSaved(declared) && TextHere(declared) != received && !IsSent(declared, otherwise: !_sendLocalDataOnLaunch);
+    private bool IsLocalNewer(KeyValue declared, string received) =>
+        declared.CanBeUploaded && IsSaved(declared) && LocalText(declared) != received && !IsSent(declared, defaultValue: !_sendLocalDataOnLaunch);
 
-    /// <summary>The declaration knows best what kind of value it is. Null when the value is none of that kind.</summary>
+    /// <summary>The received value as text. The declared type takes precedence over the received one; null if the value does not have that type.</summary>
     private static string? TextOf(KeyValue received, KeyValue? declared)
     {
         bool isUnknown = received.Type == KeyValue.Unknown;
@@ -122,19 +123,19 @@ public sealed partial class CloudSaving
         return isUnknown && received.Type == KeyValue.String ? CloudRequest.DeserializeByteString(received.Value as string) : KeyValue.TextOf(received.Type, received.Value);
     }
 
-    // ---- Keys that a pattern stands for ----
+    // ---- Wildcard keys ----
 
-    /// <summary>Declares a key that fits to a pattern, and remembers it. Null when it fits to none.</summary>
-    private static KeyValue? Produce(TableKey table, string keyName)
+    /// <summary>Declares a key that matches a wildcard, and saves its name for the next launch. Null if no wildcard matches.</summary>
+    private static KeyValue? DeclareMatching(TableKey table, string keyName)
     {
         if (table.GetWildcardKeyValue(keyName) is not { } pattern) return null;
-        var produced = Declare(table, keyName, pattern);
+        var declared = Declare(table, keyName, pattern);
         var record = ReadWildcardRecord();
         if (!record.TryGetValue(table.TableName, out var names)) record[table.TableName] = names = [];
-        if (names.Contains(keyName)) return produced;
+        if (names.Contains(keyName)) return declared;
         names.Add(keyName);
         Saved.Save(WildcardRecordKey, string.Join('|', record.Select(entry => $"{entry.Key}*{string.Join('~', entry.Value)}")));
-        return produced;
+        return declared;
     }
 
     private void LoadWildcardKeys()
@@ -149,11 +150,11 @@ public sealed partial class CloudSaving
     {
         var declared = new KeyValue { KeyName = name, Type = pattern.Type, IsEncrypted = pattern.IsEncrypted, CancelRead = pattern.CancelRead };
         table.SaveKeys.Add(declared);
-        Secure(declared);
+        MarkAsEncrypted(declared);
         return declared;
     }
 
-    /// <summary>Written as "table*key~key|table*key".</summary>
+    /// <summary>The wildcard keys that have been found so far, by table. Saved as "table*key~key|table*key".</summary>
     private static OrderedDictionary<string, List<string>> ReadWildcardRecord()
     {
         var record = new OrderedDictionary<string, List<string>>();

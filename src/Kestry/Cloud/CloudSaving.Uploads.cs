@@ -4,22 +4,22 @@ using Kestry.Utilities;
 
 namespace Kestry.Saving.Cloud;
 
-// Changes wait here, and go out together. The saved game remembers which the service has not confirmed yet.
+// Changes are queued and uploaded in batches. The save data also stores which keys the service has not confirmed yet.
 public sealed partial class CloudSaving
 {
     private const string SentSuffix = "IsSent";
 
-    /// <summary>Declared keys, with the values that the service is to get.</summary>
-    private readonly Dictionary<KeyValue, string?> _waiting = [];
-    /// <summary>Those of which something is under way.</summary>
+    /// <summary>Changed keys, with the values to upload.</summary>
+    private readonly Dictionary<KeyValue, string?> _queue = [];
+    /// <summary>Tables with an upload in progress.</summary>
     private readonly HashSet<TableKey> _tablesToConfirm = [];
     private readonly HashSet<string> _undeclared = [];
     private Timer _batchTimer = null!;
 
-    /// <summary>Changes that wait. With enough of them all are sent.</summary>
-    public int CurrentBatchCount => _waiting.Count;
+    /// <summary>Number of queued changes. All are uploaded when it reaches <see cref="CloudConfiguration.BatchLimit"/>.</summary>
+    public int CurrentBatchCount => _queue.Count;
 
-    // ---- What is saved may be a change ----
+    // ---- Local changes ----
 
     public void Save(string key, int value, bool isEncrypted) => OnSaved(key, value.ToString(CultureInfo.InvariantCulture));
     public void Save(string key, float value, bool isEncrypted) => OnSaved(key, value.ToString(CultureInfo.InvariantCulture));
@@ -30,25 +30,25 @@ public sealed partial class CloudSaving
         foreach (var table in _tables)
         {
             var declared = table.GetKeyValue(key);
-            if (declared is null && !key.EndsWith(SentSuffix, StringComparison.Ordinal)) declared = Produce(table, key);
+            if (declared is null && !key.EndsWith(SentSuffix, StringComparison.Ordinal)) declared = DeclareMatching(table, key);
             if (declared is null) continue;
-            if (TextHere(declared) is null || KeyValue.TextOf(declared.Type, value) != value) declared.WarnAboutMismatch();
+            if (LocalText(declared) is null || KeyValue.TextOf(declared.Type, value) != value) declared.WarnAboutMismatch();
             else if (declared.ForceSend || (string?)declared.Value != value) Queue(declared, value);
-            else if (_waiting.Remove(declared)) SetSent(declared, true);
+            else if (_queue.Remove(declared)) SetSent(declared, true);
             return;
         }
-        if (_undeclared.Add(key)) TellMisspelt(key);
+        if (_undeclared.Add(key)) WarnIfMisspelt(key);
     }
 
-    /// <summary>Where a declared key has no value, but one of nearly that name has, no other device would ever get it.</summary>
-    private void TellMisspelt(string key)
+    /// <summary>Warns if a declared key was never saved, but this similar one was: it is probably misspelt, and is not synchronized.</summary>
+    private void WarnIfMisspelt(string key)
     {
         foreach (var declared in _tables.SelectMany(static table => table.SaveKeys))
             if (!HasValue(declared) && Spelling.Hint(declared.KeyName, [key]) is { Length: > 0 } hint)
-                Log.WarnOnce($"\"CloudSaving/CloudSaveKeys\": nobody has saved \"{declared.KeyName}\"{hint}");
+                Log.WarnOnce($"\"CloudSaving/CloudSaveKeys\": \"{declared.KeyName}\" was never saved{hint}");
     }
 
-    // ---- The queue ----
+    // ---- Queue ----
 
     private void Queue(KeyValue declared, string? value)
     {
@@ -57,28 +57,28 @@ public sealed partial class CloudSaving
             declared.ForceSend = false;
             return;
         }
-        bool isNew = !_waiting.ContainsKey(declared);
-        _waiting[declared] = value;
+        bool isNew = !_queue.ContainsKey(declared);
+        _queue[declared] = value;
         if (!isNew) return;
         SetSent(declared, false);
         _logger.Log($"Key is different, marking for upload. Key: {declared.KeyName} force send: {declared.ForceSend}");
         if (_configuration.Enabled && !_isUserValidated && declared.CancelRead && !IsReadComplete)
         {
-            // What the child has done here since the install counts more than what the service has from before.
+            // What the player has done here since the installation takes precedence over older data in the cloud.
             KeepLocalData();
             _logger.Log("A request has been made before the first read, which will keep the local data.");
         }
-        SendIfMany();
+        SendIfBatchIsFull();
     }
 
-    private void Force(KeyValue declared)
+    private void ForceUpload(KeyValue declared)
     {
         declared.ForceSend = true;
-        if (!_waiting.ContainsKey(declared)) Queue(declared, TextHere(declared));
+        if (!_queue.ContainsKey(declared)) Queue(declared, LocalText(declared));
     }
 
-    /// <summary>The service has the value that is here, or had it before another device changed it.</summary>
-    private static bool IsSent(KeyValue key, bool otherwise) => Saved.Load(key.KeyName + SentSuffix, otherwise);
+    /// <summary>Whether the service has received the local value. Another device may have changed it there since then.</summary>
+    private static bool IsSent(KeyValue key, bool defaultValue) => Saved.Load(key.KeyName + SentSuffix, defaultValue);
     private static void SetSent(KeyValue key, bool isSent) => Saved.Save(key.KeyName + SentSuffix, isSent);
 
     // ---- Sending ----
@@ -89,20 +89,20 @@ public sealed partial class CloudSaving
         _batchTimer.Restart();
     }
 
-    private void SendIfMany()
+    private void SendIfBatchIsFull()
     {
-        if (_waiting.Count >= _configuration.BatchLimit) SendChangedValues();
+        if (_queue.Count >= _configuration.BatchLimit) SendChangedValues();
     }
 
     public void SendChangedValues()
     {
-        if (_waiting.Count == 0) return;
+        if (_queue.Count == 0) return;
         if (!_isUserValidated)
         {
             Validate(SendChangedValues);
             return;
         }
-        // A reading under way may already hold what the service had before.
+        // A download in progress may contain older values, which would overwrite those that are uploaded now.
         bool isReading = _readingData || _readRetry.IsScheduled;
         if (isReading || !_isInternetReachable)
         {
@@ -111,19 +111,19 @@ public sealed partial class CloudSaving
         }
         foreach (var table in _tables)
         {
-            // Of two under way the older one could arrive last.
-            if (_tablesToConfirm.Contains(table) || !table.SaveKeys.Exists(_waiting.ContainsKey)) continue;
-            var sent = new TableKey { TableName = table.TableName, SaveKeys = [.. table.SaveKeys.Where(_waiting.ContainsKey).Select(TakeWaiting)] };
+            // Only one upload for each table at a time: of two, the older one could arrive last.
+            if (_tablesToConfirm.Contains(table) || !table.SaveKeys.Exists(_queue.ContainsKey)) continue;
+            var sent = new TableKey { TableName = table.TableName, SaveKeys = [.. table.SaveKeys.Where(_queue.ContainsKey).Select(Dequeue)] };
             _tablesToConfirm.Add(table);
             _logger.Log($"Sending cloud save data to server. Data is: {sent}");
             CloudRequest.Update(_configuration.TargetUrl, PublicId, PrivateId, _configuration.AccountTable, sent, stored => OnUpdated(table, sent, stored), error => OnUpdateError(table, sent, error));
         }
     }
 
-    private KeyValue TakeWaiting(KeyValue declared)
+    private KeyValue Dequeue(KeyValue declared)
     {
         var sent = declared.Copy();
-        _waiting.Remove(declared, out var value);
+        _queue.Remove(declared, out var value);
         (sent.Value, sent.Undeclared) = (value, false);
         (declared.Value, declared.ForceSend) = (null, false);
         return sent;
@@ -138,44 +138,44 @@ public sealed partial class CloudSaving
             if (!stored.ContainsKey(key.KeyName)) continue;
             var declared = table.GetKeyValue(key.KeyName)!;
             declared.Value = key.Value;
-            if (_waiting.TryGetValue(declared, out var newer) && newer != (string?)key.Value) continue;
-            _waiting.Remove(declared);
+            if (_queue.TryGetValue(declared, out var newer) && newer != (string?)key.Value) continue;
+            _queue.Remove(declared);
             SetSent(declared, true);
         }
-        SendIfMany();
+        SendIfBatchIsFull();
     }
 
-    /// <summary>What the service could not take now goes out with the next batch, or, when it is not well, after the next start.</summary>
+    /// <summary>Puts the values that were not stored back into the queue. After a server error (5xx) they are only uploaded after the next launch.</summary>
     private void OnUpdateError(TableKey table, TableKey sent, CloudRequestError error)
     {
         _tablesToConfirm.Remove(table);
-        if (error.IsFaultOfServer) PutOff(error, "update");
+        if (error.IsFaultOfServer) KeepLocalDataAfterError(error, "update");
         if (error.IsTooLong) ReportHttpError(error, "update", "Update error");
         if (error.ResponseCode >= 500) return;
-        foreach (var key in sent.SaveKeys) _waiting.TryAdd(table.GetKeyValue(key.KeyName)!, (string?)key.Value);     // or it has changed again
+        foreach (var key in sent.SaveKeys) _queue.TryAdd(table.GetKeyValue(key.KeyName)!, (string?)key.Value);     // keeps a newer value if the key has changed again
     }
 
-    // ---- All at once ----
+    // ---- Full upload ----
 
-    /// <summary>Sends what is on this device, in place of reading what the service has.</summary>
-    /// <param name="sendExistingLocalData">Only keys that have a value here.</param>
-    /// <param name="sendExistingRemoteData">Only keys that the service has, too. Nobody in this program uses it.</param>
+    /// <summary>Uploads this device's data instead of downloading the data of the service.</summary>
+    /// <param name="sendExistingLocalData">If true, only uploads keys that have a local value.</param>
+    /// <param name="sendExistingRemoteData">If true, only uploads keys that the service has, too. Not used by this app.</param>
     public void ForceSyncLocalData(bool sendExistingLocalData, bool sendExistingRemoteData)
     {
         _logger.Log($"Forcing a sync of local data to the cloud. sendExistingLocalData: {sendExistingLocalData} sendExistingRemoteData: {sendExistingRemoteData}");
         foreach (var table in _tables)
         {
-            if (!sendExistingRemoteData) ForceAll(table, key => !sendExistingLocalData || IsSaved(key));
-            else CloudRequest.Read(_configuration.TargetUrl, PublicId, table, received => ForceAll(table, key => received.ContainsKey(key.KeyName) && IsSaved(key)), error =>
+            if (!sendExistingRemoteData) ForceUploads(table, key => !sendExistingLocalData || IsSaved(key));
+            else CloudRequest.Read(_configuration.TargetUrl, PublicId, table, received => ForceUploads(table, key => received.ContainsKey(key.KeyName) && IsSaved(key)), error =>
             {
                 Tracewell.LogError(LogTag, $"-CloudSaving- An error has occurred when reading data from table: {table.TableName} during the force sync process. Syncing all local data. Error: {error.ErrorMessage}");
-                ForceAll(table, IsSaved);
+                ForceUploads(table, IsSaved);
             });
         }
     }
 
-    private void ForceAll(TableKey table, Predicate<KeyValue> isMeant)
+    private void ForceUploads(TableKey table, Predicate<KeyValue> condition)
     {
-        foreach (var key in table.SaveKeys.FindAll(key => !key.IsWildcard && isMeant(key))) Force(key);
+        foreach (var key in table.SaveKeys.FindAll(key => !key.IsWildcard && condition(key))) ForceUpload(key);
     }
 }

@@ -9,8 +9,8 @@ using Kestry.Utilities;
 namespace Kestry.Saving.Cloud;
 
 /// <summary>
-/// Keeps a part of the saved game in step with the maker's account service, so that it is there on another device. Nothing is sent before the
-/// data server has allowed it in this run. Once in an install the service's values are read; from then on this device's changes are sent.
+/// Synchronizes a part of the save data with the publisher's account service, so that it is available on other devices. Sends nothing until the data
+/// server has allowed it in this session. After an installation, the service's values are downloaded once; from then on, local changes are uploaded.
 /// </summary>
 public sealed partial class CloudSaving : ICloudSaving
 {
@@ -23,16 +23,16 @@ public sealed partial class CloudSaving : ICloudSaving
     private readonly Retry _validationRetry = new(), _readRetry = new();
     private CloudConfiguration _configuration = null!;
     private bool _initialized, _configurationFileReceived, _isInternetReachable;
-    private bool _validationInProgress, _isUserValidated, _hasNoIdInThisRun, _validateUserOnInternetReturn;
+    private bool _validationInProgress, _isUserValidated, _hasNoIdInThisSession, _validateUserOnInternetReturn;
     private bool _readingData, _readUserDataOnInternetReturn, _sendLocalDataOnLaunch;
     private Action? _onValidateSuccess, _onValidateFailure, _readComplete;
 
-    /// <summary>The first reading of this install has happened, or is not to happen.</summary>
+    /// <summary>Whether the initial download of this installation is finished, or was skipped.</summary>
     public static bool IsReadComplete { get => Saved.Load(ReadOccurredKey, false); private set => Saved.Save(ReadOccurredKey, value); }
     public bool IsReading => _readingData;
     public bool IsUserValidated => _isUserValidated;
 
-    /// <summary>Called at once when it is complete already.</summary>
+    /// <summary>Raised when the initial download is finished. If it already is, new handlers are called immediately.</summary>
     public event Action? ReadComplete
     {
         add
@@ -47,7 +47,7 @@ public sealed partial class CloudSaving : ICloudSaving
     private static string PublicId => CloudUserData.Instance.PublicId;
     private static string PrivateId => KestryUserData.Instance.PrivateId;
 
-    // ---- Start ----
+    // ---- Initialization ----
 
     public void Initialize(Action onInitialized, Action initializationFailed)
     {
@@ -67,7 +67,7 @@ public sealed partial class CloudSaving : ICloudSaving
         _sendLocalDataOnLaunch = Saved.Load(SendLocalDataKey, false);
         _configuration = DynamicConfiguration.Create<CloudConfiguration>();
         _configuration.ServerResponseReceived += OnConfigurationReceived;
-        TakeKeys(keys);
+        LoadKeys(keys);
         _configuration.Load();
         CloudUserData.Instance.LoadData(OnUserDataLoaded);
         KestryUserData.Instance.LoadData(OnUserDataLoaded);
@@ -117,7 +117,7 @@ public sealed partial class CloudSaving : ICloudSaving
         else SendChangedValues();
     }
 
-    // ---- Is this user known? ----
+    // ---- User validation ----
 
     public void ValidateUser(Action<bool> onComplete)
     {
@@ -127,9 +127,9 @@ public sealed partial class CloudSaving : ICloudSaving
 
     private static bool IsUserDataLoaded => CloudUserData.Instance.UserDataLoaded && KestryUserData.Instance.UserDataLoaded;
     private static bool MayHavePublicId => PublicId.Length > 0 || Saved.Load(ActiveKey, false);
-    private bool CanValidate => !_isUserValidated && !_hasNoIdInThisRun && _configurationFileReceived && _configuration.Enabled && IsUserDataLoaded && PrivateId.Length > 0 && MayHavePublicId;
+    private bool CanValidate => !_isUserValidated && !_hasNoIdInThisSession && _configurationFileReceived && _configuration.Enabled && IsUserDataLoaded && PrivateId.Length > 0 && MayHavePublicId;
 
-    /// <summary>Whoever asks waits for the answer, however often it has to be tried.</summary>
+    /// <summary>Validates the user. The callbacks run when the result is final, after retries if necessary.</summary>
     private void Validate(Action? success = null, Action? failure = null)
     {
         _logger.Log("Attempting to validate user...");
@@ -146,7 +146,7 @@ public sealed partial class CloudSaving : ICloudSaving
             _logger.Log($"""
                 Unable to validate user due to one of the following being false.
                 Not validated yet: {!_isUserValidated}
-                Not refused in this run: {!_hasNoIdInThisRun}
+                Not refused in this session: {!_hasNoIdInThisSession}
                 Configuration received: {_configurationFileReceived}
                 Configuration enabled: {_configuration.Enabled}
                 User data loaded: {IsUserDataLoaded}
@@ -171,7 +171,7 @@ public sealed partial class CloudSaving : ICloudSaving
         var (success, failure) = TakeCallbacks();
         if (string.IsNullOrEmpty(id))
         {
-            _hasNoIdInThisRun = true;                       // asking again would bring the same answer
+            _hasNoIdInThisSession = true;                       // another request would get the same response
             _logger.Log("Validate user success but empty string received from the server. This could indicate CloudSaving.DistributeNewIDs is false in the configuration file and this device has no pre-existing public ID.");
             Guard.Raise(failure);
             return;
@@ -189,7 +189,7 @@ public sealed partial class CloudSaving : ICloudSaving
         }
         else if (!IsReadComplete) ReadCloudData();
         Guard.Raise(success);
-        SendIfMany();
+        SendIfBatchIsFull();
     }
 
     private void OnValidationError(CloudRequestError error)
@@ -199,7 +199,7 @@ public sealed partial class CloudSaving : ICloudSaving
         if (error.IsTooLong) ReportHttpError(error, "validation", "Validation user error");
         if (error.IsFaultOfServer)
         {
-            PutOff(error, "validation");
+            KeepLocalDataAfterError(error, "validation");
             _logger.Log("Unable to re-attempt validate user due HTTP error 500 series. Attempt to validate will occur again next app launch.");
         }
         else if (!error.IsServerResponse && !_isInternetReachable) _validateUserOnInternetReturn = true;
@@ -222,7 +222,7 @@ public sealed partial class CloudSaving : ICloudSaving
         return callbacks;
     }
 
-    // ---- The first reading ----
+    // ---- Initial download ----
 
     private void ReadCloudData()
     {
@@ -232,15 +232,15 @@ public sealed partial class CloudSaving : ICloudSaving
         Read(0);
     }
 
-    /// <summary>One table after the other: the reading has happened when all are here.</summary>
-    private void Read(int place)
+    /// <summary>Downloads the tables one after another. The initial download is finished when all of them have arrived.</summary>
+    private void Read(int index)
     {
-        if (place == _tables.Length)
+        if (index == _tables.Length)
         {
             EndReading();
             return;
         }
-        var table = _tables[place];
+        var table = _tables[index];
         _logger.Log($"Read being performed for table: {table.TableName}");
         CloudRequest.Read(_configuration.TargetUrl, PublicId, new TableKey { TableName = table.TableName }, received =>
         {
@@ -251,7 +251,7 @@ public sealed partial class CloudSaving : ICloudSaving
             }
             _logger.Log($"Read{(_sendLocalDataOnLaunch ? " UseLocalData" : "")} received a table key: {received}");
             Merge(table, received);
-            Read(place + 1);
+            Read(index + 1);
         }, OnReadError);
     }
 
@@ -260,40 +260,40 @@ public sealed partial class CloudSaving : ICloudSaving
         _readingData = false;
         IsReadComplete = true;
         if (_sendLocalDataOnLaunch) Saved.Save(SendLocalDataKey, _sendLocalDataOnLaunch = false);
-        var listeners = _readComplete;
+        var handlers = _readComplete;
         _readComplete = null;
-        Guard.Raise(listeners);
-        SendIfMany();
+        Guard.Raise(handlers);
+        SendIfBatchIsFull();
     }
 
     private void OnReadError(CloudRequestError error)
     {
         _readingData = false;
         if (error.IsTooLong) ReportHttpError(error, "read", "Read error");
-        else if (error.IsFaultOfServer) PutOff(error, "read");
+        else if (error.IsFaultOfServer) KeepLocalDataAfterError(error, "read");
         else if (!error.IsServerResponse && !_isInternetReachable) _readUserDataOnInternetReturn = true;
         else if (error.ResponseCode < 600) _readRetry.Schedule(ReadCloudData);
     }
 
-    // ---- What went wrong ----
+    // ---- Errors ----
 
-    /// <summary>The service is not well: the next reading keeps what is on this device, and sends it.</summary>
-    private void PutOff(CloudRequestError error, string location)
+    /// <summary>Called after a server error (5xx). The next download then keeps the data on this device, and uploads it.</summary>
+    private void KeepLocalDataAfterError(CloudRequestError error, string operation)
     {
         KeepLocalData();
-        Report(error, location);
+        Report(error, operation);
     }
 
     private void KeepLocalData() => Saved.Save(SendLocalDataKey, _sendLocalDataOnLaunch = true);
 
-    private static void ReportHttpError(CloudRequestError error, string location, string problem)
+    private static void ReportHttpError(CloudRequestError error, string operation, string problem)
     {
         Tracewell.LogError(LogTag, $"-CloudSaving- {problem}. URI/Payload too long/large. Error code: {error.ResponseCode}");
-        Report(error, location);
+        Report(error, operation);
     }
 
-    private static void Report(CloudRequestError error, string location) => KestryTelemetry.LogEvent("CloudSavingHttpError", new()
+    private static void Report(CloudRequestError error, string operation) => KestryTelemetry.LogEvent("CloudSavingHttpError", new()
     {
-        ["http_error_code"] = error.ResponseCode.ToString(CultureInfo.InvariantCulture), ["location"] = location
+        ["http_error_code"] = error.ResponseCode.ToString(CultureInfo.InvariantCulture), ["location"] = operation
     });
 }

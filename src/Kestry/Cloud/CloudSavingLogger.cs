@@ -1,6 +1,6 @@
 namespace Kestry.Saving.Cloud;
 
-/// <summary>The log tells what cloud saving does, while its document wants that: never whose values they are, nor the values themselves.</summary>
+/// <summary>Logs what cloud saving does, if remote configuration enables it. Messages must contain neither user IDs nor saved values.</summary>
 internal sealed class CloudSavingLogger(string tag)
 {
     public bool DisplayLogs { get; set; }

@@ -2,12 +2,12 @@ using Kestry.UserData;
 
 namespace Kestry.Saving.Cloud;
 
-/// <summary>The id by which the account service calls the user.</summary>
+/// <summary>Loads and saves the ID that identifies the user at the account service.</summary>
 public sealed class CloudUserData : LoadUserData<CloudUserData>
 {
     private const string PublicIdKey = "CloudSaveId";
 
-    /// <summary>Empty for who has none.</summary>
+    /// <summary>Empty if the user has none.</summary>
     public string PublicId { get; private set; } = "";
 
     public void SavePublicId(string value) => UserDataManager.SaveString(PublicIdKey, PublicId = value);

@@ -2,28 +2,28 @@ using Kestry.Utilities;
 
 namespace Kestry.Saving.Cloud;
 
-/// <summary>Tries something again after 5 seconds, then after 10, up to a minute, and then no more in this run.</summary>
+/// <summary>Repeats a failed operation after 5 seconds, then after 10, up to 60. After that, there are no more retries in this session.</summary>
 internal sealed class Retry
 {
-    private const float Step = 5, Longest = 60;
+    private const float DelayStep = 5, MaxDelay = 60;            // seconds
 
     private Timer? _timer;
 
     public bool IsScheduled => _timer is not null;
-    /// <summary>The last one, in seconds.</summary>
+    /// <summary>Delay of the last retry, in seconds.</summary>
     public float Delay { get; private set; }
 
-    /// <summary>False when it was tried often enough.</summary>
-    public bool Schedule(Action again)
+    /// <summary>False if there are no more retries.</summary>
+    public bool Schedule(Action action)
     {
         if (_timer is not null) return true;
-        if (Delay >= Longest) return false;
-        _timer = new Timer(Delay += Step)
+        if (Delay >= MaxDelay) return false;
+        _timer = new Timer(Delay += DelayStep)
         {
             OnDone = () =>
             {
                 Cancel();
-                again();
+                action();
             }
         };
         _timer.Start();

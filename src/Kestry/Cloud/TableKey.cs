@@ -2,12 +2,12 @@ using System.Globalization;
 
 namespace Kestry.Saving.Cloud;
 
-/// <summary>What a key can hold. In capitals, these are the names that travel.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>The type of a key's value. The account service uses these names in capital letters.</summary>
+/// <remarks>Not used by this app.</remarks>
 public enum KeyValueType { Int = 0, Float = 1, String = 2 }
 
 /// <summary>
-/// A key of the saved game that the cloud knows, too, with its last known value. It is written to the account service as it stands here.
+/// A key of the save data that is synchronized with the cloud, and its last known value. Its properties are the JSON format of the account service.
 /// </summary>
 [Known]
 public sealed class KeyValue
@@ -15,39 +15,39 @@ public sealed class KeyValue
     public const string Int = "INT", Float = "FLOAT", String = "STRING", Unknown = "UNKNOWN";
 
     [Authored] public string KeyName { get; set; } = "";
-    /// <summary>"INT", "FLOAT" or "STRING", in content also in small letters; the service may send "UNKNOWN".</summary>
+    /// <summary>"INT", "FLOAT" or "STRING", in content also in small letters. The service may send "UNKNOWN".</summary>
     [Authored] public string Type { get; set => field = value?.ToUpperInvariant()!; } = Int;
     public object? Value { get; set; }
     [Authored] public bool IsEncrypted { get; set; }
-    /// <summary>It is sent even if nothing seems to have changed.</summary>
+    /// <summary>Uploads the value even if it seems unchanged.</summary>
     [Authored] public bool ForceSend { get; set; }
-    /// <summary>Who changes it before the first reading keeps what is on this device.</summary>
+    /// <summary>If this key changes before the initial download, the data on this device takes precedence over the cloud.</summary>
     [Authored] public bool CancelRead { get; set; } = true;
-    /// <summary>It was not among what is saved.</summary>
+    /// <summary>False if the value was taken from the save data. Written for the account service; this app does not read it.</summary>
     public bool Undeclared { get; set; } = true;
-    /// <summary>Its name is a pattern, such as "Stage*".</summary>
+    /// <summary>True if the name is a pattern, such as "Stage*".</summary>
     [Authored] public bool IsWildcard { get => field || TableKey.IsWildcard(KeyName); set; }
     [Authored] public bool CanBeUploaded { get; set; } = true;
 
     public KeyValue Copy() => (KeyValue)MemberwiseClone();
 
-    /// <summary>Nothing can be a value of a misspelt type.</summary>
+    /// <summary>False if the type is misspelt. The value can't be synchronized then.</summary>
     internal bool IsOfKnownType => Type is Int or Float or String;
 
     internal void WarnAboutMismatch() =>
-        Log.WarnOnce($"\"{KeyName}\" is not shared with other devices: it holds no {Type}. That is what \"CloudSaving/CloudSaveKeys\" says; it means INT where it names no type, and can say FLOAT or STRING");
+        Log.WarnOnce($"\"{KeyName}\" is not synchronized with other devices: its value is not of type {Type}. Check the type in \"CloudSaving/CloudSaveKeys\": INT (the default), FLOAT or STRING");
 
-    /// <summary>A value as the text that is kept and compared; null when it is none of this type.</summary>
+    /// <summary>Converts a value to the text that is saved and compared. Null if it does not have this type.</summary>
     public static string? TextOf(string type, object? value)
     {
         var text = Convert.ToString(value, CultureInfo.InvariantCulture);
         return type switch
         {
             Int => int.TryParse(text, NumberStyles.AllowLeadingSign, CultureInfo.InvariantCulture, out int whole) ? whole.ToString(CultureInfo.InvariantCulture) : null,
-            // Earlier versions wrote "1,5" on devices that speak so.
+            // Earlier versions used the decimal separator of the device's language: "1,5".
             Float => float.TryParse(text?.Replace(',', '.'), NumberStyles.Float, CultureInfo.InvariantCulture, out float number) ? number.ToString(CultureInfo.InvariantCulture) : null,
             String => text,
-            _ => null                                       // misspelt: another device would not know what to do with it
+            _ => null                                       // misspelt: other devices could not read the value
         };
     }
 
@@ -69,11 +69,11 @@ public sealed class TableKey
 
     public static bool IsWildcard(string keyName) => keyName.Contains(Wildcard);
 
-    /// <summary>Only a star at the beginning or at the end counts.</summary>
+    /// <summary>Whether the name matches the pattern. An asterisk only works at the beginning or at the end.</summary>
     public static bool IsKeyWildcardValid(string wildcard, string keyName)
     {
-        var rest = wildcard.Replace("*", "");
-        return wildcard.EndsWith(Wildcard) && keyName.StartsWith(rest, StringComparison.Ordinal) || wildcard.StartsWith(Wildcard) && keyName.EndsWith(rest, StringComparison.Ordinal);
+        var text = wildcard.Replace("*", "");
+        return wildcard.EndsWith(Wildcard) && keyName.StartsWith(text, StringComparison.Ordinal) || wildcard.StartsWith(Wildcard) && keyName.EndsWith(text, StringComparison.Ordinal);
     }
 
     public TableKey Copy() => new() { TableName = TableName, SaveKeys = [.. SaveKeys.Select(key => key.Copy())] };

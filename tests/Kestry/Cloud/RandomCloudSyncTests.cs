@@ -1,0 +1,211 @@
+using System.Text;
+using Kestry.Configurations;
+using Kestry.Core;
+using Kestry.Networking;
+using Kestry.Saving;
+using Kestry.Saving.Cloud;
+using Kestry.Serialization.Json;
+using Kestry.UserData;
+using Servers;
+
+namespace Kestry.Tests.Online;
+
+/// <summary>
+/// Simulates a user with three devices in random sequences, during which the network and the account service fail. Once everything works again, all
+/// devices must have the latest change of each value, and so must a new one.
+/// </summary>
+public sealed class RandomCloudSyncTests
+{
+    /// <param name="Status">The HTTP status that the device receives: 0 if the connection breaks, null if there is never a response.</param>
+    /// <param name="IsProcessed">Whether the service carries out the request.</param>
+    private sealed record Network(string Name, int? Status, bool IsProcessed);
+
+    private static readonly Network online = new("online", 200, true), offline = new("offline", 0, false), partial = new("only the first key is stored", 200, true);
+    private static readonly Network[] networks = [online, offline, partial, new("refused", 0, false), new("response lost", 0, true), new("404", 404, false), new("503", 503, false),
+        new("503, but stored", 503, true), new("no response", null, false)];
+
+    /// <summary>"Coins" is encrypted, "Stage1" matches a wildcard, "Chair" is in another table, and only the new version of the app declares "Later".</summary>
+    private static readonly string[] keys = ["Stars", "Coins", "Stage1", "Chair", "Later"];
+    private const string Declared = """
+        {"type": "CloudKeys", "_tableKeys": [{"TableName": "Game", "SaveKeys": [{"KeyName": "Stars"}, {"KeyName": "Coins", "IsEncrypted": true},
+        {"KeyName": "Stage*", "IsWildcard": true}, {"KeyName": "Later", "CancelRead": false}]}, {"TableName": "Room", "SaveKeys": [{"KeyName": "Chair", "CancelRead": false}]}]}
+        """;
+
+    private sealed record Step(string Text, Action<DeviceSimulation> Apply)
+    {
+        public override string ToString() => Text;
+    }
+
+    [Theory, InlineData(1), InlineData(2), InlineData(6), InlineData(12), InlineData(16)]
+    public void Latest_changes_reach_all_devices_in_random_sequences(int seed)
+    {
+        var random = new Random(seed);
+        RandomSequences.Run(Enumerable.Range(0, 4).Select(_ => CreateSteps(random)), FindError);
+    }
+
+    private static List<Step> CreateSteps(Random random) => [.. Enumerable.Range(1, random.Next(4, 30)).Select(number =>
+    {
+        int device = random.Next(3), value = random.Next(2) == 0 ? random.Next(2) : number, frames = random.Next(2) == 0 ? 1 : random.Next(2, 40), requests = random.Next(2) == 0 ? 1 : 99;
+        var (key, net) = (keys[random.Next(keys.Length)], networks[random.Next(networks.Length)]);
+        return random.Next(20) switch
+        {
+            < 8 => new Step($"{key} = {value}", simulation => simulation.Change(key, value)),
+            < 12 => new($"{frames} frames", simulation => simulation.Wait(frames)),
+            < 16 => new($"{net.Name} ({requests})", simulation => simulation.SetNetwork(net, requests)),
+            16 => new($"kill, then {device}", simulation => simulation.SwitchTo(device, isKilled: true)),
+            17 => new($"new device {device}", simulation => simulation.SwitchTo(device, isNew: true)),
+            18 => new($"new version on {device}", simulation => simulation.SwitchTo(device, isUpgraded: true)),
+            _ => new($"device {device}", simulation => simulation.SwitchTo(device))
+        };
+    })];
+
+    private static string? FindError(List<Step> steps)
+    {
+        using var content = new TestContent();
+        using var play = new Play().ExpectErrors();
+        var simulation = new DeviceSimulation(play, content);
+        foreach (var step in steps) step.Apply(simulation);
+        return simulation.FindError();
+    }
+
+    private sealed class Device
+    {
+        public string Name { get; } = Guid.NewGuid().ToString();
+        public bool IsUpgraded { get; set; }
+        /// <summary>The expected values: those that the player set last, or that the service had when the device downloaded them.</summary>
+        public Dictionary<string, int?> Values { get; } = [];
+        /// <summary>The values in the cloud, as far as the device can know them.</summary>
+        public Dictionary<string, int> Known { get; } = [];
+        /// <summary>Keys that were in the cloud when the device was used for the first time. It must download them.</summary>
+        public string[]? ExpectedKeys { get; set; }
+    }
+
+    private sealed record Change(string Key, int Value, Device On, int Time)
+    {
+        public int ArrivedAt { get; set; } = int.MaxValue;
+    }
+
+    private sealed class DeviceSimulation
+    {
+        private readonly Play play;
+        private readonly TestContent content;
+        private readonly Device[] devices = [new(), new(), new(), new()];      // the last one is only used by FindError
+        private readonly List<Change> changes = [];
+        private readonly AccountServer service;
+        private Device device = null!;
+        private Network net = online;
+        private int faultyRequests, updates;                     // both count requests
+
+        public DeviceSimulation(Play play, TestContent content)
+        {
+            (this.play, this.content, service) = (play, content, new AccountServer(Path.Combine(content.Path, "service")));
+            service.Add("KestryAccountIDs", "user", "private");
+            content.Write("cloud/Configs/CloudSaving.json", """{"Enabled": true, "Url": "http://cloud.example/", "BatchLimit": 1, "BatchTime": 4}""");
+            SwitchTo(0, isKilled: true);
+        }
+
+        public void Change(string key, int value)
+        {
+            // Setting a value back to the one in the cloud does not count as a change: another device may have changed it since then.
+            if (device.Values.GetValueOrDefault(key) != value && device.Known.TryGetValue(key, out int known) && known == value) return;
+            SaveManager.Instance.Save(key, value);
+            if (device.Values.GetValueOrDefault(key) != value) changes.Add(new(key, value, device, changes.Count));
+            device.Values[key] = value;
+        }
+
+        public void Wait(int frames) => play.Step(frames, 0.5f);
+
+        public void SetNetwork(Network newNetwork, int requests)
+        {
+            (net, faultyRequests) = (newNetwork, requests);
+            KestryInternetReachability.Refresh();
+        }
+
+        public void SwitchTo(int next, bool isKilled = false, bool isNew = false, bool isUpgraded = false)
+        {
+            Wait(1);                                        // saves the changes to disk
+            if (isKilled) play.Crash();
+            else play.Restart();
+            if (isNew) devices[next] = new();
+            device = devices[next];
+            device.ExpectedKeys ??= [.. changes.Where(static change => change.ArrivedAt < int.MaxValue).Select(static change => change.Key)];
+            App.UserFolder = Path.Combine(content.Path, device.Name);
+            // The old version did not save which values it had downloaded.
+            if (isUpgraded && !device.IsUpgraded && CloudSaving.IsReadComplete)
+                foreach (var key in keys.Where(key => !changes.Exists(change => change.Key == key && change.On == device))) Preferences.Delete(key + "IsSent");
+            device.IsUpgraded |= isUpgraded;
+            content.Write("cloud/CloudSaving/CloudSaveKeys.asset.json", device.IsUpgraded ? Declared : Declared.Replace("Later", "Never"));
+            App.ReachabilitySource = () => net == offline ? Reachability.None : Reachability.LocalNetwork;
+            _ = KestryInternetReachability.Instance;
+            WebHosts.Fallback = Respond;
+            DataServerClient.IsOffline = true;              // uses the installed configuration as if the server had sent it
+            UserDataManager.SaveString("CloudSaveId", "user");
+            UserDataManager.SaveString(KestryUserData.PrivateIdKey, "private");
+            var saving = new CloudSaving();
+            saving.Initialize(static () => { }, static () => Assert.Fail("CloudKeys not found"));
+            CoreServices.Set<ICloudSaving>(saving);
+        }
+
+        private HostResponse? Respond(HostRequest call)
+        {
+            var current = net;
+            if (current != offline && --faultyRequests <= 0) net = online;
+            var request = Encoding.UTF8.GetString(call.Body);
+            if (request.Contains("\"update\""))
+            {
+                updates++;
+                foreach (var key in keys.Where(request.Contains)) device.Known.Remove(key);
+            }
+            if (current == partial && request.IndexOf("},{", StringComparison.Ordinal) is > 0 and var end) call = call with { Body = Encoding.UTF8.GetBytes(request[..end] + "}]}\"}") };
+            var response = current.IsProcessed ? service.Answer(call) : null;
+            if (current.Status != 200) return current.Status is { } status ? new HostResponse(status, []) : null;
+            if (call.Method == "PUT") UpdateKnownValues(Encoding.UTF8.GetString(response!.Body).HashtableFromJson());
+            return response;
+        }
+
+        /// <summary>Called when the device receives the values in the cloud.</summary>
+        private void UpdateKnownValues(Hashtable table)
+        {
+            foreach (Hashtable key in (ArrayList)table["SaveKeys"]!)
+            {
+                var (name, value) = ((string)key["KeyName"]!, Convert.ToInt32(key["Value"]));
+                var own = changes.FindLast(change => change.Key == name && change.On == device);
+                device.Known[name] = value;
+                if (own?.Value == value) own.ArrivedAt = Math.Min(own.ArrivedAt, changes.Count);
+                if (own is not { ArrivedAt: int.MaxValue }) device.Values[name] = value;
+            }
+        }
+
+        /// <summary>Runs each device twice without errors, then a new one, and compares the values. Null if all of them are right.</summary>
+        public string? FindError()
+        {
+            SetNetwork(online, 0);
+            for (int i = 0; i <= 7; i++)
+            {
+                Wait(14);
+                if (Array.Find(keys, key => key != "Later" && ValueOf(key) != device.Values.GetValueOrDefault(key)) is { } lost) return $"{lost} has the wrong value";
+                if (i > 3 && Array.Find(device.ExpectedKeys!, static key => ValueOf(key) is null) is { } missed) return $"{missed} was not downloaded";
+                if (i == 3) updates = 0;                    // by now, all changes have been uploaded
+                if (i < 7) SwitchTo(i < 6 ? i % 3 : 3, isUpgraded: true);
+            }
+            return updates > 0 ? "the uploads never end"
+                : Array.Find(keys, key => !IsValidResult(key, ValueOf(key))) is { } missing ? $"{missing} is wrong on a new device"
+                : play.LogErrors.FirstOrDefault(static error => error.Contains("Exception"));
+        }
+
+        private static int? ValueOf(string key) => SaveManager.Instance.ContainsEncryptedKey(key) || Preferences.Has(key) ? SaveManager.Instance.Load(key, 0) : null;
+
+        /// <summary>
+        /// Whether the value may be the final one: it was not changed later on the same device, nor on another device after it had been uploaded. The old
+        /// version does not upload "Later", so its changes on different devices have no order.
+        /// </summary>
+        private bool IsValidResult(string key, int? value)
+        {
+            var all = changes.FindAll(change => change.Key == key);
+            var last = all.FindAll(change => !all.Exists(later => later.Time > change.Time && !IsLost(later) && (later.On == change.On || key != "Later" && change.ArrivedAt <= later.Time)));
+            return value is null ? last.TrueForAll(IsLost) : last.Exists(change => change.Value == value);
+
+            bool IsLost(Change change) => change.ArrivedAt == int.MaxValue && !devices.Contains(change.On);     // lost with its device
+        }
+    }
+}
