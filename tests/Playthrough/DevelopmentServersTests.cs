@@ -65,7 +65,7 @@ public sealed class DevelopmentServersTests : IDisposable
         File.WriteAllText(song, "a short one");
         using (var play = Begin("fetch=song.mp3"))
         {
-            play.Await("Info: song.mp3: is here");
+            play.Await("Info: song.mp3: downloaded");
             play.End();
         }
         var next = new byte[30_000_000];

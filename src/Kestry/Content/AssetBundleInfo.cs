@@ -6,8 +6,8 @@ namespace Kestry.Assets;
 
 public enum AssetBundleFormat { Unknown = 0, Format10To25 = 1, Format26To34 = 2, Format35To40 = 3, Format41To46 = 4, Format50To52 = 5, Format53AndAbove = 6 }
 
-/// <summary>Looks at the head of a bundle's file, to know whether all of it has arrived.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Reads the header of a bundle file, to check whether the file is complete.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class AssetBundleInfo
 {
     public AssetBundleFormat Format { get; }
@@ -35,7 +35,7 @@ public sealed class AssetBundleInfo
     }
 }
 
-// Numbers in both heads have their highest byte first.
+// Numbers in both headers are big-endian.
 
 [StructLayout(LayoutKind.Explicit, Size = 34)]
 public readonly struct StreamedBundleHeader
@@ -47,7 +47,7 @@ public readonly struct StreamedBundleHeader
     public long FileSize => BinaryPrimitives.ReverseEndianness(_fileSize);
 }
 
-/// <summary>Its format is spread over four words, of which only the lowest bytes count.</summary>
+/// <summary>The format number is spread over the first bytes of four 32-bit words.</summary>
 [StructLayout(LayoutKind.Explicit, Size = 46)]
 public readonly struct RawBundleHeader
 {
@@ -65,7 +65,7 @@ public readonly struct RawBundleHeader
 
 public static class BinaryReaderExtensions
 {
-    /// <summary>Reads as many bytes as the structure has, and takes them for it.</summary>
+    /// <summary>Reads a structure that was written with the same memory layout.</summary>
     public static T ReadStructure<T>(this BinaryReader reader) where T : unmanaged => BytesToStructure<T>(reader.ReadBytes(Unsafe.SizeOf<T>()));
     public static T BytesToStructure<T>(byte[] bytes) where T : unmanaged => MemoryMarshal.Read<T>(bytes);
 }

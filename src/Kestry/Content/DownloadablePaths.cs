@@ -4,22 +4,22 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Downloads;
 
-/// <summary>A table of texts that a document sets anew each time.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>A remote configuration that consists of strings by key. Each new document replaces all of them.</summary>
+/// <remarks>Not used by this app.</remarks>
 public abstract class BaseConfiguration : FilterableConfiguration, IEnumerable<string>
 {
     protected Dictionary<string, string> ConfigurationContent { get; } = [];
 
-    /// <summary>Empty when there is none.</summary>
+    /// <summary>Empty if the key does not exist.</summary>
     public string this[string path] => ConfigurationContent.GetValueOrDefault(path, "");
     public bool ContainsKey(string key) => ConfigurationContent.ContainsKey(key);
 
-    /// <summary>The keys in their order.</summary>
+    /// <summary>Enumerates the keys in alphabetical order.</summary>
     public IEnumerator<string> GetEnumerator() => ConfigurationContent.Keys.Order(StringComparer.Ordinal).ToList().GetEnumerator();
     IEnumerator IEnumerable.GetEnumerator() => GetEnumerator();
 }
 
-/// <summary>Where things that can be downloaded lie, each under a short key.</summary>
+/// <summary>The paths of downloadable files, each under a short key.</summary>
 public sealed class PathsConfiguration : BaseConfiguration
 {
     public override string Key => "DLCPaths";
@@ -32,7 +32,7 @@ public sealed class PathsConfiguration : BaseConfiguration
     }
 }
 
-/// <summary>What things are called, such as "Hats.Summer.Straw", and the key under which each lies.</summary>
+/// <summary>The names of downloadable files, such as "Hats.Summer.Straw", and the key of each in <see cref="PathsConfiguration"/>.</summary>
 public sealed class StructureConfiguration : BaseConfiguration
 {
     private const string Separator = ".";
@@ -49,12 +49,12 @@ public sealed class StructureConfiguration : BaseConfiguration
     private void Flatten(string name, Hashtable table)
     {
         foreach (DictionaryEntry entry in table)
-            if (entry.Value is Hashtable inner) Flatten(name + Separator + entry.Key, inner);
+            if (entry.Value is Hashtable child) Flatten(name + Separator + entry.Key, child);
             else if (entry.Value is string pathKey) ConfigurationContent[name + Separator + entry.Key] = pathKey;
     }
 }
 
-/// <summary>Finds the path of something that can be downloaded.</summary>
+/// <summary>Finds the paths of downloadable files.</summary>
 public static class FileManager
 {
     private const string LogTag = "AssetManager_DLC";
@@ -72,7 +72,7 @@ public static class FileManager
         s_structure.Load();
     }
 
-    /// <summary>Empty when nobody knows it.</summary>
+    /// <summary>Returns the path of the file with this name. Empty if it is unknown.</summary>
     public static string GetPath(string key)
     {
         var pathKey = s_structure?[key] ?? "";

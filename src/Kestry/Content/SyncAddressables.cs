@@ -1,6 +1,6 @@
 namespace Kestry.Assets;
 
-/// <summary>Loads content by key while the caller waits, and holds it until somebody releases the key.</summary>
+/// <summary>Loads assets by key synchronously, and keeps them loaded until their key is released.</summary>
 public static class SyncAddressables
 {
     private static readonly Dictionary<object, Handle> s_handles = [];
@@ -12,7 +12,7 @@ public static class SyncAddressables
         s_initialized = false;
     };
 
-    /// <summary>Once the first scene stands.</summary>
+    /// <summary>Call this after the first scene has loaded.</summary>
     public static void Init() => Engine.Content.Initialize().Completed += static () => s_initialized = true;
 
     public static T LoadAsset<T>(object key) where T : class
@@ -26,12 +26,12 @@ public static class SyncAddressables
             handle.Release();
             throw new InvalidOperationException($"Sync LoadAsset has null result {key}{(error is null ? "" : $" Exception: {error}")}");
         }
-        held?.Release();                                    // of another type
+        held?.Release();                                    // loaded as another type
         s_handles[key] = handle;
         return loaded;
     }
 
-    /// <summary>For all who loaded it.</summary>
+    /// <summary>Releases the asset, no matter how often it has been loaded.</summary>
     public static void Release(object key)
     {
         if (s_handles.Remove(key, out var handle)) handle.Release();

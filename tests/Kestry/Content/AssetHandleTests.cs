@@ -31,7 +31,7 @@ public sealed class AssetHandleTests : IDisposable
 
     public enum Backend { Builtin, FromBundle, Addressable }
 
-    private AssetResources Make(Backend backend)
+    private AssetResources CreateResources(Backend backend)
     {
         if (backend != Backend.FromBundle) return backend == Backend.Builtin ? new BuiltinResources("Toys") : new AddressableResources();
         var file = Path.Combine(App.CacheFolder, "toys.bundle");
@@ -42,40 +42,40 @@ public sealed class AssetHandleTests : IDisposable
     private static string KeyOf(string toy, Backend backend) => backend == Backend.Addressable ? "Toys/" + toy : toy + ".txt";
 
     [Theory, InlineData(Backend.Builtin), InlineData(Backend.FromBundle), InlineData(Backend.Addressable)]
-    public void An_asset_is_there_from_loading_to_letting_go(Backend backend)
+    public void Handle_loads_unloads_and_disposes_its_asset(Backend backend)
     {
-        var toys = Make(backend);
-        var told = new List<string>();
-        var bell = toys.GetHandle<TextAsset>(KeyOf("Bell", backend))!;
-        var again = toys.GetHandle<TextAsset>(KeyOf("Bell", backend))!;
-        bell.Loaded += handle => told.Add("loaded " + handle.Asset!.Text);
-        bell.Unloaded += _ => told.Add("unloaded");
-        bell.Disposed += _ => told.Add("disposed");
+        var resources = CreateResources(backend);
+        var events = new List<string>();
+        var bell = resources.GetHandle<TextAsset>(KeyOf("Bell", backend))!;
+        var secondBell = resources.GetHandle<TextAsset>(KeyOf("Bell", backend))!;
+        bell.Loaded += handle => events.Add("loaded " + handle.Asset!.Text);
+        bell.Unloaded += _ => events.Add("unloaded");
+        bell.Disposed += _ => events.Add("disposed");
         bell.Load();
-        again.Load();
-        play.StepUntil(() => bell.IsLoaded && again.IsLoaded);
-        Assert.Same(bell.Asset, again.Asset);
+        secondBell.Load();
+        play.StepUntil(() => bell.IsLoaded && secondBell.IsLoaded);
+        Assert.Same(bell.Asset, secondBell.Asset);
         bell.Unload();
-        Assert.Equal("ding", again.Asset!.Text);
+        Assert.Equal("ding", secondBell.Asset!.Text);
         bell.Load();
-        bell.Unload();                                       // before it came
+        bell.Unload();                                       // while it is loading
         play.StepFor(0.5f);
         Assert.False(bell.IsLoaded);
         bell.Load();
         play.StepUntil(() => bell.IsLoaded);
         bell.Dispose();
-        again.Dispose();
-        Assert.Equal(["loaded ding", "unloaded"], told.Take(2));
-        Assert.Equal(["loaded ding", "unloaded", "disposed"], told.TakeLast(3));
+        secondBell.Dispose();
+        Assert.Equal(["loaded ding", "unloaded"], events.Take(2));
+        Assert.Equal(["loaded ding", "unloaded", "disposed"], events.TakeLast(3));
         Assert.Contains("disposed (Key=", Assert.Throws<ObjectDisposedException>(bell.Load).Message);
     }
 
     [Theory, InlineData(Backend.Builtin), InlineData(Backend.FromBundle), InlineData(Backend.Addressable)]
-    public void What_is_not_there_is_an_error_and_ends_its_handle(Backend backend)
+    public void Missing_asset_logs_an_error_and_disposes_its_handle(Backend backend)
     {
         play.ExpectErrors();
         Preferences.Set("Kestry.Assets.AssetExceptions.Is_THROW_ENABLED", 0);
-        var flute = Make(backend).GetHandle<TextAsset>(KeyOf("Flute", backend))!;
+        var flute = CreateResources(backend).GetHandle<TextAsset>(KeyOf("Flute", backend))!;
         int disposed = 0;
         flute.Disposed += _ => disposed++;
         flute.Load();
@@ -84,56 +84,56 @@ public sealed class AssetHandleTests : IDisposable
     }
 
     [Theory, InlineData(Backend.Builtin), InlineData(Backend.FromBundle), InlineData(Backend.Addressable)]
-    public void One_that_is_missing_or_let_go_on_its_way_leaves_the_others_theirs(Backend backend)
+    public void Missing_and_disposed_assets_do_not_affect_other_handles(Backend backend)
     {
         play.ExpectErrors();
-        var toys = Make(backend);
-        var handles = ((string[])["Flute", "Bell", "Drum", "Drum"]).Select(toy => toys.GetHandle<TextAsset>(KeyOf(toy, backend))!).ToArray();
+        var resources = CreateResources(backend);
+        var handles = ((string[])["Flute", "Bell", "Drum", "Drum"]).Select(toy => resources.GetHandle<TextAsset>(KeyOf(toy, backend))!).ToArray();
         handles[2].Loaded += _ => handles[3].Dispose();
         foreach (var handle in handles) Record.Exception(handle.Load);
         handles[1].Dispose();
         play.StepFor(0.5f);
         Assert.Equal([false, false, true, false], handles.Select(static handle => handle.IsLoaded));
-        Assert.InRange(play.LogErrors.Count, 0, 1);             // only of the missing one
+        Assert.InRange(play.LogErrors.Count, 0, 1);             // only for the missing asset
     }
 
     [Fact]
-    public void A_bundle_stays_open_until_nobody_uses_it_any_more()
+    public void Bundle_stays_open_until_its_last_handle_is_disposed()
     {
-        var ours = Make(Backend.FromBundle);
-        var theirs = new BundleResources(Path.Combine(App.CacheFolder, "toys.bundle")) { DestroyAssetsOnUnload = true };
-        IAssetHandle<TextAsset> bell = ours.GetHandle<TextAsset>("Bell")!, drum = theirs.GetHandle<TextAsset>("Drum")!;
+        var resources = CreateResources(Backend.FromBundle);
+        var otherResources = new BundleResources(Path.Combine(App.CacheFolder, "toys.bundle")) { DestroyAssetsOnUnload = true };
+        IAssetHandle<TextAsset> bell = resources.GetHandle<TextAsset>("Bell")!, drum = otherResources.GetHandle<TextAsset>("Drum")!;
         bell.Load();
         drum.Load();
         play.StepUntil(() => bell.IsLoaded && drum.IsLoaded);
         drum.Dispose();
-        var another = ours.GetHandle<TextAsset>("Drum")!;
-        another.Load();
-        play.StepUntil(() => another.IsLoaded);
-        Assert.Equal(("ding", "boom"), (bell.Asset!.Text, another.Asset!.Text));
+        var secondDrum = resources.GetHandle<TextAsset>("Drum")!;
+        secondDrum.Load();
+        play.StepUntil(() => secondDrum.IsLoaded);
+        Assert.Equal(("ding", "boom"), (bell.Asset!.Text, secondDrum.Asset!.Text));
         Assert.False(bell.Asset == null);
         bell.Dispose();
-        another.Dispose();
+        secondDrum.Dispose();
         Assert.Empty(Bundle.Loaded);
     }
 
     [Fact]
-    public void Who_asks_twice_for_a_bundle_that_somebody_else_opens_meanwhile_holds_it_once()
+    public void Loading_resources_twice_acquires_a_shared_bundle_once()
     {
-        var toys = (BundleResources)Make(Backend.FromBundle);
-        toys.Load();
-        var theirs = Bundle.Load(Path.Combine(App.CacheFolder, "toys.bundle"))!;
-        toys.Load();
-        play.StepUntil(() => toys.AssetBundle is not null && !toys.IsLoading);
-        toys.Unload();
-        theirs.Unload(objects: true);
+        var resources = (BundleResources)CreateResources(Backend.FromBundle);
+        resources.Load();
+        var bundle = Bundle.Load(Path.Combine(App.CacheFolder, "toys.bundle"))!;
+        resources.Load();
+        play.StepUntil(() => resources.AssetBundle is not null && !resources.IsLoading);
+        resources.Unload();
+        bundle.Unload(objects: true);
         Assert.Empty(Bundle.Loaded);
     }
 
     [Fact]
-    public void A_template_that_was_loaded_twice_closes_its_bundle_while_what_it_needs_is_on_its_way()
+    public void Disposing_a_reloaded_template_closes_its_bundle_while_dependencies_load()
     {
-        var ball = Make(Backend.FromBundle).GetHandle<SceneObject>("Ball")!;
+        var ball = CreateResources(Backend.FromBundle).GetHandle<SceneObject>("Ball")!;
         int loaded = 0;
         ball.Loaded += _ =>
         {
@@ -149,25 +149,25 @@ public sealed class AssetHandleTests : IDisposable
     }
 
     [Fact]
-    public void A_template_brings_what_it_needs_and_takes_its_copies_along()
+    public void Template_loads_its_dependencies_and_destroys_its_copies()
     {
-        var toys = new BuiltinResources("Toys");
-        var ball = toys.GetHandle<SceneObject>("Ball")!;
+        var resources = new BuiltinResources("Toys");
+        var ball = resources.GetHandle<SceneObject>("Ball")!;
         ball.Load();
         play.StepUntil(() => ball.IsLoaded);
         play.Step();
-        Assert.Equal(["Ball", "Bell.txt"], toys.LoadOperations.Keys.Order());
+        Assert.Equal(["Ball", "Bell.txt"], resources.LoadOperations.Keys.Order());
         var copy = ball.Instantiate()!;
         ball.Dispose();
         play.Step();
         Assert.True(copy == null);
-        Assert.Empty(toys.LoadOperations);
+        Assert.Empty(resources.LoadOperations);
     }
 
     [Fact]
-    public void What_a_template_needs_goes_with_it_however_often_it_was_loaded()
+    public void Disposing_a_reloaded_template_unloads_its_dependencies()
     {
-        var ball = Make(Backend.FromBundle).GetHandle<SceneObject>("Ball")!;
+        var ball = CreateResources(Backend.FromBundle).GetHandle<SceneObject>("Ball")!;
         for (int i = 0; i < 2; i++)
         {
             ball.Unload();
@@ -179,41 +179,41 @@ public sealed class AssetHandleTests : IDisposable
     }
 
     [Theory, InlineData(Backend.Builtin), InlineData(Backend.Addressable)]
-    public void A_template_comes_and_goes_also_when_something_that_it_needs_is_missing(Backend backend)
+    public void Template_with_a_missing_dependency_can_be_loaded_and_disposed(Backend backend)
     {
         play.ExpectErrors();
         content.Write("a/Toys/Band.template.json", """{"name": "Band", "components": [{"type": "AssetDependencies", "_dependencies": [{"IsHandled": true, "Path": "Toys/Flute.txt", "TypeName": "TextAsset"}]}]}""");
-        var told = new List<string>();
-        var band = Make(backend).GetHandle<SceneObject>(KeyOf("Band", backend).Replace(".txt", ""))!;
-        band.Loaded += _ => told.Add("loaded");
-        band.Unloaded += _ => told.Add("unloaded");
-        band.Disposed += _ => told.Add("disposed");
+        var events = new List<string>();
+        var band = CreateResources(backend).GetHandle<SceneObject>(KeyOf("Band", backend).Replace(".txt", ""))!;
+        band.Loaded += _ => events.Add("loaded");
+        band.Unloaded += _ => events.Add("unloaded");
+        band.Disposed += _ => events.Add("disposed");
         band.Load();
         play.StepFor(0.5f);
         band.Dispose();
-        Assert.Equal(["loaded", "unloaded", "disposed"], told);
+        Assert.Equal(["loaded", "unloaded", "disposed"], events);
         Assert.Contains("Flute", Assert.Single(play.LogErrors));
     }
 
     [Fact]
-    public void A_template_of_the_catalogue_brings_what_it_needs()
+    public void Template_from_the_catalogue_loads_its_dependencies()
     {
-        var toys = new AddressableResources();
-        var ball = toys.GetHandle<SceneObject>("Toys/Ball")!;
+        var resources = new AddressableResources();
+        var ball = resources.GetHandle<SceneObject>("Toys/Ball")!;
         int loaded = 0;
         ball.Loaded += _ => loaded++;
         ball.Load();
         play.StepUntil(() => loaded == 1);
-        play.StepFor(0.5f);                                  // an error would be heard of
+        play.StepFor(0.5f);                                  // an error would fail the test
         ball.Dispose();
     }
 
     [Theory, InlineData(Backend.Builtin, true), InlineData(Backend.Builtin, false), InlineData(Backend.FromBundle, true), InlineData(Backend.FromBundle, false)]
-    public void One_key_gives_a_template_to_one_and_its_component_to_another(Backend backend, bool templateFirst)
+    public void Same_key_can_load_a_template_and_its_component(Backend backend, bool templateFirst)
     {
-        var toys = Make(backend);
-        var template = toys.GetHandle<SceneObject>("Ball")!;
-        var component = toys.GetHandle<AssetDependencies>("Ball")!;
+        var resources = CreateResources(backend);
+        var template = resources.GetHandle<SceneObject>("Ball")!;
+        var component = resources.GetHandle<AssetDependencies>("Ball")!;
         foreach (var handle in templateFirst ? (IAssetHandle[])[template, component] : [component, template])
         {
             handle.Load();
@@ -223,7 +223,7 @@ public sealed class AssetHandleTests : IDisposable
     }
 
     [Fact]
-    public void Copies_by_the_catalogue_come_later_and_stay_until_the_handle_is_disposed()
+    public void Asynchronous_copies_exist_until_their_handle_is_disposed()
     {
         var kite = (AddressableAssetHandle<SceneObject>)new AddressableResources().GetHandle<SceneObject>("Toys/Kite")!;
         int unloaded = 0;
@@ -231,9 +231,9 @@ public sealed class AssetHandleTests : IDisposable
         SceneObject? first = null, second = null;
         kite.Load();
         play.StepUntil(() => kite.IsLoaded);
-        kite.InstantiateAsync(made => first = made);
-        kite.InstantiateAsync(made => second = made);
-        kite.Unload();                                       // both are still to come
+        kite.InstantiateAsync(copy => first = copy);
+        kite.InstantiateAsync(copy => second = copy);
+        kite.Unload();                                       // both copies are still loading
         Assert.Equal(0, unloaded);
         play.StepUntil(() => first is not null && second is not null);
         Assert.Equal((1, false), (unloaded, kite.IsLoaded));
@@ -247,7 +247,7 @@ public sealed class AssetHandleTests : IDisposable
     }
 
     [Fact]
-    public void Blocking_loads_hold_what_they_loaded_once()
+    public void Synchronous_loads_with_the_same_key_share_the_asset()
     {
         Assert.Throws<InvalidOperationException>(() => SyncAddressables.LoadAsset<TextAsset>("Toys/Bell"));
         SyncAddressables.Init();
@@ -261,8 +261,8 @@ public sealed class AssetHandleTests : IDisposable
         Assert.Equal("No Handle found for key Toys/Bell, nothing will be released.", Assert.Single(play.LogErrors));
     }
 
-    /// <summary>Shows a text of the content.</summary>
-    private sealed class Sign : AssetHandlerBehaviour<TextAsset>
+    /// <summary>Displays a text asset.</summary>
+    private sealed class TextDisplay : AssetHandlerBehaviour<TextAsset>
     {
         public string? Text { get; private set; }
 
@@ -276,31 +276,31 @@ public sealed class AssetHandleTests : IDisposable
     }
 
     [Theory, InlineData(Backend.Builtin), InlineData(Backend.Addressable)]
-    public void A_thing_shows_its_asset_while_it_is_there_also_after_a_wrong_key(Backend backend)
+    public void Asset_handler_uses_its_asset_while_enabled_also_after_a_wrong_key(Backend backend)
     {
         play.ExpectErrors();
         content.Write("a/Toys.asset.json", backend == Backend.Builtin ? """{"type": "BuiltinResourcesAsset", "_path": "Toys"}""" : """{"type": "AddressableResourcesAsset"}""");
-        var toys = Resources.Load<AssetResourcesAsset>("Toys")!;
-        var sign = Objects.New("Sign").Add<Sign>();
-        Record.Exception(() => sign.Show(toys, KeyOf("Flute", backend)));
+        var resources = Resources.Load<AssetResourcesAsset>("Toys")!;
+        var display = Objects.New("Sign").Add<TextDisplay>();
+        Record.Exception(() => display.Show(resources, KeyOf("Flute", backend)));
         play.StepFor(0.5f);
-        Assert.Null(sign.Text);
+        Assert.Null(display.Text);
 
-        sign.Show(toys, KeyOf("Bell", backend));
-        sign.Object.SetActive(false);
-        sign.Object.SetActive(true);                         // still on its way
+        display.Show(resources, KeyOf("Bell", backend));
+        display.Object.SetActive(false);
+        display.Object.SetActive(true);                         // while the asset is loading
         play.StepFor(0.5f);
-        Assert.Equal("ding", sign.Text);
-        sign.Object.SetActive(false);
-        Assert.Null(sign.Text);
-        Objects.DestroyNow(sign.Object);
-        Assert.InRange(play.LogErrors.Count, 0, 1);             // only of the wrong key
+        Assert.Equal("ding", display.Text);
+        display.Object.SetActive(false);
+        Assert.Null(display.Text);
+        Objects.DestroyNow(display.Object);
+        Assert.InRange(play.LogErrors.Count, 0, 1);             // only for the wrong key
     }
 
     // ---- Packs ----
 
     [Fact]
-    public void Packs_are_fetched_in_order_and_one_that_fails_does_not_stop_the_start()
+    public void Asset_packs_are_retrieved_in_order_also_after_a_failure()
     {
         play.ExpectErrors();
         content.Write("a/Configs/PlayAssetPackConfig.json", """
@@ -332,7 +332,7 @@ public sealed class AssetHandleTests : IDisposable
     }
 
     [Fact]
-    public void A_sample_comes_out_of_its_pack_and_goes_again()
+    public void Sample_view_loads_and_destroys_samples()
     {
         content.Write("a/Capsule.template.json", """{"name": "Capsule"}""");
         var pack = Path.Combine(App.PackagedFolder, "capsule_bundle");
@@ -343,7 +343,7 @@ public sealed class AssetHandleTests : IDisposable
         for (int i = 0; i < 2; i++)
         {
             view.ToggleSample("Capsule");
-            view.ToggleSample("Capsule");                   // an impatient finger, while it is on its way
+            view.ToggleSample("Capsule");                   // tapped twice while the sample is loading
             play.StepUntil(() => Objects.Find("Capsule(Clone)") is not null);
             Assert.Empty(Bundle.Loaded);
             view.ToggleSample("Capsule");
@@ -356,27 +356,27 @@ public sealed class AssetHandleTests : IDisposable
     [InlineData("cylinder_assets_all.bundle", "/data/AddressableAssetPack/cylinder_assets_all.bundle", "cylinder", "AddressableAssetPack", "cylinder_assets_all.bundle")]
     [InlineData("toys/Hats_SCENES_all.bundle", "/data/pack/toys/Hats_SCENES_all.bundle", "Hats", "toys", "Hats_SCENES_all.bundle")]
     [InlineData("plain.bundle", "/data/plain.bundle", "", "/data/plain.bundle", "")]
-    public void A_bundles_place_in_its_pack_follows_from_its_names(string key, string id, string group, string folder, string inPack)
+    public void Location_in_an_asset_pack_is_derived_from_the_bundles_path(string key, string id, string group, string folder, string inPack)
     {
         var location = new AssetDeliveryLocation(id, key);
         Assert.Equal((group, folder, inPack), (location.AddressableGroupName, location.AssetPackFolderName, location.BundleLocationInAssetPack));
     }
 
     [Theory, InlineData(0, true), InlineData(1, false), InlineData(-1, false), InlineData(-1000, false)]
-    public void A_bundle_is_whole_when_it_is_as_long_as_it_says(int more, bool isWhole)
+    public void Bundle_is_valid_if_its_header_contains_the_right_length(int additionalBytes, bool isValid)
     {
         var file = Path.Combine(App.CacheFolder, "toys.bundle");
         Pack(file, "Bell");
         var bytes = File.ReadAllBytes(file);
-        Array.Resize(ref bytes, Math.Max(10, bytes.Length + more));
+        Array.Resize(ref bytes, Math.Max(10, bytes.Length + additionalBytes));
         File.WriteAllBytes(file, bytes);
-        Assert.Equal(isWhole, new AssetBundleInfo(file).IsValid);
+        Assert.Equal(isValid, new AssetBundleInfo(file).IsValid);
     }
 
     private readonly record struct Label(bool IsWhole, char Letter, int Number);
 
     [Fact]
-    public void A_structure_is_read_as_it_lies_in_memory()
+    public void BinaryReader_reads_structures()
     {
         var (first, second) = (new Label(true, 'ß', 7), new Label(false, 'a', -1));
         using var reader = new BinaryReader(new MemoryStream(System.Runtime.InteropServices.MemoryMarshal.AsBytes<Label>([first, second]).ToArray()));
@@ -384,7 +384,7 @@ public sealed class AssetHandleTests : IDisposable
     }
 
     [Theory, InlineData("toys"), InlineData("toys/")]
-    public void A_folder_tells_its_files(string folder)
+    public void File_listing_accepts_folders_with_or_without_a_slash(string folder)
     {
         var file = Path.Combine(Kestry.Downloads.Files.PersistentAssets.Path, "toys", "bell.txt");
         Directory.CreateDirectory(Path.GetDirectoryName(file)!);

@@ -3,17 +3,17 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.AssetDelivery;
 
-/// <summary>When a pack comes onto the device.</summary>
+/// <summary>When an asset pack is installed on the device.</summary>
 public enum BundleMode { DoNotPackage = 0, InstallTime = 1, FastFollow = 2, OnDemand = 3 }
 
-/// <summary>Which packs of content there are, in the order in which they are fetched. Both files may be missing: then all content lies with the program.</summary>
+/// <summary>Lists the asset packs in the order in which they are downloaded. Both files are optional: without them, all content is part of the app.</summary>
 public sealed class AssetDeliveryConfiguration
 {
     private const string PacksPath = "Configs/PlayAssetPackConfig", GroupsPath = "Configs/PlayAddressableAssets";
 
     public OrderedDictionary<string, BundleMode> AssetPacks { get; } = [];
 
-    /// <summary>Groups of content whose bundles lie in the one pack for them all; in small letters.</summary>
+    /// <summary>Asset groups whose bundles are in the common pack, in lower case.</summary>
     public List<string> AddressableGroupPacks { get; } = [];
 
     public AssetDeliveryConfiguration()
@@ -35,9 +35,9 @@ public sealed class AssetDeliveryConfiguration
     {
         foreach (var entry in (entries as ArrayList ?? []).OfType<Hashtable>())
         {
-            var mode = entry["deliveryMode"]?.ToString() ?? "";
-            if (entry["name"] is not string { Length: > 0 } name || !mode.TryParse<BundleMode>(ignoreCase: false, out var known) || !Enum.IsDefined(known) || !AssetPacks.TryAdd(name, known))
-                Log.Error($"{PacksPath}: pack \"{entry["name"]}\" has no name of its own or no known mode; it is left out");
+            var modeName = entry["deliveryMode"]?.ToString() ?? "";
+            if (entry["name"] is not string { Length: > 0 } name || !modeName.TryParse<BundleMode>(ignoreCase: false, out var mode) || !Enum.IsDefined(mode) || !AssetPacks.TryAdd(name, mode))
+                Log.Error($"{PacksPath}: pack \"{entry["name"]}\" skipped. It needs a unique \"name\" and a valid \"deliveryMode\"");
         }
     }
 }

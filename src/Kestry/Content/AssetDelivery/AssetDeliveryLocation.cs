@@ -2,7 +2,7 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.AssetDelivery;
 
-/// <summary>Where a bundle lies: its place as the catalogue gives it, and what follows from that for a pack of content.</summary>
+/// <summary>The location of a bundle: its entry in the catalogue, and the path in an asset pack that is derived from it.</summary>
 public sealed class AssetDeliveryLocation
 {
     private static readonly string[] s_contentSuffixes = ["_assets", "_scenes"];
@@ -11,7 +11,7 @@ public sealed class AssetDeliveryLocation
     public string InternalId { get; }
     /// <summary>The bundle's file name.</summary>
     public string PrimaryKey { get; }
-    /// <summary>The group of content that was packed into it, such as "cylinder" of "cylinder_assets_all.bundle".</summary>
+    /// <summary>The asset group in the bundle, such as "cylinder" for "cylinder_assets_all.bundle".</summary>
     public string AddressableGroupName { get; }
     public string AssetPackFolderName { get; }
     public string BundleLocationInAssetPack { get; }
@@ -19,11 +19,11 @@ public sealed class AssetDeliveryLocation
     public AssetDeliveryLocation(string internalId, string primaryKey)
     {
         (InternalId, PrimaryKey) = (internalId, primaryKey);
-        int suffix = s_contentSuffixes.Max(ending => primaryKey.IndexOf(ending, StringComparison.OrdinalIgnoreCase));
+        int suffix = s_contentSuffixes.Max(suffixName => primaryKey.IndexOf(suffixName, StringComparison.OrdinalIgnoreCase));
         AddressableGroupName = suffix > 0 ? LastPart(primaryKey[..suffix]) : "";
         AssetPackFolderName = FolderOf(internalId, AddressableGroupName);
-        int inside = internalId.IndexOf(AssetPackFolderName, StringComparison.Ordinal) + AssetPackFolderName.Length + 1;
-        BundleLocationInAssetPack = inside < internalId.Length ? internalId[inside..] : "";
+        int start = internalId.IndexOf(AssetPackFolderName, StringComparison.Ordinal) + AssetPackFolderName.Length + 1;
+        BundleLocationInAssetPack = start < internalId.Length ? internalId[start..] : "";
     }
 
     public AssetDeliveryLocation(Location location) : this(location.InternalId, location.PrimaryKey) { }
@@ -38,8 +38,8 @@ public sealed class AssetDeliveryLocation
     {
         int group = internalId.IndexOf(groupName, StringComparison.Ordinal);
         if (group <= 0) return internalId;
-        var above = internalId[..(group - 1)];
-        return above.LastIndexOfAny(s_separators) is > 0 and var separator ? above[(separator + 1)..] : internalId;
+        var parentPath = internalId[..(group - 1)];
+        return parentPath.LastIndexOfAny(s_separators) is > 0 and var separator ? parentPath[(separator + 1)..] : internalId;
     }
 
     private static string LastPart(string path) => path.LastIndexOfAny(s_separators) is > 0 and var separator ? path[(separator + 1)..] : path;

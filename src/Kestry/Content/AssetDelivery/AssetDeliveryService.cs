@@ -1,6 +1,6 @@
 namespace Kestry.AssetDelivery;
 
-/// <summary>Stands in the first scene and stays for the whole run.</summary>
+/// <summary>Gives access to the asset packs. Part of the first scene, and never unloaded.</summary>
 public sealed class AssetDeliveryService : Component, IAssetDeliveryService
 {
     private static readonly string[] s_groupSuffixes = ["_assets", "_scenes"];
@@ -27,7 +27,7 @@ public sealed class AssetDeliveryService : Component, IAssetDeliveryService
     public bool IsAddressableAssetPack(string packName) => _config?.IsAddressableGroup(packName) == true;
     public bool IsNamedAssetPack(string path) => _config?.AssetPacks.ContainsKey(Path.GetFileNameWithoutExtension(path)) == true;
 
-    /// <summary>Such as "cylinder" of "cylinder_assets_all.bundle"; empty when there is none.</summary>
+    /// <summary>The asset group of a bundle, such as "cylinder" for "cylinder_assets_all.bundle". Empty if there is none.</summary>
     public static string GetGroupName(string path)
     {
         foreach (var suffix in s_groupSuffixes)

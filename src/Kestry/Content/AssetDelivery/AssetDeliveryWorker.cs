@@ -1,9 +1,9 @@
 namespace Kestry.AssetDelivery;
 
-/// <summary>Gets packs of content from wherever the program was bought, and opens the bundles in them.</summary>
+/// <summary>Gets asset packs from the app store, and opens the bundles in them.</summary>
 public abstract class AssetDeliveryWorker(AssetDeliveryConfiguration config)
 {
-    /// <summary>The pack of all bundles that the catalogue leads to.</summary>
+    /// <summary>The common pack of all bundles that are loaded through the catalogue.</summary>
     public const string AddressablePackName = "AddressableAssets";
 
     protected AssetDeliveryConfiguration Config { get; } = config;
@@ -12,14 +12,14 @@ public abstract class AssetDeliveryWorker(AssetDeliveryConfiguration config)
     public Bundle? GetAddressableBundle(string bundleName) => GetAssetBundle(AddressablePackName, bundleName);
     public abstract IEnumerator GetAssetBundleAsync(string packName, string bundleRelativePath, Action<Bundle?> onLoaded);
 
-    /// <summary>Before the program starts: all that it cannot do without.</summary>
+    /// <summary>Gets all packs that the app needs to start.</summary>
     public abstract IEnumerator DownloadAssetPacks();
 }
 
-/// <summary>One after the other, in the order of the configuration; those on demand only when they are here already.</summary>
+/// <summary>Gets the packs one after another: those of the installation, the fast-follow ones, then on-demand ones that are already on the device.</summary>
 public sealed class GooglePlayWorker(AssetDeliveryConfiguration config) : AssetDeliveryWorker(config)
 {
-    private readonly Dictionary<string, AssetPackRequest> m_AssetLocations = [];
+    private readonly Dictionary<string, AssetPackRequest> _packs = [];
 
     public override IEnumerator DownloadAssetPacks()
     {
@@ -31,7 +31,7 @@ public sealed class GooglePlayWorker(AssetDeliveryConfiguration config) : AssetD
         ]);
     }
 
-    // A pack that fails is no reason not to start.
+    // A missing pack must not keep the app from starting.
     private void DownloadRequiredPacks(IReadOnlyList<string> packs)
     {
         Log.Debug("Checking and Downloading Required AssetPacks.");
@@ -41,7 +41,7 @@ public sealed class GooglePlayWorker(AssetDeliveryConfiguration config) : AssetD
             var request = AssetPacks.Retrieve(pack);
             if (request.Error != AssetPackError.NoError) Log.Error($"Error Downloading Pack \"{pack}\".\nError: {request.Error}");
             Log.Debug("Caching AssetPack location for " + pack);
-            m_AssetLocations[pack] = request;
+            _packs[pack] = request;
         }
     }
 
@@ -50,21 +50,21 @@ public sealed class GooglePlayWorker(AssetDeliveryConfiguration config) : AssetD
         yield return null;
         var request = AssetPacks.Retrieve(packName);
         if (request.Error != AssetPackError.NoError) Log.Error($"Error Retrieving Pack \"{packName}\".\nError: {request.Error}");
-        var opening = request.LoadAssetBundleAsync(bundleRelativePath);
-        if (opening is not null) yield return opening;
-        onLoaded(opening?.Bundle);
+        var operation = request.LoadAssetBundleAsync(bundleRelativePath);
+        if (operation is not null) yield return operation;
+        onLoaded(operation?.Bundle);
     }
 
     public override Bundle? GetAssetBundle(string packName, string bundleName)
     {
-        if (m_AssetLocations.TryGetValue(packName, out var request)) return request.GetAssetLocation(bundleName) is { } file ? Bundle.Load(file.Path, file.Offset) : null;
+        if (_packs.TryGetValue(packName, out var request)) return request.GetAssetLocation(bundleName) is { } file ? Bundle.Load(file.Path, file.Offset) : null;
         Log.Error("Error Getting Asset Location for Pack: " + packName);
         return null;
     }
 }
 
-/// <summary>Where no store delivers anything: each pack is a folder that came with the program.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>For platforms without asset delivery: each pack is a folder that was installed with the app.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class DefaultWorker(AssetDeliveryConfiguration config) : AssetDeliveryWorker(config)
 {
     public override IEnumerator DownloadAssetPacks()
@@ -78,8 +78,8 @@ public sealed class DefaultWorker(AssetDeliveryConfiguration config) : AssetDeli
     public override IEnumerator GetAssetBundleAsync(string packName, string bundleRelativePath, Action<Bundle?> onLoaded)
     {
         yield return null;
-        var opening = AssetPacks.Retrieve(packName).LoadAssetBundleAsync(bundleRelativePath);
-        if (opening is not null) yield return opening;
-        onLoaded(opening?.Bundle);
+        var operation = AssetPacks.Retrieve(packName).LoadAssetBundleAsync(bundleRelativePath);
+        if (operation is not null) yield return operation;
+        onLoaded(operation?.Bundle);
     }
 }

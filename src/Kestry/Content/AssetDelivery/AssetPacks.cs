@@ -2,7 +2,7 @@ namespace Kestry.AssetDelivery;
 
 public enum AssetPackError { NoError = 0, PackUnavailable = -2 }
 
-/// <summary>The store's delivery of packs. Here they came with the program: each is a folder beside the packaged files.</summary>
+/// <summary>Replaces the asset delivery of the app store: each pack is a subfolder of <see cref="App.PackagedFolder"/>.</summary>
 public static class AssetPacks
 {
     public static bool IsDownloaded(string pack) => Directory.Exists(FolderOf(pack));
@@ -11,7 +11,7 @@ public static class AssetPacks
     private static string FolderOf(string pack) => Path.Combine(App.PackagedFolder, pack);
 }
 
-/// <summary>A pack that was asked for, and the way to its files.</summary>
+/// <summary>Gives access to the files of an asset pack.</summary>
 public sealed class AssetPackRequest
 {
     private readonly string folder;
@@ -24,7 +24,7 @@ public sealed class AssetPackRequest
 
     public AssetPackError Error { get; }
 
-    /// <summary>A file, and where in it the asked one begins; null when the pack has no such file.</summary>
+    /// <summary>The file that contains the asset, and the asset's offset in it. Null if the pack does not contain the asset.</summary>
     public (string Path, ulong Offset)? GetAssetLocation(string asset) => PathOf(asset) is { } path ? (path, 0ul) : null;
     public BundleRequest? LoadAssetBundleAsync(string path) => PathOf(path) is { } file ? Bundle.LoadAsync(file) : null;
 

@@ -3,11 +3,11 @@ using Kestry.Core;
 namespace Kestry.AssetDelivery;
 
 /// <summary>
-/// Fetches the bundles that the catalogue gives to it: out of the pack for them all when their group lies there, else from where the catalogue says.
+/// Loads bundles for the catalogue: from the common asset pack if it contains their asset group, otherwise from the path in the catalogue.
 /// </summary>
 public abstract class KestryAssetBundleProvider(bool isAsync) : IBundleProvider
 {
-    /// <summary>So that catalogues can name them.</summary>
+    /// <summary>Registers both providers under the names that catalogues use.</summary>
     public static void Register()
     {
         Engine.Content.RegisterProvider(KestryAsyncAssetBundleProvider.DisplayName, new KestryAsyncAssetBundleProvider());
@@ -34,7 +34,7 @@ public sealed class KestrySyncAssetBundleProvider() : KestryAssetBundleProvider(
     public const string DisplayName = "Kestry/Asset Delivery/Sync Bundle Provider";
 }
 
-/// <summary>A bundle that was fetched, and belongs to whoever releases it.</summary>
+/// <summary>A bundle that a provider has loaded. The same provider unloads it.</summary>
 public sealed class KestryAssetBundleResource(bool isAsync) : IBundleResource
 {
     private Bundle? _assetBundle;
@@ -51,8 +51,8 @@ public sealed class KestryAssetBundleResource(bool isAsync) : IBundleResource
         else if (!isAsync) Complete(Bundle.Load(location.InternalId));
         else
         {
-            var opening = Bundle.LoadAsync(location.InternalId);
-            opening.Completed += () => Complete(opening.Bundle);
+            var operation = Bundle.LoadAsync(location.InternalId);
+            operation.Completed += () => Complete(operation.Bundle);
         }
 
         void Complete(Bundle? bundle)

@@ -2,7 +2,7 @@ using Kestry.Core;
 
 namespace Kestry.AssetDelivery;
 
-/// <summary>Which scene follows the first one.</summary>
+/// <summary>Defines which scene is loaded after the first one.</summary>
 public sealed class PreloadSettings : SettingsAsset
 {
     [Authored] private string _initialScene = PreloadView.InitializationScene;
@@ -10,7 +10,7 @@ public sealed class PreloadSettings : SettingsAsset
     public string InitialScene => _initialScene;
 }
 
-/// <summary>The very first step of the program: has the packs of content brought, then goes on to the scene in which the modules start.</summary>
+/// <summary>Runs first when the app starts: gets the asset packs, then loads the scene that initializes the modules.</summary>
 public sealed class PreloadView : Component
 {
     public const string InitializationScene = "Initialization";
@@ -23,11 +23,11 @@ public sealed class PreloadView : Component
     {
         _assetDeliveryService!.Object.KeepAcrossScenes();
         CoreServices.Set<IAssetDeliveryService>(_assetDeliveryService);
-        // The run began in another scene: that one stays, and the modules start beside it.
+        // If the app was started with another scene, that one stays loaded, and the modules are initialized next to it.
         var mode = Object.Scene == Scene.Active ? LoadMode.Single : LoadMode.Additive;
         yield return _assetDeliveryService.DownloadAssetPacks();
         var settings = Resources.Load<PreloadSettings>("Initialization/PreloadSettings");
         yield return Scene.LoadAsync(settings is { InitialScene: { Length: > 0 } scene } ? scene : InitializationScene, mode);
-        if (mode == LoadMode.Additive) Scene.Unload(Object.Scene!);         // or its picture would cover that other scene
+        if (mode == LoadMode.Additive) Scene.Unload(Object.Scene!);         // or its view would cover the other scene
     }
 }

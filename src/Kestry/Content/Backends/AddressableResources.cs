@@ -1,7 +1,7 @@
 namespace Kestry.Assets;
 
-/// <summary>Assets by the keys of the catalogue. Each handle's own hold keeps the asset, so nothing else is unloaded.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Loads assets by their keys in the catalogue. Each handle has its own reference to the asset, so nothing else has to be unloaded.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class AddressableResources : AssetResources
 {
     protected override IAssetHandle<T> CreateHandle<T>(string key) => new AddressableAssetHandle<T>(this, key);
@@ -14,7 +14,7 @@ public sealed class AddressableResourcesAsset : AssetResourcesAsset
     protected override AssetResources Create() => new AddressableResources();
 }
 
-/// <summary>Labels that the catalogue is to know.</summary>
+/// <summary>Defines the labels of the catalogue.</summary>
 public sealed class AddressableSettingsAsset : SettingsAsset
 {
     [Authored] private List<string> _labels = [];
@@ -23,8 +23,8 @@ public sealed class AddressableSettingsAsset : SettingsAsset
 }
 
 /// <summary>
-/// Makes copies without being loaded itself. An unloading asked for while something is under way happens when all of that has come; the copies stay
-/// until the handle is disposed.
+/// Can create copies without loading the asset itself. If <see cref="Unload"/> is called during a load operation, it takes effect at the end of the last
+/// one. The copies exist until the handle is disposed.
 /// </summary>
 public sealed class AddressableAssetHandle<T>(AddressableResources resources, string key, Type? type = null) : AssetHandle<T, AddressableResources>(resources, key, type) where T : EngineObject
 {
@@ -39,9 +39,9 @@ public sealed class AddressableAssetHandle<T>(AddressableResources resources, st
     public override void Load()
     {
         if (!CheckUsable()) return;
-        bool isStillHere = _unloadCalled && IsLoaded;        // it was to go as soon as its copies have come
+        bool isStillLoaded = _unloadCalled && IsLoaded;        // an earlier Unload() was still waiting for copies
         _unloadCalled = false;
-        if (LoadOperationInProgress || isStillHere) return;
+        if (LoadOperationInProgress || isStillLoaded) return;
         if (IsLoaded)
         {
             Log.Warning($"Handle is already loaded (Key=\"{Key}\").");
@@ -58,15 +58,15 @@ public sealed class AddressableAssetHandle<T>(AddressableResources resources, st
         else UnloadNow();
     }
 
-    /// <summary>Copies come by <see cref="InstantiateAsync"/> only.</summary>
+    /// <summary>Always null: this handle only supports <see cref="InstantiateAsync"/>.</summary>
     public override T? Instantiate() => null;
 
-    /// <summary>Null, and a callback with null at once, when it is disposed.</summary>
+    /// <summary>Creates a copy. If the handle is disposed, returns null, and calls the callback with null before that.</summary>
     public Handle<SceneObject>? InstantiateAsync(Action<SceneObject?>? instantiateComplete = null)
     {
         if (IsDisposed)
         {
-            Log.Warning($"A copy was asked of a disposed handle (Key=\"{Key}\"): none will come");
+            Log.Warning($"A disposed handle can't create copies (Key=\"{Key}\")");
             Guard.Raise(instantiateComplete, null);
             return null;
         }
@@ -95,7 +95,7 @@ public sealed class AddressableAssetHandle<T>(AddressableResources resources, st
 
     protected override void OnDisposed()
     {
-        if (IsLoaded) UnloadNow();                          // copies under way do not hold that up
+        if (IsLoaded) UnloadNow();                          // without waiting for copies that are still loading
         Release();
         base.OnDisposed();
         DestroyAll();
@@ -128,7 +128,7 @@ public sealed class AddressableAssetHandle<T>(AddressableResources resources, st
         if (done.Error is { } error) Log.Exception(error);
         if (done.Result is { } instance)
         {
-            // Nobody would end a copy that comes after the end.
+            // A copy that was still loading when the handle was disposed: nothing else would destroy it.
             if (IsDisposed) Engine.Content.ReleaseInstance(instance);
             else Instances.Add(instance);
         }

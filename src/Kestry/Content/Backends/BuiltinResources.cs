@@ -1,13 +1,13 @@
 namespace Kestry.Assets;
 
-/// <summary>Assets of the program's own content, by their path below a folder.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Loads assets from the app's own content, by their paths below a folder.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class BuiltinResources(string path) : AssetResources
 {
     private readonly Dictionary<string, ResourceRequest> _loadOperations = [];
 
     public string Path { get; } = path;
-    /// <summary>One for all handles of a key.</summary>
+    /// <summary>The load operations by key. All handles with the same key share one.</summary>
     public IDictionary<string, ResourceRequest> LoadOperations => _loadOperations;
 
     protected override IAssetHandle<T> CreateHandle<T>(string key) => new BuiltinAssetHandle<T>(this, key);
@@ -65,17 +65,17 @@ public sealed class BuiltinAssetHandle<T>(BuiltinResources resources, string key
 
     private void OnCompleted()
     {
-        if (_loadOperation is null) return;                  // another one that heard of it first has let this one go
-        var found = _loadOperation.Asset;
+        if (_loadOperation is null) return;                  // unloaded by a handler of another handle
+        var loaded = _loadOperation.Asset;
         _loadOperation = null;
-        if (Fitting(found) is { } asset)
+        if (Fitting(loaded) is { } asset)
         {
             Asset = asset;
             OnLoaded();
             return;
         }
         Dispose();
-        AssetExceptions.Handle(found is null
+        AssetExceptions.Handle(loaded is null
             ? new IndexOutOfRangeException($"Resources does not contain the requested key (\"{ResourcePath}\").")
             : new InvalidCastException($"Loaded asset type mismatch (Expected: \"{typeof(T).Name}\")."));
     }

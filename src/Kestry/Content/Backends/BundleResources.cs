@@ -1,9 +1,9 @@
 namespace Kestry.Assets;
 
-/// <summary>Assets out of one bundle, which is opened when the first one is wanted.</summary>
+/// <summary>Loads assets from one bundle, which is opened when the first asset is needed.</summary>
 public class BundleResources : AssetResources
 {
-    /// <summary>What is done to each asset that comes out of a bundle.</summary>
+    /// <summary>Called for each asset that has been loaded from a bundle.</summary>
     public static IReadOnlyList<IAssetProcessor> AssetProcessors { get; set; } = [];
 
     private readonly string _path = "";
@@ -17,13 +17,13 @@ public class BundleResources : AssetResources
         else _path = path;
     }
 
-    /// <summary>With null when it could not be opened.</summary>
+    /// <summary>Raised when the bundle has been opened, or with null if that failed.</summary>
     public event Action<Bundle?>? AssetBundleLoaded;
 
     public Bundle? AssetBundle => _assetBundle;
     public bool IsLoading => _createOperation is { IsDone: false };
     public IDictionary<string, AssetRequest> LoadOperations => _loadOperations;
-    /// <summary>What came out of the bundle ends with it.</summary>
+    /// <summary>Whether assets are destroyed when their bundle is unloaded.</summary>
     public bool DestroyAssetsOnUnload { private get; set; }
 
     protected override IAssetHandle<T> CreateHandle<T>(string key) => new BundleAssetHandle<T>(this, key);
@@ -43,11 +43,11 @@ public class BundleResources : AssetResources
 
     protected virtual void CreateAssetBundle(string path)
     {
-        var opening = _createOperation = AssetBundleUtility.LoadFromFileAsync(path);
-        opening?.Completed += () =>
+        var operation = _createOperation = AssetBundleUtility.LoadFromFileAsync(path);
+        operation?.Completed += () =>
         {
-            if (_createOperation != opening) opening.Bundle?.Unload(objects: true);          // nobody waits for it any more
-            else OnCreated(opening.Bundle);
+            if (_createOperation != operation) operation.Bundle?.Unload(objects: true);          // Unload() has been called in the meantime
+            else OnCreated(operation.Bundle);
         };
     }
 
@@ -71,7 +71,7 @@ public class BundleResources : AssetResources
 
     private void OnCreated(Bundle? bundle)
     {
-        if (bundle is null) _createOperation = null;        // the next one who wants something tries again
+        if (bundle is null) _createOperation = null;        // so that the next handle tries again
         OnBundleLoaded(bundle);
     }
 
@@ -82,7 +82,7 @@ public class BundleResources : AssetResources
     }
 }
 
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <remarks>Not used by this app.</remarks>
 public sealed class BundleResourcesAsset : AssetResourcesAsset
 {
     [Authored] private string _path = "";
@@ -149,10 +149,10 @@ public sealed class BundleAssetHandle<T>(BundleResources resources, string key, 
         Resources.AssetBundleLoaded -= OnBundleLoaded;
     }
 
-    // Without a bundle it stays unloaded; the log says why.
+    // If the bundle could not be opened, the asset stays unloaded. The log contains the reason.
     private void OnBundleLoaded(Bundle? bundle)
     {
-        if (!_isAwaitingBundle) return;                      // another one that heard of it first has let this one go
+        if (!_isAwaitingBundle) return;                      // unloaded by a handler of another handle
         StopAwaitingBundle();
         if (bundle is not null) Load();
     }

@@ -1,6 +1,6 @@
 namespace Kestry.Assets;
 
-/// <summary>A step between the loading of an asset and its use.</summary>
+/// <summary>Processes assets after loading, before they are used.</summary>
 public interface IAssetProcessor
 {
     void Process(object? asset, object? source);

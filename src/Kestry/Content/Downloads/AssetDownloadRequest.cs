@@ -9,89 +9,92 @@ namespace Kestry.Downloads;
 public enum FailReason { None = 0, Cancelled = 1, CannotConnectToInternet = 2, DiskFull = 3, InvalidResponse = 4, InvalidRequest = 5, ManifestOfflineRequiresDownload = 6, TimeOut = 7 }
 
 /// <summary>
-/// Brings one file of the content to this device, unless the right one is here. Only a whole and checked file takes the place of an old one. Each run
-/// ends once, well or not, and then lets its listeners go: who subscribes from then on waits for another try. A task can wait for it.
+/// Downloads a content file, unless its current version is already on the device. An old file is only replaced by a complete and verified one. Each
+/// attempt ends once, with success or failure, and then removes all event handlers: those that subscribe later wait for the next attempt. Coroutines
+/// can wait for a request.
 /// </summary>
 [Known]
 public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest, IWait, IDisposable
 {
-    private sealed class Listeners
+    private sealed class EventHandlers
     {
         public Action<AssetDownloadRequest>? Completed, Failed, ProgressUpdated, Succeeded;
     }
 
     private const double PoorConnectivityThresholdKbps = 5;
-    /// <summary>Five times the largest file there is, for a server that does not tell.</summary>
-    private const long LongestUntold = 100 << 20;
-    private const long LongestManifest = 8 << 20;
-    private const long RoomForSavedGames = 10_000_000;
+    /// <summary>Bytes. Used if the server does not send the length: five times the size of the largest file.</summary>
+    private const long DefaultMaxLength = 100 << 20;
+    private const long MaxManifestLength = 8 << 20;
+    private const long SpaceForSaveData = 10_000_000;
 
     private readonly List<AssetDownloadRequest> _joined = [];
-    private Listeners _listeners = new();
+    private EventHandlers _handlers = new();
     private string _serverHash = "";
 
-    /// <summary>Below the content's folder, here and on the server. It may change between two runs only.</summary>
+    /// <summary>The path below the content folder, on the device and on the server. Must not change while the request is running.</summary>
     public virtual string RelativePath { get; set; } = relativePath;
     public string RemoteUri => GetRemoteUri();
     public string PersistentUri => GetPersistentUri();
 
-    /// <summary>Where it is on the server, where a downloaded copy lies, and where one that came with the program would.</summary>
+    /// <summary>The address of the file on the server.</summary>
     public virtual string GetRemoteUri() => AssetLocator.GetRemoteUri(RelativePath);
+    /// <summary>The path of the downloaded copy.</summary>
     public virtual string GetPersistentUri() => Files.PersistentAssets.RelativeToAbsolutePath(RelativePath);
+    /// <summary>The path of a copy that was installed with the app.</summary>
     public virtual string GetStreamingUri() => Files.StreamingAssets.RelativeToAbsolutePath(RelativePath);
 
-    /// <summary>Of the kind that fits to the file.</summary>
+    /// <summary>Creates a request whose type depends on the file's extension.</summary>
     public static AssetDownloadRequest CreateRequest(string relativePath) => RequestFactory.CreateRequest(relativePath);
 
-    /// <summary>A new one of the same kind, which nobody listens to yet.</summary>
+    /// <summary>Creates another request of the same type, without event handlers.</summary>
     public AssetDownloadRequest Clone() => Clone(RelativePath);
     public abstract AssetDownloadRequest Clone(string relativePath);
 
-    // ---- What it is doing ----
+    // ---- State ----
 
     public bool HasStarted { get; private set; }
     public bool IsDownloading { get; private set; }
     public bool IsCancelled { get; private set; }
-    /// <summary>Of the last run.</summary>
+    /// <summary>Why the last attempt has failed.</summary>
     public FailReason FailReason { get; private set; }
     public bool Failed => FailReason != FailReason.None;
     public bool IsComplete => HasStarted && !IsDownloading && !Failed;
-    /// <summary>Itself, when it has failed.</summary>
+    /// <summary>This request if it has failed, otherwise null.</summary>
     public virtual AssetDownloadRequest? GetFailingRequest() => Failed ? this : null;
     /// <summary>From 0 to 1.</summary>
     public float Progress { get; private set; }
-    /// <summary>Seconds without any progress, or of very slow one, after which it fails.</summary>
+    /// <summary>Seconds without progress, or with a very slow connection, after which the download fails.</summary>
     public float TimeoutDuration { get; set; } = 120;
 
-    /// <summary>Somebody who was asked for more has begun it, and holds a slot for both.</summary>
+    /// <summary>True if the request was started by another one, which occupies the download slot for both.</summary>
     public bool IsChild { get; internal set; }
     internal TaskHandle? Routine { get; set; }
-    /// <summary>The downloader has it, but does not run it yet.</summary>
+    /// <summary>True if the downloader has accepted the request, but not started it yet.</summary>
     internal bool IsPending { get; set; }
     internal bool IsInProgress => IsPending || IsDownloading;
 
-    /// <summary>Also after it was cancelled: it may be started again.</summary>
+    /// <summary>Coroutines also wait for a cancelled request, since it may be started again.</summary>
     public bool KeepsWaiting => IsPending || !HasStarted || IsDownloading;
 
-    /// <summary>Last, and in any case.</summary>
-    public event Action<AssetDownloadRequest> OnCompleted { add => _listeners.Completed += value; remove => _listeners.Completed -= value; }
-    public event Action<AssetDownloadRequest> OnFailed { add => _listeners.Failed += value; remove => _listeners.Failed -= value; }
-    /// <summary><see cref="Progress"/> is still what it was before.</summary>
-    public event Action<AssetDownloadRequest> OnProgressUpdated { add => _listeners.ProgressUpdated += value; remove => _listeners.ProgressUpdated -= value; }
-    public event Action<AssetDownloadRequest> OnSucceeded { add => _listeners.Succeeded += value; remove => _listeners.Succeeded -= value; }
+    /// <summary>Raised after each attempt, and after all other events.</summary>
+    public event Action<AssetDownloadRequest> OnCompleted { add => _handlers.Completed += value; remove => _handlers.Completed -= value; }
+    public event Action<AssetDownloadRequest> OnFailed { add => _handlers.Failed += value; remove => _handlers.Failed -= value; }
+    /// <summary>Raised when data has arrived. For a single file, <see cref="Progress"/> still has the previous value.</summary>
+    public event Action<AssetDownloadRequest> OnProgressUpdated { add => _handlers.ProgressUpdated += value; remove => _handlers.ProgressUpdated -= value; }
+    public event Action<AssetDownloadRequest> OnSucceeded { add => _handlers.Succeeded += value; remove => _handlers.Succeeded -= value; }
 
     public override string ToString() => $"{GetType().Name}, IsChild:{IsChild} Current: {RelativePath}";
 
-    // ---- Begin ----
+    // ---- Start ----
 
-    /// <summary>Again only after a failure.</summary>
+    /// <summary>Starts the download. Does nothing if it is already running or has succeeded.</summary>
     public AssetDownloadRequest StartDownload()
     {
         if ((!HasStarted || Failed) && !IsDownloading) AssetDownloader.Instance.Download(this);
         return this;
     }
 
-    /// <summary>Loads nothing: it only makes sure that everything is here to be loaded.</summary>
+    /// <summary>Throws an exception if the file has not been downloaded yet. Does not load anything.</summary>
     public void LoadAll()
     {
         if (IsDownloading) throw new InvalidOperationException("The bundle requests have not completed downloading so we are unable to load all");
@@ -104,11 +107,11 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
         return Send();
     }
 
-    /// <summary>Ends in <see cref="OnSuccess"/> or <see cref="OnFail"/>.</summary>
+    /// <summary>Runs an attempt. Has to end with <see cref="OnSuccess"/> or <see cref="OnFail"/>.</summary>
     protected virtual IEnumerator Send()
     {
         var reason = FailReason.None;
-        yield return Fetch(ended => reason = ended);
+        yield return Fetch(result => reason = result);
         if (reason == FailReason.None) OnSuccess();
         else OnFail(reason);
     }
@@ -119,13 +122,13 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
 
     protected virtual void OnFail(FailReason reason)
     {
-        // Of many at once each file has told of itself.
+        // Without a path, this request consists of several files, and each of them has logged its own failure.
         if (RelativePath.Length > 0 && reason != FailReason.Cancelled)
-            Log.WarnOnce(AssetLocator.RemoteHost is { Length: > 0 } host ? $"\"{RelativePath}\" could not be downloaded from \"{host}\": {reason}" : $"there is no server to download \"{RelativePath}\" from");
+            Log.WarnOnce(AssetLocator.RemoteHost is { Length: > 0 } host ? $"\"{RelativePath}\" could not be downloaded from \"{host}\": {reason}" : $"\"{RelativePath}\" can't be downloaded: no content server is configured");
         End(reason);
     }
 
-    /// <summary>True when it was on its way.</summary>
+    /// <summary>Cancels the request. Returns whether it was running.</summary>
     public bool AbortRequest(AssetDownloader owner)
     {
         ArgumentNullException.ThrowIfNull(owner);
@@ -142,7 +145,7 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
         OnFail(FailReason.Cancelled);
     }
 
-    /// <summary>An error in its steps has stopped it; the log tells which.</summary>
+    /// <summary>Called when an exception has stopped the coroutine of this request. The log contains the exception.</summary>
     internal void OnBroken() => OnFail(FailReason.InvalidResponse);
 
     protected void End(FailReason reason)
@@ -152,10 +155,10 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
         foreach (var other in _joined)
             if (other.IsPending) other.EndAs(this);
         _joined.Clear();
-        var listeners = _listeners;
-        _listeners = new();
-        Guard.Raise(reason == FailReason.None ? listeners.Succeeded : listeners.Failed, this);
-        Guard.Raise(listeners.Completed, this);
+        var handlers = _handlers;
+        _handlers = new();
+        Guard.Raise(reason == FailReason.None ? handlers.Succeeded : handlers.Failed, this);
+        Guard.Raise(handlers.Completed, this);
     }
 
     private protected virtual void EndAs(AssetDownloadRequest other) =>
@@ -164,10 +167,10 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
     private protected void ShowProgress(float progress)
     {
         Progress = progress;
-        Guard.Raise(_listeners.ProgressUpdated, this);
+        Guard.Raise(_handlers.ProgressUpdated, this);
     }
 
-    /// <summary>Another one for the same file: whoever listens to it listens to this one, and it ends when this one does.</summary>
+    /// <summary>Attaches another request for the same file: both end with the same result, and this one also calls the event handlers of the other.</summary>
     internal void Join(AssetDownloadRequest other)
     {
         CombineCallbacks(this, other);
@@ -177,7 +180,7 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
         other._joined.Clear();
     }
 
-    /// <summary>The downloader has forgotten it.</summary>
+    /// <summary>Called when the downloader has removed the request from its queue.</summary>
     internal void OnDropped()
     {
         IsPending = false;
@@ -189,43 +192,43 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
     {
         if (combineInto is null) throw new ArgumentNullException(nameof(combineInto), "You can't combine Asset Download Request delegates if combineInto target is null");
         if (combineFrom is null) throw new ArgumentNullException(nameof(combineFrom), "You can't combine Asset Download Request delegates if combineFrom target is null");
-        Listeners into = combineInto._listeners, from = combineFrom._listeners;
+        EventHandlers into = combineInto._handlers, from = combineFrom._handlers;
         into.Failed += from.Failed;
         into.Succeeded += from.Succeeded;
         into.Completed += from.Completed;
         into.ProgressUpdated += from.ProgressUpdated;
     }
 
-    /// <summary>Lets all listeners go. It can still be used.</summary>
+    /// <summary>Removes all event handlers. The request can still be used.</summary>
     public virtual void Dispose()
     {
-        _listeners = new();
+        _handlers = new();
         GC.SuppressFinalize(this);
     }
 
-    // ---- Questions to the server ----
+    // ---- Server queries ----
 
-    /// <summary>Asks about the file, not for it. Null where there is nobody to ask; one who is silent is given up in time.</summary>
-    internal IEnumerator Ask(Action<WebRequest?> answered)
+    /// <summary>Requests the headers of the file. Passes null if there is no server, and an unfinished request after a timeout.</summary>
+    internal IEnumerator Ask(Action<WebRequest?> completed)
     {
         if (!Uri.TryCreate(RemoteUri, UriKind.Absolute, out var address))
         {
-            answered(null);
+            completed(null);
             yield break;
         }
-        using var question = Prepare(WebRequest.Head(address));
-        question.Send();
-        for (double end = Clock.UnscaledTime + TimeoutDuration; !question.IsDone && Clock.UnscaledTime < end;) yield return null;
-        answered(question);
+        using var request = Prepare(WebRequest.Head(address));
+        request.Send();
+        for (double end = Clock.UnscaledTime + TimeoutDuration; !request.IsDone && Clock.UnscaledTime < end;) yield return null;
+        completed(request);
     }
 
-    /// <summary>Not called unless there is an answer.</summary>
-    public IEnumerator RequestHeaders(Action<IReadOnlyDictionary<string, string>> callback) => Ask(answer =>
+    /// <summary>The callback is only called if the server has the file.</summary>
+    public IEnumerator RequestHeaders(Action<IReadOnlyDictionary<string, string>> callback) => Ask(response =>
     {
-        if (answer is { Status: 200 }) callback(answer.ResponseHeaders);
+        if (response is { Status: 200 }) callback(response.ResponseHeaders);
     });
 
-    /// <summary>Empty without an answer.</summary>
+    /// <summary>Passes an empty string if the server does not respond, or does not send this header.</summary>
     public IEnumerator RequestHeader(RequestHeader header, Action<string> callback) => RequestHeader(RequestHeaderHelper.EnumToString(header), callback);
 
     public IEnumerator RequestHeader(string header, Action<string> callback)
@@ -238,11 +241,11 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
     public IEnumerator RequestContentLength(Action<bool, long> callback) =>
         RequestHeader(Downloads.RequestHeader.ContentLength, text => callback(long.TryParse(text, CultureInfo.InvariantCulture, out long length), length));
 
-    /// <summary>The server's tag of a file is its hash.</summary>
+    /// <summary>Passes the file's entity tag on the server, which is its hash.</summary>
     public TaskHandle RequestServerHash(Action<string> callback) => AssetDownloader.Instance.RequestServerHash(this, callback);
     public IEnumerator RequestServerHashAsync(Action<string> callback) => RequestHeader(Downloads.RequestHeader.ETag, tag => callback(tag.Trim('"')));
 
-    /// <summary>True: this device has none, or another one.</summary>
+    /// <summary>Passes true if the file is missing on this device, or differs from the one on the server.</summary>
     public TaskHandle ValidateUpToDate(Action<bool> callback) => AssetDownloader.Instance.ValidateUpToDate(this, callback);
     public IEnumerator ValidateUpToDateAsync(Action<bool> callback)
     {
@@ -258,44 +261,44 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
     private static WebRequest Prepare(WebRequest request)
     {
         request.DisablesCompression = true;
-        request.HeaderTimeout = float.PositiveInfinity;     // this has a limit of its own
+        request.HeaderTimeout = float.PositiveInfinity;     // TimeoutDuration applies instead
         foreach (var (name, value) in new AssetDownloadRequestHeaders().GetHeaders()) request.SetHeader(name, value);
         return request;
     }
 
-    // ---- The way of a file ----
+    // ---- Download ----
 
-    /// <summary>The copy on this device is of an older version, also where the server's list does not tell.</summary>
+    /// <summary>True if the copy on this device is known to be outdated, even if the server's manifest does not list the file.</summary>
     internal bool IsKnownOutdated { get; set; }
 
-    private protected IEnumerator Fetch(Action<FailReason> ended)
+    private protected IEnumerator Fetch(Action<FailReason> completed)
     {
         if (!AssetDirectory.IsContent(RelativePath) || RemoteUri.Length == 0)
         {
-            ended(FailReason.InvalidRequest);
+            completed(FailReason.InvalidRequest);
             yield break;
         }
-        var (length, tag, isSilent) = (LongestUntold, "", false);
-        yield return Ask(answer =>
+        var (maxLength, tag, hasTimedOut) = (DefaultMaxLength, "", false);
+        yield return Ask(response =>
         {
-            isSilent = answer is { IsDone: false };
-            if (answer is not { Status: 200 }) return;
-            if (long.TryParse(answer.ResponseHeaders.GetValueOrDefault("Content-Length"), CultureInfo.InvariantCulture, out long told)) length = told;
-            tag = answer.ResponseHeaders.GetValueOrDefault("ETag", "").Trim('"');
+            hasTimedOut = response is { IsDone: false };
+            if (response is not { Status: 200 }) return;
+            if (long.TryParse(response.ResponseHeaders.GetValueOrDefault("Content-Length"), CultureInfo.InvariantCulture, out long value)) maxLength = value;
+            tag = response.ResponseHeaders.GetValueOrDefault("ETag", "").Trim('"');
         });
 
         bool isManifest = RelativePath == AssetDirectory.ManifestName;
         if (!isManifest) yield return ManifestManager.WaitForInitialization;
         _serverHash = isManifest ? tag : ManifestManager.ServerManifest?.GetHash(RelativePath) ?? "";
-        bool isHere = false;
-        yield return CompareToServerHash(isSame => isHere = isSame);
-        if (isHere) Record();                                // it may have been moved here by a run that was ended before it could note that
-        else if (isSilent) ended(FailReason.TimeOut);
-        else if (length >= (CoreServices.Get<IHardwareService>()?.GetDevice<IStorage>(0)?.AvailableFreeSpace - RoomForSavedGames ?? long.MaxValue)) ended(FailReason.DiskFull);
-        else yield return Download(isManifest ? "" : _serverHash, isManifest ? Math.Min(length, LongestManifest) : length, ended);
+        bool isUpToDate = false;
+        yield return CompareToServerHash(isEqual => isUpToDate = isEqual);
+        if (isUpToDate) Record();                                // the app may have been killed after it had moved the file here, and before it had recorded it
+        else if (hasTimedOut) completed(FailReason.TimeOut);
+        else if (maxLength >= (CoreServices.Get<IHardwareService>()?.GetDevice<IStorage>(0)?.AvailableFreeSpace - SpaceForSaveData ?? long.MaxValue)) completed(FailReason.DiskFull);
+        else yield return Download(isManifest ? "" : _serverHash, isManifest ? Math.Min(maxLength, MaxManifestLength) : maxLength, completed);
     }
 
-    /// <summary>What came with the program is never replaced, nor what the server says nothing about.</summary>
+    /// <summary>Passes true if the local file is up to date. Files that were installed with the app or that the server does not list count as such.</summary>
     private IEnumerator CompareToServerHash(Action<bool> compared)
     {
         var file = Files.GetLocalPath(RelativePath);
@@ -305,32 +308,32 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
         else yield return HashOf(file, hash => compared(hash == _serverHash));
     }
 
-    /// <param name="hash">What the file must have. Empty: what the answer says of itself has to do.</param>
-    /// <param name="longest">What the server told of its length, or what can be borne.</param>
-    private IEnumerator Download(string hash, long longest, Action<FailReason> ended)
+    /// <param name="hash">The expected hash. If it is empty, the response's own hash is used, or else its length.</param>
+    /// <param name="maxLength">In bytes. The length that the server has sent, or a general limit.</param>
+    private IEnumerator Download(string hash, long maxLength, Action<FailReason> completed)
     {
-        for (bool isPart = true; isPart;)
+        for (bool shouldRetry = true; shouldRetry;)
         {
-            var handler = new AssetDownloadHandler(Files.PersistentAssets.Path, RelativePath, longest);
+            var handler = new AssetDownloadHandler(Files.PersistentAssets.Path, RelativePath, maxLength);
             var reason = FailReason.None;
             yield return Transfer(handler, failed => reason = failed);
             if (reason != FailReason.None)
             {
-                if (reason == FailReason.DiskFull || handler.IsTooLong) handler.Discard();             // the saved game needs that room
-                ended(reason);
+                if (reason == FailReason.DiskFull || handler.IsTooLong) handler.Discard();             // leaves the space for save data
+                completed(reason);
                 yield break;
             }
-            var (wanted, found) = (hash.Length > 0 ? hash : handler.Hash, "");
-            yield return HashOf(handler.WorkingPath, isOnDisk => found = isOnDisk, isFresh: true);
-            if (found.Length > 0 && (wanted.Length == 0 ? handler.IsWhole : found == wanted))
+            var (expected, actual) = (hash.Length > 0 ? hash : handler.Hash, "");
+            yield return HashOf(handler.WorkingPath, value => actual = value, flushesFirst: true);
+            if (actual.Length > 0 && (expected.Length == 0 ? handler.IsWhole : actual == expected))
             {
-                if (!TryMove(handler)) ended(FailReason.InvalidResponse);
+                if (!TryMove(handler)) completed(FailReason.InvalidResponse);
                 yield break;
             }
             handler.Discard();
-            isPart = handler.HasResumed;                     // its beginning was of something else: once more, from there
+            shouldRetry = handler.HasResumed;                     // the resumed part may belong to another version: download the whole file
         }
-        ended(FailReason.InvalidResponse);
+        completed(FailReason.InvalidResponse);
     }
 
     private IEnumerator Transfer(AssetDownloadHandler handler, Action<FailReason> failed)
@@ -362,8 +365,8 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
                 yield break;
             }
             if (request.Progress <= Progress) continue;
-            Guard.Raise(_listeners.ProgressUpdated, this);
-            if (Routine != routine) yield break;             // a listener has stopped it
+            Guard.Raise(_handlers.ProgressUpdated, this);
+            if (Routine != routine) yield break;             // cancelled by an event handler
             Progress = request.Progress;
         }
         if (handler.CouldNotWrite) failed(FailReason.DiskFull);
@@ -381,7 +384,7 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
         {
-            Log.Warning($"{RelativePath} has come, but cannot be put in its place: {e.Message}");
+            Log.Warning($"{RelativePath} was downloaded, but can't be moved to its folder: {e.Message}");
             return false;
         }
     }
@@ -393,34 +396,34 @@ public abstract class AssetDownloadRequest(string relativePath) : IAssetRequest,
         Record();
     }
 
-    /// <summary>From now on the file is among those that are kept up to date.</summary>
+    /// <summary>Adds the file to the local manifest, so that it is kept up to date.</summary>
     private protected void Record()
     {
         if (ManifestManager.LocalManifest is not { } local || ManifestManager.ServerManifest?[RelativePath] is not { } served || !Files.PersistentAssets.Exists(RelativePath)) return;
         if (local[RelativePath] is not { Exists: true, Downloading: false } known || !known.IsSame(served)) local.Update(RelativePath, new LocalManifestData(served), saveImmediate: true);
     }
 
-    /// <summary>Works elsewhere: it may be long. Empty when there is none, or it cannot be read.</summary>
-    /// <param name="isFresh">The disk must really have it before it counts.</param>
-    private static IEnumerator HashOf(string file, Action<string> found, bool isFresh = false)
+    /// <summary>Calculates the hash on another thread, since the file may be large. Passes an empty string if the file can't be read.</summary>
+    /// <param name="flushesFirst">If true, makes sure that the whole file has been written to the disk.</param>
+    private static IEnumerator HashOf(string file, Action<string> completed, bool flushesFirst = false)
     {
         string? hash = null;
         FrameLoop.Work(() =>
         {
-            if (isFresh && File.Exists(file))
+            if (flushesFirst && File.Exists(file))
                 using (var stream = new FileStream(file, FileMode.Open, FileAccess.ReadWrite, FileShare.ReadWrite | FileShare.Delete)) stream.Flush(flushToDisk: true);
             return CryptographyHelper.Md5(file);
-        }, made => hash = made, e =>
+        }, value => hash = value, e =>
         {
             Log.Warning($"{file} cannot be read: {e.Message}");
             hash = "";
         });
         while (hash is null) yield return null;
-        found(hash);
+        completed(hash);
     }
 }
 
-/// <summary>One whose file can be had as something of use.</summary>
+/// <summary>A request whose file can be loaded as an object of type <typeparamref name="T"/>.</summary>
 public abstract class AssetDownloadRequest<T>(string relativePath) : AssetDownloadRequest(relativePath)
 {
     public abstract T? GetRequestContents();

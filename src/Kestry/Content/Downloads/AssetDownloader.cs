@@ -8,25 +8,25 @@ namespace Kestry.Downloads;
 public enum AssetDownloadState { NoState = 0, NotStarted = 2, Cached = 4, Queued = 8, Yielded = 16, Downloading = 32 }
 
 /// <summary>
-/// Brings files of the content from the server. All requests pass through here: it says how many run at a time, lets the others wait in their order,
-/// and joins those for the same file. A pause of the program ends all; who still wants a file then asks again, and it goes on where it was broken off.
+/// Downloads content files. All requests pass through here: a limited number of them runs at the same time, the others wait in a queue, and requests for
+/// the same file are merged. Pausing the app cancels all downloads; a new request for the same file continues where the old one was interrupted.
 /// </summary>
 [UnscaledTime]
 public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
 {
-    private readonly Dictionary<AssetDownloadRequest, object> _activeDownloadRequests = [];    // each with the run that it is in
+    private readonly Dictionary<AssetDownloadRequest, object> _activeDownloadRequests = [];    // the value identifies the attempt
     private readonly List<AssetDownloadRequest> _yieldedRequests = [], _pendingRequestQueue = [];
     private int _allocatedRequestSlots, _maxConcurrentRequests = -1;
 
     public int MaxConcurrentRequests => _maxConcurrentRequests;
-    /// <summary>Those that others have begun on their own behalf do not count.</summary>
+    /// <summary>Whether a download slot is in use. Child requests use the slot of their parent.</summary>
     public bool IsDownloading => _allocatedRequestSlots > 0;
     public bool IsYieldingRequests { get; private set; }
     public IReadOnlyCollection<AssetDownloadRequest> ActiveDownloadRequests => _activeDownloadRequests.Keys;
 
     private bool HasFreeSlot => _maxConcurrentRequests < 1 || _allocatedRequestSlots < _maxConcurrentRequests;
 
-    /// <param name="maxConcurrentRequests">-1 for as many as there are.</param>
+    /// <param name="maxConcurrentRequests">-1 for no limit.</param>
     public void SetMaxConcurrentRequests(int maxConcurrentRequests)
     {
         if (maxConcurrentRequests == 0)
@@ -35,21 +35,21 @@ public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
         StartQueued();
     }
 
-    // ---- The way of a request ----
+    // ---- Requests ----
 
-    /// <summary>Of two requests for the same file the later one joins the earlier one, and ends as that does.</summary>
+    /// <summary>Starts or queues a request. If there is already one for the same file, the new one joins it, and ends with the same result.</summary>
     public void Download(AssetDownloadRequest request)
     {
         ArgumentNullException.ThrowIfNull(request);
         if (request is not BulkRequest && string.IsNullOrEmpty(request.RelativePath)) throw new ArgumentNullException(nameof(request), "You can't start a request without defining it's FilePath.");
         if (request.IsDownloading) return;
-        // Not one that has just ended: a new try for the same file may run beside it already.
+        // Ignores requests that have just ended: they are still listed, but a new attempt for the same file may already be running.
         if (request is not BulkRequest && Known.FirstOrDefault(other => other != request && other.IsInProgress && other is not BulkRequest && other.RelativePath == request.RelativePath) is { } known)
         {
             if (!request.IsPending) known.Join(request);
             if (request.IsChild) RunWithoutSlot(known);
         }
-        else if (_activeDownloadRequests.ContainsKey(request)) request.IsPending = true;       // its listeners hear of a failure just now, and one wants another try
+        else if (_activeDownloadRequests.ContainsKey(request)) request.IsPending = true;       // restarted by one of its handlers, which are still being called
         else if (!request.IsPending) Begin(request);
         else if (request.IsChild) RunWithoutSlot(request);
     }
@@ -66,22 +66,22 @@ public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
     {
         bool holdsSlot = !request.IsChild;
         if (holdsSlot) _allocatedRequestSlots++;
-        var run = new object();
-        _activeDownloadRequests[request] = run;
+        var attempt = new object();
+        _activeDownloadRequests[request] = attempt;
         request.IsPending = false;
         var routine = request.Routine = StartTask(request.ProcessRequest());
-        yield return routine;                                // it also ends when somebody stops it
+        yield return routine;                                // also ends when the coroutine is stopped
 
-        bool isStillIts = _activeDownloadRequests.GetValueOrDefault(request) == run;            // or it was stopped, and perhaps begun anew
-        if (isStillIts) _activeDownloadRequests.Remove(request);
+        bool isCurrentAttempt = _activeDownloadRequests.GetValueOrDefault(request) == attempt;            // false if it was cancelled, and perhaps started again
+        if (isCurrentAttempt) _activeDownloadRequests.Remove(request);
         if (holdsSlot) _allocatedRequestSlots--;
         StartQueued();
-        if (!isStillIts) yield break;
+        if (!isCurrentAttempt) yield break;
         if (request.IsDownloading) request.OnBroken();
         else if (request.IsPending)
         {
             request.IsPending = false;
-            Download(request);                               // somebody else may have been quicker to try again
+            Download(request);                               // not Begin(): another request for the file may have been started before
         }
     }
 
@@ -95,7 +95,7 @@ public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
         }
     }
 
-    /// <summary>Somebody who holds a slot waits for it, so it must not wait for one.</summary>
+    /// <summary>Starts a queued request immediately, since the request that waits for it already has a slot.</summary>
     private void RunWithoutSlot(AssetDownloadRequest request)
     {
         if (!request.IsPending) return;
@@ -103,7 +103,7 @@ public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
         if (_pendingRequestQueue.Remove(request)) StartTask(Run(request));
     }
 
-    // ---- Holding back ----
+    // ---- Holding requests back ----
 
     public void YieldNewRequests() => IsYieldingRequests = true;
 
@@ -113,7 +113,7 @@ public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
         foreach (var request in TakeAll(_yieldedRequests)) Begin(request);
     }
 
-    /// <summary>Nobody is told; who was in it can be started again.</summary>
+    /// <summary>Removes all requests from the queue without raising their events. They can be started again.</summary>
     public void ClearRequestQueue()
     {
         foreach (var request in TakeAll(_pendingRequestQueue)) request.OnDropped();
@@ -126,12 +126,12 @@ public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
         return true;
     }
 
-    // ---- Ending early ----
+    // ---- Cancellation ----
 
     public void AbortRequest(AssetDownloadRequest request)
     {
         ArgumentNullException.ThrowIfNull(request);
-        // First, since those who hear of it may start it again.
+        // Remove the request first: its event handlers may start it again.
         _activeDownloadRequests.Remove(request);
         _pendingRequestQueue.Remove(request);
         _yieldedRequests.Remove(request);
@@ -163,7 +163,7 @@ public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
         return all;
     }
 
-    // ---- Who is here ----
+    // ---- Known requests ----
 
     public AssetDownloadRequest? GetRequest(string relativeBundlePath) => Known.FirstOrDefault(request => request is not BulkRequest && request.RelativePath == relativeBundlePath);
     public BulkRequest? GetBulkDownloadRequest(string tag) => Known.OfType<BulkRequest>().FirstOrDefault(request => request.Tag == tag);
@@ -177,16 +177,16 @@ public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
 
     private IEnumerable<AssetDownloadRequest> Known => _activeDownloadRequests.Keys.Concat(_pendingRequestQueue).Concat(_yieldedRequests);
 
-    // ---- Questions to the server ----
+    // ---- Server queries ----
 
-    /// <summary>Its entity tag; empty when nobody answers.</summary>
+    /// <summary>Passes the file's entity tag, or an empty string if the server does not respond.</summary>
     public TaskHandle RequestServerHash(AssetDownloadRequest request, Action<string> callback) => StartTask(request.RequestServerHashAsync(callback));
 
-    /// <summary>Whether it answers, and knows the file.</summary>
+    /// <summary>Passes whether the server responds and has the file.</summary>
     public TaskHandle ValidateServer(AssetDownloadRequest request, Action<bool> callback) => StartTask(ValidateServerAsync(request, callback));
-    public static IEnumerator ValidateServerAsync(AssetDownloadRequest request, Action<bool> callback) => request.Ask(answer => callback(answer is { Result: WebResult.Success }));
+    public static IEnumerator ValidateServerAsync(AssetDownloadRequest request, Action<bool> callback) => request.Ask(response => callback(response is { Result: WebResult.Success }));
 
-    /// <summary>True: this device has none, or another one.</summary>
+    /// <summary>Passes true if the file is missing on this device, or differs from the one on the server.</summary>
     public TaskHandle ValidateUpToDate(AssetDownloadRequest request, Action<bool> callback) => StartTask(request.ValidateUpToDateAsync(callback));
 
     /// <inheritdoc cref="ErrorMessages.GetDownloadFailureErrorMessage"/>
@@ -197,13 +197,13 @@ public sealed class AssetDownloader : SingletonComponent<AssetDownloader>
     public static bool FileExists(string filePath) => Files.Exists(filePath);
     public static void DeleteBundle(string bundleName) => Files.PersistentAssets.Delete(AssetLocator.GetBundlePath(bundleName));
 
-    /// <summary>What a bundle is called that speaks the player's language.</summary>
+    /// <summary>Adds the player's language to the name of a bundle: "hats.unity3d" becomes "hats_fr.unity3d".</summary>
     public static string GetLocalizedBundleName(string bundleName) =>
         CoreServices.Get<ILocalizationService>()?.Locale is { } locale ? GetLocalizedBundleName(bundleName, locale.ID) : bundleName;
 
     public static string GetLocalizedBundleName(string bundleName, string locale)
     {
-        var (extension, ending) = (Path.GetExtension(bundleName), "_" + locale.ToLowerInvariant());
-        return extension.Length == 0 ? bundleName + ending : bundleName.Replace(extension, ending, StringComparison.Ordinal) + extension;
+        var (extension, suffix) = (Path.GetExtension(bundleName), "_" + locale.ToLowerInvariant());
+        return extension.Length == 0 ? bundleName + suffix : bundleName.Replace(extension, suffix, StringComparison.Ordinal) + extension;
     }
 }

@@ -4,11 +4,11 @@ using Kestry.Patterns.Singleton;
 
 namespace Kestry.Downloads;
 
-/// <summary>Edges of the screen.</summary>
+/// <summary>The position of a button on the screen.</summary>
 [Flags]
 public enum AssetDownloaderEditorAnchor { Center = 0, Top = 1, Right = 2, Bottom = 4, Left = 8, TopRight = Top | Right, BottomRight = Bottom | Right, TopLeft = Top | Left, BottomLeft = Bottom | Left }
 
-/// <summary>Where content is downloaded from, and where to.</summary>
+/// <summary>Defines the server and the local folder of downloadable content.</summary>
 [ResourcePath("AssetDownloader/AssetDownloaderConfiguration")]
 public sealed class AssetDownloaderConfiguration : ScriptableSingleton<AssetDownloaderConfiguration>
 {
@@ -23,7 +23,7 @@ public sealed class AssetDownloaderConfiguration : ScriptableSingleton<AssetDown
     [Authored] private bool _showButton = true;
     [Authored] private AssetDownloaderEditorAnchor _buttonAnchor = AssetDownloaderEditorAnchor.TopRight;
 
-    /// <summary>With its folder, if it has one. Without a host of its own it is that of the maker's other servers; empty when there are none.</summary>
+    /// <summary>Host of the content server, with its subfolder. By default that of <see cref="OnlineServices"/>; empty if there is none.</summary>
     public string RemoteHost
     {
         get
@@ -33,13 +33,13 @@ public sealed class AssetDownloaderConfiguration : ScriptableSingleton<AssetDown
         }
     }
 
-    /// <summary>The name of the folder that the content lies in.</summary>
+    /// <summary>The name of the content folder.</summary>
     public string ContentDirectory => _customContentDirectory && !string.IsNullOrEmpty(_contentDirectory) ? _contentDirectory : DefaultDirectory;
 
-    /// <summary>Each "name=value". They open the server's door, and go along with every question to it.</summary>
+    /// <summary>Cookies in the form "name=value", which are sent with each request and grant access to the server.</summary>
     public IReadOnlyList<string> SignedCookiePairs => _signedCookiePairs;
 
-    // Of a button in the tools of those who make content.
+    // for a button in the content tools
     public bool ShowButton => _showButton;
     public AssetDownloaderEditorAnchor ButtonAnchor => _buttonAnchor;
 }

@@ -2,16 +2,16 @@ using Kestry.Platforms;
 
 namespace Kestry.Downloads;
 
-/// <summary>Where a file of the content lies on the server, and what its path tells about it.</summary>
+/// <summary>Returns the addresses of content files on the server, and interprets their paths.</summary>
 public static class AssetLocator
 {
     private const string Bundles = "Bundles";
     private static readonly string s_platformBundles = $"{Bundles}/{PlatformDirectoryResolver.GetPlatformName(App.Platform)}";
 
-    /// <summary>Empty: there is nobody to download from.</summary>
+    /// <summary>Empty if there is no server to download from.</summary>
     public static string RemoteHost => AssetDownloaderConfiguration.Instance?.RemoteHost ?? "";
 
-    /// <summary>Empty without a host. The servers that somebody tries out on this machine have no certificate; all others need one.</summary>
+    /// <summary>Empty without a server. Always uses HTTPS, except for development servers on this machine, which have no certificate.</summary>
     public static string GetRemoteUri(string path)
     {
         if (!Uri.TryCreate("https://" + RemoteHost, UriKind.Absolute, out var host)) return "";

@@ -3,7 +3,7 @@ using Kestry.Localization;
 
 namespace Kestry.Downloads;
 
-/// <summary>Tells people why a download has failed.</summary>
+/// <summary>Explains to the player why a download has failed.</summary>
 public static class ErrorMessages
 {
     public static string GetErrorMessageKey(FailReason reason) => reason switch
@@ -16,7 +16,7 @@ public static class ErrorMessages
         _ => "ERROR_UNEXPECTED"
     };
 
-    /// <summary>In the player's language; the key where there is no text.</summary>
+    /// <summary>In the player's language. Returns the key if there is no text for it.</summary>
     public static string GetDownloadFailureErrorMessage(FailReason reason)
     {
         var key = GetErrorMessageKey(reason);

@@ -1,10 +1,10 @@
 namespace Kestry.Downloads;
 
-/// <summary>What others see of a download, of one file or of many.</summary>
+/// <summary>A download of one or more files.</summary>
 public interface IAssetRequest
 {
     string RelativePath { get; }
-    /// <summary>Somebody who was asked for more has begun it.</summary>
+    /// <summary>True if the download was started by another one.</summary>
     bool IsChild { get; }
     bool IsComplete { get; }
     bool Failed { get; }

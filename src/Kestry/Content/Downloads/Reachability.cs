@@ -2,7 +2,7 @@ using Kestry.Networking;
 
 namespace Kestry.Downloads.Utilities;
 
-/// <summary>Whether anything can be downloaded. Asked anew at each call.</summary>
+/// <summary>Whether downloads are possible. Checked again at each call.</summary>
 public static class Reachability
 {
     public static bool IsInternetReachable => KestryInternetReachability.IsInternetReachable;

@@ -2,19 +2,19 @@ using Kestry.Initialization;
 
 namespace Kestry.Downloads;
 
-/// <summary>Keeps up to date what was ever downloaded: from the start, and each time the window comes back. Where there is no host it does nothing.</summary>
+/// <summary>Updates the downloaded files when the app starts, and each time it resumes. Does nothing without a content server.</summary>
 public sealed class RefreshContentAction : ScriptableAction
 {
     static RefreshContentAction() => Statics.Resetting += static () => ExtraFile = "";
 
-    /// <summary>For trials: a file that is to be downloaded, too.</summary>
+    /// <summary>Path of another file to download. For tests: the app sets it with a command line option.</summary>
     public static string ExtraFile { get; set; } = "";
 
     public override void Invoke()
     {
         if (AssetLocator.RemoteHost.Length == 0)
         {
-            if (ExtraFile.Length > 0) Log.Warning($"there is no server to fetch \"{ExtraFile}\" from");
+            if (ExtraFile.Length > 0) Log.Warning($"\"{ExtraFile}\" can't be downloaded: no content server is configured");
             return;
         }
         ManifestManager.OnInitialized += ManifestManager.UpdateAllOutdated;
@@ -23,7 +23,7 @@ public sealed class RefreshContentAction : ScriptableAction
         if (ExtraFile.Length > 0) FetchedFile.Show(ExtraFile);
     }
 
-    // The pause has ended all downloads.
+    // Pausing the app has cancelled all downloads.
     private static void OnPaused(bool isPaused)
     {
         if (!isPaused) ManifestManager.InitializeManifest();

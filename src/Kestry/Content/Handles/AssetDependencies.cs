@@ -1,15 +1,15 @@
 namespace Kestry.Assets;
 
-/// <summary>An asset that another one needs.</summary>
+/// <summary>An asset that another asset needs.</summary>
 public sealed class AssetDependency
 {
-    /// <summary>Loaded together with it.</summary>
+    /// <summary>Whether the dependency is loaded together with the asset that needs it.</summary>
     [Authored] public bool IsHandled { get; private set; }
     [Authored] public string Path { get; private set; } = "";
     [Authored] public string TypeName { get; private set; } = "";
 }
 
-/// <summary>Lists what a template needs.</summary>
+/// <summary>Lists the assets that a template needs.</summary>
 public sealed class AssetDependencies : Component
 {
     [Authored] private AssetDependency[] _dependencies = [];

@@ -1,6 +1,6 @@
 namespace Kestry.Assets;
 
-/// <summary>What becomes of errors around assets: they are thrown, or, when a preference says so, only logged.</summary>
+/// <summary>Handles errors of asset handles: throws the exception, or only logs it if a preference says so.</summary>
 public static class AssetExceptions
 {
     private const string IsThrowEnabledKey = "Kestry.Assets.AssetExceptions.Is_THROW_ENABLED";

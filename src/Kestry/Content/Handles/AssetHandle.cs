@@ -1,6 +1,6 @@
 namespace Kestry.Assets;
 
-/// <summary>What all handles have in common. How an asset is loaded and let go, each back end knows for itself.</summary>
+/// <summary>Base class of asset handles. Derived classes load and unload the asset.</summary>
 public abstract class AssetHandle<TAsset, TResources> : IAssetHandle<TAsset> where TAsset : EngineObject where TResources : AssetResources
 {
     private readonly string _key = "";
@@ -23,7 +23,7 @@ public abstract class AssetHandle<TAsset, TResources> : IAssetHandle<TAsset> whe
     event Action<IAssetHandle>? IAssetHandle.Unloaded { add => _unloaded += value; remove => _unloaded -= value; }
 
     protected TResources Resources { get; }
-    /// <summary>Its copies.</summary>
+    /// <summary>The copies that this handle has created.</summary>
     protected List<EngineObject> Instances { get; } = [];
 
     public string Key => _key;
@@ -33,48 +33,48 @@ public abstract class AssetHandle<TAsset, TResources> : IAssetHandle<TAsset> whe
     public bool IsLoaded { get; private set; }
     public bool IsDisposed { get; private set; }
 
-    /// <summary>The copies go with the asset.</summary>
+    /// <summary>Whether unloading the asset destroys its copies.</summary>
     protected virtual bool DestroyAllOnUnload => true;
 
-    // ---- What a back end does ----
+    // ---- Loading ----
 
     public abstract void Load();
     public abstract void Unload();
-    /// <summary>What is still to come is no longer wanted.</summary>
+    /// <summary>Cancels a load operation that is still running.</summary>
     protected virtual void StopLoading() { }
-    /// <summary>Of another asset that this one needs.</summary>
+    /// <summary>Returns the key of a dependency.</summary>
     protected abstract string AssetPathToKey(string path);
 
-    /// <summary>Call it when <see cref="Asset"/> is there.</summary>
+    /// <summary>Derived classes call this after setting <see cref="Asset"/>.</summary>
     protected virtual void OnLoaded()
     {
         IsLoaded = true;
-        _dependencies?.Dispose();                            // of the last time
+        _dependencies?.Dispose();                            // left over if the asset has been loaded before
         _dependencies = GetDependencies(Asset, Resources, AssetPathToKey);
         _dependencies?.Load();
         Guard.Raise(_loaded, this);
         Guard.Raise(_loadedGeneric, this);
     }
 
-    /// <summary>Call it when <see cref="Asset"/> is gone.</summary>
+    /// <summary>Derived classes call this after setting <see cref="Asset"/> to null.</summary>
     protected virtual void OnUnloaded()
     {
         IsLoaded = false;
         if (DestroyAllOnUnload) DestroyAll(Instances);
-        _dependencies?.Dispose();                            // the next loading asks for handles of its own
+        _dependencies?.Dispose();                            // new handles are created when the asset is loaded again
         _dependencies = null;
         Guard.Raise(_unloaded, this);
         Guard.Raise(_unloadedGeneric, this);
     }
 
-    /// <summary>False, after a complaint, once it is disposed.</summary>
+    /// <summary>Reports an error and returns false if the handle is disposed.</summary>
     protected bool CheckUsable()
     {
         if (IsDisposed) AssetExceptions.Handle(new ObjectDisposedException(null, $"Handle has already been disposed (Key=\"{Key}\")."));
         return !IsDisposed;
     }
 
-    /// <summary>Handles of one key share what was loaded, though one wants the template and another a component of it.</summary>
+    /// <summary>Converts a loaded asset to the handle's type. Handles with the same key may need the template, or one of its components.</summary>
     protected static TAsset? Fitting(object? loaded) => loaded as TAsset ?? (loaded as SceneObject)?.Get<TAsset>() ?? (loaded as Component)?.Object as TAsset;
 
     // ---- Copies ----
@@ -98,7 +98,7 @@ public abstract class AssetHandle<TAsset, TResources> : IAssetHandle<TAsset> whe
         instances.Clear();
     }
 
-    // ---- Its end ----
+    // ---- Disposal ----
 
     public void Dispose()
     {
@@ -117,7 +117,7 @@ public abstract class AssetHandle<TAsset, TResources> : IAssetHandle<TAsset> whe
         _loadedGeneric = _unloadedGeneric = null;
     }
 
-    // ---- What it needs ----
+    // ---- Dependencies ----
 
     private static AssetHandleCollection? GetDependencies(TAsset? asset, IAssetResources resources, Func<string, string> getAssetKey)
     {

@@ -1,6 +1,6 @@
 namespace Kestry.Assets;
 
-/// <summary>Some handles that are loaded, let go and disposed together.</summary>
+/// <summary>Asset handles that are loaded, unloaded and disposed together.</summary>
 public sealed class AssetHandleCollection : ICollection<IAssetHandle>, IDisposable
 {
     private readonly HashSet<IAssetHandle> _handles = [];
@@ -8,16 +8,16 @@ public sealed class AssetHandleCollection : ICollection<IAssetHandle>, IDisposab
     public int Count => _handles.Count;
     public bool IsReadOnly => false;
 
-    /// <summary>Until it is disposed: one whose asset is missing ends itself.</summary>
+    /// <summary>Adds a handle until it is disposed. A handle whose asset is missing disposes itself.</summary>
     public void Add(IAssetHandle handle)
     {
-        if (_handles.Add(handle)) handle.Disposed += ended => _handles.Remove(ended);
+        if (_handles.Add(handle)) handle.Disposed += disposed => _handles.Remove(disposed);
     }
 
     public bool Remove(IAssetHandle handle) => _handles.Remove(handle);
     public void Clear() => _handles.Clear();
 
-    /// <summary>One that fails is logged.</summary>
+    /// <summary>Loads all assets. Exceptions are logged.</summary>
     public void Load() => Guard.CallEach(_handles, static handle => handle.Load());
 
     public void Unload()

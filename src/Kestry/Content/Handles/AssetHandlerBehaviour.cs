@@ -1,6 +1,6 @@
 namespace Kestry.Assets;
 
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <remarks>Not used by this app.</remarks>
 public abstract class AssetHandlerBehaviour : Component
 {
     [Authored] protected AssetResourcesAsset? _resources = null;
@@ -8,11 +8,11 @@ public abstract class AssetHandlerBehaviour : Component
     [Authored] protected bool _loadOnEnable = true;
     [Authored] protected bool _unloadOnDisable = true;
 
-    /// <summary>Asks for a handle of what is now its key.</summary>
+    /// <summary>Requests a new handle for the current key.</summary>
     public abstract void RefreshHandle();
 }
 
-/// <summary>Shows an asset while it is enabled.</summary>
+/// <summary>Uses an asset while the component is enabled.</summary>
 public abstract class AssetHandlerBehaviour<T> : AssetHandlerBehaviour, IAssetHandler where T : EngineObject
 {
     private IAssetHandle<T>? _assetHandle;
@@ -23,7 +23,7 @@ public abstract class AssetHandlerBehaviour<T> : AssetHandlerBehaviour, IAssetHa
         set => SetHandle(value);
     }
 
-    /// <summary>Null when it was let go.</summary>
+    /// <summary>Called with the asset when it has been loaded, and with null when it has been unloaded.</summary>
     protected abstract void HandleAsset(T? asset);
 
     public void Load() => _assetHandle?.Load();
@@ -31,10 +31,10 @@ public abstract class AssetHandlerBehaviour<T> : AssetHandlerBehaviour, IAssetHa
 
     public override void RefreshHandle()
     {
-        if (_resources == null || string.IsNullOrEmpty(_key) || _resources.GetHandle<T>(_key) is not { } fresh) return;
-        bool isWanted = _assetHandle is { IsLoaded: true } || IsActiveAndEnabled && _loadOnEnable;
-        SetHandle(fresh);
-        if (isWanted) fresh.Load();
+        if (_resources == null || string.IsNullOrEmpty(_key) || _resources.GetHandle<T>(_key) is not { } newHandle) return;
+        bool shouldLoad = _assetHandle is { IsLoaded: true } || IsActiveAndEnabled && _loadOnEnable;
+        SetHandle(newHandle);
+        if (shouldLoad) newHandle.Load();
     }
 
     public virtual void Handle(IAssetHandle handle)
@@ -74,7 +74,7 @@ public abstract class AssetHandlerBehaviour<T> : AssetHandlerBehaviour, IAssetHa
         if (handle is null) return;
         handle.Loaded += Handle;
         handle.Unloaded += Handle;
-        handle.Disposed += _ => _assetHandle = null;         // one whose asset is missing ends itself
+        handle.Disposed += _ => _assetHandle = null;         // a handle whose asset is missing disposes itself
         Handle(handle);
     }
 }

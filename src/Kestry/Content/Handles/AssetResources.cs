@@ -1,6 +1,6 @@
 namespace Kestry.Assets;
 
-/// <summary>Hands handles out, and counts for each key how many of them hold the asset: the last one to let go unloads it.</summary>
+/// <summary>Creates asset handles, and counts for each key how many of them use the asset. It is unloaded with the last one.</summary>
 public abstract class AssetResources : IAssetResources
 {
     private readonly Dictionary<string, AssetHandleCollection> _handleCollections = [];
@@ -20,7 +20,7 @@ public abstract class AssetResources : IAssetResources
             AssetExceptions.Handle(new ArgumentNullException(null, "handle is null."));
             return null;
         }
-        // Before anybody else can listen.
+        // These handlers have to be called before those of other code.
         handle.Disposed += OnDisposed;
         handle.Loaded += OnLoaded;
         handle.Unloaded += OnUnloaded;
@@ -57,16 +57,16 @@ public abstract class AssetResources : IAssetResources
         if (_handleCollections.Count == 0) OnCleared();
     }
 
-    /// <summary>Nobody holds that key's asset any more: the next one who wants it loads it anew.</summary>
+    /// <summary>Called when no handle uses the asset of a key any more. The next one loads it again.</summary>
     protected virtual void Forget(string key) { }
 
-    // Templates stay: copies of them may still stand in a scene.
+    // Templates are not unloaded: scenes may still contain copies of them.
     protected virtual void Unload(EngineObject? asset)
     {
         if (asset != null && asset is not SceneObject) Resources.Unload(asset);
     }
 
-    /// <summary>Nobody has a handle any more.</summary>
+    /// <summary>Called when all handles have been disposed.</summary>
     protected virtual void OnCleared()
     {
         Resources.UnloadUnused();
@@ -74,7 +74,7 @@ public abstract class AssetResources : IAssetResources
     }
 }
 
-/// <summary>Makes a back end available to things in scenes.</summary>
+/// <summary>Lets objects in scenes refer to a source of assets.</summary>
 public abstract class AssetResourcesAsset : SettingsAsset, IAssetResources
 {
     private AssetResources? _resources;

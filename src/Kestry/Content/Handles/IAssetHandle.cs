@@ -1,6 +1,6 @@
 namespace Kestry.Assets;
 
-/// <summary>One asset that somebody wants to use for a while. Whoever asked for it disposes it.</summary>
+/// <summary>Loads and unloads an asset. Has to be disposed by the code that has requested it.</summary>
 public interface IAssetHandle : IDisposable
 {
     event Action<IAssetHandle>? Disposed;
@@ -18,18 +18,18 @@ public interface IAssetHandle<T> : IAssetHandle where T : EngineObject
     new event Action<IAssetHandle<T>>? Loaded;
     new event Action<IAssetHandle<T>>? Unloaded;
     new T? Asset { get; }
-    /// <summary>A copy that lives no longer than the asset is held.</summary>
+    /// <summary>Creates a copy of the asset. It is destroyed when the asset is unloaded.</summary>
     T? Instantiate();
 }
 
-/// <summary>Gives handles of assets by key, a new one for each who asks.</summary>
+/// <summary>Creates asset handles by key. Each call returns a new one.</summary>
 public interface IAssetResources
 {
     IAssetHandle<T>? GetHandle<T>(string key) where T : EngineObject;
     IAssetHandle? GetHandle(string key, Type? type);
 }
 
-/// <summary>Is told when a handle changes.</summary>
+/// <summary>Receives the changes of an asset handle.</summary>
 public interface IAssetHandler
 {
     void Handle(IAssetHandle handle);

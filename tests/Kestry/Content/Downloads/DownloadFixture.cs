@@ -7,7 +7,7 @@ using Files = Kestry.Downloads.Files;
 
 namespace Kestry.Tests.Content.Downloads;
 
-/// <summary>A device, and the maker's server with a folder of content.</summary>
+/// <summary>A device with downloaded content, and a content server with a folder of files.</summary>
 internal sealed class DownloadFixture : IDisposable
 {
     public const string Host = "content.example";
@@ -20,16 +20,16 @@ internal sealed class DownloadFixture : IDisposable
         settings.Write("a/AssetDownloader/AssetDownloaderConfiguration.asset.json", $$"""{"type": "AssetDownloaderConfiguration", "_remoteHost": "{{host}}", "_signedCookiePairs": ["key=1", "sign=2"]}""");
         Folder = Directory.CreateDirectory(Path.Combine(App.UserFolder, "served")).FullName;
         server = new ContentServer(Folder);
-        Begin();
+        StartServer();
     }
 
     public Play Play { get; } = new();
     public string Folder { get; }
-    /// <summary>What goes wrong with a file, by its path.</summary>
-    public Dictionary<string, Func<HostRequest, HostResponse, HostResponse?>> Spoil { get; } = [];
+    /// <summary>Changes the server's responses, by the path of the requested file. Null stands for no response.</summary>
+    public Dictionary<string, Func<HostRequest, HostResponse, HostResponse?>> ResponseOverrides { get; } = [];
     public List<string> Calls { get; } = [];
-    public List<HostRequest> Gets { get; } = [];
-    /// <summary>What the last request told.</summary>
+    public List<HostRequest> DownloadCalls { get; } = [];
+    /// <summary>The events of all requests, since the last call of <see cref="Download"/>.</summary>
     public List<string> Events { get; } = [];
 
     public void Dispose()
@@ -38,30 +38,30 @@ internal sealed class DownloadFixture : IDisposable
         Play.Dispose();
     }
 
-    public void Begin()
+    public void StartServer()
     {
         WebHosts.Serve(Host, call =>
         {
             var path = call.Address.AbsolutePath[1..];
             var name = Uri.UnescapeDataString(path.Split('/', 3)[^1]);
             Calls.Add($"{call.Method} {name}");
-            if (call.Method == "GET") Gets.Add(call);
-            var answer = server.Answer(call, path);
-            return Spoil.TryGetValue(name, out var spoil) ? spoil(call, answer) : answer;
+            if (call.Method == "GET") DownloadCalls.Add(call);
+            var response = server.Answer(call, path);
+            return ResponseOverrides.TryGetValue(name, out var change) ? change(call, response) : response;
         });
     }
 
-    /// <summary>Closes the game and starts it again, with its lists read.</summary>
+    /// <summary>Restarts the game and loads both manifests.</summary>
     public void Restart()
     {
         Play.Restart();
-        Begin();
+        StartServer();
         Calls.Clear();
-        Gets.Clear();
-        ReadLists();
+        DownloadCalls.Clear();
+        LoadManifests();
     }
 
-    public void ReadLists()
+    public void LoadManifests()
     {
         ManifestManager.InitializeManifest();
         Play.StepUntil(() => !ManifestManager.IsInitializing);
@@ -75,41 +75,42 @@ internal sealed class DownloadFixture : IDisposable
         return content;
     }
 
-    public void Package(string path, string text) => settings.Write("packaged/Content/" + path, text);
+    /// <summary>Adds a file that was installed with the app.</summary>
+    public void Install(string path, string text) => settings.Write("packaged/Content/" + path, text);
 
     public byte[] Serve(string path, string text) => Serve(path, Encoding.UTF8.GetBytes(text));
 
-    public static byte[] Noise(int seed, int length)
+    public static byte[] RandomBytes(int seed, int length)
     {
         var bytes = new byte[length];
         new Random(seed).NextBytes(bytes);
         return bytes;
     }
 
-    public AssetDownloadRequest Ask(string path)
+    public AssetDownloadRequest Start(string path)
     {
         var request = RequestFactory.CreateRequest(path);
-        Listen(request, path);
+        RecordEvents(request, path);
         request.StartDownload();
         return request;
     }
 
-    public void Listen(AssetDownloadRequest request, string name)
+    public void RecordEvents(AssetDownloadRequest request, string name)
     {
         request.OnSucceeded += _ => Events.Add($"{name} succeeded");
         request.OnFailed += failed => Events.Add($"{name} {failed.FailReason}");
         request.OnCompleted += _ => Events.Add($"{name} completed");
     }
 
-    /// <summary>Until it has ended.</summary>
-    public AssetDownloadRequest Fetch(string path, float delta = 1 / 60f)
+    /// <summary>Downloads a file, and waits until the request has ended.</summary>
+    public AssetDownloadRequest Download(string path, float delta = 1 / 60f)
     {
         Events.Clear();
-        var request = Ask(path);
+        var request = Start(path);
         Play.StepUntil(() => !request.IsInProgress, seconds: 400, delta);
         return request;
     }
 
-    public static byte[]? Here(string path) => Files.PersistentAssets.ReadAllBytes(path);
+    public static byte[]? ReadLocalFile(string path) => Files.PersistentAssets.ReadAllBytes(path);
     public static string HashOf(byte[] content) => Convert.ToHexStringLower(MD5.HashData(content));
 }

@@ -2,7 +2,7 @@ using Kestry.Downloads;
 
 namespace Kestry.Tests.Content.Downloads;
 
-/// <summary>Many files at a time: whose turn it is, who joins whom, and what listeners may do meanwhile.</summary>
+/// <summary>Downloads several files at the same time: queue, shared downloads, and event handlers that start or cancel requests.</summary>
 public sealed class DownloaderTests : IDisposable
 {
     private readonly DownloadFixture content = new();
@@ -12,7 +12,7 @@ public sealed class DownloaderTests : IDisposable
     public DownloaderTests()
     {
         foreach (var name in "abcdef") content.Serve($"{name}.txt", name.ToString());
-        content.ReadLists();
+        content.LoadManifests();
         downloader = AssetDownloader.Instance;
     }
 
@@ -20,21 +20,21 @@ public sealed class DownloaderTests : IDisposable
 
     private string[] Running => [.. downloader.ActiveDownloadRequests.Select(static request => request.RelativePath).Order()];
 
-    private void StepUntilQuiet()
+    private void StepUntilIdle()
     {
-        Play.Step(2);                                        // who was stopped gives its slot back in the next frame
+        Play.Step(2);                                        // a cancelled request releases its slot in the next frame
         Play.StepUntil(() => downloader.ActiveDownloadRequests.Count == 0);
     }
 
-    /// <summary>It gets no answer.</summary>
-    private void Hold(string path) => content.Spoil[path] = static (_, _) => null;
+    /// <summary>Requests for this file get no response.</summary>
+    private void BlockResponse(string path) => content.ResponseOverrides[path] = static (_, _) => null;
 
     [Fact]
-    public void Slots_are_taken_in_turn_and_a_higher_limit_counts_at_once()
+    public void Queued_requests_start_in_order_when_a_slot_is_free()
     {
         downloader.SetMaxConcurrentRequests(2);
-        foreach (var name in "abcde") Hold($"{name}.txt");
-        var all = "abcde".Select(name => content.Ask($"{name}.txt")).ToArray();
+        foreach (var name in "abcde") BlockResponse($"{name}.txt");
+        var all = "abcde".Select(name => content.Start($"{name}.txt")).ToArray();
         Assert.Equal(["a.txt", "b.txt"], Running);
         Assert.Equal(AssetDownloadState.Downloading, downloader.GetRequestState("c.txt"));
         downloader.AbortRequest(all[0]);
@@ -44,7 +44,7 @@ public sealed class DownloaderTests : IDisposable
         Assert.Equal(["b.txt", "c.txt", "d.txt"], Running);
         Assert.Throws<ArgumentException>(() => downloader.SetMaxConcurrentRequests(0));
         downloader.ClearRequestQueue();
-        content.Spoil.Clear();
+        content.ResponseOverrides.Clear();
         content.Events.Clear();
         all[4].StartDownload();
         downloader.AbortRequest(all[1]);
@@ -55,35 +55,35 @@ public sealed class DownloaderTests : IDisposable
     }
 
     [Fact]
-    public void New_requests_can_be_held_back()
+    public void Yielded_requests_do_not_start_before_they_are_resumed()
     {
         downloader.YieldNewRequests();
-        content.Ask("a.txt");
+        content.Start("a.txt");
         Play.Step(10);
         Assert.Equal((AssetDownloadState.Yielded, AssetDownloadState.NotStarted, false), (downloader.GetRequestState("a.txt"), downloader.GetRequestState("b.txt"), downloader.IsDownloading));
         downloader.ResumeYieldedRequests();
         Assert.True(downloader.IsDownloading);
-        StepUntilQuiet();
+        StepUntilIdle();
         Assert.Equal(["a.txt succeeded", "a.txt completed"], content.Events);
     }
 
     [Theory, InlineData(false), InlineData(true)]
-    public void Two_requests_for_a_file_fetch_it_once_and_end_alike(bool isMissing)
+    public void Requests_for_the_same_file_share_a_download_and_its_result(bool isMissing)
     {
-        if (isMissing) content.Spoil["a.txt"] = static (_, _) => HostResponse.NotFound;
-        var first = content.Ask("a.txt");
+        if (isMissing) content.ResponseOverrides["a.txt"] = static (_, _) => HostResponse.NotFound;
+        var first = content.Start("a.txt");
         Play.Step();
         content.Calls.Clear();
         var second = RequestFactory.CreateRequest("a.txt");
-        content.Listen(second, "other");
-        bool wentOn = false;
-        System.Collections.IEnumerator Await()
+        content.RecordEvents(second, "other");
+        bool hasContinued = false;
+        System.Collections.IEnumerator WaitForRequest()
         {
             yield return second.StartDownload();
-            wentOn = true;
+            hasContinued = true;
         }
-        TaskRunner.Start(Await());
-        Play.StepUntil(() => wentOn);
+        TaskRunner.Start(WaitForRequest());
+        Play.StepUntil(() => hasContinued);
         Assert.DoesNotContain("HEAD a.txt", content.Calls);
         Assert.Equal((first.FailReason, first.IsComplete, !isMissing), (second.FailReason, second.IsComplete, second.IsComplete));
         var end = isMissing ? "InvalidResponse" : "succeeded";
@@ -91,33 +91,33 @@ public sealed class DownloaderTests : IDisposable
     }
 
     [Theory, InlineData(1), InlineData(-1)]
-    public void Who_hears_of_a_failure_may_try_again_at_once(int slots)
+    public void Failure_handler_can_restart_its_request(int slots)
     {
         downloader.SetMaxConcurrentRequests(slots);
         int tries = 0;
-        content.Spoil["a.txt"] = (_, answer) => tries < 3 ? HostResponse.NotFound : answer;
+        content.ResponseOverrides["a.txt"] = (_, response) => tries < 3 ? HostResponse.NotFound : response;
         var request = RequestFactory.CreateRequest("a.txt");
-        void Again(AssetDownloadRequest failed)
+        void Restart(AssetDownloadRequest failed)
         {
             tries++;
-            content.Listen(failed, $"try {tries}");
-            failed.OnFailed += Again;
+            content.RecordEvents(failed, $"try {tries}");
+            failed.OnFailed += Restart;
             failed.StartDownload();
         }
-        request.OnFailed += Again;
+        request.OnFailed += Restart;
         request.StartDownload();
         Play.StepUntil(() => request.IsComplete);
-        StepUntilQuiet();
+        StepUntilIdle();
         Assert.Equal(["try 1 InvalidResponse", "try 1 completed", "try 2 InvalidResponse", "try 2 completed", "try 3 succeeded", "try 3 completed"], content.Events);
         Assert.False(downloader.IsDownloading);
     }
 
     [Fact]
-    public void All_who_try_again_after_a_failure_share_one_transfer()
+    public void Requests_that_are_restarted_after_a_failure_share_one_download()
     {
-        content.Spoil["a.txt"] = (call, answer) => call.Method == "GET" && content.Gets.Count(static get => get.Address.AbsolutePath.EndsWith("a.txt", StringComparison.Ordinal)) == 1 ? HostResponse.NotFound : answer;
+        content.ResponseOverrides["a.txt"] = (call, response) => call.Method == "GET" && content.DownloadCalls.Count(static get => get.Address.AbsolutePath.EndsWith("a.txt", StringComparison.Ordinal)) == 1 ? HostResponse.NotFound : response;
         AssetDownloadRequest first = RequestFactory.CreateRequest("a.txt"), second = RequestFactory.CreateRequest("a.txt"), third = RequestFactory.CreateRequest("a.txt");
-        second.OnFailed += _ => second.StartDownload();      // who came later is quicker
+        second.OnFailed += _ => second.StartDownload();      // is restarted before the first request
         first.OnCompleted += _ =>
         {
             first.StartDownload();
@@ -131,14 +131,14 @@ public sealed class DownloaderTests : IDisposable
     }
 
     [Fact]
-    public void A_new_request_made_when_another_for_the_same_file_has_failed_is_one_of_its_own()
+    public void New_request_in_a_failure_handler_does_not_join_the_failed_one()
     {
-        content.Spoil["a.txt"] = static (_, _) => HostResponse.NotFound;
+        content.ResponseOverrides["a.txt"] = static (_, _) => HostResponse.NotFound;
         var request = RequestFactory.CreateRequest("a.txt");
         request.OnFailed += _ =>
         {
-            content.Spoil.Clear();
-            content.Ask("a.txt");
+            content.ResponseOverrides.Clear();
+            content.Start("a.txt");
         };
         request.StartDownload();
         Play.StepUntil(() => content.Events.Count == 2);
@@ -146,78 +146,78 @@ public sealed class DownloaderTests : IDisposable
     }
 
     [Theory, InlineData(false), InlineData(true)]
-    public void A_listener_may_end_what_it_hears_of(bool andBeginsAgain)
+    public void Progress_handler_can_cancel_and_restart_its_request(bool restarts)
     {
-        content.Serve("long.txt", DownloadFixture.Noise(1, 1000));
-        var request = content.Ask("long.txt");
+        content.Serve("long.txt", DownloadFixture.RandomBytes(1, 1000));
+        var request = content.Start("long.txt");
         bool wasEnded = false;
         request.OnProgressUpdated += running =>
         {
             wasEnded = true;
             downloader.AbortRequest(running);
-            if (andBeginsAgain) content.Listen(running.StartDownload(), "again");
+            if (restarts) content.RecordEvents(running.StartDownload(), "again");
         };
         Play.StepUntil(() => wasEnded);
         Play.Step(20);
         string[] ended = ["long.txt Cancelled", "long.txt completed"];
         Assert.Empty(string.Join("\n", Play.LogLines));
-        Assert.Equal(andBeginsAgain ? [.. ended, "again succeeded", "again completed"] : ended, content.Events);
-        Assert.Equal((!andBeginsAgain, !andBeginsAgain, andBeginsAgain), (request.IsCancelled, request.Failed, request.HasStarted));
+        Assert.Equal(restarts ? [.. ended, "again succeeded", "again completed"] : ended, content.Events);
+        Assert.Equal((!restarts, !restarts, restarts), (request.IsCancelled, request.Failed, request.HasStarted));
         Assert.False(downloader.IsDownloading);
     }
 
     [Fact]
-    public void A_pause_ends_all_and_what_listeners_begin_then_stays()
+    public void Pausing_cancels_all_requests_but_not_those_that_handlers_start_then()
     {
         downloader.SetMaxConcurrentRequests(2);
-        foreach (var name in "abc") Hold($"{name}.txt");
-        foreach (var name in "abc") content.Ask($"{name}.txt").OnFailed += _ => content.Spoil.Clear();
+        foreach (var name in "abc") BlockResponse($"{name}.txt");
+        foreach (var name in "abc") content.Start($"{name}.txt").OnFailed += _ => content.ResponseOverrides.Clear();
         downloader.GetRequest("a.txt")!.OnCompleted += _ => RequestFactory.CreateRequest("d.txt").StartDownload();
         App.SetWindowState(isVisible: false, isFocused: false);
         Assert.Equal(["a.txt Cancelled", "a.txt completed", "b.txt Cancelled", "b.txt completed", "c.txt Cancelled", "c.txt completed"], content.Events);
-        StepUntilQuiet();
-        Assert.Equal("d"u8.ToArray(), DownloadFixture.Here("d.txt"));
+        StepUntilIdle();
+        Assert.Equal("d"u8.ToArray(), DownloadFixture.ReadLocalFile("d.txt"));
         Assert.False(downloader.IsDownloading);
     }
 
     [Fact]
-    public void An_error_of_a_listener_is_logged_and_the_request_ends()
+    public void Exception_in_an_event_handler_is_logged_and_the_request_ends()
     {
         Play.ExpectErrors();
         var request = RequestFactory.CreateRequest("a.txt");
-        request.OnSucceeded += static _ => throw new InvalidOperationException("a view that is gone");
-        content.Listen(request, "a.txt");
+        request.OnSucceeded += static _ => throw new InvalidOperationException("destroyed view");
+        content.RecordEvents(request, "a.txt");
         request.StartDownload();
-        StepUntilQuiet();
+        StepUntilIdle();
         Assert.Equal(["a.txt succeeded", "a.txt completed"], content.Events);
-        Assert.Contains("a view that is gone", Assert.Single(Play.LogErrors));
+        Assert.Contains("destroyed view", Assert.Single(Play.LogErrors));
 
         content.Events.Clear();
-        var bulk = AskForAll(true, "b.txt", "c.txt");
+        var bulk = StartBulkRequest(true, "b.txt", "c.txt");
         bulk.OnChildRequestSucceeded += static _ => throw new InvalidOperationException("another one");
-        StepUntilQuiet();
+        StepUntilIdle();
         Assert.Equal(["b.txt", "c.txt", "all succeeded", "all completed"], content.Events);
     }
 
-    // ---- Several as one ----
+    // ---- Bulk requests ----
 
-    private BulkRequest AskForAll(bool endsWithFirstFailure, params string[] paths)
+    private BulkRequest StartBulkRequest(bool abortOnFailure, params string[] paths)
     {
         var bulk = BulkRequest.CreateOrGetRequest("toys", paths);
-        bulk.AbortOnChildRequestFailed = endsWithFirstFailure;
-        content.Listen(bulk, "all");
+        bulk.AbortOnChildRequestFailed = abortOnFailure;
+        content.RecordEvents(bulk, "all");
         bulk.OnChildRequestSucceeded += child => content.Events.Add(child.RelativePath);
         bulk.StartDownload();
         return bulk;
     }
 
     [Fact]
-    public void Several_files_need_one_slot_also_those_that_somebody_else_waits_for()
+    public void Bulk_request_needs_one_slot_even_for_files_in_the_queue()
     {
         downloader.SetMaxConcurrentRequests(1);
-        Hold("f.txt");
-        var first = content.Ask("f.txt");
-        var bulk = AskForAll(true, "a.txt", "b.txt", "a.txt", "");
+        BlockResponse("f.txt");
+        var first = content.Start("f.txt");
+        var bulk = StartBulkRequest(true, "a.txt", "b.txt", "a.txt", "");
         RequestFactory.CreateRequest("b.txt").StartDownload();
         Assert.Same(bulk, BulkRequest.CreateOrGetRequest("toys", ["b.txt", "a.txt", "a.txt"]));
         Assert.NotSame(bulk, BulkRequest.CreateOrGetRequest("toys", ["b.txt"]));
@@ -225,7 +225,7 @@ public sealed class DownloaderTests : IDisposable
         content.Events.Clear();
         var progress = new List<float>();
         bulk.OnProgressUpdated += request => progress.Add(request.Progress);
-        StepUntilQuiet();
+        StepUntilIdle();
         Assert.Equal(["a.txt", "b.txt", "all succeeded", "all completed"], content.Events);
         Assert.True(bulk.IsComplete);
         Assert.Throws<InvalidOperationException>(() => bulk.Enqueue("c.txt"));
@@ -235,22 +235,22 @@ public sealed class DownloaderTests : IDisposable
     [Theory]
     [InlineData(true, "a.txt", "all InvalidResponse", "all completed")]
     [InlineData(false, "a.txt", "c.txt", "all InvalidResponse", "all completed")]
-    public void One_that_fails_is_told_and_does_not_count_as_come(bool endsWithFirstFailure, params string[] told)
+    public void Bulk_request_fails_if_one_of_its_files_does(bool abortOnFailure, params string[] expectedEvents)
     {
-        content.Spoil["b.txt"] = static (_, _) => HostResponse.NotFound;
-        var bulk = AskForAll(endsWithFirstFailure, "a.txt", "b.txt", "no extension", "c.txt");
-        StepUntilQuiet();
-        Assert.Equal(told, content.Events);
+        content.ResponseOverrides["b.txt"] = static (_, _) => HostResponse.NotFound;
+        var bulk = StartBulkRequest(abortOnFailure, "a.txt", "b.txt", "no extension", "c.txt");
+        StepUntilIdle();
+        Assert.Equal(expectedEvents, content.Events);
         Assert.Equal(("b.txt", false), (bulk.GetFailingRequest()!.RelativePath, bulk.IsComplete));
-        bulk.Enqueue("d.txt");                               // it may be tried again
+        bulk.Enqueue("d.txt");                               // allowed after a failure, since the request may be repeated
     }
 
     [Fact]
-    public void One_that_is_stopped_alone_holds_nobody_up_and_all_can_be_stopped_as_one()
+    public void Bulk_request_continues_without_a_cancelled_file()
     {
-        Hold("a.txt");
-        Hold("b.txt");
-        var bulk = AskForAll(false, "a.txt", "b.txt");
+        BlockResponse("a.txt");
+        BlockResponse("b.txt");
+        var bulk = StartBulkRequest(false, "a.txt", "b.txt");
         Play.Step(3);
         downloader.AbortRequest(downloader.GetRequest("a.txt")!);
         Play.Step(3);
@@ -261,44 +261,44 @@ public sealed class DownloaderTests : IDisposable
     }
 
     [Fact]
-    public void One_that_was_stopped_and_is_wanted_again_is_waited_for()
+    public void Bulk_request_waits_for_a_file_that_is_restarted()
     {
-        var request = content.Ask("a.txt");
+        var request = content.Start("a.txt");
         downloader.AbortRequest(request);
         content.Events.Clear();
-        AskForAll(true, "a.txt");
+        StartBulkRequest(true, "a.txt");
         downloader.YieldNewRequests();
         request.StartDownload();
         Play.Step(3);
         Assert.Empty(content.Events);
         downloader.ResumeYieldedRequests();
-        StepUntilQuiet();
+        StepUntilIdle();
         Assert.Equal(["a.txt", "all succeeded", "all completed"], content.Events);
     }
 
     [Fact]
-    public void A_task_waits_for_all_of_them()
+    public void Coroutine_waits_for_all_files_of_a_bulk_request()
     {
-        Hold("b.txt");
-        var bulk = AskForAll(true, "a.txt", "b.txt");
-        bool wentOn = false;
-        TaskRunner.Start(Await());
+        BlockResponse("b.txt");
+        var bulk = StartBulkRequest(true, "a.txt", "b.txt");
+        bool hasContinued = false;
+        TaskRunner.Start(WaitForRequest());
         Play.StepFor(1);
-        Assert.False(wentOn);
+        Assert.False(hasContinued);
         downloader.AbortRequest(downloader.GetRequest("b.txt")!);
-        Play.StepUntil(() => wentOn);
+        Play.StepUntil(() => hasContinued);
 
-        System.Collections.IEnumerator Await()
+        System.Collections.IEnumerator WaitForRequest()
         {
             yield return bulk;
-            wentOn = true;
+            hasContinued = true;
         }
     }
 
     [Fact]
-    public void None_at_all_is_done_at_once()
+    public void Bulk_request_without_files_succeeds()
     {
-        AskForAll(true, "", "");
+        StartBulkRequest(true, "", "");
         Play.Step();
         Assert.Equal(["all succeeded", "all completed"], content.Events);
     }

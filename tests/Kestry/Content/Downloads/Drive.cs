@@ -2,7 +2,7 @@ using Kestry.Hardware;
 
 namespace Kestry.Tests.Content.Downloads;
 
-/// <summary>A device of which only the free space matters.</summary>
+/// <summary>Fake hardware that only defines the free disk space.</summary>
 internal sealed class Drive : IHardwareService, IStorage
 {
     public long AvailableFreeSpace { get; set; } = long.MaxValue;

@@ -5,7 +5,7 @@ using Files = Kestry.Downloads.Files;
 
 namespace Kestry.Tests.Content.Downloads;
 
-/// <summary>What the server has, what this device has, and how the two come together again.</summary>
+/// <summary>Compares the server's manifest with the local one, and updates the downloaded files.</summary>
 public sealed class ManifestTests : IDisposable
 {
     private readonly DownloadFixture content = new();
@@ -13,21 +13,21 @@ public sealed class ManifestTests : IDisposable
 
     public void Dispose() => content.Dispose();
 
-    private void WriteHere(string path, string text)
+    private void WriteLocalFile(string path, string text)
     {
         Directory.CreateDirectory(ManifestManager.PersistentDataPath);
         File.WriteAllText(Path.Combine(ManifestManager.PersistentDataPath, path), text);
     }
 
     [Fact]
-    public void A_start_with_a_thousand_known_files_asks_for_the_list_alone()
+    public void Launch_with_1000_known_files_only_requests_the_manifest()
     {
         for (int i = 0; i < 1000; i++) content.Serve($"toys/{i}.txt", $"toy {i}");
-        content.ReadLists();
+        content.LoadManifests();
         foreach (var path in ManifestManager.ServerManifest!) ManifestManager.LocalManifest!.Update(path, new(ManifestManager.ServerManifest![path]!), saveImmediate: false);
         ManifestManager.LocalManifest!.Save();
         Play.Step(2);
-        content.Serve("new.txt", "nobody has asked for it");
+        content.Serve("new.txt", "never requested");
 
         content.Restart();
         Play.Step(100);
@@ -40,10 +40,10 @@ public sealed class ManifestTests : IDisposable
     }
 
     [Fact]
-    public void What_the_server_says_of_a_file_leaves_alone_how_it_stands_here()
+    public void Server_entry_does_not_change_whether_the_local_file_exists()
     {
         content.Serve("drum.txt", "boom");
-        content.ReadLists();
+        content.LoadManifests();
         var local = Manifest.FromJSON<LocalManifest>("""{"old.txt": {"hash": "1", "date": "May", "exists": "True"}}""");
         local["old.txt"]!.Update(new ManifestData { Hash = "2" });
         local.AddFromServerManifest("drum.txt", saveImmediate: false);
@@ -54,59 +54,59 @@ public sealed class ManifestTests : IDisposable
         Assert.Throws<ArgumentException>(() => local.Add("old.txt", new ManifestData(), saveImmediate: false));
     }
 
-    [Theory, InlineData("no net"), InlineData("no server"), InlineData("silent"), InlineData("cut"), InlineData("ends while asked")]
-    public void Where_no_newer_list_comes_the_last_one_counts_and_later_calls_ask_again(string mishap)
+    [Theory, InlineData("offline"), InlineData("server unreachable"), InlineData("no response"), InlineData("incomplete response"), InlineData("cancelled")]
+    public void Last_manifest_is_used_until_the_server_can_be_reached(string fault)
     {
         content.Serve("drum.txt", "boom");
-        content.ReadLists();
-        content.Fetch("drum.txt");
+        content.LoadManifests();
+        content.Download("drum.txt");
         content.Serve("drum.txt", "bang");
         Play.Restart();
-        content.Begin();
-        if (mishap == "no net")
+        content.StartServer();
+        if (fault == "offline")
         {
             App.ReachabilitySource = static () => Reachability.None;
             KestryInternetReachability.PrewarmInstance();
         }
-        content.Spoil["Manifest.json"] = (call, answer) => mishap switch
+        content.ResponseOverrides["Manifest.json"] = (call, response) => fault switch
         {
-            "no server" => HostResponse.Unreachable,
-            "silent" => null,
-            "cut" when call.Method == "GET" => answer with { Body = answer.Body[..5] },
-            "ends while asked" when call.Method == "GET" => null,
-            _ => answer
+            "server unreachable" => HostResponse.Unreachable,
+            "no response" => null,
+            "incomplete response" when call.Method == "GET" => response with { Body = response.Body[..5] },
+            "cancelled" when call.Method == "GET" => null,
+            _ => response
         };
-        int told = 0;
-        void Count() => told++;
+        int calls = 0;
+        void Count() => calls++;
         ManifestManager.OnInitialized += Count;
         ManifestManager.OnInitialized += Count;
         ManifestManager.InitializeManifest();
-        if (mishap == "ends while asked")
+        if (fault == "cancelled")
         {
             Play.Step(20);
             AssetDownloader.Instance.AbortAllRequests();
         }
         Play.StepUntil(() => !ManifestManager.IsInitializing, seconds: 200, delta: 0.5f);
-        Assert.Equal((true, 1), (ManifestManager.IsInitialized, told));
+        Assert.Equal((true, 1), (ManifestManager.IsInitialized, calls));
         Assert.Equal(["drum.txt"], ManifestManager.ServerManifest!);
         Assert.Empty(ManifestManager.OutdatedFiles);
 
-        content.Spoil.Clear();
+        content.ResponseOverrides.Clear();
         App.ReachabilitySource = static () => Reachability.LocalNetwork;
         KestryInternetReachability.Refresh();
-        content.ReadLists();
+        content.LoadManifests();
         Assert.Equal(["drum.txt"], ManifestManager.OutdatedFiles);
     }
 
     [Fact]
-    public void What_is_no_record_is_left_out_and_the_others_count()
+    public void Invalid_manifest_entries_are_skipped()
     {
         const string hash = """{"hash": "1"}""";
-        WriteHere("Manifest.json", $$$"""
+        WriteLocalFile("Manifest.json", $$$"""
             {"../SaveManager.txt": {{{hash}}}, "/etc/x.txt": {{{hash}}}, "Local.json": {{{hash}}}, "Temp/x.txt": {{{hash}}}, "a.txt": "1", "b.txt": {"hash": 1}, "c.txt": [{{{hash}}}],
             "d.txt": {"hash": "2", "date": "today", "color": [1]}, "Bundles/iOS/e.unity3d": {{{hash}}}, "gone.txt": null}
             """);
-        WriteHere("Local.json", """
+        WriteLocalFile("Local.json", """
             {"../SaveManager.txt": {"hash": "0", "exists": "True"}, "d.txt": {"hash": "1", "exists": "true", "downloading": false}, "b.txt": {"hash": "1", "exists": "perhaps"},
             "dropped.txt": {"hash": "1", "exists": true}, "Bundles/iOS/e.unity3d": {"exists": "True"}}
             """);
@@ -120,38 +120,38 @@ public sealed class ManifestTests : IDisposable
 
         foreach (var broken in (string[])["", "[]", "{\"d.txt\": {\"ha", "\0\0\0"])
         {
-            WriteHere("Manifest.json", broken);
+            WriteLocalFile("Manifest.json", broken);
             Assert.Empty(Manifest.CreateOrLoad<ServerManifest>());
         }
     }
 
     [Fact]
-    public void An_update_brings_what_it_can_and_notes_what_has_come()
+    public void Update_continues_after_a_failed_file()
     {
         foreach (var name in "abc") content.Serve($"{name}.txt", "old");
-        content.ReadLists();
-        foreach (var name in "abc") content.Fetch($"{name}.txt");
+        content.LoadManifests();
+        foreach (var name in "abc") content.Download($"{name}.txt");
         foreach (var name in "ab") content.Serve($"{name}.txt", "new");
         content.Restart();
-        content.Spoil["a.txt"] = static (_, _) => HostResponse.NotFound;
+        content.ResponseOverrides["a.txt"] = static (_, _) => HostResponse.NotFound;
         int ends = 0;
-        List<string> begun = [];
+        List<string> started = [];
         ManifestManager.DownloadComplete += () => ends++;
-        ManifestManager.UpdateFiles(ManifestManager.OutdatedFiles, request => begun.Add(request.RelativePath));
-        ManifestManager.UpdateAllOutdated();                 // the same, which is under way
+        ManifestManager.UpdateFiles(ManifestManager.OutdatedFiles, request => started.Add(request.RelativePath));
+        ManifestManager.UpdateAllOutdated();                 // joins the update that is already running
         Assert.Equal(["a.txt", "b.txt"], ManifestManager.LocalManifest!.Where(static path => ManifestManager.LocalManifest![path]!.Downloading));
         Play.StepUntil(() => ends > 0);
         Play.Step(5);
         Assert.Equal((1, 0), (ends, ManifestManager.LocalManifest!.ActiveDownloadCount));
-        Assert.Equal(["a.txt", "b.txt"], begun);
+        Assert.Equal(["a.txt", "b.txt"], started);
         Assert.Equal(["a.txt"], ManifestManager.OutdatedFiles);
         Assert.Equal(("old", "new"), (Files.PersistentAssets.ReadAllText("a.txt"), Files.PersistentAssets.ReadAllText("b.txt")));
 
-        var kept = Manifest.CreateOrLoad<LocalManifest>();
-        Assert.Equal([(true, "a.txt"), (true, "b.txt"), (true, "c.txt")], kept.Select(path => (kept[path]!.Exists, path)));
-        Assert.Equal(["a.txt"], kept.Where(path => !kept[path]!.IsSame(ManifestManager.ServerManifest![path])));
+        var saved = Manifest.CreateOrLoad<LocalManifest>();
+        Assert.Equal([(true, "a.txt"), (true, "b.txt"), (true, "c.txt")], saved.Select(path => (saved[path]!.Exists, path)));
+        Assert.Equal(["a.txt"], saved.Where(path => !saved[path]!.IsSame(ManifestManager.ServerManifest![path])));
         ManifestManager.LocalManifest!.Remove("c.txt", saveImmediate: true);
-        WriteHere("stray.txt", "never listed");
+        WriteLocalFile("stray.txt", "never listed");
         ManifestManager.LocalManifest!.Remove("stray.txt", saveImmediate: true);
         Play.Step(2);
         Assert.False(Files.Exists("stray.txt"));
@@ -161,40 +161,40 @@ public sealed class ManifestTests : IDisposable
     }
 
     [Theory, InlineData("song.mp3"), InlineData("Bundles/Android/song")]
-    public void What_was_downloaded_is_refreshed_at_the_start_and_when_the_window_comes_back(string path)
+    public void Downloaded_files_are_updated_at_launch_and_when_the_app_resumes(string path)
     {
-        var song = content.Serve(path, DownloadFixture.Noise(1, 9000));
+        var song = content.Serve(path, DownloadFixture.RandomBytes(1, 9000));
         content.Serve("drum.txt", "boom");
-        content.ReadLists();
-        content.Fetch(path);
-        song = content.Serve(path, DownloadFixture.Noise(2, 9000));
+        content.LoadManifests();
+        content.Download(path);
+        song = content.Serve(path, DownloadFixture.RandomBytes(2, 9000));
         Play.Restart();
-        content.Begin();
-        content.Spoil[path] = static (call, answer) => call.Method == "GET" ? null : answer;
+        content.StartServer();
+        content.ResponseOverrides[path] = static (call, response) => call.Method == "GET" ? null : response;
         RefreshContentAction.ExtraFile = "drum.txt";
         Resources.Create<RefreshContentAction>().Invoke();
-        Play.StepUntil(() => DownloadFixture.Here("drum.txt") is not null);
+        Play.StepUntil(() => DownloadFixture.ReadLocalFile("drum.txt") is not null);
         Play.StepUntil(() => content.Calls[^1] == "GET " + path);
         App.SetWindowState(isVisible: false, isFocused: false);
         Play.Step(10);
         Assert.Empty(AssetDownloader.Instance.ActiveDownloadRequests);
-        content.Spoil.Clear();
+        content.ResponseOverrides.Clear();
         App.SetWindowState(isVisible: true, isFocused: true);
-        Play.StepUntil(() => DownloadFixture.Here(path)!.SequenceEqual(song));
+        Play.StepUntil(() => DownloadFixture.ReadLocalFile(path)!.SequenceEqual(song));
         Play.StepFor(5);
         Assert.Null(Objects.FindFirst<FetchedFile>());
     }
 
     [Fact]
-    public void Wrong_hashes_in_the_list_cost_no_good_file()
+    public void Wrong_hashes_in_the_manifest_do_not_replace_a_valid_file()
     {
         content.Serve("drum.txt", "boom");
-        content.ReadLists();
-        content.Fetch("drum.txt");
+        content.LoadManifests();
+        content.Download("drum.txt");
         content.Serve("drum.txt", "bang");
-        content.Spoil["Manifest.json"] = (call, _) => new ContentServer(content.Folder) { ListsWrongHashes = true }.Answer(call, call.Address.AbsolutePath[1..]);
+        content.ResponseOverrides["Manifest.json"] = (call, _) => new ContentServer(content.Folder) { ListsWrongHashes = true }.Answer(call, call.Address.AbsolutePath[1..]);
         content.Restart();
-        Assert.Equal(FailReason.InvalidResponse, content.Fetch("drum.txt").FailReason);
-        Assert.Equal("boom"u8.ToArray(), DownloadFixture.Here("drum.txt"));
+        Assert.Equal(FailReason.InvalidResponse, content.Download("drum.txt").FailReason);
+        Assert.Equal("boom"u8.ToArray(), DownloadFixture.ReadLocalFile("drum.txt"));
     }
 }

@@ -1,45 +1,45 @@
 namespace Kestry.Downloads;
 
-/// <summary>A folder of content. Its files are known by their paths in it, with slashes.</summary>
+/// <summary>A folder with content. Files are identified by their relative paths, with forward slashes.</summary>
 public abstract class AssetDirectory
 {
-    /// <summary>What the downloads keep for themselves beside the content.</summary>
+    /// <summary>Files and folders that the downloader uses for itself, next to the content.</summary>
     internal const string ManifestName = "Manifest.json", LocalManifestName = "Local.json", WorkingFolder = "Temp";
 
-    /// <summary>The folder that this one lies in.</summary>
+    /// <summary>The parent folder.</summary>
     public abstract string PathDirectory { get; }
     public string Path => System.IO.Path.Combine(PathDirectory, AssetDownloaderConfiguration.Instance?.ContentDirectory ?? AssetDownloaderConfiguration.DefaultDirectory);
 
-    // ---- What may be named ----
+    // ---- Path validation ----
 
     /// <summary>
-    /// Paths come from manifests and addresses, and those from anywhere: this one names a file below the folder that it is joined to, on every
-    /// system, and nothing else.
+    /// Whether a relative path names a file inside the folder that it is combined with, on all operating systems. Paths in manifests and addresses can't be
+    /// trusted.
     /// </summary>
     public static bool IsInside(string? relativePath) => !string.IsNullOrEmpty(relativePath) && Array.TrueForAll(relativePath.Split('/'), IsName);
 
-    /// <summary>Also none of those that the downloads keep for themselves.</summary>
+    /// <summary>Whether a path names a content file or the server's manifest, and not one of the downloader's own files.</summary>
     public static bool IsContent(string? relativePath)
     {
         if (!IsInside(relativePath)) return false;
         var first = relativePath!.Split('/')[0];
-        return !Is(LocalManifestName) && !Is(WorkingFolder) && (!Is(ManifestName) || relativePath == ManifestName);
+        return !IsNamed(LocalManifestName) && !IsNamed(WorkingFolder) && (!IsNamed(ManifestName) || relativePath == ManifestName);
 
-        bool Is(string own) => first.Equals(own, StringComparison.OrdinalIgnoreCase);
+        bool IsNamed(string name) => first.Equals(name, StringComparison.OrdinalIgnoreCase);
     }
 
-    // Some systems leave out dots and spaces at the end.
+    // Some systems ignore dots and spaces at the end.
     private static bool IsName(string name) => name.Length > 0 && name[^1] is not ('.' or ' ') && !name.Any(static c => char.IsControl(c) || "\\:*?\"<>|".Contains(c));
 
-    // ---- Its files ----
+    // ---- Files ----
 
     public bool Exists(string relativePath) => IsInside(relativePath) && File.Exists(RelativeToAbsolutePath(relativePath));
 
-    /// <summary>Null when it cannot be read.</summary>
+    /// <summary>Null if the file does not exist or can't be read.</summary>
     public byte[]? ReadAllBytes(string relativePath) => Read(relativePath, File.ReadAllBytes);
     public string? ReadAllText(string relativePath) => Read(relativePath, File.ReadAllText);
 
-    /// <param name="relativePath">Of a folder; empty for this one.</param>
+    /// <param name="relativePath">Path of a folder; empty for this one.</param>
     /// <param name="extension">A pattern such as "*.png".</param>
     public string[] GetFileListing(string relativePath, string extension, bool recursive)
     {
@@ -47,11 +47,11 @@ public abstract class AssetDirectory
         return Directory.Exists(folder) ? Directory.GetFiles(folder, extension, recursive ? SearchOption.AllDirectories : SearchOption.TopDirectoryOnly) : [];
     }
 
-    /// <exception cref="ArgumentException">It would lead out of the folder.</exception>
+    /// <exception cref="ArgumentException">The path is not inside this folder.</exception>
     public string RelativeToAbsolutePath(string path) =>
-        IsInside(path) ? System.IO.Path.Combine(Path, path) : throw new ArgumentException($"\"{path}\" names no file below the content", nameof(path));
+        IsInside(path) ? System.IO.Path.Combine(Path, path) : throw new ArgumentException($"\"{path}\" is not a valid path of a content file.", nameof(path));
 
-    /// <summary>With the slash that follows the folder; a path elsewhere as it is.</summary>
+    /// <summary>The rest of the path behind this folder, beginning with a slash. Paths in other folders are returned unchanged.</summary>
     public string AbsoluteToRelativePath(string? absolutePath) =>
         string.IsNullOrEmpty(absolutePath) ? "" : absolutePath.StartsWith(Path, StringComparison.Ordinal) ? absolutePath[Path.Length..] : absolutePath;
 

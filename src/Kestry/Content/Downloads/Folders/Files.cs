@@ -4,14 +4,14 @@ namespace Kestry.Downloads;
 
 public enum DownloadAssetLocation { None = 0, PersistentData = 1, StreamingAssets = 2 }
 
-/// <summary>What was downloaded.</summary>
+/// <summary>The folder of downloaded files.</summary>
 public sealed class PersistentAssets : AssetDirectory
 {
     private const string LogTag = "FileIO_PersistentAssets";
 
     public override string PathDirectory => App.PersistentFolder;
 
-    /// <summary>One that isn't there is no error.</summary>
+    /// <summary>Deletes a file. It is not an error if it does not exist.</summary>
     public void Delete(string relativePath)
     {
         var file = RelativeToAbsolutePath(relativePath);
@@ -27,13 +27,13 @@ public sealed class PersistentAssets : AssetDirectory
     }
 }
 
-/// <summary>What came with the program.</summary>
+/// <summary>The folder of files that were installed with the app.</summary>
 public sealed class StreamingAssets : AssetDirectory
 {
     public override string PathDirectory => App.PackagedFolder;
 }
 
-/// <summary>Both folders of content as one: what was downloaded counts before what came with the program.</summary>
+/// <summary>Finds content files. A downloaded file takes precedence over one that was installed with the app.</summary>
 public static class Files
 {
     public static StreamingAssets StreamingAssets { get; } = new();
@@ -41,7 +41,7 @@ public static class Files
 
     public static bool Exists(string relativePath) => GetAssetLocationOnDisk(relativePath) != DownloadAssetLocation.None;
 
-    /// <summary>Empty when it lies nowhere.</summary>
+    /// <summary>Empty if the file does not exist.</summary>
     public static string GetLocalPath(string relativePath) => GetAssetLocationOnDisk(relativePath) switch
     {
         DownloadAssetLocation.PersistentData => PersistentAssets.RelativeToAbsolutePath(relativePath),

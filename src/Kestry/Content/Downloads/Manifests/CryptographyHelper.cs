@@ -2,7 +2,7 @@ using System.Security.Cryptography;
 
 namespace Kestry.Downloads;
 
-/// <summary>Hashes of files in small hexadecimal digits; empty for a file that isn't there.</summary>
+/// <summary>Calculates the hashes of files, in lower-case hexadecimal digits. Empty if the file does not exist.</summary>
 public static class CryptographyHelper
 {
     public static string Md5(string path) => Hash<MD5>(path);
@@ -10,7 +10,7 @@ public static class CryptographyHelper
     public static string Sha256(string path) => Hash<SHA256>(path);
     public static string Sha512(string path) => Hash<SHA512>(path);
 
-    /// <summary>By any way of hashing that has a "Create" without parameters.</summary>
+    /// <summary>Supports all algorithms whose type has a static "Create" method without parameters.</summary>
     public static string Hash<T>(string path) where T : HashAlgorithm
     {
         if (!File.Exists(path)) return "";
@@ -19,8 +19,8 @@ public static class CryptographyHelper
             Log.Info("MethodInfo is null. Returning Empty string");
             return "";
         }
-        using var way = (HashAlgorithm)create.Invoke(null, null)!;
+        using var algorithm = (HashAlgorithm)create.Invoke(null, null)!;
         using var stream = new FileStream(path, FileMode.Open, FileAccess.Read, FileShare.ReadWrite | FileShare.Delete);
-        return Convert.ToHexStringLower(way.ComputeHash(stream));
+        return Convert.ToHexStringLower(algorithm.ComputeHash(stream));
     }
 }

@@ -4,14 +4,14 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Downloads;
 
-/// <summary>What a manifest says of a file.</summary>
+/// <summary>The entry of a file in a manifest.</summary>
 public class ManifestData
 {
-    /// <summary>Of its content.</summary>
+    /// <summary>Hash of the file's content.</summary>
     public string? Hash { get; set; }
     public string? Date { get; set; }
 
-    /// <summary>Whether both are of the same content.</summary>
+    /// <summary>Whether both entries describe the same content.</summary>
     public bool IsSame(ManifestData? other) => other is not null && Hash == other.Hash;
 
     public override string ToString() => $"[ManifestData\n{string.Concat(Write().Cast<DictionaryEntry>().Select(static member => $"  {member.Key} = {member.Value}\n"))}]";
@@ -24,7 +24,7 @@ public class ManifestData
         return members;
     }
 
-    /// <summary>False when a member is of another kind.</summary>
+    /// <summary>False if a member has the wrong type.</summary>
     internal virtual bool TryRead(Hashtable members)
     {
         (Hash, Date) = (members["hash"] as string, members["date"] as string);
@@ -32,17 +32,17 @@ public class ManifestData
     }
 }
 
-/// <summary>Of a file that was downloaded.</summary>
+/// <summary>The entry of a downloaded file in the local manifest.</summary>
 public sealed class LocalManifestData : ManifestData
 {
     public LocalManifestData() { }
     public LocalManifestData(ManifestData other) => Update(other);
 
-    /// <summary>It is asked for just now, to have the newest version.</summary>
+    /// <summary>True while the latest version is being downloaded.</summary>
     public bool Downloading { get; set; }
     public bool Exists { get; set; }
 
-    /// <summary>Takes over what the other one tells. What the server says leaves alone how things stand here.</summary>
+    /// <summary>Copies the hash and the date if they are set. Copies <see cref="Downloading"/> and <see cref="Exists"/> only from another local entry.</summary>
     public void Update(ManifestData data)
     {
         (Hash, Date) = (string.IsNullOrEmpty(data.Hash) ? Hash : data.Hash, string.IsNullOrEmpty(data.Date) ? Date : data.Date);
@@ -63,21 +63,21 @@ public sealed class LocalManifestData : ManifestData
         return true;
     }
 
-    private static bool TryRead(object? value, out bool isSo)
+    private static bool TryRead(object? value, out bool result)
     {
-        isSo = value is true;
-        return value is null or bool || bool.TryParse(value as string, out isSo);
+        result = value is true;
+        return value is null or bool || bool.TryParse(value as string, out result);
     }
 }
 
-/// <summary>A list of files by their paths, in their order. Kept as JSON.</summary>
+/// <summary>A list of files, sorted by path and saved as JSON.</summary>
 public abstract class Manifest : IEnumerable<string>
 {
     public abstract string LocalFileName { get; }
     public string FilePath => Path.Combine(ManifestManager.PersistentDataPath, LocalFileName);
 
     public abstract bool Contains(string path);
-    /// <summary>Empty for a file that is not listed.</summary>
+    /// <summary>Empty if the file is not listed.</summary>
     public abstract string GetHash(string path);
     public abstract IEnumerator<string> GetEnumerator();
     IEnumerator IEnumerable.GetEnumerator() => GetEnumerator();
@@ -94,7 +94,7 @@ public abstract class Manifest : IEnumerable<string>
         return manifest;
     }
 
-    /// <summary>Empty when there is no file.</summary>
+    /// <summary>Loads the manifest from its file. Empty if the file does not exist or can't be read.</summary>
     public static T CreateOrLoad<T>() where T : Manifest, new()
     {
         var manifest = Create<T>();
@@ -114,7 +114,7 @@ public abstract class Manifest<T> : Manifest where T : ManifestData, new()
 {
     protected SortedDictionary<string, T> Records { get; } = new(StringComparer.Ordinal);
 
-    /// <summary>Null for a file that is not listed.</summary>
+    /// <summary>Null if the file is not listed.</summary>
     public T? this[string path] => Records.GetValueOrDefault(path);
     public override bool Contains(string path) => Records.ContainsKey(path);
     public override string GetHash(string path) => this[path]?.Hash ?? "";
@@ -125,7 +125,7 @@ public abstract class Manifest<T> : Manifest where T : ManifestData, new()
     protected static string Encode(IDictionary<string, T> records) =>
         KestryJson.JSONEncode(new Hashtable(records.ToDictionary(static entry => entry.Key, static entry => entry.Value.Write())), humanReadable: true, sortKeysAlphabetically: true)!;
 
-    /// <summary>What is no record, or names no file of the content, is left out; the others count.</summary>
+    /// <summary>Reads the entries, but skips invalid ones and those that do not name a content file.</summary>
     public override void ParseJSON(string text)
     {
         Records.Clear();
@@ -133,18 +133,18 @@ public abstract class Manifest<T> : Manifest where T : ManifestData, new()
         {
             var (path, record) = ((string)entry.Key, new T());
             if (AssetDirectory.IsContent(path) && entry.Value is Hashtable members && record.TryRead(members)) Records[path] = record;
-            else Log.Warning($"{LocalFileName}: \"{path}\" is left out");
+            else Log.Warning($"{LocalFileName}: invalid entry \"{path}\" skipped");
         }
     }
 }
 
-/// <summary>Each file that the server has.</summary>
+/// <summary>Lists all files on the server.</summary>
 public sealed class ServerManifest : Manifest<ManifestData>
 {
     public override string LocalFileName => AssetDirectory.ManifestName;
 }
 
-/// <summary>Each file that was ever downloaded.</summary>
+/// <summary>Lists all files that were downloaded.</summary>
 public sealed class LocalManifest : Manifest<LocalManifestData>
 {
     private const string LogTag = nameof(LocalManifest);
@@ -156,7 +156,7 @@ public sealed class LocalManifest : Manifest<LocalManifestData>
     public int ActiveDownloadCount => GetActiveDownloads().Count;
     public List<LocalManifestData> GetActiveDownloads() => [.. Records.Values.Where(static record => record.Downloading)];
 
-    /// <exception cref="ArgumentException">It is listed already.</exception>
+    /// <exception cref="ArgumentException">The file is already listed.</exception>
     public void Add(string path, ManifestData data, bool saveImmediate)
     {
         Records.Add(path, new LocalManifestData(data));
@@ -164,13 +164,13 @@ public sealed class LocalManifest : Manifest<LocalManifestData>
         if (saveImmediate) Save();
     }
 
-    /// <summary>As the server lists it, if it does.</summary>
+    /// <summary>Copies the entry from the server's manifest, if there is one.</summary>
     public void AddFromServerManifest(string path, bool saveImmediate)
     {
         if (ManifestManager.ServerManifest?[path] is { } served) Add(path, served, saveImmediate);
     }
 
-    /// <summary>It has come.</summary>
+    /// <summary>Adds or replaces the entry of a file that was downloaded.</summary>
     public void Update(string path, LocalManifestData? data, bool saveImmediate)
     {
         if (data is null) return;
@@ -179,7 +179,7 @@ public sealed class LocalManifest : Manifest<LocalManifestData>
         if (saveImmediate) Save();
     }
 
-    /// <summary>The file goes, too.</summary>
+    /// <summary>Removes the entry, and deletes the file.</summary>
     public void Remove(string path, bool saveImmediate)
     {
         Records.Remove(path);
@@ -189,7 +189,7 @@ public sealed class LocalManifest : Manifest<LocalManifestData>
         if (saveImmediate) Save();
     }
 
-    /// <summary>When something has changed. A long list is spelled out where it is written, not in this frame.</summary>
+    /// <summary>Saves the manifest if it has changed. A long list is converted to JSON on the writing thread, so that it doesn't delay the frame.</summary>
     public void Save()
     {
         if (!_isChanged) return;

@@ -2,7 +2,7 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Downloads;
 
-/// <summary>Names a file of the content, and the version of it that belongs here. A copy beside the file tells which version that is.</summary>
+/// <summary>Names a content file and its current version. A copy next to the downloaded file tells which version that one has.</summary>
 public sealed class ManifestEntry
 {
     public const string RequestExtension = ".manifest", AssetExtension = ".asset_manifest";
@@ -11,12 +11,12 @@ public sealed class ManifestEntry
 
     public string RelativePath { get; private init; } = "";
     public string AssetFileHash { get; private init; } = "";
-    /// <summary>Of the engine that built it; may be empty.</summary>
+    /// <summary>Version of the engine that built the file. May be empty.</summary>
     public string EngineVersion { get; private init; } = "";
-    /// <summary>Where this was read from.</summary>
+    /// <summary>The file that contains this entry.</summary>
     public string FilePath { get; }
 
-    /// <summary>Null when there is none, or it names no file of the content.</summary>
+    /// <summary>Null if the entry does not exist, or does not name a content file.</summary>
     public static ManifestEntry? LoadFromDisk(string relativePath)
     {
         if (Files.PersistentAssets.ReadAllText(relativePath)?.HashtableFromJson() is not { } members || members[nameof(RelativePath)] is not string path || !AssetDirectory.IsContent(path)) return null;
@@ -28,12 +28,12 @@ public sealed class ManifestEntry
 
     public ManifestEntry? GetAssetManifest() => LoadFromDisk(AssetManifestPath);
 
-    /// <summary>The file here is of another version, or of none that is known.</summary>
-    public bool RequiresContentDownload() => GetAssetManifest() is not { } here || !IsSame(here);
+    /// <summary>True if the file on this device has another version, or an unknown one.</summary>
+    public bool RequiresContentDownload() => GetAssetManifest() is not { } current || !IsSame(current);
 
     public void OverwriteAssetManifest() => SafeFile.Write(Files.PersistentAssets.RelativeToAbsolutePath(AssetManifestPath), File.ReadAllBytes(FilePath));
 
-    /// <summary>An engine's version that either does not tell makes no difference.</summary>
+    /// <summary>Compares path, hash and engine version. An empty engine version matches all others.</summary>
     public bool IsSame(ManifestEntry other) =>
         RelativePath == other.RelativePath && AssetFileHash == other.AssetFileHash && (EngineVersion.Length == 0 || other.EngineVersion.Length == 0 || EngineVersion == other.EngineVersion);
 

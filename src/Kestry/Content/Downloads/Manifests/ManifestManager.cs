@@ -3,12 +3,12 @@ using Kestry.Networking;
 
 namespace Kestry.Downloads;
 
-/// <summary>Names of events that tell the maker what is wrong with the content.</summary>
+/// <summary>Problems with the content, which are reported as analytics events of the same name.</summary>
 public enum ManifestErrors { InternetNotAvailable = 0, ServerManifestMissing = 1, ServerMissingFile = 2, ServerNotAvailable = 3 }
 
 /// <summary>
-/// Compares what this device has downloaded with the server's list, and fetches what has changed there. A file that is only new there is fetched once
-/// somebody asks for it.
+/// Compares the downloaded files with the server's manifest, and updates those that have changed. Files that are new on the server are not downloaded
+/// until they are requested.
 /// </summary>
 public static class ManifestManager
 {
@@ -28,15 +28,15 @@ public static class ManifestManager
 
     public static string PersistentDataPath => Files.PersistentAssets.Path;
 
-    // ---- Start ----
+    // ---- Initialization ----
 
-    /// <summary>Both lists were read. It stays so while they are read anew.</summary>
+    /// <summary>True once both manifests have been read, and while they are being read again.</summary>
     public static bool IsInitialized { get; private set; }
     public static bool IsInitializing { get; private set; }
     public static ServerManifest? ServerManifest { get; private set; }
     public static LocalManifest? LocalManifest { get; private set; }
 
-    /// <summary>Each time that both were read; <see cref="IsInitialized"/> follows right after the first. Who subscribes twice is still called once.</summary>
+    /// <summary>Raised each time both manifests have been read, before <see cref="IsInitialized"/> is set. Subscribing twice has no effect.</summary>
     public static event Action OnInitialized
     {
         add => s_onInitialized = s_onInitialized - value + value;
@@ -45,7 +45,7 @@ public static class ManifestManager
 
     public static IWait WaitForInitialization { get; } = Wait.While(static () => IsInitializing && !IsInitialized);
 
-    /// <summary>Asks the server for a newer list, if there is a way to it. Else that of the last time has to do.</summary>
+    /// <summary>Updates the server's manifest if the server can be reached. Otherwise the last downloaded one is used.</summary>
     public static void InitializeManifest()
     {
         if (IsInitializing) return;
@@ -62,15 +62,15 @@ public static class ManifestManager
             return;
         }
         var request = RequestFactory.CreateRequest<TextDownloadRequest>(AssetDirectory.ManifestName);
-        request.IsChild = true;                              // all others wait for it
-        AssetDownloader.Instance.ValidateServer(request, isThere =>
+        request.IsChild = true;                              // no queue: all other requests wait for this one
+        AssetDownloader.Instance.ValidateServer(request, isAvailable =>
         {
-            if (isThere)
+            if (isAvailable)
             {
                 AssetDownloader.Instance.ValidateUpToDate(request, isOutdated => Update(request, isOutdated));
                 return;
             }
-            Log.WarnOnce($"{request.RemoteUri} cannot be had: the list of the last time has to do");
+            Log.WarnOnce($"{request.RemoteUri} is not available, using the last downloaded manifest");
             Report(ManifestErrors.ServerNotAvailable, new() { ["RemoteHost"] = AssetLocator.RemoteHost, ["RemoteUri"] = request.RemoteUri });
             LoadServerManifest();
         });
@@ -102,9 +102,9 @@ public static class ManifestManager
         Tracewell.Log(LogTag, "Server Manifest Missing!");
     }
 
-    // ---- What has changed ----
+    // ---- Outdated files ----
 
-    /// <summary>Of what was downloaded. Bundles for other devices and files that the server no longer lists stay as they are.</summary>
+    /// <summary>Downloaded files that have changed on the server. Excludes bundles for other platforms, and files that the server no longer lists.</summary>
     public static List<string> OutdatedFiles => [.. KnownFiles.Where(static path =>
         ServerManifest?[path] is { } served && LocalManifest![path] is { } local && !(local.IsSame(served) && (local.Exists || local.Downloading)))];
 
@@ -112,12 +112,12 @@ public static class ManifestManager
 
     private static IEnumerable<string> KnownFiles => (LocalManifest ?? Enumerable.Empty<string>()).Where(static path => !AssetLocator.IsBundle(path) || AssetLocator.BundleIsForCurrentPlatform(path));
 
-    // ---- Fetching ----
+    // ---- Updates ----
 
     public static bool IsUpdating => s_bulkRequest is { IsInProgress: true };
     public static float UpdateProgress => s_bulkRequest is { IsDownloading: true } or { IsComplete: true } ? s_bulkRequest.Progress : 0;
 
-    /// <summary>All that was to be fetched has come, or has failed.</summary>
+    /// <summary>Raised when all updates have ended, including failed ones.</summary>
     public static event Action? DownloadComplete;
 
     public static IWait WaitForFileSynchronization { get; } = Wait.While(static () => !IsInitialized || IsUpdating);
@@ -128,7 +128,7 @@ public static class ManifestManager
         UpdateFiles(OutdatedFiles);
     }
 
-    /// <param name="onFileStartDownload">Told of each file's request when its turn has come.</param>
+    /// <param name="onFileStartDownload">Called for each file when its download starts.</param>
     public static void UpdateFile(string path, Action<AssetDownloadRequest>? onFileStartDownload = null) => UpdateFiles([path], onFileStartDownload);
 
     public static void UpdateFiles(IReadOnlyCollection<string> paths, Action<AssetDownloadRequest>? onFileStartDownload = null)
@@ -138,7 +138,7 @@ public static class ManifestManager
             Guard.Raise(DownloadComplete);
             return;
         }
-        Mark(paths, isDownloading: true);
+        SetDownloading(paths, isDownloading: true);
         Tracewell.LogFormat(LogTag, "Downloading {0} File{1}.", paths.Count, paths.Count > 1 ? "s" : "");
         var request = BulkRequest.CreateOrGetRequest(BulkRequestTag, paths);
         request.OnFileStartDownload += onFileStartDownload;
@@ -148,13 +148,13 @@ public static class ManifestManager
         request.OnFailed += OnFailed;
         request.OnCompleted += _ =>
         {
-            Mark(paths, isDownloading: false);
+            SetDownloading(paths, isDownloading: false);
             Guard.Raise(DownloadComplete);
         };
         request.StartDownload();
     }
 
-    private static void Mark(IEnumerable<string> paths, bool isDownloading)
+    private static void SetDownloading(IEnumerable<string> paths, bool isDownloading)
     {
         foreach (var path in paths)
             if (LocalManifest?[path] is { } record) record.Downloading = isDownloading;

@@ -5,18 +5,18 @@ using Kestry.Utilities;
 
 namespace Kestry.Downloads;
 
-/// <summary>Brings a picture or film from the net, unless it was brought before, and measures the way.</summary>
+/// <summary>Downloads an image or a video, unless it is already on this device, and measures the transfer.</summary>
 public sealed class CachedDownloadRequest
 {
-    private const int LongestFile = 64 << 20;
-    private const double LongestSilence = 120;
+    private const int MaxFileSize = 64 << 20;
+    private const double MaxSecondsWithoutData = 120;
 
-    private readonly DurationTracker _wholeTime = new(), _timeToFirstByte = new();
+    private readonly DurationTracker _totalTime = new(), _timeToFirstByte = new();
     private WebRequest? _request;
     private ulong _downloaded;
-    private double _lastHeard;
+    private double _lastDataTime;
 
-    /// <param name="cachePath">The folder that the file is kept in, below its path on the server.</param>
+    /// <param name="cachePath">The cache folder. In it, the file has the same path as on the server.</param>
     public CachedDownloadRequest(Uri uri, string cachePath)
     {
         ArgumentNullException.ThrowIfNull(uri);
@@ -28,26 +28,27 @@ public sealed class CachedDownloadRequest
 
     public Uri RemoteUri { get; }
     public Uri LocalUri { get; }
-    /// <summary>Null when it was there already.</summary>
+    /// <summary>Null if the file was already on this device.</summary>
     public byte[]? DownloadedBytes { get; private set; }
     public bool LoadedFromCache { get; private set; }
 
-    /// <summary>Empty when all went well.</summary>
+    /// <summary>Empty if there was no error.</summary>
     public string Error { get; internal set; } = "";
     public bool IsIsHttpError { get; private set; }
     public bool IsNetworkError { get; private set; }
-    /// <summary>-1 until there is an answer.</summary>
+    /// <summary>The HTTP status. -1 until there is a response.</summary>
     public long ResponseCode { get; private set; } = -1;
 
     public ulong KBsDownloaded { get; private set; }
-    /// <summary>In milliseconds, as is the time until the first bytes came.</summary>
+    /// <summary>Milliseconds until the download was complete.</summary>
     public double DownloadTime { get; private set; }
+    /// <summary>Milliseconds until the first data arrived.</summary>
     public double ResponseTime { get; private set; }
-    /// <summary>In kilobytes a second.</summary>
+    /// <summary>In kilobytes per second.</summary>
     public double DataTransferSpeed { get; private set; }
     public string SeverInfo { get; private set; } = "NA";
 
-    /// <summary>What is there already is told before this returns.</summary>
+    /// <summary>Starts the download. If the file is already on this device, <see cref="Completed"/> is raised before this method returns.</summary>
     public void Send()
     {
         if (File.Exists(LocalUri.LocalPath))
@@ -58,41 +59,41 @@ public sealed class CachedDownloadRequest
         }
         if (ContentProvider.LocalFile(RemoteUri, "") is null)
         {
-            Error = "this is no address of a file";
+            Error = "the address does not name a file";
             Guard.Raise(Failed, this);
             return;
         }
         _request = WebRequest.Get(RemoteUri);
         _request.Certificates = new KestryCertificateHandler();
-        _request.Handler = new DownloadBuffer { MaxLength = LongestFile };
-        _wholeTime.BeginInMilliseconds();
+        _request.Handler = new DownloadBuffer { MaxLength = MaxFileSize };
+        _totalTime.BeginInMilliseconds();
         _timeToFirstByte.BeginInMilliseconds();
         _request.Completed += OnCompleted;
-        (_downloaded, _lastHeard) = (0, Clock.UnscaledTime);
-        UpdateRunner.UpdateCallback += Listen;
+        (_downloaded, _lastDataTime) = (0, Clock.UnscaledTime);
+        UpdateRunner.UpdateCallback += MeasureTransfer;
         _request.Send();
     }
 
-    private void Listen()
+    private void MeasureTransfer()
     {
         if (_request!.Downloaded > _downloaded)
         {
             if (_downloaded == 0) ResponseTime = _timeToFirstByte.EndInMilliseconds();
-            (_downloaded, _lastHeard) = (_request.Downloaded, Clock.UnscaledTime);
+            (_downloaded, _lastDataTime) = (_request.Downloaded, Clock.UnscaledTime);
         }
-        // A server may take the question and never answer, and all other files wait for this one.
-        else if (Clock.UnscaledTime - _lastHeard > LongestSilence) _request.Abort();
+        // The server may never respond, and all other downloads wait for this one.
+        else if (Clock.UnscaledTime - _lastDataTime > MaxSecondsWithoutData) _request.Abort();
     }
 
     private void OnCompleted(WebRequest request)
     {
-        UpdateRunner.UpdateCallback -= Listen;
+        UpdateRunner.UpdateCallback -= MeasureTransfer;
         (Error, ResponseCode) = (request.Error, request.Status);
         (IsIsHttpError, IsNetworkError) = (request.Result == WebResult.ProtocolError, request.Result == WebResult.ConnectionError);
         if (request.Result == WebResult.Success && request.Handler.Data is { Length: > 0 } body)
         {
             KBsDownloaded = request.Downloaded / 1024;
-            DownloadTime = Math.Max(1, _wholeTime.EndInMilliseconds());
+            DownloadTime = Math.Max(1, _totalTime.EndInMilliseconds());
             DataTransferSpeed = Math.Truncate(KBsDownloaded / (DownloadTime / 1000));
             SeverInfo = request.ResponseHeaders.GetValueOrDefault("Server", SeverInfo);
             DownloadedBytes = body;
@@ -104,7 +105,7 @@ public sealed class CachedDownloadRequest
     }
 }
 
-/// <summary>Believes a server that the usual check believes, which also looks at the host's name.</summary>
+/// <summary>Accepts certificates that pass the system's standard validation, which includes the host name.</summary>
 public sealed class KestryCertificateHandler : CertificateHandler
 {
     protected override bool Validate(byte[] certificate, SslPolicyErrors found) => found == SslPolicyErrors.None;

@@ -6,14 +6,13 @@ using Kestry.Hardware;
 
 namespace Kestry.Downloads;
 
-/// <summary>
-/// Pictures and films from the net that are kept on this device. They come one after the other; one that is here already is told before
-/// <see cref="Download"/> returns. Whatever goes wrong with one, the next one follows.
+/// Downloads images and videos and keeps them on this device. The downloads run one after another, and also continue after a failure. For a file that is
+/// already on this device, the events are raised before <see cref="Download"/> returns.
 /// </summary>
 public sealed class ContentProvider
 {
-    /// <summary>A file that must outlast the clean-up.</summary>
-    /// <param name="baseUri">What the addresses of all files of its owner begin with.</param>
+    /// <summary>A file that the clean-up does not delete.</summary>
+    /// <param name="baseUri">The beginning of all addresses that belong to the same owner.</param>
     public sealed class CleanupCacheRequestInfo(string baseUri)
     {
         public string BaseUri { get; } = baseUri;
@@ -22,14 +21,14 @@ public sealed class ContentProvider
 
     private sealed record RequestInfo(string Uri, Action? Completed);
 
-    private const long LeastFreeSpace = 1_000_000;
+    private const long MinFreeSpace = 1_000_000;
 
-    // They share the folder, so one must not throw away what another one keeps.
+    // All providers share the folder: the clean-up must not delete files that another provider needs.
     private static readonly List<ContentProvider> s_providers = [];
 
     private readonly Queue<RequestInfo> _requests = new();
-    private readonly Dictionary<string, string> _files = [];           // by address
-    private readonly HashSet<string> _asked = [];                       // files of this run
+    private readonly Dictionary<string, string> _files = [];           // local paths by address
+    private readonly HashSet<string> _requestedFiles = [];             // local paths, in this session
     private readonly List<CleanupCacheRequestInfo> _cleanups = [];
     private RequestInfo? _current;
     private bool _isStarting;
@@ -39,18 +38,18 @@ public sealed class ContentProvider
 
     public ContentProvider()
     {
-        if (s_providers.Count == 0) App.Quitting += CleanUp; // only then all have been asked for that are still in use
+        if (s_providers.Count == 0) App.Quitting += CleanUp; // by then, all files that are still needed have been requested
         s_providers.Add(this);
     }
 
     public event Action<CachedDownloadRequest>? DownloadCompleted, DownloadFailed;
 
-    /// <summary>All of it was written by a provider, and nothing else lies there.</summary>
+    /// <summary>Only contains files that a provider has written.</summary>
     public static string Folder => Path.Combine(App.PersistentFolder, "Media");
 
     // ---- Downloads ----
 
-    /// <param name="callback">Told in any case, before the events.</param>
+    /// <param name="callback">Called before the events, also after a failure.</param>
     public void Download(string uri, Action? callback = null, CleanupCacheRequestInfo? cleanupCacheRequestInfo = null)
     {
         ArgumentNullException.ThrowIfNull(uri);
@@ -65,38 +64,38 @@ public sealed class ContentProvider
 
     private void StartNext()
     {
-        if (_isStarting) return;                             // what is here already ends at once, and the loop goes on
+        if (_isStarting) return;                             // called for a file that was already on this device: the loop below continues
         _isStarting = true;
         while (_current is null && _requests.TryDequeue(out _current))
         {
             var request = new CachedDownloadRequest(AddressOf(_current.Uri), Folder);
-            _asked.Add(request.LocalUri.LocalPath);
-            request.Completed += Keep;
+            _requestedFiles.Add(request.LocalUri.LocalPath);
+            request.Completed += Save;
             request.Failed += OnFailed;
             request.Send();
         }
         _isStarting = false;
     }
 
-    private void Keep(CachedDownloadRequest request)
+    private void Save(CachedDownloadRequest request)
     {
-        if (request.DownloadedBytes is not { } bytes) OnKept(request);
-        else if ((CoreServices.Get<IHardwareService>()?.GetDevice<IStorage>(0)?.AvailableFreeSpace ?? 0) <= LeastFreeSpace) OnNotKept(request, "DiskFull");
+        if (request.DownloadedBytes is not { } bytes) OnSaved(request);
+        else if ((CoreServices.Get<IHardwareService>()?.GetDevice<IStorage>(0)?.AvailableFreeSpace ?? 0) <= MinFreeSpace) OnSaveFailed(request, "DiskFull");
         else
             FrameLoop.Work(() =>
             {
                 SafeFile.Write(request.LocalUri.LocalPath, bytes);
                 return true;
-            }, _ => OnKept(request), e => OnNotKept(request, e.GetType().Name));   // its message names the player's folder
+            }, _ => OnSaved(request), e => OnSaveFailed(request, e.GetType().Name));   // not the message, which contains the path of the player's folder
     }
 
-    private void OnKept(CachedDownloadRequest request)
+    private void OnSaved(CachedDownloadRequest request)
     {
         _files[request.RemoteUri.AbsoluteUri] = request.LocalUri.LocalPath;
         End(request, DownloadCompleted);
     }
 
-    private void OnNotKept(CachedDownloadRequest request, string error)
+    private void OnSaveFailed(CachedDownloadRequest request, string error)
     {
         request.Error = error;
         KestryTelemetry.LogDebug("KestryNetworkHubImageDiskWriteFail", new() { ["Error"] = error, ["Filename"] = request.RemoteUri.OriginalString });
@@ -112,35 +111,35 @@ public sealed class ContentProvider
         End(request, DownloadFailed);
     }
 
-    private void End(CachedDownloadRequest request, Action<CachedDownloadRequest>? listeners)
+    private void End(CachedDownloadRequest request, Action<CachedDownloadRequest>? handlers)
     {
         if (request.Error.Length > 0) Log.WarnOnce($"{request.RemoteUri.OriginalString.Split('?')[0]} could not be downloaded: {request.Error}");
         var callback = _current!.Completed;
         _current = null;
-        Guard.Raise(callback);                                // a view that is gone must not hold up the others' pictures
-        Guard.Raise(listeners, request);
+        Guard.Raise(callback);                                // logs exceptions: a destroyed view must not stop the other downloads
+        Guard.Raise(handlers, request);
         StartNext();
     }
 
-    // ---- What is here ----
+    // ---- Files ----
 
-    /// <summary>How many files this run has brought or found.</summary>
+    /// <summary>Number of files that were downloaded or found in this session.</summary>
     public int TextureCount => _files.Count;
 
-    /// <summary>Makes nothing, so it can be asked in every frame.</summary>
+    /// <summary>Whether the file is on this device. Does not load it, so this can be called in each frame.</summary>
     public bool IsAssetAvailable(string assetUri) => File.Exists(LocalPath(assetUri));
 
-    /// <summary>Empty for what was not asked for in this run, or has not come.</summary>
+    /// <summary>Empty if the file has not been requested in this session, or not been downloaded yet.</summary>
     public string LocalPath(string assetUri) => string.IsNullOrEmpty(assetUri) ? "" : _files.GetValueOrDefault(KeyOf(assetUri), "");
 
-    /// <summary>A new one each time, which belongs to who asks; null when it isn't here.</summary>
+    /// <summary>Creates a new texture at each call, which the caller has to destroy. Null if the file is not on this device.</summary>
     public Texture? GetTextureForUri(string uri)
     {
         if (string.IsNullOrEmpty(uri)) throw new ArgumentNullException(nameof(uri));
         return LocalPath(uri) is { Length: > 0 } file ? LoadTexture(file) : null;
     }
 
-    /// <summary>Also takes no address for an answer, and tells what is missing.</summary>
+    /// <summary>Like <see cref="GetTextureForUri"/>, but also accepts an empty address, and logs missing files.</summary>
     public Texture? GetTextureForRemoteUri(string? assetUri)
     {
         if (string.IsNullOrEmpty(assetUri)) return null;
@@ -150,13 +149,13 @@ public sealed class ContentProvider
     }
 
     /// <summary>
-    /// From a PNG or JPEG file; null when it is gone or broken, and then it goes from this device, so that the next run brings it anew. What is called
-    /// a mask has one channel.
+    /// Loads a texture from a PNG or JPEG file. Null if the file is missing or damaged. Damaged files are deleted, so that they are downloaded again in the
+    /// next session. If the file's name contains "mask", the texture has only one channel.
     /// </summary>
     public static Texture? LoadTexture(string filePath)
     {
         ArgumentNullException.ThrowIfNull(filePath);
-        // The folder above belongs to the player, who may be called anything.
+        // Only the part below the folder: the path of the folder contains the player's name, in which "mask" could occur.
         var name = filePath.StartsWith(Folder, StringComparison.Ordinal) ? filePath[Folder.Length..] : filePath;
         try
         {
@@ -164,7 +163,7 @@ public sealed class ContentProvider
             var bytes = File.ReadAllBytes(filePath);
             var texture = new Texture(1, 1, name.Contains("mask", StringComparison.OrdinalIgnoreCase) ? TextureFormat.Alpha8 : TextureFormat.Rgb565) { Wrap = TextureWrap.Clamp };
             if (bytes is [0x89, 0x50, 0x4E, 0x47, ..] or [0xFF, 0xD8, 0xFF, ..] && texture.Decode(bytes)) return texture;
-            Log.Warning($"{name} is no picture and is deleted");
+            Log.Warning($"{name} is not a PNG or JPEG image and was deleted");
             File.Delete(filePath);
             return null;
         }
@@ -177,7 +176,7 @@ public sealed class ContentProvider
 
     // ---- Clean-up ----
 
-    /// <summary>Who keeps files here says so when it starts, and names them in time: nothing is deleted before everybody has.</summary>
+    /// <summary>Announces a call of <see cref="QueueCachedAssetsCleanup"/>. The clean-up deletes nothing unless all announced calls were made.</summary>
     public void RequiresCachedAssetCleanup() => _cleanupsRequired++;
 
     public void QueueCachedAssetsCleanup(CleanupCacheRequestInfo cleanupCacheRequestInfo)
@@ -190,7 +189,7 @@ public sealed class ContentProvider
     {
         if (s_providers.Exists(static provider => provider._cleanups.Count < provider._cleanupsRequired)) return;
         var cleanups = s_providers.SelectMany(static provider => provider._cleanups).ToArray();
-        var kept = cleanups.Select(static info => LocalFile(AddressOf(info.Uri), Folder)).Concat(s_providers.SelectMany(static provider => provider._asked)).ToHashSet();
+        var kept = cleanups.Select(static info => LocalFile(AddressOf(info.Uri), Folder)).Concat(s_providers.SelectMany(static provider => provider._requestedFiles)).ToHashSet();
         foreach (var folder in cleanups.Select(static info => FolderOf(info.BaseUri)).Distinct())
             if (Directory.Exists(folder))
                 foreach (var file in Directory.GetFiles(folder))
@@ -199,11 +198,11 @@ public sealed class ContentProvider
 
     // ---- Addresses ----
 
-    /// <summary>Where a file of the net is kept below a folder. Null for an address that names no file.</summary>
+    /// <summary>The path below a local folder at which the file is saved. Null if the address does not name a file.</summary>
     internal static string? LocalFile(Uri uri, string folder) =>
         uri.IsAbsoluteUri && uri.Scheme is "http" or "https" && Uri.UnescapeDataString(uri.AbsolutePath).TrimStart('/') is var path && AssetDirectory.IsInside(path) ? Path.Combine(folder, path) : null;
 
-    /// <summary>Of an address that ends with a folder or with a pattern for its files.</summary>
+    /// <summary>The local folder for an address that ends with a slash or with a pattern of file names.</summary>
     private static string? FolderOf(string baseUri) => Path.GetDirectoryName(LocalFile(AddressOf(baseUri.EndsWith('/') ? baseUri + "all" : baseUri), Folder));
 
     private static Uri AddressOf(string text) => Uri.TryCreate(text, UriKind.RelativeOrAbsolute, out var uri) ? uri : new Uri("", UriKind.Relative);

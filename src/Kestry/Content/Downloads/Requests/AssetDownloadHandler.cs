@@ -4,54 +4,54 @@ using System.Threading;
 namespace Kestry.Downloads;
 
 /// <summary>
-/// Writes an answer into a file of its own, to which the next exchange adds what is missing. Beside it stands which version it is a part of, so that
-/// two never get joined. Nothing but content is written: what a server says of an error is no file.
+/// Writes a response to a temporary file, so that the next request only has to download the missing part. The file's version is saved next to it, so that
+/// parts of different versions are never combined. The content of error responses is not written.
 /// </summary>
 public sealed class AssetDownloadHandler : DownloadHandler
 {
-    private const string VersionEnding = ".version";
+    private const string VersionSuffix = ".version";
 
-    private readonly Lock _turn = new();                     // pieces are written on another thread
+    private readonly Lock _lock = new();                     // data is written on another thread
     private readonly string _relativePath;
-    private readonly long _longest;
+    private readonly long _maxLength;
     private WebRequest? _request;
     private FileStream? _file;
     private double _startTime;
     private long _contentLength, _previousBytesReceived, _bytesReceived;
     private bool _isComplete, _isClosed;
 
-    /// <param name="longest">So many bytes it may have. What a server sends beyond them is not written, and ends the exchange.</param>
-    public AssetDownloadHandler(string persistentDirectory, string relativePath, long longest)
+    /// <param name="maxLength">In bytes. If the server sends more, the rest is not written, and the request ends.</param>
+    public AssetDownloadHandler(string persistentDirectory, string relativePath, long maxLength)
     {
-        (_relativePath, _longest) = (relativePath, longest);
+        (_relativePath, _maxLength) = (relativePath, maxLength);
         CompletedPath = Path.Combine(persistentDirectory, relativePath);
         WorkingPath = Path.Combine(persistentDirectory, AssetDirectory.WorkingFolder, relativePath);
     }
 
     public string CompletedPath { get; }
     public string WorkingPath { get; }
-    private string VersionPath => WorkingPath + VersionEnding;
+    private string VersionPath => WorkingPath + VersionSuffix;
 
     public bool HasResumed { get; private set; }
     public bool CouldNotWrite { get; private set; }
     public bool IsTooLong { get; private set; }
-    /// <summary>All of the file, or what was missing. "Nothing is missing" is as good, until somebody looks whether that is so.</summary>
+    /// <summary>True if the response contains the file, or the missing part of it. If nothing is missing (status 416), the hash has to be checked.</summary>
     public bool IsExpected => IsContent || HasResumed && _request?.Status == 416;
-    /// <summary>The server told where the file ends, and all up to there has come.</summary>
+    /// <summary>True if all data has arrived, according to the length that the server has sent.</summary>
     public bool IsWhole => _isComplete && IsContent && _request!.ResponseHeaders.ContainsKey("Content-Length");
-    /// <summary>What the answer says that the file's hash is. Empty when it tells something else, or nothing.</summary>
+    /// <summary>The file's hash according to the response. Empty if the entity tag is missing, or is not a hash.</summary>
     public string Hash => Tag is { Length: 32 } tag && tag.All(char.IsAsciiHexDigitLower) ? tag : "";
 
-    /// <summary>In kilobytes a second.</summary>
+    /// <summary>In kilobytes per second.</summary>
     public double EstimatedSpeed => _bytesReceived / ((Clock.UnscaledTime - _startTime) * 1024);
 
     protected override float? Progress => _isComplete ? 1 : _contentLength == 0 ? 0 : (float)((double)(_bytesReceived + _previousBytesReceived) / (_contentLength + _previousBytesReceived));
 
     private bool IsContent => _request?.Status is 200 or 206;
-    // One that begins with "W/" vouches for the meaning, not for each byte.
+    // Weak tags, which begin with "W/", are ignored: they do not guarantee identical bytes.
     private string Tag => _request!.ResponseHeaders.GetValueOrDefault("ETag", "") is ['"', .. var tag, '"'] ? tag : "";
 
-    /// <summary>Before it is sent. True when it asks only for what is missing: for that the file must have been here whole before.</summary>
+    /// <summary>Call this before sending the request. True if it only requests the missing part, for a file that has been fully downloaded before.</summary>
     public bool PopulateRequestHeader(WebRequest webRequest)
     {
         ArgumentNullException.ThrowIfNull(webRequest);
@@ -73,13 +73,13 @@ public sealed class AssetDownloadHandler : DownloadHandler
         return version.Length > 0 && File.Exists(WorkingPath) && ManifestManager.LocalManifest?.Contains(_relativePath) == true;
     }
 
-    /// <summary>At a start: what was broken off and cannot go on would lie there for ever, unless somebody asks for just that file again.</summary>
+    /// <summary>Deletes parts of files that can't be resumed. They would otherwise stay until the same file is requested again.</summary>
     internal static void DiscardLeftovers(AssetDirectory content)
     {
         foreach (var file in content.GetFileListing(AssetDirectory.WorkingFolder, "*", recursive: true))
         {
             var path = Path.GetRelativePath(Path.Combine(content.Path, AssetDirectory.WorkingFolder), file).Replace('\\', '/');
-            if (path.EndsWith(VersionEnding, StringComparison.Ordinal)) path = path[..^VersionEnding.Length];
+            if (path.EndsWith(VersionSuffix, StringComparison.Ordinal)) path = path[..^VersionSuffix.Length];
             var part = new AssetDownloadHandler(content.Path, path, 0);
             if (AssetDownloader.Instance.GetRequest(path) is null && !part.CanResume(out _)) part.Discard();
         }
@@ -88,12 +88,12 @@ public sealed class AssetDownloadHandler : DownloadHandler
     protected override void ReceiveContentLength(ulong length)
     {
         (_contentLength, _startTime) = ((long)length, Clock.UnscaledTime);
-        if (_request!.Status == 200) (HasResumed, _previousBytesReceived) = (false, 0);          // it is another version by now, and comes whole
+        if (_request!.Status == 200) (HasResumed, _previousBytesReceived) = (false, 0);          // the server has a newer version, and sends all of it
     }
 
     protected override void Store(byte[] chunk, int length)
     {
-        lock (_turn)
+        lock (_lock)
             if (IsContent) Write(chunk.AsSpan(0, length));
     }
 
@@ -105,9 +105,9 @@ public sealed class AssetDownloadHandler : DownloadHandler
 
     protected override void CompleteContent()
     {
-        lock (_turn)
+        lock (_lock)
         {
-            if (IsContent) Write([]);                        // an empty file is one, too
+            if (IsContent) Write([]);                        // creates an empty file if there was no data
             Close();
         }
         _isComplete = true;
@@ -115,11 +115,11 @@ public sealed class AssetDownloadHandler : DownloadHandler
 
     public override void Dispose()
     {
-        lock (_turn) Close();
+        lock (_lock) Close();
         base.Dispose();
     }
 
-    /// <summary>Before or after the exchange: nothing of it is left but what was put in its place.</summary>
+    /// <summary>Deletes the temporary files. Must not be called while the request is running.</summary>
     public void Discard()
     {
         try
@@ -139,7 +139,7 @@ public sealed class AssetDownloadHandler : DownloadHandler
         try
         {
             _file ??= Open();
-            IsTooLong = _file.Position + bytes.Length > _longest;
+            IsTooLong = _file.Position + bytes.Length > _maxLength;
             if (!IsTooLong) _file.Write(bytes);
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
@@ -175,7 +175,7 @@ public sealed class AssetDownloadHandler : DownloadHandler
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
         {
-            return "";                                       // then it begins anew
+            return "";                                       // downloads the whole file again
         }
     }
 }

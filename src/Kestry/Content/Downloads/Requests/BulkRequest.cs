@@ -3,13 +3,13 @@ using Kestry.Types.Coroutines;
 namespace Kestry.Downloads;
 
 /// <summary>
-/// Brings several files, one after the other, as one request. It succeeds when all have come. Each file is a request of its own; one that somebody else
-/// has begun is waited for.
+/// Downloads several files one after another, as a single request, which succeeds if all of them do. Each file has its own request; if one is already in
+/// progress, this request waits for it.
 /// </summary>
 public sealed class BulkRequest : AssetDownloadRequest, IEnumerable<string>
 {
     private readonly List<string> _paths, _queue = [];
-    private readonly int _identity;
+    private readonly int _hash;
     private AssetDownloadRequest? _failingRequest;
     private int _completedCount;
 
@@ -17,21 +17,21 @@ public sealed class BulkRequest : AssetDownloadRequest, IEnumerable<string>
     {
         Tag = tag;
         _paths = [.. paths.Where(static path => !string.IsNullOrEmpty(path))];
-        _identity = CalculateAssetHash(tag, _paths);
+        _hash = CalculateAssetHash(tag, _paths);
         foreach (var path in _paths) Enqueue(path);
     }
 
-    /// <summary>By it others find the request while it is under way.</summary>
+    /// <summary>Identifies the request while it is in progress.</summary>
     public string Tag { get; }
     public int Count => _paths.Count;
     public int ChildRequestCount => Count;
-    /// <summary>The first one that fails ends all.</summary>
+    /// <summary>Whether the request ends when the first file fails.</summary>
     public bool AbortOnChildRequestFailed { get; set; } = true;
     public AssetDownloadRequest? ActiveRequest { get; private set; }
-    /// <summary>The first one that has failed.</summary>
+    /// <summary>The request of the first file that has failed.</summary>
     public override AssetDownloadRequest? GetFailingRequest() => _failingRequest;
 
-    /// <summary>It has none: each of its files has.</summary>
+    /// <summary>Always empty: each file has its own path.</summary>
     public override string RelativePath
     {
         get => "";
@@ -40,11 +40,11 @@ public sealed class BulkRequest : AssetDownloadRequest, IEnumerable<string>
 
     public event Action<AssetDownloadRequest>? OnChildRequestSucceeded, OnFileStartDownload;
 
-    /// <summary>The one that is under way with the same name for the same files, or a new one.</summary>
+    /// <summary>Returns the request in progress with the same tag and files, or creates a new one.</summary>
     public static BulkRequest CreateOrGetRequest(string tag, IReadOnlyCollection<string> paths) =>
-        AssetDownloader.Instance.GetBulkDownloadRequest(tag) is { IsInProgress: true } known && known._identity == CalculateAssetHash(tag, paths) ? known : new BulkRequest(tag, paths);
+        AssetDownloader.Instance.GetBulkDownloadRequest(tag) is { IsInProgress: true } known && known._hash == CalculateAssetHash(tag, paths) ? known : new BulkRequest(tag, paths);
 
-    /// <summary>The same for the same files in any order.</summary>
+    /// <summary>The order of the files does not matter.</summary>
     public static int CalculateAssetHash(string tag, IEnumerable<string> paths) =>
         paths.Where(static path => !string.IsNullOrEmpty(path)).Aggregate(tag.GetHashCode(StringComparison.Ordinal), static (sum, path) => unchecked(sum + path.GetHashCode(StringComparison.Ordinal)));
 
@@ -73,37 +73,37 @@ public sealed class BulkRequest : AssetDownloadRequest, IEnumerable<string>
     {
         (ActiveRequest, _failingRequest, _completedCount) = (null, null, 0);
         var reason = FailReason.None;
-        yield return null;                                   // from here on a listener can stop it
+        yield return null;                                   // in the next frame, event handlers can cancel the request
         for (int i = 0; i < _queue.Count && (reason == FailReason.None || !AbortOnChildRequestFailed); i++)
         {
             yield return new WaitIfPaused(waitForEndOfFrame: true);
-            var file = FailReason.InvalidRequest;
-            if (TryFind(_queue[i], out var child)) yield return Bring(child, ended => file = ended);
+            var childReason = FailReason.InvalidRequest;
+            if (TryGetChild(_queue[i], out var child)) yield return DownloadChild(child, result => childReason = result);
             _completedCount++;
-            if (reason == FailReason.None && file != FailReason.None) (reason, _failingRequest) = (file, child);
+            if (reason == FailReason.None && childReason != FailReason.None) (reason, _failingRequest) = (childReason, child);
         }
         OnChildRequestSucceeded = OnFileStartDownload = null;
         if (reason == FailReason.None) OnSuccess();
         else OnFail(reason);
     }
 
-    private IEnumerator Bring(AssetDownloadRequest child, Action<FailReason> ended)
+    private IEnumerator DownloadChild(AssetDownloadRequest child, Action<FailReason> completed)
     {
         var routine = Routine;
         ActiveRequest = child;
         Guard.Raise(OnFileStartDownload, child);
-        if (Routine != routine) yield break;                 // a listener has stopped it
+        if (Routine != routine) yield break;                 // cancelled by an event handler
         child.OnProgressUpdated += OnChildProgress;
-        // Of several for one file the later ones join the first, and end as it does: so it need not be this one that runs.
+        // The child may join another request for the same file: wait until it is not in progress any more, instead of waiting for its own coroutine.
         child.IsChild = true;
         child.StartDownload();
         yield return Wait.While(() => child.IsInProgress);
         child.OnProgressUpdated -= OnChildProgress;
-        ended(child.FailReason);
+        completed(child.FailReason);
         if (!child.Failed) Guard.Raise(OnChildRequestSucceeded, child);
     }
 
-    private static bool TryFind(string path, out AssetDownloadRequest child)
+    private static bool TryGetChild(string path, out AssetDownloadRequest child)
     {
         child = null!;
         try

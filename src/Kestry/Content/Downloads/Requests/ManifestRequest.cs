@@ -1,8 +1,8 @@
 namespace Kestry.Downloads;
 
 /// <summary>
-/// Fetches an entry that names a file, then that file. Its listeners hear from the file's own request. Only when the file has come is the new entry the
-/// one that counts.
+/// Downloads an entry that names a file, and then this file, whose request calls the event handlers. The new entry does not replace the old one until the
+/// file was downloaded.
 /// </summary>
 [AssetRequest(".manifest")]
 public sealed class ManifestRequest(string relativePath) : AssetDownloadRequest(relativePath)
@@ -25,14 +25,14 @@ public sealed class ManifestRequest(string relativePath) : AssetDownloadRequest(
 
     protected override IEnumerator Send()
     {
-        if (Files.PersistentAssets.Exists(NewPath)) Files.PersistentAssets.Delete(NewPath);     // its file has never come
+        if (Files.PersistentAssets.Exists(NewPath)) Files.PersistentAssets.Delete(NewPath);     // left over from a failed download of its file
         var reason = FailReason.None;
         yield return Fetch(ended => reason = ended);
         var current = ManifestEntry.LoadFromDisk(RelativePath);
         NewManifest = ManifestEntry.LoadFromDisk(NewPath) ?? current;
         if (reason != FailReason.None)
         {
-            // Without a newer entry the one that is here holds, if its file is.
+            // There is no newer entry: the current one is sufficient if its file is up to date.
             if (current?.RequiresContentDownload() == false) OnSuccess();
             else OnFail(reason == FailReason.CannotConnectToInternet ? FailReason.ManifestOfflineRequiresDownload : reason);
             yield break;
@@ -43,7 +43,7 @@ public sealed class ManifestRequest(string relativePath) : AssetDownloadRequest(
             OnFail(FailReason.ManifestOfflineRequiresDownload);
             yield break;
         }
-        _child.OnSucceeded += _ => Keep(NewManifest!);       // before the others hear of it
+        _child.OnSucceeded += _ => SaveEntry(NewManifest!);       // before the other handlers are called
         CombineCallbacks(_child, this);
         Dispose();
         _child.StartDownload();
@@ -72,7 +72,7 @@ public sealed class ManifestRequest(string relativePath) : AssetDownloadRequest(
         }
     }
 
-    private void Keep(ManifestEntry entry)
+    private void SaveEntry(ManifestEntry entry)
     {
         try
         {
@@ -82,7 +82,7 @@ public sealed class ManifestRequest(string relativePath) : AssetDownloadRequest(
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
         {
-            Log.Warning($"{RelativePath} has come, but the next start will not know it: {e.Message}");
+            Log.Warning($"{RelativePath} was downloaded, but its version can't be saved: {e.Message}");
         }
     }
 }

@@ -2,43 +2,43 @@ using System.Reflection;
 
 namespace Kestry.Downloads;
 
-/// <summary>Says which files a kind of request brings.</summary>
-/// <param name="supportedExtensions">With their dots, in the letters that the files have.</param>
+/// <summary>Declares which files a type of request downloads.</summary>
+/// <param name="supportedExtensions">File extensions with their dots. Case-sensitive.</param>
 [AttributeUsage(AttributeTargets.Class, Inherited = false)]
 public sealed class AssetRequestAttribute(params string[] supportedExtensions) : Attribute
 {
     public IReadOnlyList<string> SupportedExtensions { get; } = supportedExtensions;
 }
 
-/// <summary>Makes the request that fits to a file, by its extension. An app may have kinds of its own: it only declares them.</summary>
+/// <summary>Creates the request for a file, depending on its extension. Apps can add types with an <see cref="AssetRequestAttribute"/>.</summary>
 public static class RequestFactory
 {
     private const string CopyInstance = "[COPY INSTANCE]";
 
-    private static readonly Lazy<List<(IReadOnlyList<string> Extensions, AssetDownloadRequest Instance)>> handlers = new(GatherHandlers);
+    private static readonly Lazy<List<(IReadOnlyList<string> Extensions, AssetDownloadRequest Instance)>> s_prototypes = new(CreatePrototypes);
 
     public static AssetDownloadRequest CreateRequest(string relativePath)
     {
         var extension = Path.GetExtension(relativePath);
-        foreach (var (extensions, instance) in handlers.Value)
+        foreach (var (extensions, instance) in s_prototypes.Value)
             if (extensions.Contains(extension)) return instance.Clone(relativePath);
-        if (AssetLocator.IsBundle(relativePath)) return new BundleDownloadRequest(relativePath);       // an app calls its own as it likes
+        if (AssetLocator.IsBundle(relativePath)) return new BundleDownloadRequest(relativePath);       // bundles of an app may have any extension
         throw extension.Length == 0 ? new InvalidOperationException("There is no extension on the relative path " + relativePath)
             : new NotSupportedException($"Unsupported extension '{extension}'. Can't create request for type");
     }
 
     public static T CreateRequest<T>(string relativePath) where T : AssetDownloadRequest => (T)CreateRequest(relativePath);
 
-    private static List<(IReadOnlyList<string>, AssetDownloadRequest)> GatherHandlers()
+    private static List<(IReadOnlyList<string>, AssetDownloadRequest)> CreatePrototypes()
     {
-        var gathered = new List<(IReadOnlyList<string>, AssetDownloadRequest)>();
-        foreach (var kind in KnownTypes.FindAll(typeof(AssetDownloadRequest)))
+        var prototypes = new List<(IReadOnlyList<string>, AssetDownloadRequest)>();
+        foreach (var type in KnownTypes.FindAll(typeof(AssetDownloadRequest)))
         {
-            if (kind.GetCustomAttribute<AssetRequestAttribute>() is not { SupportedExtensions: { Count: > 0 } extensions }) continue;
-            if (kind.GetConstructor(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic, [typeof(string)]) is { } constructor)
-                Guard.Run(() => gathered.Add((extensions, (AssetDownloadRequest)constructor.Invoke([CopyInstance]))));       // one that fails leaves the others theirs
-            else Log.Error($"Unable to create instance of request of type '{kind.FullName}'. It does not have a constructor that takes one string as an argument");
+            if (type.GetCustomAttribute<AssetRequestAttribute>() is not { SupportedExtensions: { Count: > 0 } extensions }) continue;
+            if (type.GetConstructor(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic, [typeof(string)]) is { } constructor)
+                Guard.Run(() => prototypes.Add((extensions, (AssetDownloadRequest)constructor.Invoke([CopyInstance]))));       // an exception only affects its own type
+            else Log.Error($"Unable to create instance of request of type '{type.FullName}'. It does not have a constructor that takes one string as an argument");
         }
-        return gathered;
+        return prototypes;
     }
 }

@@ -5,7 +5,7 @@ public sealed class TextDownloadRequest(string relativePath) : AssetDownloadRequ
 {
     public override AssetDownloadRequest Clone(string relativePath) => new TextDownloadRequest(relativePath);
 
-    /// <summary>Empty when there is no such file.</summary>
+    /// <summary>Empty if the file does not exist.</summary>
     public override string GetRequestContents() =>
         !IsComplete ? throw new InvalidOperationException("The request has not finished downloading; cannot get text from " + RelativePath)
         : Files.PersistentAssets.ReadAllText(RelativePath) ?? Files.StreamingAssets.ReadAllText(RelativePath) ?? "";
@@ -16,11 +16,11 @@ public sealed class BundleDownloadRequest(string relativePath) : AssetDownloadRe
 {
     public override AssetDownloadRequest Clone(string relativePath) => new BundleDownloadRequest(relativePath);
 
-    /// <summary>Null when there is no such file. Whoever asks lets it go by its <see cref="Bundle.Unload"/>: others may have it open, too.</summary>
+    /// <summary>Null if the file does not exist. Each caller has to release the bundle with <see cref="Bundle.Unload"/>, since it may be shared.</summary>
     public override Bundle? GetRequestContents() => Files.GetLocalPath(RelativePath) is { Length: > 0 } file ? Bundle.Load(file) : null;
 }
 
-/// <summary>Its file can be downloaded, but nothing plays it from there yet.</summary>
+/// <summary>Downloads the file. Loading an asset from it is not implemented yet.</summary>
 [AssetRequest(".mp3")]
 public sealed class AudioDownloadRequest(string relativePath) : AssetDownloadRequest<AudioClip>(relativePath)
 {
@@ -44,7 +44,7 @@ public sealed class VideoDownloadRequest(string relativePath) : AssetDownloadReq
         : throw new NotImplementedException("Loading an video from disk has not been implemented yet.");
 }
 
-/// <summary>A picture. With a fallback it always succeeds.</summary>
+/// <summary>Downloads an image. With a fallback texture, the request always succeeds.</summary>
 [AssetRequest(".png", ".tga", ".gif", ".jpeg", ".jpg")]
 public sealed class TextureDownloadRequest(string relativePath) : AssetDownloadRequest<Texture>(relativePath)
 {
@@ -53,10 +53,10 @@ public sealed class TextureDownloadRequest(string relativePath) : AssetDownloadR
 
     public override AssetDownloadRequest Clone(string relativePath) => new TextureDownloadRequest(relativePath);
 
-    /// <summary>Stays the caller's.</summary>
+    /// <summary>The request does not destroy this texture.</summary>
     public void SetFallbackTexture(Texture? fallbackTexture) => _loadedTexture = fallbackTexture;
 
-    /// <summary>Decoded anew at each call. Null when there is neither a picture nor, until all have heard of the end, a fallback.</summary>
+    /// <summary>Decodes the image at each call. Without one, returns the fallback until all event handlers have been called, then null.</summary>
     public override Texture? GetRequestContents()
     {
         if (_primaryTextureSuccessful) LoadFromDisk();
@@ -88,10 +88,10 @@ public sealed class TextureDownloadRequest(string relativePath) : AssetDownloadR
     {
         if (Files.PersistentAssets.ReadAllBytes(RelativePath) is { } bytes)
         {
-            if (Decode(bytes) is { } picture) _loadedTexture = picture;
+            if (Decode(bytes) is { } texture) _loadedTexture = texture;
             else
             {
-                Log.WarnOnce($"{RelativePath} is no PNG or JPEG picture and is deleted");
+                Log.WarnOnce($"{RelativePath} is not a PNG or JPEG image and was deleted");
                 Files.PersistentAssets.Delete(RelativePath);
             }
         }

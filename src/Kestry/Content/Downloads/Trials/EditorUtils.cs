@@ -2,7 +2,7 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Downloads;
 
-/// <summary>Where those who make content have bundles from: the server, or folders that their "config.json" names.</summary>
+/// <summary>Where bundles come from during development: from the server, or from the folders in "config.json".</summary>
 public enum BundleLocation { Server = 0, Config = 1, Ask = 2 }
 
 public static class AssetDownloaderPlayerSettings
@@ -20,8 +20,8 @@ public static class AssetDownloaderPlayerSettings
     }
 }
 
-/// <summary>Finds bundles while somebody works on them.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Finds bundles during development.</summary>
+/// <remarks>Not used by this app.</remarks>
 public static class EditorUtils
 {
     public static string GetLocalConfigPath() => "/../../config.json";

@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Kestry.Downloads;
 
-/// <summary>Downloads a file and shows how far it is, until some seconds after its end.</summary>
+/// <summary>Downloads a file and shows its progress, until some seconds after the end.</summary>
 public sealed class FetchedFile : Component
 {
     private const float SecondsAfterEnd = 4;
@@ -12,15 +12,15 @@ public sealed class FetchedFile : Component
 
     public static void Show(string path)
     {
-        var carrier = Objects.New(nameof(FetchedFile));
-        carrier.KeepAcrossScenes();
-        carrier.Add<FetchedFile>().Fetch(path);
+        var sceneObject = Objects.New(nameof(FetchedFile));
+        sceneObject.KeepAcrossScenes();
+        sceneObject.Add<FetchedFile>().Fetch(path);
     }
 
     protected override void OnEnabled() => Gui.Drawing += Draw;
     protected override void OnDisabled() => Gui.Drawing -= Draw;
 
-    /// <summary>A pause has ended it, as all downloads.</summary>
+    /// <summary>Starts the download again when the app resumes: pausing it has cancelled all downloads.</summary>
     protected override void OnPaused(bool isPaused)
     {
         base.OnPaused(isPaused);
@@ -37,7 +37,7 @@ public sealed class FetchedFile : Component
         }
         catch (Exception e) when (e is InvalidOperationException or NotSupportedException)
         {
-            Log.Warning($"\"{path}\" cannot be fetched: {e.Message}");
+            Log.Warning($"\"{path}\" can't be downloaded: {e.Message}");
             Objects.Destroy(Object);
         }
     }
@@ -53,11 +53,11 @@ public sealed class FetchedFile : Component
     {
         if (_request.IsCancelled) return;
         _result = request.Failed ? ErrorMessages.GetDownloadFailureErrorMessage(request.FailReason) : "100 %";
-        Log.Info($"{_path}: {(request.Failed ? request.FailReason : "is here")}");
-        StartTask(Leave());
+        Log.Info($"{_path}: {(request.Failed ? request.FailReason : "downloaded")}");
+        StartTask(DestroyAfterDelay());
     }
 
-    private IEnumerator Leave()
+    private IEnumerator DestroyAfterDelay()
     {
         yield return Wait.UnscaledSeconds(SecondsAfterEnd);
         Objects.Destroy(Object);
