@@ -6,8 +6,8 @@ using Kestry.Networking;
 namespace Kestry.Configurations;
 
 /// <summary>
-/// The maker's servers, played by "tests/Servers" on this machine for those who try things out. They leave their address and their public key in the
-/// user's data, and a game that joins them believes these two for one run.
+/// Connects the game to local servers that replace those of the publisher during development ("tests/Servers"). They save their address and their
+/// public key in the user's data folder. The game only uses them for one session.
 /// </summary>
 public static class DevelopmentServers
 {
@@ -21,7 +21,7 @@ public static class DevelopmentServers
         AreInUse = false;
     };
 
-    /// <summary>Beside the players' folders of all the maker's programs, not in one of them.</summary>
+    /// <summary>Next to the user folders of all apps of the publisher, not inside one of them.</summary>
     public static string Folder { get; set; } = Path.Combine(Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.Create), "Kestry servers");
 
     internal static bool AreInUse { get; private set; }
@@ -29,24 +29,24 @@ public static class DevelopmentServers
     public static string AddressFile => Path.Combine(Folder, "Address.txt");
     public static string PublicKeyFile => Path.Combine(Folder, "PublicKey.xml");
 
-    /// <summary>Before the modules start.</summary>
+    /// <summary>Connects to the servers on this machine. Has to be called before the modules are initialized.</summary>
     public static void Connect()
     {
         if (!File.Exists(AddressFile) || !File.Exists(PublicKeyFile) || !Uri.TryCreate(File.ReadAllText(AddressFile).Trim(), UriKind.Absolute, out var address) || !address.IsLoopback)
         {
-            Log.Warning("no servers were ever started on this machine: \"dotnet run --project tests/Servers\" does. The game plays without them");
+            Log.Warning("No development servers found, the game runs without them. Start them with \"dotnet run --project tests/Servers\"");
             return;
         }
         Connect(address, File.ReadAllText(PublicKeyFile));
         Watch(address.Port);
     }
 
-    /// <summary>Wherever they are.</summary>
-    /// <param name="publicKey">Of whoever signs their documents.</param>
+    /// <summary>Connects to servers at any address.</summary>
+    /// <param name="publicKey">The key that verifies the signatures of their documents.</param>
     public static void Connect(Uri address, string publicKey)
     {
         ArgumentNullException.ThrowIfNull(address);
-        if (OnlineServices.Instance is not { } services || FrameworkSettings.Instance?.Get<ConfigurationsSettings>() is not { } settings) throw new InvalidOperationException("the content has no \"Online/Services\" or no \"Settings/Configurations\"");
+        if (OnlineServices.Instance is not { } services || FrameworkSettings.Instance?.Get<ConfigurationsSettings>() is not { } settings) throw new InvalidOperationException("The content has no \"Online/Services\" or no \"Settings/Configurations\".");
         services.ProductionURL = services.DevelopmentURL = address.AbsoluteUri;
         services.PublicKey = publicKey;
         services.AccountsURL = address.AbsoluteUri + "accounts";
@@ -58,21 +58,21 @@ public static class DevelopmentServers
         AreInUse = true;
     }
 
-    // While they run the game counts as online, whatever net the machine has. Where they end the plug is pulled.
+    // While the servers are running, the game counts as online, even if the machine has no network. When they are closed, it goes offline.
     private static void Watch(int port)
     {
-        s_areRunning = IsAnybodyAt(port);
+        s_areRunning = IsPortInUse(port);
         App.ReachabilitySource = static () => s_areRunning ? Reachability.LocalNetwork : Reachability.None;
         s_watch = new Timer(_ => CheckRunning(port), null, 1000, 1000);
     }
 
     internal static void CheckRunning(int port)
     {
-        bool areRunning = IsAnybodyAt(port);
+        bool areRunning = IsPortInUse(port);
         if (areRunning == s_areRunning) return;
         s_areRunning = areRunning;
         FrameLoop.Post(KestryInternetReachability.Refresh);
     }
 
-    private static bool IsAnybodyAt(int port) => IPGlobalProperties.GetIPGlobalProperties().GetActiveTcpListeners().Any(listener => listener.Port == port);
+    private static bool IsPortInUse(int port) => IPGlobalProperties.GetIPGlobalProperties().GetActiveTcpListeners().Any(listener => listener.Port == port);
 }

@@ -3,37 +3,39 @@ using Kestry.Patterns.Singleton;
 
 namespace Kestry.Configurations;
 
-/// <summary>Where the maker's servers stand, and how their answers are known to be theirs.</summary>
+/// <summary>The addresses of the publisher's servers, and the key that verifies their documents.</summary>
 [ResourcePath("Online/Services")]
 public sealed class OnlineServices : ScriptableSingleton<OnlineServices>
 {
-    /// <summary>Of the data server, ending with a slash.</summary>
+    /// <summary>Address of the data server, with a slash at the end.</summary>
     [Authored] public string ProductionURL { get; set; } = "";
     [Authored] public string DevelopmentURL { get; set; } = "";
 
-    /// <summary>The half of the data server's RSA key that everybody may know, as XML. Without it no answer counts.</summary>
+    /// <summary>The data server's public RSA key, as XML. Without it, all of the server's documents are rejected.</summary>
     [Authored] public string PublicKey { get; set; } = "";
 
-    /// <summary>Of the account service, which keeps saved games, and of the analytics, unless their documents name others.</summary>
+    /// <summary>Address of the account service, which stores save data. Remote configuration can override it.</summary>
     [Authored] public string AccountsURL { get; set; } = "";
+    /// <summary>Address of the analytics service. Remote configuration can override it.</summary>
     [Authored] public string AnalyticsURL { get; set; } = "";
 
-    /// <summary>Where content is downloaded from: a host, perhaps with a port and a folder. Empty: nothing is.</summary>
+    /// <summary>The server for downloadable content: a host, optionally with a port and a folder. If it is empty, nothing is downloaded.</summary>
     [Authored] public string ContentHost { get; set; } = "";
 
-    /// <summary>The folder of what is shown of the maker's other programs, with the pictures and films in "prod". Empty: there are none.</summary>
+    /// <summary>Folder that describes the publisher's other apps, with images and videos in "prod". If it is empty, no apps are promoted.</summary>
     [Authored] public string CreativesURL { get; set; } = "";
 
-    /// <summary>Shows the pages of the maker's programs. Empty: no page opens.</summary>
+    /// <summary>Address of the web pages about the publisher's apps. If it is empty, no page is opened.</summary>
     [Authored] public string StoreURL { get; set; } = "";
 
-    /// <summary>Knows which advertisement has brought a player, and the program that only tries it out.</summary>
+    /// <summary>Address of the service that finds out which advertisement has led to the installation.</summary>
     [Authored] public string AttributionURL { get; set; } = "";
+    /// <summary>ID of the project that uses the test environment of this service.</summary>
     [Authored] public string TestProjectID { get; set; } = "";
 
-    /// <summary>Shared with those who make the lists of ids that some services of others need.</summary>
+    /// <summary>Salt of the hash that verifies the ID lists of ad services. The tools that create the lists use the same one.</summary>
     [Authored] public string MasterKeySalt { get; set; } = "";
 
-    /// <summary>Tells the time. Empty: the device's clock has to do.</summary>
+    /// <summary>Host name of the time server. If it is empty, the device's clock is used.</summary>
     [Authored] public string TimeServer { get; set; } = "";
 }

@@ -35,7 +35,7 @@ public sealed class AnalyticsTests : IDisposable
     [InlineData("""{"Enabled": true, "TelemetryEnabled": true}""", "")]
     [InlineData("""{"Enabled": true, "TelemetryWhitelist": ["Launch"]}""", "")]
     [InlineData("""{"TelemetryEnabled": true, "TelemetryWhitelist": ["Launch"]}""", "")]
-    public void Only_what_is_on_the_list_leaves_the_device(string document, string sent)
+    public void Only_whitelisted_events_are_sent(string document, string sent)
     {
         Start(document);
         KestryTelemetry.LogEvent("Launch");
@@ -46,39 +46,39 @@ public sealed class AnalyticsTests : IDisposable
     }
 
     [Fact]
-    public void A_user_is_known_by_as_little_as_possible()
+    public void Analytics_of_internal_devices_use_their_own_key_and_no_user_ID()
     {
         Phone.Current.InstalledPackages = [AndroidInternalAppAuthenticationService.InternalAppPackageId];
-        var staff = new AndroidInternalAppAuthenticationService();
-        staff.Refresh();
-        CoreServices.Set<IAuthenticationService>(staff);
+        var authentication = new AndroidInternalAppAuthenticationService();
+        authentication.Refresh();
+        CoreServices.Set<IAuthenticationService>(authentication);
         Start("""{"Enabled": true, "UseID": false, "ApiKey": "all", "InternalDevApiKey": "staff", "TelemetryBlacklist": null, "TrackingOptions": {"disableCity": false, "disableCarrier": "nonsense"}}""");
         Assert.Equal(("staff", null, true), (sdk.Key, sdk.User, sdk.IsForChildren));
         Assert.Equal(["disableCity"], sdk.Options!.Where(option => !option.Value).Select(option => option.Key));
     }
 
     [Theory, InlineData(null, 0), InlineData("nonsense", 0), InlineData("""{"InstallReferrer": "page=friends", "InstallBeginTimestampSeconds": 5}""", 2)]
-    public void How_the_program_came_here_is_asked_once_and_told_at_each_start(string? answer, int events)
+    public void Install_referrer_is_requested_once_and_reported_at_each_launch(string? referrer, int expectedCount)
     {
-        var log = new List<string>();
+        var events = new List<string>();
         for (int start = 0; start < 2; start++)
         {
             Preferences.Save();
             Statics.Reset();
-            KestryTelemetry.AddEventHandler(new Listener(log));
-            if (start == 0) Phone.Current.InstallReferrer = answer;
+            KestryTelemetry.AddEventHandler(new EventRecorder(events));
+            if (start == 0) Phone.Current.InstallReferrer = referrer;
             new GooglePlayTelemetry().LogInstallReferrerDetails();
             play.Step(2);
         }
-        Assert.Equal(Enumerable.Repeat("InstallReferral page=friends", events), log);
+        Assert.Equal(Enumerable.Repeat("InstallReferral page=friends", expectedCount), events);
     }
 
     [Fact]
-    public void Developers_can_watch_and_send_what_is_reported()
+    public void Telemetry_console_displays_events_and_sends_them_by_email()
     {
         content.Write("a/Configs/Telemetry.json", """{"ShowConsoleWindow": true, "EmailRecipient": "qa@maker.example"}""");
-        string? letter = null;
-        App.UrlOpener = address => letter = address.AbsoluteUri;
+        string? email = null;
+        App.UrlOpener = address => email = address.AbsoluteUri;
         content.Write("a/Prefabs/TelemetryConsole.template.json", """{"name": "Console", "components": [{"type": "TelemetryConsole"}]}""");
         content.Write("a/Initialization/FrameworkSettings.asset.json", """{"type": "FrameworkSettings", "_settings": []}""");
         content.Write("a/Modules/Analytics.asset.json", """{"type": "AnalyticsInitializer"}""");
@@ -87,43 +87,43 @@ public sealed class AnalyticsTests : IDisposable
         KestryTelemetry.Configuration.IsEventNameCollectionEnabled = true;
         KestryTelemetry.LogEvent("Tap", new() { ["On"] = "Gift" }, ignoreWhitelist: true);
         play.Step(3);
-        int Letters() => Renderer.All.First(renderer => renderer.IsOverlay && renderer.SortingOrder > 0).DrawnMesh!.PartEnds[^1];
-        int before = Letters();
+        int CountGlyphIndices() => Renderer.All.First(renderer => renderer.IsOverlay && renderer.SortingOrder > 0).DrawnMesh!.PartEnds[^1];
+        int countBefore = CountGlyphIndices();
         void Press(float height) => play.Hand.Tap(new Vector2(62 + 840, 768 - 84 - height) * 720 / 768);
-        Press(289);                                          // the parameters
+        Press(289);                                          // shows the parameters
         play.Step(2);
-        Assert.True(Letters() > before);
-        Press(40);                                           // it gets out of the way, and comes back
+        Assert.True(CountGlyphIndices() > countBefore);
+        Press(40);                                           // hides the console: the next tap has no effect
         play.Step(2);
         Press(541);
-        Assert.Null(letter);
+        Assert.Null(email);
         Press(40);
         play.Step(2);
-        Press(541);                                          // a letter for those who test
-        Assert.EndsWith("Tap%281%29%0A", letter);
+        Press(541);                                          // sends the events by email
+        Assert.EndsWith("Tap%281%29%0A", email);
     }
 
     [Fact]
-    public void Developers_can_try_contexts_with_a_panel()
+    public void Telemetry_test_panel_logs_events_and_starts_contexts()
     {
-        var log = new List<string>();
-        KestryTelemetry.AddEventHandler(new Listener(log));
-        Advertisements.AdvertisementConsole.ToggleGUIConsole(true);                // both are windows of their own
+        var events = new List<string>();
+        KestryTelemetry.AddEventHandler(new EventRecorder(events));
+        Advertisements.AdvertisementConsole.ToggleGUIConsole(true);                // both have a window of their own
         Objects.New("Panel").Add<GuiTelemetryTest>();
         play.Step(2);
-        for (int round = 0; round < 2; round++)              // how high a button is hangs on the machine's letters: an odd number of taps switches the first one off
+        for (int round = 0; round < 2; round++)              // two rounds: the first button is a toggle, and the font decides how often it is tapped
             for (int y = 40; y < 280; y += 8) play.Hand.Tap(new Vector2(100, Display.Main.RenderingSize.Y - y));
-        Assert.Contains("GuiTelemetryTest ", log);
-        Assert.Contains(log, static line => int.TryParse(line, out _));                  // a context was begun
+        Assert.Contains("GuiTelemetryTest ", events);
+        Assert.Contains(events, static line => int.TryParse(line, out _));                  // a context was started
     }
 
     [Fact]
-    public void Events_are_sent_by_the_list_and_wait_for_a_server_that_does_not_answer()
+    public void Events_are_kept_until_the_server_accepts_them()
     {
         var file = Path.Combine(App.PersistentFolder, "Events.jsonl");
         var server = new EventServer(file);
         int calls = 0, status = 503;
-        void Begin()
+        void StartAnalytics()
         {
             WebHosts.Serve("events.example", call =>
             {
@@ -137,7 +137,7 @@ public sealed class AnalyticsTests : IDisposable
             AmplitudeWrapper.Load();
         }
         content.Write("a/Configs/Amplitude.json", """{"Enabled": true, "TelemetryEnabled": true, "TelemetryWhitelist": ["Tap"], "ServerUrlOverride": "http://events.example/"}""");
-        Begin();
+        StartAnalytics();
         for (int i = 0; i < 400; i++) KestryTelemetry.LogEvent("Tap", new() { ["On"] = $"Gift{i}" });
         play.StepFor(6);
         Assert.Equal(1, calls);
@@ -147,7 +147,7 @@ public sealed class AnalyticsTests : IDisposable
         var events = File.ReadAllLines(file);
         Assert.Equal(300, events.Length);
         Assert.Contains("Gift399", events[^1]);
-        Assert.Contains("Beach", events[0]);                 // a fact is told but once
+        Assert.Contains("Beach", events[0]);                 // user properties are only sent when they have changed
         Assert.DoesNotContain(UserData.KestryUserData.Instance.PrivateId, string.Concat(events));
 
         KestryTelemetry.LogEvent("Tap");
@@ -157,11 +157,11 @@ public sealed class AnalyticsTests : IDisposable
         play.StepFor(6);
         Assert.Equal((4, false, true), (calls, File.ReadAllLines(file)[^2].Contains("PLACE"), File.ReadAllLines(file)[^1].Contains("Town")));
 
-        var kept = Path.Combine(App.PersistentFolder, "Events.json");
-        Assert.False(File.Exists(kept));                     // no tap costs the disk anything
+        var savedFile = Path.Combine(App.PersistentFolder, "Events.json");
+        Assert.False(File.Exists(savedFile));                     // no event is written to disk while the server accepts them
         KestryTelemetry.LogEvent("Tap", new() { ["On"] = "TheWayOut" });
         play.Restart();
-        Begin();
+        StartAnalytics();
         status = 503;
         KestryTelemetry.LogEvent("Tap", new() { ["On"] = "Tunnel" });
         play.StepFor(6);
@@ -169,17 +169,17 @@ public sealed class AnalyticsTests : IDisposable
         status = 200;
         for (int start = 0; start < 2; start++)
         {
-            Begin();
+            StartAnalytics();
             play.StepFor(11);
             play.Restart();
         }
         var all = File.ReadAllLines(file);
-        Assert.Equal((1, 1, false), (all.Count(static line => line.Contains("TheWayOut")), all.Count(static line => line.Contains("Tunnel")), File.Exists(kept)));
+        Assert.Equal((1, 1, false), (all.Count(static line => line.Contains("TheWayOut")), all.Count(static line => line.Contains("Tunnel")), File.Exists(savedFile)));
     }
 
-    private sealed class Listener(List<string> log) : IEventHandler
+    private sealed class EventRecorder(List<string> events) : IEventHandler
     {
-        public void OnEventLogged(string name, Dictionary<string, string>? parameters, bool isWhitelisted) => log.Add($"{name} {parameters?.GetValueOrDefault("InstallReferrer")}");
+        public void OnEventLogged(string name, Dictionary<string, string>? parameters, bool isWhitelisted) => events.Add($"{name} {parameters?.GetValueOrDefault("InstallReferrer")}");
     }
 
     private sealed class Sdk : IAmplitudeSdk

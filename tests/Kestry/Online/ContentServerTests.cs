@@ -29,7 +29,7 @@ public sealed class ContentServerTests : IDisposable
         play.Dispose();
     }
 
-    private WebRequest Ask(string path, string method = "GET", params (string Name, string Value)[] headers)
+    private WebRequest SendRequest(string path, string method = "GET", params (string Name, string Value)[] headers)
     {
         var address = new Uri(listener.Address, "1.0.0/dev/" + path);
         var request = method == "HEAD" ? WebRequest.Head(address) : WebRequest.Get(address);
@@ -41,44 +41,44 @@ public sealed class ContentServerTests : IDisposable
 
     [Theory]
     [InlineData("bytes=2-", null, 206, "obar", "bytes 2-5/6"), InlineData("bytes=1-2", null, 206, "oo", "bytes 1-2/6"), InlineData("bytes=-2", null, 206, "ar", "bytes 4-5/6")]
-    [InlineData("bytes=2-", Tag, 206, "obar", "bytes 2-5/6"), InlineData("bytes=2-", "\"of an older one\"", 200, "foobar", null)]
+    [InlineData("bytes=2-", Tag, 206, "obar", "bytes 2-5/6"), InlineData("bytes=2-", "\"of an older version\"", 200, "foobar", null)]
     [InlineData("bytes=6-", null, 416, "", "bytes */6"), InlineData("nonsense", null, 200, "foobar", null)]
-    public void A_part_can_be_asked_for(string range, string? tag, int status, string text, string? place)
+    public void Content_server_supports_range_requests(string range, string? tag, int status, string text, string? contentRange)
     {
-        using var request = Ask("songs.txt", "GET", tag is null ? [("Range", range)] : [("Range", range), ("If-Range", tag)]);
-        Assert.Equal((status, text, place), ((int)request.Status, request.Handler.Text, request.ResponseHeaders.GetValueOrDefault("Content-Range")));
+        using var request = SendRequest("songs.txt", "GET", tag is null ? [("Range", range)] : [("Range", range), ("If-Range", tag)]);
+        Assert.Equal((status, text, contentRange), ((int)request.Status, request.Handler.Text, request.ResponseHeaders.GetValueOrDefault("Content-Range")));
     }
 
     [Fact]
-    public void The_manifest_lists_what_is_there_now()
+    public void Manifest_lists_the_current_files()
     {
-        using var head = Ask("songs.txt", "HEAD");
+        using var head = SendRequest("songs.txt", "HEAD");
         Assert.Equal(("6", Tag), (head.ResponseHeaders["Content-Length"], head.ResponseHeaders["ETag"]));
         Directory.CreateDirectory(Path.Combine(folder, "Bundles"));
         File.WriteAllText(Path.Combine(folder, "Bundles", "new.txt"), "x");
-        using var manifest = Ask("Manifest.json");
+        using var manifest = SendRequest("Manifest.json");
         var files = manifest.Handler.Text.HashtableFromJson();
         Assert.Equal(["Bundles/new.txt", "songs.txt"], files.Keys.Cast<string>().Order());
         Assert.Equal(Tag.Trim('"'), ((Hashtable)files["songs.txt"]!)["hash"]);
     }
 
     [Theory, InlineData(true), InlineData(false)]
-    public void A_transfer_can_be_cut_on_a_real_line_and_on_a_played_one(bool isReal)
+    public void Fault_injection_cuts_off_real_and_simulated_responses(bool isReal)
     {
-        var mischief = new FaultInjection { Cut = 4 };
-        HostResponse Cut(HostRequest call) => mischief.Spoil(server.Answer(call, call.Address.AbsolutePath[1..]));
-        using var line = new Listener(0, Cut);
-        if (!isReal) WebHosts.Fallback = Cut;
-        using var request = WebRequest.Get(new Uri(line.Address, "1.0.0/dev/songs.txt"));
+        var faults = new FaultInjection { Cut = 4 };
+        HostResponse Respond(HostRequest call) => faults.Spoil(server.Answer(call, call.Address.AbsolutePath[1..]));
+        using var cuttingListener = new Listener(0, Respond);
+        if (!isReal) WebHosts.Fallback = Respond;
+        using var request = WebRequest.Get(new Uri(cuttingListener.Address, "1.0.0/dev/songs.txt"));
         request.Send();
         play.StepUntil(() => request.IsDone);
         Assert.Equal((WebResult.ConnectionError, 200L, "foob"), (request.Result, request.Status, request.Handler.Text));
     }
 
     [Theory, InlineData("%2e%2e%2fsecret.txt"), InlineData("..%2fsecret.txt"), InlineData("%2fetc%2fpasswd"), InlineData("a%00b"), InlineData("nothing.txt"), InlineData("")]
-    public void Nothing_else_is_given(string path)
+    public void Content_server_only_sends_existing_files_in_its_folder(string path)
     {
-        using var request = Ask(path);
+        using var request = SendRequest(path);
         Assert.Equal(404, request.Status);
     }
 }

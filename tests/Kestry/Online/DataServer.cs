@@ -4,42 +4,44 @@ using Servers;
 
 namespace Kestry.Tests;
 
-/// <summary>The maker's configuration server at an address of its own, with a key pair whose public half it puts into the content.</summary>
+/// <summary>Fake of the publisher's data server. Has its own address and key pair, and adds the public key to the content.</summary>
 internal sealed class DataServer
 {
     public const string Address = "http://data.example/";
 
-    // Making one takes longer than most tests.
+    // Creating a key takes longer than most tests.
     private static readonly RSA key = RSA.Create(2048);
 
     private readonly ConfigurationServer server;
 
-    /// <summary>By key, as JSON text.</summary>
+    /// <summary>The documents by key, as JSON.</summary>
     public Dictionary<string, string> Documents { get; } = [];
-    /// <summary>What was asked for, query by query, as it was written.</summary>
-    public List<string[]> Questions { get; } = [];
+    /// <summary>The keys in each query, followed by the hash if the device has sent one.</summary>
+    public List<string[]> RequestedKeys { get; } = [];
+    /// <summary>Path and parameters of each query.</summary>
     public List<string> Queries { get; } = [];
     public string Country { set => server.Country = value; }
-    /// <summary>Changes a payload or the whole answer on its way.</summary>
-    public Func<string, object?>? SpoilPayload { set => server.Spoil = value; }
-    public Func<HostResponse, HostResponse?>? SpoilAnswer { get; set; }
+    /// <summary>Changes each signed document before it is sent.</summary>
+    public Func<string, object?>? ChangePayload { set => server.Spoil = value; }
+    /// <summary>Changes the whole response. Null stands for no response.</summary>
+    public Func<HostResponse, HostResponse?>? ChangeResponse { get; set; }
 
     public DataServer(TestContent content)
     {
         server = new ConfigurationServer(key, name => Documents.GetValueOrDefault(name)) { Region = "Ontario" };
         content.Write("a/Online/Services.asset.json", new Hashtable { ["type"] = "OnlineServices", ["ProductionURL"] = Address, ["PublicKey"] = key.ToXmlString(false) }.ToJson()!);
-        Reopen();
+        Start();
     }
 
-    /// <summary>After the world began anew.</summary>
-    public void Reopen() => WebHosts.Serve("data.example", Answer);
+    /// <summary>Has to be called again after each restart of the game.</summary>
+    public void Start() => WebHosts.Serve("data.example", Respond);
 
-    private HostResponse? Answer(HostRequest call)
+    private HostResponse? Respond(HostRequest call)
     {
         Queries.Add(call.Address.PathAndQuery);
-        var wanted = call.Address.Query.TrimStart('?').Split('&').First(part => part.StartsWith("s="))[2..];
-        Questions.Add([.. ((ArrayList)KestryJson.JSONDecode(Uri.UnescapeDataString(wanted))!).Cast<string>()]);
-        var answer = server.Answer(call);
-        return SpoilAnswer is null ? answer : SpoilAnswer(answer);
+        var keys = call.Address.Query.TrimStart('?').Split('&').First(part => part.StartsWith("s="))[2..];
+        RequestedKeys.Add([.. ((ArrayList)KestryJson.JSONDecode(Uri.UnescapeDataString(keys))!).Cast<string>()]);
+        var response = server.Answer(call);
+        return ChangeResponse is null ? response : ChangeResponse(response);
     }
 }

@@ -61,8 +61,8 @@ public sealed class DataServerClientTests : IDisposable
     private void SetOffline(bool offline) => content.Write("a/Settings.asset.json",
         $$"""{"type": "ConfigurationsSettings", "_brandName": "Kestry & Co", "_appName": "Toys", "_isOffline": {{(offline ? "true" : "false")}}}""");
 
-    /// <summary>The configuration is there before the client, as most are.</summary>
-    private void Begin()
+    /// <summary>Creates the configuration before the client, which is the normal order.</summary>
+    private void CreateConfiguration()
     {
         CoreServices.Set<IHardwareService>(new HardwareService());
         SaveManager.PrewarmInstance();
@@ -81,14 +81,14 @@ public sealed class DataServerClientTests : IDisposable
     {
         Statics.Reset();
         FrameLoop.WaitsForWork = true;
-        server.Reopen();
-        server.Questions.Clear();
+        server.Start();
+        server.RequestedKeys.Clear();
     }
 
     [Fact]
-    public void What_the_server_sent_serves_the_next_start_and_is_not_sent_twice()
+    public void Received_document_is_used_at_the_next_launch_and_not_sent_again()
     {
-        Begin();
+        CreateConfiguration();
         Assert.Equal(1, lamp.Power);
         StartClient();
         play.StepFor(2);
@@ -96,39 +96,39 @@ public sealed class DataServerClientTests : IDisposable
         Assert.StartsWith($"/query?v={App.Version}&b=Kestry%20%26%20Co&a=Toys&p=GooglePlay&s=%5B%22", server.Queries[0]);
 
         Restart();
-        Begin();
-        Assert.Equal(2, lamp.Power);                         // before anybody was asked
+        CreateConfiguration();
+        Assert.Equal(2, lamp.Power);                         // before any query
         int responses = 0, updates = 0;
         lamp.ServerResponseReceived += _ => responses++;
         lamp.Updated += _ => updates++;
         StartClient();
         play.StepFor(2);
-        Assert.Contains(server.Questions.Single(), static entry => entry.StartsWith("Lamp:"));
+        Assert.Contains(server.RequestedKeys.Single(), static entry => entry.StartsWith("Lamp:"));
         Assert.Equal((2, 1, 0), (lamp.Power, responses, updates));
     }
 
     [Fact]
-    public void What_the_server_sent_is_there_without_a_net_also_where_the_program_has_no_document_of_its_own()
+    public void Received_document_is_used_offline_even_without_an_installed_one()
     {
         server.Documents["Bell"] = """{"Tone": "low"}""";
         for (int start = 0; start < 2; start++)
         {
-            Begin();
+            CreateConfiguration();
             StartClient();
             var bell = DynamicConfiguration.Create<BellConfiguration>();
             bell.Load();
             play.StepFor(2);
             Assert.Equal(220, bell.Tone);
             Restart();
-            server.SpoilAnswer = static _ => HostResponse.Unreachable;
+            server.ChangeResponse = static _ => HostResponse.Unreachable;
         }
     }
 
     [Fact]
-    public void A_listener_that_fails_keeps_no_other_from_the_answer()
+    public void Exceptions_in_event_handlers_do_not_affect_other_handlers()
     {
         play.ExpectErrors();
-        Begin();
+        CreateConfiguration();
         int responses = 0;
         lamp.Updated += static _ => throw new InvalidOperationException("on purpose");
         lamp.ServerResponseReceived += static _ => throw new InvalidOperationException("on purpose");
@@ -139,26 +139,26 @@ public sealed class DataServerClientTests : IDisposable
     }
 
     [Fact]
-    public void A_kept_document_that_somebody_changed_does_not_count()
+    public void Modified_cache_file_is_ignored()
     {
-        Begin();
+        CreateConfiguration();
         StartClient();
         play.StepFor(2);
         var file = Directory.GetFiles(DataServerClient.CachePath, "Lamp.json", SearchOption.AllDirectories).Single();
         File.WriteAllText(file, File.ReadAllText(file).Replace("\"Power\":2", "\"Power\":9"));
         Restart();
-        Begin();
+        CreateConfiguration();
         Assert.Equal(1, lamp.Power);
         StartClient();
         play.StepFor(2);
-        Assert.Contains("Lamp", server.Questions.Single());
+        Assert.Contains("Lamp", server.RequestedKeys.Single());
         Assert.Equal(2, lamp.Power);
     }
 
     [Fact]
-    public void What_counts_is_the_text_that_was_checked()
+    public void Verified_text_is_used_even_if_its_file_changes()
     {
-        Begin();
+        CreateConfiguration();
         StartClient();
         play.StepFor(2);
         var file = Directory.GetFiles(DataServerClient.CachePath, "Lamp.json", SearchOption.AllDirectories).Single();
@@ -169,96 +169,96 @@ public sealed class DataServerClientTests : IDisposable
     }
 
     [Theory, InlineData(""), InlineData("<RSAKeyValue/>"), InlineData("no key at all")]
-    public void Without_the_servers_key_nothing_counts_and_the_log_says_why(string publicKey)
+    public void Documents_are_ignored_without_a_valid_public_key(string publicKey)
     {
         content.Write("a/Online/Services.asset.json", new Hashtable { ["type"] = "OnlineServices", ["ProductionURL"] = DataServer.Address, ["PublicKey"] = publicKey }.ToJson()!);
-        Begin();
+        CreateConfiguration();
         StartClient();
         play.StepFor(2);
         Assert.Equal(1, lamp.Power);
-        Assert.Contains(play.LogLines, line => line.StartsWith("the data server's public key"));
+        Assert.Contains(play.LogLines, line => line.StartsWith("The data server's public key"));
     }
 
-    public static readonly TheoryData<string, Func<string, object?>?, Func<HostResponse, HostResponse?>?> Mischief = new()
+    public static readonly TheoryData<string, Func<string, object?>?, Func<HostResponse, HostResponse?>?> InvalidResponses = new()
     {
         { "changed", payload => payload.Replace("\"Power\":2", "\"Power\":9"), null },
         { "no signature", payload => payload.Split('\0')[0], null },
         { "an empty signature", payload => payload.Split('\0')[0] + "\0", null },
-        { "no Base64", payload => payload + "?", null },
+        { "invalid Base64", payload => payload + "?", null },
         { "three parts", payload => payload + "\0more", null },
-        { "signed by somebody else", _ => """{"Power":9}""" + "\0" + Convert.ToBase64String(new byte[256]), null },
-        { "says it is the same", _ => ":hash:same", null },
+        { "wrong signature", _ => """{"Power":9}""" + "\0" + Convert.ToBase64String(new byte[256]), null },
+        { "unchanged, but not in the cache", _ => ":hash:same", null },
         { "a number", _ => 9, null },
         { "an error", _ => new Hashtable { ["error"] = "out of lamps" }, null },
         { "a web page", null, _ => HostResponse.Ok("<html>Welcome to the hotel</html>") },
         { "a number too large", null, _ => HostResponse.Ok("""{"query": 1e999}""") },
-        { "a broken server", null, _ => new HostResponse(500, []) },
-        { "nobody there", null, _ => HostResponse.Unreachable },
-        { "silence", null, _ => null }
+        { "a server error", null, _ => new HostResponse(500, []) },
+        { "server unreachable", null, _ => HostResponse.Unreachable },
+        { "no response", null, _ => null }
     };
 
-    [Theory, MemberData(nameof(Mischief))]
-    public void Whatever_else_comes_the_document_stays_and_the_next_good_one_counts(string what, Func<string, object?>? payload, Func<HostResponse, HostResponse?>? answer)
+    [Theory, MemberData(nameof(InvalidResponses))]
+    public void Invalid_responses_are_ignored_until_a_valid_one_arrives(string name, Func<string, object?>? payload, Func<HostResponse, HostResponse?>? response)
     {
-        _ = what;
-        (server.SpoilPayload, server.SpoilAnswer) = (payload, answer);
-        Begin();
+        _ = name;
+        (server.ChangePayload, server.ChangeResponse) = (payload, response);
+        CreateConfiguration();
         int errors = 0;
         lamp.ErrorReceived += _ => errors++;
         StartClient();
-        play.StepFor(13);                                    // longer than it waits
+        play.StepFor(13);                                    // longer than the timeout
         Assert.Equal((1, 1), (lamp.Power, errors));
         Assert.Contains(play.LogLines, line => line.StartsWith("DataServerClient: "));
 
-        (server.SpoilPayload, server.SpoilAnswer) = (null, null);
+        (server.ChangePayload, server.ChangeResponse) = (null, null);
         lamp.Load();
         play.StepFor(2);
         Assert.Equal(2, lamp.Power);
     }
 
     [Fact]
-    public void Many_wishes_go_out_in_few_questions_and_wait_for_the_net()
+    public void Requests_are_sent_in_batches_when_the_internet_is_available()
     {
-        Begin();
+        CreateConfiguration();
         StartClient();
         play.StepFor(2);
-        server.Questions.Clear();
+        server.RequestedKeys.Clear();
         var monitor = KestryInternetReachability.Instance;
         monitor.InternetIsReachableCallback("true");
         monitor.InternetIsReachableCallback("false");
-        int told = 0;
-        for (int i = 0; i < 450; i++) new DataServerRequest("Wish" + i) { RequestCallback = _ => told++ }.Send();
+        int callbacks = 0;
+        for (int i = 0; i < 450; i++) new DataServerRequest("Key" + i) { RequestCallback = _ => callbacks++ }.Send();
         play.StepFor(5);
-        Assert.Equal((0, 450), (server.Questions.Count, told));
+        Assert.Equal((0, 450), (server.RequestedKeys.Count, callbacks));
         monitor.InternetIsReachableCallback("true");
         play.StepFor(1);
-        Assert.Single(server.Questions);
-        new DataServerRequest("OneMore") { RequestCallback = _ => told++ }.Send();
+        Assert.Single(server.RequestedKeys);
+        new DataServerRequest("OneMore") { RequestCallback = _ => callbacks++ }.Send();
         play.StepFor(5);
-        Assert.Equal([200, 200, 51], server.Questions.Select(entries => entries.Length));
-        Assert.Equal(901, told);
+        Assert.Equal([200, 200, 51], server.RequestedKeys.Select(entries => entries.Length));
+        Assert.Equal(901, callbacks);
     }
 
     [Fact]
-    public void Offline_nobody_is_asked_also_not_for_those_who_asked_before()
+    public void Offline_setting_prevents_queries_even_for_earlier_requests()
     {
         SetOffline(true);
-        Begin();
+        CreateConfiguration();
         var later = new DataServerRequest("Early");
         later.Send();
         StartClient();
         KestryInternetReachability.Instance.InternetIsReachableCallback("false");
         KestryInternetReachability.Instance.InternetIsReachableCallback("true");
         play.StepFor(5);
-        Assert.Empty(server.Questions);
+        Assert.Empty(server.RequestedKeys);
         Assert.Equal((1, true), (lamp.Power, lamp.DidReceiveDataFromServer));
     }
 
     [Fact]
-    public void A_place_from_the_net_names_a_folder_and_no_way_out_of_it()
+    public void Location_from_the_server_cannot_lead_out_of_the_cache_folder()
     {
         server.Country = "../../..";
-        Begin();
+        CreateConfiguration();
         StartClient();
         play.StepFor(2);
         Assert.Equal(2, lamp.Power);
@@ -268,12 +268,12 @@ public sealed class DataServerClientTests : IDisposable
     }
 
     [Fact]
-    public void Who_cannot_use_its_document_keeps_nobody_else_from_theirs()
+    public void Failing_callbacks_and_invalid_values_do_not_affect_other_documents()
     {
         play.ExpectErrors();
         server.Documents["Bell"] = """{"Loudness":3}""";
-        Begin();
-        new DataServerRequest("Bell") { RequestCallback = _ => throw new InvalidOperationException("hiccup") }.Send();
+        CreateConfiguration();
+        new DataServerRequest("Bell") { RequestCallback = _ => throw new InvalidOperationException("on purpose") }.Send();
         server.Documents["Lamp"] = """{"Power":"bright","Color":"cold"}""";
         StartClient();
         play.StepFor(2);
@@ -283,82 +283,82 @@ public sealed class DataServerClientTests : IDisposable
     }
 
     [Fact]
-    public void A_document_that_cannot_be_applied_is_as_if_it_had_not_come_at_any_start()
+    public void Unusable_document_is_ignored_in_this_session_and_the_next()
     {
         content.Write("a/Configs/Bell.json", """{"Tone": "low"}""");
-        const string later = """{"Tone": "high", "Filters": {"DateTimeFilter": {"Content": [{"StartTime": "12/01/2031 00:00:00", "EndTime": "12/31/2031 00:00:00", "Overrides": {"Tone": "shrill"}}]}}}""";
+        const string laterDocument = """{"Tone": "high", "Filters": {"DateTimeFilter": {"Content": [{"StartTime": "12/01/2031 00:00:00", "EndTime": "12/31/2031 00:00:00", "Overrides": {"Tone": "shrill"}}]}}}""";
         foreach (var (document, month, atStart, tone) in ((string, int, int, int)[])
-            [("""{"Tone": "shrill"}""", 1, 220, 220), ("""{"Tone": "high"}""", 1, 220, 880), ("""{"Tone": "shrill"}""", 1, 880, 880), (later, 1, 880, 880), (later, 12, 220, 220)])
+            [("""{"Tone": "shrill"}""", 1, 220, 220), ("""{"Tone": "high"}""", 1, 220, 880), ("""{"Tone": "shrill"}""", 1, 880, 880), (laterDocument, 1, 880, 880), (laterDocument, 12, 220, 220)])
         {
             Clock.CalendarSource = () => new DateTime(2031, month, 4, 0, 0, 0, DateTimeKind.Utc);
             server.Documents["Bell"] = document;
-            Begin();
+            CreateConfiguration();
             var bell = DynamicConfiguration.Create<BellConfiguration>();
-            int answers = 0;
-            bell.ServerResponseReceived += _ => answers++;
+            int responses = 0;
+            bell.ServerResponseReceived += _ => responses++;
             bell.Load();
             Assert.Equal(atStart, bell.Tone);
             StartClient();
             play.StepFor(2);
-            Assert.Equal((2, tone, 1), (lamp.Power, bell.Tone, answers));
+            Assert.Equal((2, tone, 1), (lamp.Power, bell.Tone, responses));
             Restart();
         }
     }
 
     [Fact]
-    public void Who_hears_that_no_document_came_may_ask_again()
+    public void Configuration_can_be_reloaded_in_its_error_handler()
     {
-        server.SpoilAnswer = static _ => HostResponse.Unreachable;
-        Begin();
+        server.ChangeResponse = static _ => HostResponse.Unreachable;
+        CreateConfiguration();
         lamp.ErrorReceived += static configuration => configuration.Load();
         StartClient();
         play.StepFor(4);
-        server.SpoilAnswer = null;
+        server.ChangeResponse = null;
         play.StepFor(3);
         Assert.Equal(2, lamp.Power);
     }
 
     [Fact]
-    public void In_another_country_where_the_server_has_nothing_new_the_next_start_still_has_what_it_sent()
+    public void Received_documents_persist_when_only_the_country_changes()
     {
         int before = 1;
         foreach (var (country, power) in ((string, int)[])[("FR", 2), ("CH", 2), ("CH", 3), ("FR", 3)])
         {
             server.Country = country;
             server.Documents["Lamp"] = $$"""{"Power":{{power}}}""";
-            Begin();
+            CreateConfiguration();
             Assert.Equal(before, lamp.Power);
             StartClient();
             play.StepFor(2);
             before = power;
             Restart();
         }
-        Begin();
+        CreateConfiguration();
         Assert.Equal(("FR", 3), (DataServerClient.ClientCountryCode, lamp.Power));
     }
 
     [Fact]
-    public void What_holds_for_a_place_does_so_as_soon_as_somebody_knows_where_this_is()
+    public void Region_filter_is_applied_when_the_location_becomes_known()
     {
         content.Write("a/Configs/Bell.json", """{"Tone": "low", "Filters": {"RegionFilter": {"Content": [{"Countries": ["FR"], "Overrides": {"Tone": "high"}}]}}}""");
-        Begin();
+        CreateConfiguration();
         var bell = DynamicConfiguration.Create<BellConfiguration>();
-        int heard = 0;
-        bell.Updated += _ => heard = bell.Tone;
+        int lastTone = 0;
+        bell.Updated += _ => lastTone = bell.Tone;
         bell.Load();
         StartClient();
-        Assert.Equal((220, 220), (bell.Tone, heard));
+        Assert.Equal((220, 220), (bell.Tone, lastTone));
         play.StepFor(4);
-        Assert.Equal((880, 880), (bell.Tone, heard));
-        Assert.Equal(1, server.Questions.Count(static entries => entries.Contains("Bell")));
+        Assert.Equal((880, 880), (bell.Tone, lastTone));
+        Assert.Equal(1, server.RequestedKeys.Count(static entries => entries.Contains("Bell")));
     }
 
     [Fact]
-    public void Who_leaves_a_screen_and_opens_it_again_before_the_answer_has_it_there()
+    public void Configuration_gets_the_response_to_a_request_of_a_destroyed_one()
     {
-        Begin();
+        CreateConfiguration();
         StartClient();
-        lamp.Updated += _ => Assert.Fail("it is gone");
+        lamp.Updated += _ => Assert.Fail("a destroyed configuration was updated");
         Objects.Destroy(lamp);
         var next = DynamicConfiguration.Create<LampConfiguration>();
         next.Load();
@@ -366,47 +366,47 @@ public sealed class DataServerClientTests : IDisposable
         Assert.Equal(2, next.Power);
     }
 
-    private sealed class Forgetful : IParameterProvider
+    private sealed class FailingParameterProvider : IParameterProvider
     {
         public string Key => "name";
-        public string Value => throw new InvalidOperationException("it slipped my mind");
+        public string Value => throw new InvalidOperationException("on purpose");
     }
 
     [Fact]
-    public void Who_cannot_tell_its_fact_keeps_nobody_from_asking()
+    public void Exception_in_a_parameter_provider_does_not_prevent_the_query()
     {
         play.ExpectErrors();
-        Begin();
+        CreateConfiguration();
         StartClient();
-        DataServerClient.Instance.Add(new Forgetful());
+        DataServerClient.Instance.Add(new FailingParameterProvider());
         play.StepFor(2);
         Assert.Equal(2, lamp.Power);
     }
 
     [Fact]
-    public void Who_no_longer_wants_a_document_hears_of_no_failure_and_is_in_nobodys_way()
+    public void Cancelled_request_gets_no_error_and_does_not_affect_others()
     {
-        Begin();
+        CreateConfiguration();
         StartClient();
         play.StepFor(2);
         KestryInternetReachability.Instance.InternetIsReachableCallback("true");
         KestryInternetReachability.Instance.InternetIsReachableCallback("false");
-        var told = new List<string>();
+        var events = new List<string>();
         foreach (var (name, key) in ((string, string)[])[("first", "Bell"), ("second", "Bell"), ("third", "Drum")])
         {
-            var request = new DataServerRequest(key) { RequestCallback = request => told.Add($"{name} {request.ErrorType}") };
+            var request = new DataServerRequest(key) { RequestCallback = request => events.Add($"{name} {request.ErrorType}") };
             request.Send();
             if (name != "second") request.Cancel();
         }
         play.StepFor(1.5f);
-        Assert.Equal(["second NoInternet"], told);
+        Assert.Equal(["second NoInternet"], events);
     }
 
     [Fact]
-    public void A_server_without_an_address_is_asked_once()
+    public void Invalid_server_address_is_reported_once()
     {
         content.Write("a/Online/Services.asset.json", """{"type": "OnlineServices", "ProductionURL": "nowhere"}""");
-        Begin();
+        CreateConfiguration();
         int errors = 0;
         lamp.ErrorReceived += _ => errors++;
         StartClient();
@@ -415,11 +415,11 @@ public sealed class DataServerClientTests : IDisposable
     }
 
     [Fact]
-    public void A_developers_copy_that_cannot_be_written_keeps_nobody_from_the_news()
+    public void Update_is_raised_even_if_the_debug_copy_cannot_be_written()
     {
         play.ExpectErrors();
-        Begin();
-        CoreServices.Set<IAuthenticationService>(new Developer());
+        CreateConfiguration();
+        CoreServices.Set<IAuthenticationService>(new InternalDevice());
         Directory.CreateDirectory(DataServerClient.GetDebugFilePath("Lamp")!);
         int updates = 0;
         lamp.Updated += _ => updates++;
@@ -427,7 +427,7 @@ public sealed class DataServerClientTests : IDisposable
         Assert.Equal((5, 1), (lamp.Power, updates));
     }
 
-    private sealed class Developer : IAuthenticationService
+    private sealed class InternalDevice : IAuthenticationService
     {
         public event Action<IAuthenticationService>? Updated { add { } remove { } }
         public bool IsAuthenticated => true;

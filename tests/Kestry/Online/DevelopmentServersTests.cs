@@ -9,7 +9,7 @@ public sealed class DevelopmentServersTests : IDisposable
 {
     private readonly Play play = new();
     private readonly TestContent content = new();
-    private readonly string usual = DevelopmentServers.Folder;
+    private readonly string originalFolder = DevelopmentServers.Folder;
 
     public DevelopmentServersTests()
     {
@@ -21,7 +21,7 @@ public sealed class DevelopmentServersTests : IDisposable
 
     public void Dispose()
     {
-        DevelopmentServers.Folder = usual;
+        DevelopmentServers.Folder = originalFolder;
         content.Dispose();
         play.Dispose();
     }
@@ -29,7 +29,7 @@ public sealed class DevelopmentServersTests : IDisposable
     private static bool IsOffline => FrameworkSettings.Instance!.Get<ConfigurationsSettings>()!.IsOffline;
 
     [Fact]
-    public void While_they_run_the_game_that_joined_them_is_online()
+    public void Game_is_online_while_its_development_servers_are_running()
     {
         var servers = new PublisherServers(Path.Combine(App.UserFolder, "source"));
         var listener = servers.Open();
@@ -44,7 +44,7 @@ public sealed class DevelopmentServersTests : IDisposable
     }
 
     [Theory, InlineData(null), InlineData("https://elsewhere.example/"), InlineData("nonsense")]
-    public void Nobody_but_this_machine_can_be_joined(string? address)
+    public void Only_development_servers_on_this_machine_are_used(string? address)
     {
         new PublisherServers(Path.Combine(App.UserFolder, "source")).Open().Dispose();
         if (address is null) File.Delete(DevelopmentServers.AddressFile);

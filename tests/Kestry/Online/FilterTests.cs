@@ -7,7 +7,7 @@ namespace Kestry.Tests;
 
 public sealed class FilterTests : IDisposable
 {
-    private sealed class Staff : IAuthenticationService
+    private sealed class FakeAuthentication : IAuthenticationService
     {
         public event Action<IAuthenticationService>? Updated;
         public bool IsAuthenticated { get; private set; }
@@ -40,7 +40,7 @@ public sealed class FilterTests : IDisposable
         return lamp.Power;
     }
 
-    // This device has version 13.
+    // The simulated device has version 13 of its operating system.
     [Theory]
     [InlineData("DateTimeFilter", "", true)]
     [InlineData("DateTimeFilter", "'StartTime': '05/04/2031 12:00:00', 'EndTime': '05/04/2031 12:00:00'", true)]
@@ -66,11 +66,11 @@ public sealed class FilterTests : IDisposable
     [InlineData("SaveManagerFilter", "'AnyKeyValuePairs': [{'Key': 'Hat', 'ExpectedValue': 0}, null, {'Key': 'Shimmers', 'ValueType': 2, 'ExpectedValue': true}]", true)]
     [InlineData("SaveManagerFilter", "'AnyKeyValuePairs': [{'Key': 'Name', 'ValueType': 'String'}]", false)]
     [InlineData("InternalDeviceFilter", "", false)]
-    public void Values_hold_under_their_condition(string kind, string condition, bool holds)
+    public void Overrides_apply_if_their_conditions_are_met(string kind, string condition, bool isMet)
     {
         var entry = $"{{ {condition}{(condition.Length > 0 ? ", " : "")}'Overrides': {{'Power': 5}} }}";
         DataServerClient.IsOffline = true;
-        Assert.Equal(holds ? 5 : 1, PowerWith($"{{'{kind}': {{'Content': [{entry}]}} }}".Replace('\'', '"')));
+        Assert.Equal(isMet ? 5 : 1, PowerWith($"{{'{kind}': {{'Content': [{entry}]}} }}".Replace('\'', '"')));
         Assert.DoesNotContain(play.LogLines, static line => line.Contains("nobody reads"));
     }
 
@@ -80,10 +80,10 @@ public sealed class FilterTests : IDisposable
     [InlineData("""{"DateTimeFilter": {"Priority": 1, "Content": [{"Overrides": {"Power": 3}}]}, "RegionFilter": {"Priority": 9, "Content": [{"Countries": ["*"], "Overrides": {"Power": 2}}]}}""", 2)]
     [InlineData("""{"DateTimeFilter": {"Content": [{"Overrides": {"Power": 3}}, {"Overrides": {"Power": 4}}]}}""", 4)]
     [InlineData("""{"DateTimeFilter": [{"Overrides": {"Power": 3}}]}""", 3)]
-    public void The_higher_priority_wins_and_of_equal_ones_the_first(string filters, int power) => Assert.Equal(power, PowerWith(filters));
+    public void Filter_with_the_highest_priority_or_else_the_first_takes_precedence(string filters, int power) => Assert.Equal(power, PowerWith(filters));
 
     [Theory, InlineData("Kestry.Saving.SaveManager"), InlineData("AnyAllFilter"), InlineData("DateTimeFiltre")]
-    public void A_name_from_a_document_makes_nothing_but_a_filter(string name)
+    public void Documents_can_only_create_filters(string name)
     {
         play.ExpectErrors();
         Assert.Equal(3, PowerWith("""{"?": {"Content": [{"Overrides": {"Power": 9}}]}, "DateTimeFilter": {"Content": [{"Overrides": {"Power": 3}}]}}""".Replace("?", name)));
@@ -91,20 +91,20 @@ public sealed class FilterTests : IDisposable
     }
 
     [Fact]
-    public void A_device_that_turns_out_to_be_the_staffs_gets_its_values_then()
+    public void Internal_device_filter_applies_when_the_device_is_recognized()
     {
         using var content = new TestContent();
         content.Write("a/Configs/Lamp.json", """{"Power": 1, "Filters": {"InternalDeviceFilter": {"Content": [{"Overrides": {"Power": 8}}]}}}""");
-        var staff = new Staff();
-        CoreServices.Set<IAuthenticationService>(staff);
+        var authentication = new FakeAuthentication();
+        CoreServices.Set<IAuthenticationService>(authentication);
         lamp.Load();
         Assert.Equal(1, lamp.Power);
-        staff.Refresh();
+        authentication.Refresh();
         Assert.Equal(8, lamp.Power);
     }
 
     [Fact]
-    public void Each_new_version_of_a_document_is_told_once()
+    public void Each_version_change_of_a_document_is_raised_once()
     {
         var versions = new List<(Version, Version)>();
         var metadata = new Configurations.Metadata();

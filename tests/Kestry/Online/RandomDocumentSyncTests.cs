@@ -9,77 +9,77 @@ using Kestry.Serialization.Json;
 namespace Kestry.Tests;
 
 /// <summary>
-/// Documents change on the server while a device travels, loses the net and is started again, as chance has it: the latest that was sent is what holds, at once
-/// and at the next start.
+/// Changes documents on the server while a device changes its country, loses the internet connection and restarts, in random sequences. The values must
+/// always be those of the latest document that was sent, before and after a restart.
 /// </summary>
-public sealed class TravellingDocumentsTests
+public sealed class RandomDocumentSyncTests
 {
-    private abstract class Toy(string key) : FilterableConfiguration
+    private abstract class TestConfiguration(string key) : FilterableConfiguration
     {
         public override string Key { get; } = key;
         public int Power { get; private set; }
-        public int Heard { get; set; }
+        public int RaisedPower { get; set; }
 
         protected override void LoadFromJsonFile(JsonFile document) => Power = document.Read("Power", 0);
     }
 
-    /// <summary>The last one comes with no document of its own, and the second with one that knows places.</summary>
-    private sealed class Drum() : Toy("Drum");
-    private sealed class Horn() : Toy("Horn");
-    private sealed class Flute() : Toy("Flute");
+    /// <summary>Horn has an installed document with a region filter, and Flute has no installed document.</summary>
+    private sealed class Drum() : TestConfiguration("Drum");
+    private sealed class Horn() : TestConfiguration("Horn");
+    private sealed class Flute() : TestConfiguration("Flute");
 
-    private sealed record Document(int Usual, string Country, int There)
+    private sealed record Document(int Default, string Country, int Override)
     {
-        public int In(string country) => country == Country ? There : Usual;
-        public override string ToString() => $$$"""{"Power": {{{Usual}}}, "Filters": {"RegionFilter": {"Content": [{"Countries": ["{{{Country}}}"], "Overrides": {"Power": {{{There}}} } }] } } }""";
+        public int PowerIn(string country) => country == Country ? Override : Default;
+        public override string ToString() => $$$"""{"Power": {{{Default}}}, "Filters": {"RegionFilter": {"Content": [{"Countries": ["{{{Country}}}"], "Overrides": {"Power": {{{Override}}} } }] } } }""";
     }
 
-    private sealed record Step(string Text, Action<Journey> Do)
+    private sealed record Step(string Text, Action<Simulation> Apply)
     {
         public override string ToString() => Text;
     }
 
     private static readonly string[] keys = ["Drum", "Horn", "Flute"], countries = ["FR", "CH", "US"];
 
-    private static List<Step> Invent(int seed)
+    private static List<Step> CreateSteps(int seed)
     {
-        var dice = new Random(seed);
-        return [.. Enumerable.Range(0, dice.Next(3, 16)).Select(_ => Next(dice))];
+        var random = new Random(seed);
+        return [.. Enumerable.Range(0, random.Next(3, 16)).Select(_ => CreateStep(random))];
     }
 
-    private static Step Next(Random dice)
+    private static Step CreateStep(Random random)
     {
-        var (key, country, there, usual) = (dice.Next(keys.Length), countries[dice.Next(countries.Length)], countries[dice.Next(countries.Length)], dice.Next(1, 100));
-        return dice.Next(12) switch
+        var (key, country, otherCountry, power) = (random.Next(keys.Length), countries[random.Next(countries.Length)], countries[random.Next(countries.Length)], random.Next(1, 100));
+        return random.Next(12) switch
         {
-            < 3 => new($"{keys[key]}: {usual}, in {there} {usual + 100}", journey => journey.Server[key] = new(usual, there, usual + 100)),
-            3 => new($"no {keys[key]}", journey => journey.Server[key] = null),
-            < 7 => new($"to {country}", journey => journey.Country = country),
-            7 => new("no net", static journey => journey.HasNet = false),
-            8 => new("net", static journey => journey.HasNet = true),
-            9 => new($"a screen opens with {keys[key]}", journey => journey.Open(key)),
-            _ => new("start", static journey => journey.Start())
+            < 3 => new($"{keys[key]}: {power}, in {otherCountry} {power + 100}", simulation => simulation.Server[key] = new(power, otherCountry, power + 100)),
+            3 => new($"no {keys[key]}", simulation => simulation.Server[key] = null),
+            < 7 => new($"to {country}", simulation => simulation.Country = country),
+            7 => new("offline", static simulation => simulation.IsOnline = false),
+            8 => new("online", static simulation => simulation.IsOnline = true),
+            9 => new($"reload {keys[key]}", simulation => simulation.Reload(key)),
+            _ => new("restart", static simulation => simulation.Start())
         };
     }
 
-    private sealed class Journey : IDisposable
+    private sealed class Simulation : IDisposable
     {
         private readonly TestContent content = new();
         private readonly Play play = new();
         private readonly DataServer server;
-        private Toy[] toys = [];
-        private string known = CountryCodes.Unknown;
-        /// <summary>What holds: sent, or packaged.</summary>
+        private TestConfiguration[] configurations = [];
+        private string reportedCountry = CountryCodes.Unknown;
+        /// <summary>The latest documents: those that the server has sent, or the installed ones.</summary>
         private readonly Document?[] latest = [new(1, "", 0), new(2, "CH", 102), null];
-        /// <summary>Who got no answer goes on asking.</summary>
+        /// <summary>Configurations without a response. Their requests are repeated.</summary>
         private readonly HashSet<int> waiting = [];
 
         public readonly Document?[] Server = [null, null, null];
         public string Country = "FR";
-        public bool HasNet = true;
-        public string? Fault;
+        public bool IsOnline = true;
+        public string? Error;
 
-        public Journey()
+        public Simulation()
         {
             content.Write("a/Configs/Drum.json", """{"Power": 1}""");
             content.Write("a/Configs/Horn.json", $"{latest[1]}");
@@ -92,58 +92,58 @@ public sealed class TravellingDocumentsTests
 
         public void Start()
         {
-            if (toys.Length > 0) play.Restart();
+            if (configurations.Length > 0) play.Restart();
             waiting.Clear();
-            server.Reopen();
+            server.Start();
             CoreServices.Set<IHardwareService>(new HardwareService());
             SaveManager.PrewarmInstance();
-            toys = [New<Drum>(), New<Horn>(), New<Flute>()];
-            // One that came with nothing waits for the client.
-            Look("at once", toys[..2]);
+            configurations = [New<Drum>(), New<Horn>(), New<Flute>()];
+            // A configuration without an installed document has to wait for the client.
+            Check("immediately", configurations[..2]);
             Resources.Load<ModuleInitializer>("Modules/Configurations")!.Initialize();
-            Look("before an answer", toys);
-            Wait(0, 1, 2);
+            Check("before a response", configurations);
+            WaitForResponses(0, 1, 2);
         }
 
-        public void Open(int key)
+        public void Reload(int key)
         {
-            toys[key] = key switch { 0 => New<Drum>(), 1 => New<Horn>(), _ => New<Flute>() };
-            Look("at once", toys);
-            Wait(key);
+            configurations[key] = key switch { 0 => New<Drum>(), 1 => New<Horn>(), _ => New<Flute>() };
+            Check("immediately", configurations);
+            WaitForResponses(key);
         }
 
-        private static Toy New<T>() where T : Toy
+        private static TestConfiguration New<T>() where T : TestConfiguration
         {
-            var toy = DynamicConfiguration.Create<T>();
-            toy.Updated += _ => toy.Heard = toy.Power;
-            toy.Load();
-            return toy;
+            var configuration = DynamicConfiguration.Create<T>();
+            configuration.Updated += _ => configuration.RaisedPower = configuration.Power;
+            configuration.Load();
+            return configuration;
         }
 
-        private void Wait(params int[] asked)
+        private void WaitForResponses(params int[] requested)
         {
             for (int i = 0; i < 3; i++) server.Documents.Remove(keys[i]);
             for (int i = 0; i < 3; i++)
                 if (Server[i] is { } document) server.Documents[keys[i]] = $"{document}";
             server.Country = Country;
-            server.SpoilAnswer = HasNet ? null : static _ => HostResponse.Unreachable;
+            server.ChangeResponse = IsOnline ? null : static _ => HostResponse.Unreachable;
             play.StepFor(2.5f, 0.1f);
-            waiting.UnionWith(asked);
-            if (HasNet)
+            waiting.UnionWith(requested);
+            if (IsOnline)
             {
-                known = Country;
+                reportedCountry = Country;
                 foreach (int i in waiting) latest[i] = Server[i] ?? latest[i];
                 waiting.Clear();
             }
-            Look("then", toys);
+            Check("after the responses", configurations);
         }
 
-        private void Look(string when, Toy[] at)
+        private void Check(string when, TestConfiguration[] tested)
         {
-            for (int i = 0; i < at.Length; i++)
+            for (int i = 0; i < tested.Length; i++)
             {
-                int power = latest[i]?.In(known) ?? 0;
-                if (at[i].Power != power || at[i].Heard != power) Fault ??= $"{when} {keys[i]} in {known} is {at[i].Power}, heard {at[i].Heard}, and not {power}";
+                int power = latest[i]?.PowerIn(reportedCountry) ?? 0;
+                if (tested[i].Power != power || tested[i].RaisedPower != power) Error ??= $"{when}, {keys[i]} in {reportedCountry} is {tested[i].Power}, raised with {tested[i].RaisedPower}, instead of {power}";
             }
         }
 
@@ -154,21 +154,21 @@ public sealed class TravellingDocumentsTests
         }
     }
 
-    private static string? FaultOf(List<Step> story)
+    private static string? FindError(List<Step> steps)
     {
-        using var journey = new Journey();
-        foreach (var step in story)
+        using var simulation = new Simulation();
+        foreach (var step in steps)
         {
-            step.Do(journey);
-            if (journey.Fault is { } fault) return $"{step.Text}: {fault}";
+            step.Apply(simulation);
+            if (simulation.Error is { } error) return $"{step.Text}: {error}";
         }
-        journey.Start();
-        return journey.Fault;
+        simulation.Start();
+        return simulation.Error;
     }
 
     [Theory, InlineData(1), InlineData(21)]
-    public void The_latest_that_was_sent_holds(int chance) => RandomSequences.Run(Enumerable.Range(chance, 10).Select(Invent), FaultOf);
+    public void Latest_documents_are_used_in_random_sequences(int seed) => RandomSequences.Run(Enumerable.Range(seed, 10).Select(CreateSteps), FindError);
 
     [Fact, Trait("Length", "Trial")]
-    public void The_latest_that_was_sent_holds_on_many_journeys() => RandomSequences.Run(Enumerable.Range(1, 300).Select(Invent), FaultOf);
+    public void Latest_documents_are_used_in_300_random_sequences() => RandomSequences.Run(Enumerable.Range(1, 300).Select(CreateSteps), FindError);
 }

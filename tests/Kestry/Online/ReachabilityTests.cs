@@ -5,7 +5,7 @@ namespace Kestry.Tests.Online;
 public sealed class ReachabilityTests
 {
     [Fact]
-    public void Who_pretends_to_be_offline_is_so_also_when_the_device_reports_and_in_later_runs()
+    public void Simulated_offline_state_persists_across_reports_and_restarts()
     {
         using var play = new Play();
         KestryInternetReachability.NetworkReachability = Reachability.None;

@@ -7,14 +7,14 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Tests;
 
-public sealed class SmallDocumentsTests
+public sealed class RemoteConfigurationTests
 {
     [Theory]
     [InlineData("""{"GOOGLEPLAY": "play", "DEFAULT": "any"}""", "play"), InlineData("""{"GOOGLEPLAY": "", "DEFAULT": "any"}""", "any"), InlineData("""{"IOS": "apple"}""", ""), InlineData("""{"Default": "any"}""", "any")]
-    public void A_link_for_this_shop_or_the_usual_one(string table, string url) => Assert.Equal(url, new PlatformSpecificUrl(table.HashtableFromJson()).Url);
+    public void Platform_specific_URL_falls_back_to_the_default(string table, string url) => Assert.Equal(url, new PlatformSpecificUrl(table.HashtableFromJson()).Url);
 
     [Fact]
-    public void What_can_be_downloaded_is_found_by_its_name_in_two_steps()
+    public void Paths_of_downloadable_files_are_found_by_name()
     {
         using var content = new TestContent();
         using var play = new Play();
@@ -26,7 +26,7 @@ public sealed class SmallDocumentsTests
     }
 
     [Fact]
-    public void A_value_from_afar_comes_before_the_saved_one()
+    public void Remote_override_takes_precedence_over_save_data()
     {
         using var content = new TestContent();
         using var play = new Play();
@@ -38,7 +38,7 @@ public sealed class SmallDocumentsTests
     }
 
     [Fact]
-    public void What_a_document_leaves_out_has_its_usual_value()
+    public void Values_that_a_document_omits_return_to_their_defaults()
     {
         using var play = new Play();
         DataServerClient.IsOffline = true;
@@ -49,27 +49,27 @@ public sealed class SmallDocumentsTests
         Assert.Equal((TimeSpan.FromHours(6), 300), (time.ErrorMargin, time.RefreshInterval));
 
         var telemetry = DynamicConfiguration.Create<KestryTelemetryWrapperConfiguration>();
-        int usual = telemetry.PackagesUserProperties.Count;
+        int defaultCount = telemetry.PackagesUserProperties.Count;
         telemetry.LoadFromJsonString("""{"ModulesUserProperties": ["com.kestry.games"], "TimerCutoff": 5}""");
-        Assert.Equal((usual + 1, 5), (telemetry.PackagesUserProperties.Count, telemetry.TimerCutoff));
+        Assert.Equal((defaultCount + 1, 5), (telemetry.PackagesUserProperties.Count, telemetry.TimerCutoff));
         telemetry.LoadFromJsonString("""{"Other": 1}""");
-        Assert.Equal((usual, 5184000), (telemetry.PackagesUserProperties.Count, telemetry.TimerCutoff));
+        Assert.Equal((defaultCount, 5184000), (telemetry.PackagesUserProperties.Count, telemetry.TimerCutoff));
     }
 
     [Fact]
-    public void Switches_have_their_defaults_until_a_document_sets_them()
+    public void ConfigurationManager_returns_the_default_for_missing_and_invalid_values()
     {
         using var content = new TestContent();
         using var play = new Play();
         DataServerClient.IsOffline = true;
         content.Write("a/Configs/Configurations.json", """{"UseMessageBox": "true", "Speed": "fast"}""");
-        int told = 0;
-        ConfigurationManager.OnConfigManagerInitialized += () => told++;
-        var switches = ConfigurationManager.Instance;
-        Assert.Equal((true, 7, false, 1), (switches.GetBoolValue("UseMessageBox", false), switches.GetIntValue("Speed", 7), switches.GetBoolValue("Absent", false), told));
-        switches.UseCustomConfigFile(true);
-        Assert.False(switches.GetBoolValue("UseMessageBox", false));
-        switches.Initialize();
-        Assert.True(switches.GetBoolValue("UseMessageBox", false));
+        int updates = 0;
+        ConfigurationManager.OnConfigManagerInitialized += () => updates++;
+        var manager = ConfigurationManager.Instance;
+        Assert.Equal((true, 7, false, 1), (manager.GetBoolValue("UseMessageBox", false), manager.GetIntValue("Speed", 7), manager.GetBoolValue("Absent", false), updates));
+        manager.UseCustomConfigFile(true);
+        Assert.False(manager.GetBoolValue("UseMessageBox", false));
+        manager.Initialize();
+        Assert.True(manager.GetBoolValue("UseMessageBox", false));
     }
 }

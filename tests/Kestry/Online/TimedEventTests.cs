@@ -10,22 +10,22 @@ public sealed class TimedEventTests : IDisposable
 
     public void Dispose() => play.Dispose();
 
-    private TimedEventsManager Begin(float threshold = 0)
+    private TimedEventsManager CreateManager(float threshold = 0)
     {
         var manager = new TimedEventsManager { FlushThreshold = threshold };
         manager.OnEventEnded += timer => ended.Add($"{timer.EventName} {timer.AccumulatedTime:F1} {timer.EventId![^2..]} {timer.ParametersString}".Trim());
-        manager.OnLoadValidationFailed += () => ended.Add("forged");
+        manager.OnLoadValidationFailed += () => ended.Add("validation failed");
         return manager;
     }
 
     [Fact]
-    public void A_second_start_ends_the_first()
+    public void Starting_a_running_event_ends_the_first_one()
     {
-        var manager = Begin();
+        var manager = CreateManager();
         manager.StartTimedEvent("Beach", new() { ["With"] = "Tansy", ["At"] = "noon" });
         play.StepFor(2);
         manager.StartTimedEvent("Beach");
-        play.Step(1, delta: 5);                              // the computer slept
+        play.Step(1, delta: 5);                              // standby time does not count
         play.StepFor(1);
         manager.EndTimedEvent("Beach");
         manager.EndTimedEvent("Beach");
@@ -33,9 +33,9 @@ public sealed class TimedEventTests : IDisposable
     }
 
     [Fact]
-    public void What_was_short_goes_on_at_its_next_start()
+    public void Event_below_the_threshold_continues_at_its_next_start()
     {
-        var manager = Begin(threshold: 3);
+        var manager = CreateManager(threshold: 3);
         manager.StartTimedEvent("Beach");
         play.StepFor(2);
         manager.EndTimedEvent("Beach");
@@ -46,9 +46,9 @@ public sealed class TimedEventTests : IDisposable
     }
 
     [Fact]
-    public void Who_hears_that_something_has_ended_may_begin_it_again()
+    public void Ended_event_can_be_restarted_by_its_handler()
     {
-        var manager = Begin();
+        var manager = CreateManager();
         manager.OnEventEnded += timer => manager.StartTimedEvent(timer.EventName);
         manager.StartTimedEvent("Beach");
         for (int seconds = 1; seconds <= 2; seconds++)
@@ -60,9 +60,9 @@ public sealed class TimedEventTests : IDisposable
     }
 
     [Fact]
-    public void The_log_tells_on_wish_what_happens_but_not_with_what()
+    public void Debug_log_lists_timed_events_without_their_parameters()
     {
-        var manager = Begin(threshold: 3);
+        var manager = CreateManager(threshold: 3);
         manager.IsDebugEnabled = true;
         manager.StartTimedEvent("Beach", new() { ["With"] = "Tansy" });
         manager.StartTimedEvent("Beach");
@@ -73,12 +73,12 @@ public sealed class TimedEventTests : IDisposable
     }
 
     [Fact]
-    public void What_was_reported_or_forgotten_never_comes_again()
+    public void Ended_and_removed_events_are_deleted_from_the_save_data()
     {
-        var manager = Begin();
+        var manager = CreateManager();
         manager.StartTimedEvent("Beach");
         manager.StartTimedEvent("Town");
-        play.StepFor(6);                                     // by now both are saved
+        play.StepFor(6);                                     // long enough for saving both
         manager.EndTimedEvent("Beach");
         manager.RemoveTimedEvent("Town");
         manager.FlushSavedTimers();
@@ -87,16 +87,16 @@ public sealed class TimedEventTests : IDisposable
     }
 
     [Theory, InlineData(false), InlineData(true)]
-    public void What_ran_at_the_end_is_written_down_at_the_next_start(bool isForged)
+    public void Event_that_was_running_at_quit_is_logged_at_the_next_launch(bool isModified)
     {
-        Begin().StartTimedEvent("A \"quoted\" name");
+        CreateManager().StartTimedEvent("A \"quoted\" name");
         play.StepFor(6);
-        if (isForged) SaveManager.Instance.Save("TimedTelemetryEvents", SaveManager.Instance.Load("TimedTelemetryEvents", "")!.Replace("ACCUMULATED_TIME\":", "ACCUMULATED_TIME\":9"));
+        if (isModified) SaveManager.Instance.Save("TimedTelemetryEvents", SaveManager.Instance.Load("TimedTelemetryEvents", "")!.Replace("ACCUMULATED_TIME\":", "ACCUMULATED_TIME\":9"));
         play.Restart();
-        var log = Begin().Logger.LogFilePath;
+        var log = CreateManager().Logger.LogFilePath;
         play.Step();
-        Assert.Equal(isForged ? "forged" : "A \"quoted\" name 5.0 _0", Assert.Single(ended));
-        if (isForged) Assert.False(File.Exists(log));
+        Assert.Equal(isModified ? "validation failed" : "A \"quoted\" name 5.0 _0", Assert.Single(ended));
+        if (isModified) Assert.False(File.Exists(log));
         else Assert.Contains(",\"A \"\"quoted\"\" name\",\"", File.ReadAllText(log));
     }
 }

@@ -10,14 +10,14 @@ namespace Kestry.Tests;
 
 public sealed class ValidatedTimeTests : IDisposable
 {
-    /// <summary>Tells the time over the net, as real ones do.</summary>
+    /// <summary>A time server that can be reached over the network.</summary>
     private sealed class TimeServer : IDisposable
     {
         private readonly UdpClient socket = new(new IPEndPoint(IPAddress.Loopback, 0));
 
         public int Port => ((IPEndPoint)socket.Client.LocalEndPoint!).Port;
         public Func<DateTime?> Now = static () => null;
-        public int Asked;
+        public int RequestCount;
 
         public TimeServer() => _ = Serve();
 
@@ -25,12 +25,12 @@ public sealed class ValidatedTimeTests : IDisposable
         {
             while (true)
             {
-                var question = await socket.ReceiveAsync();
-                if (question.Buffer is not [0x23, ..] || question.Buffer.Length != 48) continue;
-                Asked++;
-                var answer = new byte[48];
-                if (Now() is { } now) BinaryPrimitives.WriteUInt32BigEndian(answer.AsSpan(40), unchecked((uint)(long)(now - new DateTime(1900, 1, 1)).TotalSeconds));
-                await socket.SendAsync(answer, question.RemoteEndPoint);
+                var request = await socket.ReceiveAsync();
+                if (request.Buffer is not [0x23, ..] || request.Buffer.Length != 48) continue;
+                RequestCount++;
+                var response = new byte[48];
+                if (Now() is { } now) BinaryPrimitives.WriteUInt32BigEndian(response.AsSpan(40), unchecked((uint)(long)(now - new DateTime(1900, 1, 1)).TotalSeconds));
+                await socket.SendAsync(response, request.RemoteEndPoint);
             }
         }
 
@@ -42,12 +42,12 @@ public sealed class ValidatedTimeTests : IDisposable
     private readonly TimeServer server = new();
     private readonly Play play = new();
 
-    public ValidatedTimeTests() => Begin();
+    public ValidatedTimeTests() => SetClock();
 
-    private void Begin()
+    private void SetClock()
     {
         Clock.RealTimeSource = static () => Clock.UnscaledTime;
-        Clock.CalendarSource = static () => noon.AddHours(7);        // the device's clock goes wrong
+        Clock.CalendarSource = static () => noon.AddHours(7);        // the device's clock is wrong
         App.ReachabilitySource = static () => Reachability.LocalNetwork;
         ValidatedTime.Client = new NtpClient("127.0.0.1", server.Port);
     }
@@ -59,25 +59,25 @@ public sealed class ValidatedTimeTests : IDisposable
     }
 
     [Fact]
-    public void A_time_server_is_believed_more_than_the_clock_also_in_the_next_run()
+    public void Server_time_takes_precedence_over_the_clock_also_after_a_restart()
     {
         server.Now = static () => noon;
         var trust = new List<bool>();
         ValidatedTime.TrustChanged += trust.Add;
-        ValidatedTime.PrewarmInstance();                     // before there is a place to keep anything
+        ValidatedTime.PrewarmInstance();                     // the time can't be saved yet
         play.Step();
         SaveManager.PrewarmInstance();
         Assert.False(ValidatedTime.IsTrusted);
         play.StepUntil(() => ValidatedTime.IsTrusted);
         Assert.Equal([true], trust);
         Assert.InRange(ValidatedTime.UtcTime, noon, noon.AddSeconds(10));
-        play.StepFor(1);                                     // it is written a value a frame
+        play.StepFor(1);                                     // only one value is written in each frame
         SaveManager.Instance.Save();
         Assert.False(Preferences.Has("UtcServerTime"));
 
         Statics.Reset();
-        Begin();
-        server.Now = static () => noon.AddDays(-1);          // earlier than what was known: no
+        SetClock();
+        server.Now = static () => noon.AddDays(-1);          // earlier than the last response: ignored
         SaveManager.PrewarmInstance();
         ValidatedTime.PrewarmInstance();
         play.StepFor(2);
@@ -88,24 +88,24 @@ public sealed class ValidatedTimeTests : IDisposable
     }
 
     [Fact]
-    public void A_server_that_is_years_ahead_is_corrected_by_the_second_that_is_not()
+    public void Wrong_server_time_is_corrected_by_the_second_consistent_response()
     {
         server.Now = static () => noon.AddYears(5);
         SaveManager.PrewarmInstance();
         ValidatedTime.PrewarmInstance();
         play.StepUntil(() => ValidatedTime.UtcServerTime == noon.AddYears(5));
-        foreach (var (now, known) in ((DateTime, DateTime)[])[(noon.AddYears(-1), noon.AddYears(5)), (noon, noon.AddYears(5)), (noon, noon)])
+        foreach (var (now, expected) in ((DateTime, DateTime)[])[(noon.AddYears(-1), noon.AddYears(5)), (noon, noon.AddYears(5)), (noon, noon)])
         {
             server.Now = () => now;
             ValidatedTime.Refresh();
             play.StepFor(1);
-            Assert.Equal(known, ValidatedTime.UtcServerTime);
+            Assert.Equal(expected, ValidatedTime.UtcServerTime);
         }
         Assert.True(ValidatedTime.IsTrusted);
     }
 
     [Fact]
-    public void After_a_long_time_without_an_answer_trust_ends()
+    public void Time_is_not_trusted_after_six_hours_without_a_response()
     {
         server.Now = static () => noon;
         SaveManager.PrewarmInstance();
@@ -122,25 +122,25 @@ public sealed class ValidatedTimeTests : IDisposable
     }
 
     [Fact]
-    public void Five_attempts_are_made_and_one_answer_serves_all_who_ask()
+    public void Time_is_requested_five_times_and_callers_share_the_response()
     {
         var client = new NtpClient("127.0.0.1", server.Port);
         int timeouts = 0;
-        client.RequestInternetTime(null, () => timeouts++, 1);       // the server answers with an empty time
+        client.RequestInternetTime(null, () => timeouts++, 1);       // the server's responses contain no time
         play.StepUntil(() => timeouts == 1);
-        Assert.InRange(server.Asked, 5, 10);
+        Assert.InRange(server.RequestCount, 5, 10);
 
-        server.Now = static () => new DateTime(2040, 1, 1);          // the count of seconds has begun anew by then
-        var heard = new List<DateTime>();
-        void Hear(DateTime time)
+        server.Now = static () => new DateTime(2040, 1, 1);          // after the overflow of the timestamps in 2036
+        var responses = new List<DateTime>();
+        void OnResponse(DateTime time)
         {
-            heard.Add(time);
-            if (heard.Count == 1) client.RequestInternetTime(Hear, null, 1);
+            responses.Add(time);
+            if (responses.Count == 1) client.RequestInternetTime(OnResponse, null, 1);
         }
-        client.RequestInternetTime(Hear, null, 1);
-        client.RequestInternetTime(Hear, null, 1);
-        play.StepUntil(() => heard.Count > 1);
+        client.RequestInternetTime(OnResponse, null, 1);
+        client.RequestInternetTime(OnResponse, null, 1);
+        play.StepUntil(() => responses.Count > 1);
         play.StepFor(0.5f);
-        Assert.Equal([new DateTime(2040, 1, 1), new DateTime(2040, 1, 1)], heard);
+        Assert.Equal([new DateTime(2040, 1, 1), new DateTime(2040, 1, 1)], responses);
     }
 }

@@ -11,7 +11,7 @@ using Kestry.UI;
 
 namespace Kestry.Tests.Online;
 
-/// <summary>What an app's maker has to know: one line for each fault, by the name of the file or the address, and without a word about the player.</summary>
+/// <summary>Tests the warnings for app developers: one line for each fault, which names the file or the address, but contains no data of the player.</summary>
 public sealed class WarningTests : IDisposable
 {
     private readonly Play play = new();
@@ -26,7 +26,7 @@ public sealed class WarningTests : IDisposable
     public static TheoryData<string, Action> Faults => new()
     {
         { "Configs/Prices", static () => JsonFileExtensions.ReadFile("Configs/Prices") },
-        { "PriceList: there is no document \"Configs/Price.json\", nor one from the servers (is \"Prices\" meant?); it keeps its values", static () =>
+        { "PriceList: document \"Configs/Price.json\" not found (is \"Prices\" meant?), nor received from the servers; the default values are used", static () =>
             {
                 DataServerClient.IsOffline = true;
                 DynamicConfiguration.Create<PriceList>().Load();
@@ -44,7 +44,7 @@ public sealed class WarningTests : IDisposable
         { "document \"Lamp\": Filters: DateTimeFilter: Content[0]: Overrides: nobody reads \"Pwer\" (is \"Power\" meant?)", static () =>
             Read<LampConfiguration>("""{"Filters": {"DateTimeFilter": {"Content": [{"EndTime": "12/01/2020 00:00:00", "Overrides": {"Pwer": 5}}]}}}""")
         },
-        { "DateTimeFilter: \"2031-12-01\" has not the form \"MM/dd/yyyy HH:mm:ss\"", static () => ReadWithDate("StartTime") },
+        { "DateTimeFilter: \"2031-12-01\" does not have the format \"MM/dd/yyyy HH:mm:ss\"", static () => ReadWithDate("StartTime") },
         { "HELLO", static () => Objects.New("Title").Add<KUIText>().LocalizationKey = "HELLO" },
         { "https://maker.example/accounts", static () => CloudRequest.Validate("https://maker.example/accounts", "secret", "secret", "", false, static _ => { }, static _ => { }) },
         { "https://maker.example/events", static () =>
@@ -60,7 +60,7 @@ public sealed class WarningTests : IDisposable
     };
 
     [Theory, MemberData(nameof(Faults), DisableDiscoveryEnumeration = true)]
-    public void Each_fault_is_told_once(string name, Action meet)
+    public void Each_fault_is_logged_once(string message, Action causeFault)
     {
         content.Write("app/Configs/Prices.json", "{\"Hat\": 3");
         content.Write("app/AssetDownloader/AssetDownloaderConfiguration.asset.json", """{"type": "AssetDownloaderConfiguration", "_remoteHost": "maker.example/content"}""");
@@ -69,24 +69,24 @@ public sealed class WarningTests : IDisposable
         CoreServices.Set<ILocalizationService>(new LocalizationService([]) { Locale = Locale.Parse("en") });
         for (int i = 0; i < 2; i++)
         {
-            meet();
+            causeFault();
             play.StepFor(12);
         }
-        Assert.Single(play.LogLines, line => line.Contains(name));
+        Assert.Single(play.LogLines, line => line.Contains(message));
         Assert.DoesNotContain(play.LogLines, static line => line.Contains("secret"));
     }
 
     [Fact]
-    public void An_app_without_servers_says_so_when_it_wants_something_from_there()
+    public void Download_without_a_server_is_logged()
     {
         AssetDownloadRequest.CreateRequest("Manifest.json").StartDownload();
         play.StepFor(1);
-        Assert.Contains("there is no server to download \"Manifest.json\" from", play.LogLines);
+        Assert.Contains("\"Manifest.json\" can't be downloaded: no content server is configured", play.LogLines);
     }
 
-    /// <summary>A newer version may know more.</summary>
+    /// <summary>A newer version of the app may need these keys.</summary>
     [Fact]
-    public void Families_hear_nothing_of_what_the_makers_servers_say_to_others()
+    public void Unknown_keys_in_received_documents_are_not_logged()
     {
         DynamicConfiguration.Create<LampConfiguration>().LoadFromJsonString("""{"Power": 2, "Colour": "cold"}""");
         Assert.Empty(play.LogLines);

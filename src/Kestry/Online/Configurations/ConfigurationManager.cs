@@ -5,7 +5,7 @@ using Kestry.Serialization.Json;
 namespace Kestry.Configurations;
 
 /// <summary>
-/// Switches that anybody may read by name, from the document "Configurations". Developers can have them read from a copy of their own.
+/// Gives all code access to the values of the document "Configurations" by name. Developers can switch to a copy and change the values in it.
 /// </summary>
 public sealed class ConfigurationManager : Singleton<ConfigurationManager>
 {
@@ -17,13 +17,13 @@ public sealed class ConfigurationManager : Singleton<ConfigurationManager>
 
     static ConfigurationManager() => Statics.Resetting += static () => OnConfigManagerInitialized = null;
 
-    /// <summary>Each time the switches have been set from a document.</summary>
+    /// <summary>Raised each time the values have been loaded from a document.</summary>
     public static event ConfigManagerInitialized? OnConfigManagerInitialized;
 
     public ConfigurationManagerConfiguration? CurrentConfiguration => _currentConfiguration;
     public bool IsUsingCustomFile => _currentConfiguration is not null && _currentConfiguration == _customConfiguration;
 
-    /// <summary>Again: back to the general switches.</summary>
+    /// <summary>Loads the document. Further calls switch from the developers' copy back to the original values.</summary>
     public override void Initialize()
     {
         _customConfiguration ??= DynamicConfiguration.Create<ConfigurationManagerConfiguration>();
@@ -47,7 +47,7 @@ public sealed class ConfigurationManager : Singleton<ConfigurationManager>
 
     public override string ToString() => _currentConfiguration?.ToJsonString() ?? "";
 
-    // ---- The copy of one's own ----
+    // ---- Developers' copy ----
 
     public void UseCustomConfigFile(bool enabled) => _currentConfiguration = enabled ? _customConfiguration : _configuration;
     public void UpdateCustomFile(string json) => _currentConfiguration?.FromJsonString(json);
@@ -56,7 +56,7 @@ public sealed class ConfigurationManager : Singleton<ConfigurationManager>
     private void OnConfigurationUpdated(DynamicConfiguration configuration)
     {
         UseGeneralConfiguration();
-        Guard.CallEach(OnConfigManagerInitialized, static listener => listener());
+        Guard.CallEach(OnConfigManagerInitialized, static handler => handler());
     }
 
     private void UseGeneralConfiguration()
@@ -75,6 +75,6 @@ public sealed class ConfigurationManagerConfiguration : FilterableConfiguration
     public string? ToJsonString() => Configuration?.ToJson();
     public void FromJsonString(string? json) => Configuration?.ParseFromString(json);
 
-    // Its values are read when somebody asks.
+    // GetValue() reads the values from the document.
     protected override void LoadFromJsonFile(JsonFile document) { }
 }

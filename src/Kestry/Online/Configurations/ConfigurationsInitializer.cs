@@ -4,7 +4,7 @@ using Kestry.Saving;
 
 namespace Kestry.Configurations.Initialization;
 
-/// <summary>Starts the data server's client and the general switches.</summary>
+/// <summary>Starts the client of the data server, and the configuration manager.</summary>
 public sealed class ConfigurationsInitializer : ModuleInitializer<ConfigurationsSettings>
 {
     public override bool IsModuleInitialized => !DataServerClient.IsInstanceNull && !ConfigurationManager.IsInstanceNull;

@@ -8,10 +8,10 @@ public sealed class ConfigurationsSettings : ModuleSettings
     [Authored] private string _appName = "";
     [Authored] private bool _isOffline = false;
 
-    /// <summary>By the brand and the app the data server knows which documents are meant. The app goes by its own name, unless content has another one.</summary>
+    /// <summary>Brand and app tell the data server which documents to send. The app's name is the product name, unless content defines another one.</summary>
     public string BrandName => _brandName;
     public string AppName => _appName.Length > 0 ? _appName : App.ProductName;
-    /// <summary>The program keeps to the documents that came with it.</summary>
+    /// <summary>If true, the app only uses the documents that were installed with it.</summary>
     public bool IsOffline { get => _isOffline; internal set => _isOffline = value; }
     public bool HasAppKeys => _brandName.Length > 0;
 }

@@ -7,8 +7,8 @@ using Kestry.Serialization.Json;
 namespace Kestry.Configurations;
 
 /// <summary>
-/// Values that can be changed from afar. They begin as the code has them; the document of their <see cref="Key"/> changes them: first the copy on
-/// this device, then what the data server sends.
+/// Base class of remote configurations, whose values can be changed after the release. The values in the code are replaced by those of a JSON document,
+/// which is identified by <see cref="Key"/>: first the copy on this device, then the one that the data server sends.
 /// </summary>
 public abstract class DynamicConfiguration : SettingsAsset
 {
@@ -24,29 +24,29 @@ public abstract class DynamicConfiguration : SettingsAsset
 
     static DynamicConfiguration() => Statics.Resetting += static () => UserProperties = null;
 
-    /// <summary>The fields have been read from another document.</summary>
+    /// <summary>Raised when the values have been loaded from a document with different content.</summary>
     public event Action<DynamicConfiguration>? Updated;
-    /// <summary>The server has sent a document, be it the same as before.</summary>
+    /// <summary>Raised when the server has sent a document, even if it has not changed.</summary>
     public event Action<DynamicConfiguration>? ServerResponseReceived;
-    /// <summary>It has sent none, or nobody could ask it.</summary>
+    /// <summary>Raised when the server has sent no document, or could not be reached.</summary>
     public event Action<DynamicConfiguration>? ErrorReceived;
 
-    /// <summary>Who is told where the documents come from.</summary>
+    /// <summary>Receives the source of each document as a user property.</summary>
     public static IUserProperties? UserProperties { private get; set; }
 
-    /// <summary>The name of its document.</summary>
+    /// <summary>The name of the document.</summary>
     public abstract string Key { get; }
 
-    /// <summary>Without it only the server's own answer counts.</summary>
+    /// <summary>If false, ignores the copy on this device, and only uses what the server sends in this session.</summary>
     public virtual bool IsCacheEnabled => true;
 
-    /// <summary>The document that was applied last.</summary>
+    /// <summary>The document that was loaded last.</summary>
     public JsonFile? Configuration { get; private set; }
     public bool IsGdprComplianceRequired { get; private set; } = true;
     public bool DidReceiveDataServerCallback { get; private set; }
     public bool DidReceiveDataFromServer { get; private set; }
 
-    /// <summary>Nothing is loaded yet.</summary>
+    /// <summary>Creates the configuration. Its document is loaded by <see cref="Load()"/>.</summary>
     public static T Create<T>() where T : DynamicConfiguration => Resources.Create<T>();
 
     protected override void OnEnabled()
@@ -61,7 +61,7 @@ public abstract class DynamicConfiguration : SettingsAsset
         _metadata.VersionChanged -= OnVersionChanged;
     }
 
-    // ---- Where the document comes from ----
+    // ---- Loading ----
 
     public virtual void Load() => Load(Key);
 
@@ -79,7 +79,7 @@ public abstract class DynamicConfiguration : SettingsAsset
         if (IsCacheEnabled) ReloadLocal(local);
     }
 
-    /// <summary>What the server sent some day may be of no use today: then the one that came with the program counts.</summary>
+    /// <summary>Loads the copy on this device. If it was sent by the server and can't be used, loads the document that was installed with the app.</summary>
     private void ReloadLocal(JsonFile document)
     {
         if (!Reload(document)) Reload(JsonFileExtensions.ReadFile(DataServerClient.GetResourcesFilePath(Key)));
@@ -92,30 +92,30 @@ public abstract class DynamicConfiguration : SettingsAsset
         IsGdprComplianceRequired = request.IsGdprComplianceRequired;
         if (request.DidError || string.IsNullOrEmpty(request.Data))
         {
-            TellIfThereIsNone();
+            WarnIfMissing();
             OnServerResponseError(request);
             return;
         }
         _location = Location.DataServer;
-        if (!LoadFromJsonString(request.Data)) request.SetError(DataServerRequestError.Invalid, "it cannot be applied");
-        TellIfThereIsNone();
+        if (!LoadFromJsonString(request.Data)) request.SetError(DataServerRequestError.Invalid, "the document can't be used");
+        WarnIfMissing();
         DidReceiveDataFromServer = true;
         Guard.Raise(ServerResponseReceived, this);
     }
 
-    /// <summary>The framework's own may do without, unless one is there by nearly that name: what they say then stands in the code.</summary>
-    private void TellIfThereIsNone()
+    /// <summary>Warns if there is no document. Configurations of the framework don't need one: they only warn if a document has a similar name.</summary>
+    private void WarnIfMissing()
     {
         if (Configuration is not null || DataServerClient.GetResourcesFilePath(Key) is not null) return;
         const string folder = "Configs/";
         var hint = Spelling.Hint(Key, Files.Below(folder).Select(static file => file.Path[folder.Length..]));
         if (hint.Length > 0 || GetType().Assembly != typeof(DynamicConfiguration).Assembly)
-            Log.WarnOnce($"{GetType().Name}: there is no document \"{folder}{Key}.json\", nor one from the servers{hint}; it keeps its values");
+            Log.WarnOnce($"{GetType().Name}: document \"{folder}{Key}.json\" not found{hint}, nor received from the servers; the default values are used");
     }
 
     protected virtual void OnServerResponseError(DataServerRequest request) => Guard.Raise(ErrorReceived, this);
 
-    /// <summary>What follows the first value of the text, such as a signature, does not count.</summary>
+    /// <summary>Loads the first JSON value in the text. The rest, such as a signature, is ignored. False if the document can't be used.</summary>
     public bool LoadFromJsonString(string? json)
     {
         if (string.IsNullOrEmpty(json)) return true;
@@ -125,32 +125,32 @@ public abstract class DynamicConfiguration : SettingsAsset
         return Reload(document);
     }
 
-    // ---- What it does with it ----
+    // ---- Applying ----
 
-    /// <summary>False for a document that cannot be applied, such as one with a value that nobody knows: it is as if it had not come.</summary>
+    /// <summary>Loads the values from a document. If that fails, for example at an unknown value, restores the previous ones and returns false.</summary>
     public virtual bool Reload(JsonFile? document)
     {
         if (document is null || document.Values.Count == 0) return true;
-        var reading = new ReadKeyTracker(document.Values, Blocks);
+        var tracker = new ReadKeyTracker(document.Values, Blocks);
         try
         {
             Preprocess(document);
-            LoadFromJsonFile(document);                      // also one that says the same: what it speaks of may have changed
+            LoadFromJsonFile(document);                      // even if the document has not changed: what it refers to may have
         }
         catch (Exception e)
         {
-            Log.WarnOnce($"document \"{Key}\" cannot be applied, and does not count: {e}");
+            Log.WarnOnce($"document \"{Key}\" can't be used and is ignored: {e}");
             if (Configuration is { } last) LoadFromJsonFile(last);
             return false;
         }
         finally
         {
-            reading.Dispose();
+            tracker.Dispose();
         }
-        TellSource();
+        ReportSource();
         if (document.IsEqualByValue(Configuration)) return true;
         Configuration = document;
-        TellUnread(document, reading);
+        WarnAboutUnread(document, tracker);
         _metadata.Load(document.Values);
         Tracewell.LogFormat(LogTag, "Updated configuration: \"{0}\".", Key);
         if (IsDeviceAuthenticated() && DataServerClient.GetDebugFilePath(Key) is { } path) Guard.Run(() => document.WriteFile(path), this);
@@ -158,36 +158,36 @@ public abstract class DynamicConfiguration : SettingsAsset
         return true;
     }
 
-    /// <summary>Of what came with the program, or from the servers of whoever tries things out: families have no use for it.</summary>
-    private void TellUnread(JsonFile document, ReadKeyTracker reading)
+    /// <summary>Warns about keys that no code has read. Skips documents from the publisher's servers, since players can't correct them.</summary>
+    private void WarnAboutUnread(JsonFile document, ReadKeyTracker tracker)
     {
         if (document.IsPackaged || DataServerClient.IsOffline || DevelopmentServers.AreInUse)
-            reading.WarnAboutUnread($"document \"{Key}\"", document.Values);
+            tracker.WarnAboutUnread($"document \"{Key}\"", document.Values);
     }
 
-    /// <summary>What else than its values stands in its document.</summary>
+    /// <summary>Keys of the document that are not values of this configuration.</summary>
     private protected virtual string[] Blocks => [DataServerClient.HashKey, Metadata.BlockKey];
 
-    /// <summary>Comes again with each document, also with the same one: lists and tables begin anew, or they would have all of it twice.</summary>
+    /// <summary>Called for each document, even if it has not changed. Clear lists and dictionaries first, or they would contain the values twice.</summary>
     protected abstract void LoadFromJsonFile(JsonFile document);
 
-    /// <summary>Before the document is read and compared with the last one, which <see cref="Configuration"/> still is.</summary>
+    /// <summary>Called before the document is read and compared with the previous one, which <see cref="Configuration"/> still contains.</summary>
     protected virtual void Preprocess(JsonFile document) { }
 
     protected virtual void OnVersionChanged(Version previous, Version current) { }
 
-    /// <summary>For tools that change fields directly.</summary>
+    /// <summary>Has to be called by tools that change fields directly.</summary>
     public virtual void OnFieldsModified() => Guard.Raise(Updated, this);
 
     protected void InvokeUpdatedEvent(DynamicConfiguration configuration) => Guard.Raise(Updated, configuration);
 
-    /// <summary>Where the next document comes from.</summary>
+    /// <summary>Sets the source of the next document.</summary>
     public void SetLocation(Location location) => _location = location;
 
-    /// <summary>Whether this is a device of the staff.</summary>
+    /// <summary>Whether this is an internal device of the publisher.</summary>
     public static bool IsDeviceAuthenticated() => CoreServices.Get<IAuthenticationService>()?.IsAuthenticated == true;
 
-    private void TellSource()
+    private void ReportSource()
     {
         if (_location == _previousLocation) return;
         _previousLocation = _location;
@@ -195,18 +195,18 @@ public abstract class DynamicConfiguration : SettingsAsset
     }
 }
 
-/// <summary>Takes facts about the user that go with all telemetry.</summary>
+/// <summary>Receives user properties, which are sent with all telemetry.</summary>
 public interface IUserProperties
 {
     string this[string key] { set; }
 }
 
-/// <summary>A component that is handed its configuration.</summary>
+/// <summary>A component whose configuration is set by other code.</summary>
 public interface IConfigurable<in T>
 {
     T Configuration { set; }
 }
 
-/// <summary>Tools make no document from this class.</summary>
+/// <summary>Keeps tools from creating a document for this class.</summary>
 [AttributeUsage(AttributeTargets.Class)]
 public sealed class IgnoreJsonCreationAttribute : Attribute;

@@ -13,26 +13,26 @@ public static class JsonFileExtensions
         return document;
     }
 
-    /// <summary>A value of the top level. One of another kind becomes it where that makes sense; else it is named in the log, and the default counts.</summary>
+    /// <summary>Reads a value of the top level, and converts it if possible. Otherwise logs a warning and returns the default.</summary>
     public static T? Read<T>(this JsonFile document, string key, T? defaultValue)
     {
         if (!document.ContainsKey(key)) return defaultValue;
-        var given = document.Values[key];
-        if (IDictionaryExtensions.TryConvert(given, out T? value))
+        var rawValue = document.Values[key];
+        if (IDictionaryExtensions.TryConvert(rawValue, out T? value))
         {
-            if (IsRounded(given, typeof(T))) Tell($"{Mistake<T>(given)}; it is rounded");
+            if (IsRounded(rawValue, typeof(T))) Warn($"{DescribeExpectation<T>(rawValue)}; it is rounded");
             return value;
         }
-        Tell(DescribeMismatch(given, defaultValue));
+        Warn(DescribeMismatch(rawValue, defaultValue));
         return defaultValue;
 
-        void Tell(string mistake) => Log.WarnOnce($"document \"{document.FileKey}\": \"{key}\" {mistake}");
+        void Warn(string problem) => Log.WarnOnce($"document \"{document.FileKey}\": \"{key}\" {problem}");
     }
 
-    /// <summary>By value, at every depth but for the hashes that the server adds.</summary>
+    /// <summary>Compares all values on all levels, except for the hashes that the server adds.</summary>
     public static bool IsEqualByValue(this JsonFile? a, JsonFile? b)
     {
-        using var comparing = new ReadKeyTracker();                 // what it asks for has not been read
+        using var comparing = new ReadKeyTracker();                 // keeps the comparison from marking keys as read
         return ReferenceEquals(a, b) || a is not null && b is not null && AreEqual(a.Values, b.Values);
     }
 
@@ -45,7 +45,7 @@ public static class JsonFileExtensions
         return copy;
     }
 
-    /// <summary>For people to read.</summary>
+    /// <summary>Writes the document with line breaks and indentation.</summary>
     public static void WriteFile(this JsonFile document, string path)
     {
         ArgumentNullException.ThrowIfNull(document);
@@ -55,13 +55,13 @@ public static class JsonFileExtensions
         File.WriteAllText(path, KestryJson.JSONEncode(document.Values, humanReadable: true));
     }
 
-    /// <summary>For a message, behind the name of a value that does not fit.</summary>
+    /// <summary>Describes a value of the wrong type. Follows the value's name in a message.</summary>
     internal static string DescribeMismatch<T>(object? value, T? kept) =>
-        $"{Mistake<T>(value)}; it stays {(kept is null or ICollection ? "as it was" : KestryJson.JSONEncode(kept) ?? kept.ToString())}";
+        $"{DescribeExpectation<T>(value)}; it stays {(kept is null or ICollection ? "as it was" : KestryJson.JSONEncode(kept) ?? kept.ToString())}";
 
-    private static string Mistake<T>(object? value) => $"is {KestryJson.JSONEncode(value)} and should be {KindOf(typeof(T))}";
+    private static string DescribeExpectation<T>(object? value) => $"is {KestryJson.JSONEncode(value)} and should be {DescribeType(typeof(T))}";
 
-    private static string KindOf(Type type) => Type.GetTypeCode(Nullable.GetUnderlyingType(type) ?? type) switch
+    private static string DescribeType(Type type) => Type.GetTypeCode(Nullable.GetUnderlyingType(type) ?? type) switch
     {
         _ when type.IsEnum => $"one of {string.Join(", ", Enum.GetNames(type))}",
         TypeCode.Boolean => "true or false",
@@ -69,16 +69,16 @@ public static class JsonFileExtensions
         >= TypeCode.SByte and <= TypeCode.UInt64 => "a whole number",
         TypeCode.String => "a text",
         _ when !type.IsAssignableTo(typeof(IEnumerable)) => type.Name,
-        _ => (type.IsAssignableTo(typeof(IDictionary)) ? "a table" : "a list") + (ElementOf(type) is { } each ? $", each {KindOf(each)}" : "")
+        _ => (type.IsAssignableTo(typeof(IDictionary)) ? "a table" : "a list") + (ElementTypeOf(type) is { } elementType ? $", each {DescribeType(elementType)}" : "")
     };
 
-    private static Type? ElementOf(Type type) => type.GetElementType() ?? type.GetGenericArguments().LastOrDefault();
+    private static Type? ElementTypeOf(Type type) => type.GetElementType() ?? type.GetGenericArguments().LastOrDefault();
 
-    /// <summary>It has digits behind the point where a whole number is wanted.</summary>
+    /// <summary>Whether a value, or one in a list, has to be rounded because an integer is expected.</summary>
     private static bool IsRounded(object? value, Type type) => value switch
     {
         double number => number % 1 != 0 && Type.GetTypeCode(Nullable.GetUnderlyingType(type) ?? type) is >= TypeCode.SByte and <= TypeCode.UInt64,
-        ArrayList list => ElementOf(type) is { } each && list.Cast<object?>().Any(one => IsRounded(one, each)),
+        ArrayList list => ElementTypeOf(type) is { } elementType && list.Cast<object?>().Any(element => IsRounded(element, elementType)),
         _ => false
     };
 
@@ -89,10 +89,10 @@ public static class JsonFileExtensions
         _ => Equals(a, b)
     };
 
-    private static bool AreEqual(Hashtable a, Hashtable b) => ReferenceEquals(a, b) || Has(a, b) && Has(b, a) && Members(a).All(key => AreEqual(a[key], b[key]));
+    private static bool AreEqual(Hashtable a, Hashtable b) => ReferenceEquals(a, b) || HasAllKeys(a, b) && HasAllKeys(b, a) && KeysOf(a).All(key => AreEqual(a[key], b[key]));
 
-    private static bool Has(Hashtable all, Hashtable of) => Members(of).All(all.ContainsKey);
-    private static IEnumerable<object> Members(Hashtable table) => table.Keys.Cast<object>().Where(static key => key is not DataServerClient.HashKey);
+    private static bool HasAllKeys(Hashtable table, Hashtable other) => KeysOf(other).All(table.ContainsKey);
+    private static IEnumerable<object> KeysOf(Hashtable table) => table.Keys.Cast<object>().Where(static key => key is not DataServerClient.HashKey);
 
     private static object? CopyOf(object? value)
     {

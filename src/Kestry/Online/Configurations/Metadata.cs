@@ -3,7 +3,7 @@ using Kestry.Metadata;
 
 namespace Kestry.Configurations;
 
-/// <summary>The version of a document, which it tells in its block "Metadata".</summary>
+/// <summary>The version of a document, which is defined in its block "Metadata".</summary>
 public sealed class Metadata
 {
     public const string BlockKey = "Metadata";
@@ -47,7 +47,7 @@ public sealed class Metadata
         ["ValidatedTimeConfiguration"] = "com.kestry.ntp"
     };
 
-    /// <summary>From one version to the next; the first one is no change.</summary>
+    /// <summary>Raised with the old and the new version. The first version that is loaded does not count as a change.</summary>
     public event Action<Version, Version>? VersionChanged;
 
     private Version _version = s_default;
@@ -84,7 +84,7 @@ public sealed class Metadata
     public static ModuleMetadata? GetModuleMetadata(Type type) =>
         GetModuleName(type) is { Length: > 0 } name ? ProjectMetadata.Instance?.GetModuleMetadata(name) : null;
 
-    /// <summary>The module that a configuration belongs to.</summary>
+    /// <summary>Returns the name of the module that a configuration belongs to.</summary>
     public static string? GetModuleName(Type type)
     {
         if (!type.IsSubclassOf(typeof(DynamicConfiguration))) throw new ArgumentException($"{type.Name} is not a subclass of {nameof(DynamicConfiguration)}.");

@@ -3,14 +3,14 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Configurations;
 
-/// <summary>Values that come before those that the player saved.</summary>
+/// <summary>Values that take precedence over the save data.</summary>
 public sealed class SaveDataOverridesConfiguration : FilterableConfiguration
 {
     private const string OverridesKey = "SaveManagerOverrides";
 
     public override string Key => "SaveManager";
 
-    /// <summary>What a later document leaves out stays.</summary>
+    /// <summary>Values remain here if a later document does not contain them any more.</summary>
     public Dictionary<string, object?> Overrides { get; } = [];
 
     protected override void LoadFromJsonFile(JsonFile document)
@@ -20,7 +20,7 @@ public sealed class SaveDataOverridesConfiguration : FilterableConfiguration
     }
 }
 
-/// <summary>Hands each new document to the saved game.</summary>
+/// <summary>Passes the values of each new document to the save manager.</summary>
 public sealed class SaveDataOverrides
 {
     private readonly SaveDataOverridesConfiguration _configuration;

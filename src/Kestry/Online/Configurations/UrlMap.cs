@@ -1,11 +1,11 @@
 namespace Kestry.Configurations;
 
-/// <summary>An address in several variants, of which the program picks its own.</summary>
+/// <summary>An address with several variants. Derived classes decide which one this app uses.</summary>
 public abstract class UrlMap
 {
     public const string DefaultKey = "DEFAULT", DefaultURL = "";
 
-    /// <summary>In any letter case: "pt-br" is "pt-BR", too.</summary>
+    /// <summary>The addresses by key. Upper and lower case are the same: "pt-br" also finds "pt-BR".</summary>
     public Dictionary<string, string> Map { get; } = new(StringComparer.OrdinalIgnoreCase);
 
     protected UrlMap() { }
@@ -13,10 +13,10 @@ public abstract class UrlMap
 
     public string Url => GetUrl();
 
-    /// <summary>Which variant this program wants.</summary>
+    /// <summary>The key of the variant that this app uses.</summary>
     public abstract string GetKey();
 
-    /// <summary>Takes the place of what was there. Empty addresses are none.</summary>
+    /// <summary>Replaces all variants. Empty addresses are ignored.</summary>
     public void Load(Hashtable? table)
     {
         Map.Clear();
@@ -28,7 +28,7 @@ public abstract class UrlMap
     public string? GetValue(string key) => Map.GetValueOrDefault(key);
 }
 
-/// <summary>One for each store.</summary>
+/// <summary>An address with a variant for each app store.</summary>
 public sealed class PlatformSpecificUrl : UrlMap
 {
     public static class Platforms
@@ -42,8 +42,8 @@ public sealed class PlatformSpecificUrl : UrlMap
     public override string GetKey() => Platforms.GooglePlay;
 }
 
-/// <summary>A named list out of a document.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>A list in a document, with its name.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class TitledList
 {
     public ArrayList? Entries { get; set; }

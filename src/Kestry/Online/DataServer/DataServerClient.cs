@@ -10,8 +10,8 @@ namespace Kestry.Configurations;
 public enum DataServerCallbackMode { Single = 0, Additive = 1 }
 
 /// <summary>
-/// Fetches the documents of all configurations from the data server, many with one question, and believes only what the server has signed. What it
-/// sent is kept for the next start.
+/// Requests the documents of all configurations from the data server, many of them with one query. Only accepts documents that the server has signed, and
+/// keeps them for the next session.
 /// </summary>
 [UnscaledTime]
 public sealed class DataServerClient : SingletonComponent<DataServerClient>
@@ -20,7 +20,7 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
     public const int BatchRequestSize = 200;
     public const float BatchTime = 1, RequestTimeout = 10;
 
-    private const string UnchangedAnswer = HashKey + ":same", VersionKey = "CONFIG_VERSION", LogTag = nameof(DataServerClient);
+    private const string UnchangedResponse = HashKey + ":same", VersionKey = "CONFIG_VERSION", LogTag = nameof(DataServerClient);
 
     private static Action? s_onDataServerInitialized;
     private static DataServerClientCache? s_cache;
@@ -32,7 +32,7 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
     private DataServerCallbackMode _callbackMode;
     private DataServerClientConfiguration? _configuration;
     private string _serverUrl = "";
-    private bool _isInternetReachable = true, _isInitialized, _isProcessingQueue, _isTellingFailure, _isGone;
+    private bool _isInternetReachable = true, _isInitialized, _isProcessingQueue, _isReportingFailure, _isDestroyed;
     private int _waitingForRequests;
     private double _timeoutTime;
     private TaskHandle? _batchCycle;
@@ -46,17 +46,17 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
         IsOffline = false;
     };
 
-    /// <summary>From now on it asks the server. A handler is held once.</summary>
+    /// <summary>Raised when the client starts to send queries. Subscribing twice has no effect.</summary>
     public static event Action OnDataServerInitialized
     {
         add => s_onDataServerInitialized = s_onDataServerInitialized - value + value;
         remove => s_onDataServerInitialized -= value;
     }
 
-    /// <summary>The server has told where it sees this device.</summary>
+    /// <summary>Raised when the server has reported the location of this device.</summary>
     public static event Action<DataServerClientLocale>? LocaleUpdated;
 
-    /// <summary>Nobody is asked, and every configuration has its packaged document.</summary>
+    /// <summary>If true, no query is sent, and all configurations use the documents that were installed with the app.</summary>
     public static bool IsOffline { get; set; }
 
     public static string CachePath => Path.Combine(App.PersistentFolder, LogTag);
@@ -83,7 +83,7 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
         _parameters["p"] = GooglePlayPlatformName + UniqueProjectIdentifier.GlobalIdentifier;
         KestryInternetReachability.ReachabilityChanged -= OnReachabilityChanged;
         KestryInternetReachability.ReachabilityChanged += OnReachabilityChanged;
-        ForgetOtherVersions();
+        ClearCacheOfOtherVersions();
         _isInitialized = true;
         _callbackMode = callbackMode;
         Guard.Raise(s_onDataServerInitialized);
@@ -92,7 +92,7 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
     protected override void OnDestroyed()
     {
         base.OnDestroyed();
-        _isGone = true;
+        _isDestroyed = true;
         _requests.Clear();
         KestryInternetReachability.ReachabilityChanged -= OnReachabilityChanged;
         s_onDataServerInitialized = null;
@@ -106,17 +106,17 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
         if (isReachable && HasUnsent) DispatchQueuedRequests();
     }
 
-    // Another version may not understand the documents of this one.
-    private static void ForgetOtherVersions()
+    // The documents may not fit another version of the app.
+    private static void ClearCacheOfOtherVersions()
     {
         if (Preferences.GetText(VersionKey) != App.Version) Cache.Delete();
         Preferences.Set(VersionKey, App.Version);
         Preferences.Save();
     }
 
-    // ---- The documents on this device ----
+    // ---- Documents on this device ----
 
-    /// <summary>The copy of what the server sent last, if it is the server's indeed; else what came with the program; null for neither.</summary>
+    /// <summary>Path of the document that the server has sent last if its signature is valid, else of the installed one. Null if there is neither.</summary>
     public static string? GetLocalFilePath(string key)
     {
         if (string.IsNullOrEmpty(key)) return null;
@@ -127,12 +127,12 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
     public static string? GetCacheFilePath(DataServerClientCache? cache, string key) => cache?.GetFilePath(key);
     public static string? GetDebugFilePath(string key) => string.IsNullOrEmpty(key) ? null : Path.ChangeExtension(Cache.GetFilePath(key), ".debug.json");
 
-    /// <summary>Null when there is none.</summary>
+    /// <summary>Null if there is no document.</summary>
     public JsonFile? CachedJsonFileForKey(string key) => GetLocalDocument(key);
 
     internal static JsonFile? GetLocalDocument(string key) => ReadVerified(key) ?? (GetResourcesFilePath(key) is { } path ? JsonFileExtensions.ReadFile(path) : null);
 
-    // The very text that was checked: the file may be another one by now.
+    // Parses the text that was verified: the file may have changed since then.
     private static JsonFile? ReadVerified(string key)
     {
         if (string.IsNullOrEmpty(key) || Cache.Read(key) is var payload && !VerifyData(payload)) return null;
@@ -147,14 +147,14 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
 
     public static void DeleteFromCache(string key) => Cache.Delete(key);
 
-    // ---- Asking ----
+    // ---- Queries ----
 
     public static JsonFile GetJsonFileForKey(string key, Action<DataServerRequest>? callback) => GetJsonFileForKey(key, GetResourcesFilePath(key), callback);
 
-    /// <summary>What this device has of a document; the server is asked for a newer one.</summary>
+    /// <summary>Returns the document on this device, and asks the server for a newer one.</summary>
     public static JsonFile GetJsonFileForKey(string key, string? defaultPath, Action<DataServerRequest>? callback)
     {
-        if (!IsOffline) return Ask(key, callback) ?? JsonFileExtensions.ReadFile(defaultPath);
+        if (!IsOffline) return RequestDocument(key, callback) ?? JsonFileExtensions.ReadFile(defaultPath);
         var document = JsonFileExtensions.ReadFile(defaultPath);
         Guard.Raise(callback, new DataServerRequest(key) { Data = document.ToJson() });
         return document;
@@ -164,26 +164,26 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
     public static string? GetFilePathForKey(string key, string? defaultPath) => GetFilePathForKey(key, defaultPath, null);
 
     public static string? GetFilePathForKey(string key, string? defaultPath, Action<DataServerRequest>? callback) =>
-        IsOffline || Ask(key, callback) is null ? defaultPath : Cache.GetFilePath(key);
+        IsOffline || RequestDocument(key, callback) is null ? defaultPath : Cache.GetFilePath(key);
 
-    /// <summary>Gives what the server sent last, of which it need not send the same again.</summary>
-    private static JsonFile? Ask(string key, Action<DataServerRequest>? callback)
+    /// <summary>Returns the document that the server has sent last. The query contains its hash, so that the server does not send the same one again.</summary>
+    private static JsonFile? RequestDocument(string key, Action<DataServerRequest>? callback)
     {
-        var kept = ReadVerified(key);
-        new DataServerRequest(key) { RequestCallback = callback, WriteToDisk = true, Hash = kept?.GetHash() }.Send();
-        return kept;
+        var cached = ReadVerified(key);
+        new DataServerRequest(key) { RequestCallback = callback, WriteToDisk = true, Hash = cached?.GetHash() }.Send();
+        return cached;
     }
 
     public void Request(DataServerRequest request)
     {
         RemoveCanceled();
         var queued = _requests.GetValueOrDefault(request.Key);
-        if (!_isTellingFailure && (_isGone || queued is not null && _callbackMode == DataServerCallbackMode.Single))
-            TellFailure(request, DataServerRequestError.Duplicate, $"{LogTag}: Duplicate Request Already in Queue: {request.Key}");
+        if (!_isReportingFailure && (_isDestroyed || queued is not null && _callbackMode == DataServerCallbackMode.Single))
+            ReportFailure(request, DataServerRequestError.Duplicate, $"{LogTag}: Duplicate Request Already in Queue: {request.Key}");
         else if (queued is null) _requests[request.Key] = request;
         else queued.RequestCallback = queued.RequestCallback - request.RequestCallback + request.RequestCallback;
-        if (_isGone || !_isInitialized || !HasUnsent) return;
-        // Whoever asks within the same second is asked for with the same question.
+        if (_isDestroyed || !_isInitialized || !HasUnsent) return;
+        // Restarts the delay: requests that follow each other within a second are sent with the same query.
         StopTask(_batchCycle);
         _batchCycle = StartTask(BatchCycle());
     }
@@ -213,7 +213,7 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
 
     private void DispatchQueuedRequests()
     {
-        // Requests may be older than the word that nobody is to be asked.
+        // IsOffline may have been set after the requests were made.
         if (IsOffline || !HasUnsent) return;
         if (!_isInternetReachable)
         {
@@ -229,10 +229,10 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
             entries.Add(string.IsNullOrEmpty(request.Hash) ? request.Key : $"{request.Key}:{request.Hash}");
             request.IsSent = true;
         }
-        if (entries.Count > 0) StartTask(Ask(AddressFor(entries)));
+        if (entries.Count > 0) StartTask(SendQuery(CreateAddress(entries)));
     }
 
-    private string AddressFor(ArrayList entries)
+    private string CreateAddress(ArrayList entries)
     {
         var address = new StringBuilder(_serverUrl).Append("query?").AppendJoin('&', _parameters.Select(static parameter => $"{parameter.Key}={Uri.EscapeDataString(parameter.Value)}"));
         address.Append("&s=").Append(Uri.EscapeDataString(KestryJson.JSONEncode(entries)!.Replace(" ", "")));
@@ -244,45 +244,45 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
         return address.ToString();
     }
 
-    private IEnumerator Ask(string address)
+    private IEnumerator SendQuery(string address)
     {
         if (!Uri.TryCreate(address, UriKind.Absolute, out var uri))
         {
-            yield return null;                               // the cycle must end first: it asks every second as long as anything is unsent
-            HandleSendingError(DataServerRequestError.ServerError, $"{LogTag}: \"{_serverUrl}\" is no address of a server");
+            yield return null;                               // lets BatchCycle end first: while any request is unsent, it would repeat the query every second
+            HandleSendingError(DataServerRequestError.ServerError, $"{LogTag}: \"{_serverUrl}\" is not a valid address of a server");
             yield break;
         }
         _waitingForRequests++;
         _timeoutTime = Clock.UnscaledTime + RequestTimeout;
-        using var exchange = WebRequest.Get(uri);
-        yield return exchange.Send();
+        using var request = WebRequest.Get(uri);
+        yield return request.Send();
         _waitingForRequests = Math.Max(0, _waitingForRequests - 1);
-        if (exchange.Error.Length > 0) HandleSendingError(DataServerRequestError.ServerError, $"{LogTag}: Received error response from Data Server: {exchange.Error}");
-        else ParseData(exchange.Handler.Text);
+        if (request.Error.Length > 0) HandleSendingError(DataServerRequestError.ServerError, $"{LogTag}: Received error response from Data Server: {request.Error}");
+        else ParseData(request.Handler.Text);
     }
 
-    // The answer may still come, and counts then.
+    // A response that arrives after the timeout is still used.
     protected override void Update()
     {
         if (_waitingForRequests > 0 && Clock.UnscaledTime > _timeoutTime) HandleSendingError(DataServerRequestError.Unknown, $"{LogTag}: Request timeout:{RequestTimeout}");
     }
 
-    // ---- The answer ----
+    // ---- Responses ----
 
     private void ParseData(string text)
     {
         _isProcessingQueue = true;
         try
         {
-            if (KestryJson.JSONDecode(text) is not Hashtable answer)
+            if (KestryJson.JSONDecode(text) is not Hashtable response)
             {
                 HandleSendingError(DataServerRequestError.ServerError, $"{LogTag}: Invalid data received from server");
                 return;
             }
-            bool hasMoved = TakeLocale(answer);
-            foreach (var entry in (answer["query"] as Hashtable)?["s"] as ArrayList ?? [])
-                if (entry is string named && Pending(named) is { } request) Answer(request, answer[request.Key]);
-            if (hasMoved) FilterStatusHandler.UpdateFilterStatuses();
+            bool hasLocationChanged = SaveLocation(response);
+            foreach (var entry in (response["query"] as Hashtable)?["s"] as ArrayList ?? [])
+                if (entry is string named && FindRequest(named) is { } request) Complete(request, response[request.Key]);
+            if (hasLocationChanged) FilterStatusHandler.UpdateFilterStatuses();
         }
         finally
         {
@@ -290,24 +290,24 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
         }
     }
 
-    // Some servers name the keys as they were asked for, with their hashes.
-    private DataServerRequest? Pending(string entry) =>
+    // Some servers repeat the keys with their hashes, as they were in the query.
+    private DataServerRequest? FindRequest(string entry) =>
         _requests.TryGetValue(entry, out var request) || entry.LastIndexOf(':') is > 0 and var colon && _requests.TryGetValue(entry[..colon], out request) ? request : null;
 
-    /// <summary>Whether the device is somewhere else than it was.</summary>
-    private static bool TakeLocale(Hashtable answer)
+    /// <summary>Saves the location that the server has reported. Returns whether it has changed.</summary>
+    private static bool SaveLocation(Hashtable response)
     {
-        var place = answer["IPLocationInfo"] as Hashtable;
-        if ((place is not null ? place["country_iso_code"] : answer["ClientCountryCode"]) is not string { Length: > 0 } country) return false;
-        bool hasMoved = Cache.Move(country, place?["subdivision_1_name"] is string { Length: > 0 } region ? region : CountryCodes.Unknown);
+        var location = response["IPLocationInfo"] as Hashtable;
+        if ((location is not null ? location["country_iso_code"] : response["ClientCountryCode"]) is not string { Length: > 0 } country) return false;
+        bool hasLocationChanged = Cache.Move(country, location?["subdivision_1_name"] is string { Length: > 0 } region ? region : CountryCodes.Unknown);
         Guard.Raise(LocaleUpdated, s_clientLocale);
-        return hasMoved;
+        return hasLocationChanged;
     }
 
-    private void Answer(DataServerRequest request, object? given)
+    private void Complete(DataServerRequest request, object? content)
     {
-        var kept = Cache.Read(request.Key);
-        switch (given is UnchangedAnswer ? kept : given)
+        var cached = Cache.Read(request.Key);
+        switch (content is UnchangedResponse ? cached : content)
         {
             case string payload when VerifyData(payload):
                 if (request.WriteToDisk) Cache.Write(request.Key, payload);
@@ -321,15 +321,18 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
                 request.SetError(DataServerRequestError.Invalid, error);
                 break;
         }
-        // The server has a document only where somebody wants to change what came with the program.
-        if (given is not null && string.IsNullOrEmpty(request.Data)) Log.WarnOnce($"{LogTag}: \"{request.Key}\" keeps what it has: {request.ErrorMessage ?? "no document came"}");
+        // No content is not an error: the server only has the documents that replace an installed one.
+        if (content is not null && string.IsNullOrEmpty(request.Data)) Log.WarnOnce($"{LogTag}: \"{request.Key}\" keeps its values: {request.ErrorMessage ?? "the response contains no document"}");
         request.IsGdprComplianceRequired = IsGdprComplianceRequired(request.Key);
         _requests.Remove(request.Key);
         request.RequestComplete();
-        if (request is { DidError: true, Data.Length: > 0 }) Cache.Write(request.Key, kept);         // it cannot be applied: the next start goes on with what this one has
+        if (request is { DidError: true, Data.Length: > 0 }) Cache.Write(request.Key, cached);         // the new document can't be used: restores the previous one for the next session
     }
 
-    /// <summary>All hear of it. Who wants to be called back stays in the queue, and is asked for again with the next one who joins or when the net is back.</summary>
+    /// <summary>
+    /// Reports an error to all requests. Those with a callback stay in the queue, and are sent again with the next new request, or when the internet is
+    /// available again.
+    /// </summary>
     private void HandleSendingError(DataServerRequestError kind, string message)
     {
         if (kind != DataServerRequestError.NoInternet) Log.WarnOnce($"{message} ({_serverUrl})");
@@ -337,19 +340,22 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
         foreach (var request in _requests.Values.ToArray())
         {
             request.Reset();
-            TellFailure(request, kind, message);
+            ReportFailure(request, kind, message);
         }
         _waitingForRequests = 0;
         RemoveCanceled();
     }
 
-    /// <summary>Whoever asks again on hearing of it just goes on waiting: a second failure at once would have them ask without end.</summary>
-    private void TellFailure(DataServerRequest request, DataServerRequestError kind, string message)
+    /// <summary>
+    /// Reports an error to one request. If its callback requests the document again, the request waits in the queue: failing it immediately would cause an
+    /// endless loop.
+    /// </summary>
+    private void ReportFailure(DataServerRequest request, DataServerRequestError kind, string message)
     {
         request.SetError(kind, message);
-        _isTellingFailure = true;
+        _isReportingFailure = true;
         request.RequestComplete();
-        _isTellingFailure = false;
+        _isReportingFailure = false;
     }
 
     private void RemoveCanceled()
@@ -357,7 +363,7 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
         foreach (var request in _requests.Values.Where(static request => request.IsCanceled).ToArray()) _requests.Remove(request.Key);
     }
 
-    /// <summary>Whether a payload, which is a document, a NUL and a signature, is the server's own.</summary>
+    /// <summary>Verifies a payload, which consists of a document, a NUL character and the server's signature.</summary>
     public static bool VerifyData(string payload)
     {
         if (payload.Split('\0') is not [var document, var signature]) return false;
@@ -365,7 +371,7 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
         if (!Convert.TryFromBase64String(signature, bytes, out int length)) return false;
         if (OnlineServices.Instance is not { PublicKey.Length: > 0 } services)
         {
-            Log.WarnOnce("the data server's public key is not set: nothing that it sends counts");
+            Log.WarnOnce("The data server's public key is not set: all of its documents are ignored");
             return false;
         }
         try
@@ -376,7 +382,7 @@ public sealed class DataServerClient : SingletonComponent<DataServerClient>
         }
         catch (CryptographicException e)
         {
-            Log.WarnOnce($"the data server's public key cannot be used ({e.Message}): nothing that it sends counts");
+            Log.WarnOnce($"The data server's public key is invalid ({e.Message}): all of its documents are ignored");
             return false;
         }
     }

@@ -5,7 +5,7 @@ using Kestry.Hardware;
 
 namespace Kestry.Configurations;
 
-/// <summary>Keeps what the data server sent, signature and all, for the next start: a file for each version of the program, key, country and region.</summary>
+/// <summary>Keeps the signed documents of the data server for the next session: one file for each app version, key, country and region.</summary>
 public sealed class DataServerClientCache
 {
     public const string CacheFileExtension = ".json";
@@ -32,7 +32,7 @@ public sealed class DataServerClientCache
         }
     }
 
-    /// <summary>Empty when there is none.</summary>
+    /// <summary>Empty if there is no document.</summary>
     public string Read(string key)
     {
         if (_cachedConfigurations.TryGetValue(key, out var known)) return known;
@@ -49,7 +49,7 @@ public sealed class DataServerClientCache
         }
     }
 
-    /// <summary>A disk that is full or refuses costs nothing but the copy: this run has it in memory.</summary>
+    /// <summary>Also keeps the document in memory. If the disk is full or can't be written, only the next session is affected.</summary>
     public void Write(string key, string content)
     {
         _cachedConfigurations[key] = content;
@@ -59,7 +59,7 @@ public sealed class DataServerClientCache
         Scribe.Write(GetFilePath(key), bytes, SafeFile.Write);
     }
 
-    /// <summary>Each place has files of its own: what was sent elsewhere goes along, until the server sends something else. False when it is the same place.</summary>
+    /// <summary>Changes the location and copies all documents, since each location has its own files. False if the location is the same.</summary>
     public bool Move(string country, string region)
     {
         if ((country, region) == (_locale.CountryCode, _locale.RegionCode)) return false;
@@ -70,7 +70,7 @@ public sealed class DataServerClientCache
         return true;
     }
 
-    /// <summary>What this run has read of it stays in memory.</summary>
+    /// <summary>Deletes the files of a document. If it has already been read, it stays in memory.</summary>
     public void Delete(string key)
     {
         if (string.IsNullOrEmpty(key))
@@ -94,24 +94,24 @@ public sealed class DataServerClientCache
         }
     }
 
-    // ---- Where things lie ----
+    // ---- Paths ----
 
     public string GetFilePath(string key) => Path.Combine(FolderOf(key), NameOf(_locale.CountryCode), NameOf(_locale.RegionCode), Path.ChangeExtension(NameOf(key), CacheFileExtension));
 
-    /// <summary>Where earlier versions kept it.</summary>
+    /// <summary>The path that earlier versions of the app have used.</summary>
     public string GetLegacyFilePath(string key) => Path.Combine(_path, NameOf(key));
 
-    /// <summary>The countries in which this device has had the document.</summary>
+    /// <summary>The countries in which this device has received the document.</summary>
     public IReadOnlyList<string> GetUsedCountryCodes(string key) =>
         Directory.Exists(FolderOf(key)) ? [.. Directory.GetDirectories(FolderOf(key)).Select(static folder => Path.GetFileName(folder))] : [];
 
-    /// <summary>In bytes; -1 when nobody knows.</summary>
+    /// <summary>In bytes. -1 if it is unknown.</summary>
     public static long GetAvailableFreeSpace(IHardwareService? service) => service?.GetDevice<IStorage>(0)?.AvailableFreeSpace ?? -1;
 
     private string Folder => Path.Combine(_path, App.Version);
     private string FolderOf(string key) => Path.Combine(Folder, NameOf(key));
 
-    // Country and region come from the net, and nobody signs them: whatever they say, they name one folder.
+    // Country and region are not signed, so they can't be trusted: whatever they contain, the result must be the name of a single folder.
     private static string NameOf(string element)
     {
         var name = string.Concat(element.Select(static c => char.IsControl(c) || "/\\:*?\"<>|".Contains(c) ? '_' : c));

@@ -2,7 +2,7 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Configurations;
 
-/// <summary>The data server can send its clients to another address.</summary>
+/// <summary>Lets the data server redirect its clients to another address.</summary>
 public sealed class DataServerClientConfiguration : FilterableConfiguration
 {
     private string _productionURL = OnlineServices.Instance?.ProductionURL ?? "";

@@ -2,7 +2,7 @@ using Kestry.Saving;
 
 namespace Kestry.Configurations;
 
-/// <summary>The country and region that the data server last saw this device in.</summary>
+/// <summary>The country and region in which the data server has located this device.</summary>
 public sealed class DataServerClientLocale
 {
     private const string CountryKey = "LastKnownCountryCode", RegionKey = "LastKnownRegionCode";
@@ -12,27 +12,27 @@ public sealed class DataServerClientLocale
 
     public string CountryCode
     {
-        get => _countryCode = Known(_countryCode, CountryKey);
-        set => Set(ref _countryCode, value, CountryKey);
+        get => _countryCode = LoadCode(_countryCode, CountryKey);
+        set => SaveCode(ref _countryCode, value, CountryKey);
     }
 
     public string RegionCode
     {
-        get => _regionCode = Known(_regionCode, RegionKey);
-        set => Set(ref _regionCode, value, RegionKey);
+        get => _regionCode = LoadCode(_regionCode, RegionKey);
+        set => SaveCode(ref _regionCode, value, RegionKey);
     }
 
     public static bool IsUnknownCountryCode(string countryCode) => countryCode == CountryCodes.Unknown;
     public static bool IsGDPRComplianceRequired(string countryCode) => CountryCodes.GDPR.Contains(countryCode);
     public static bool IsGdprComplianceRequired(IEnumerable<string> countryCodes) => countryCodes.Any(IsGDPRComplianceRequired);
 
-    private static string Known(string code, string key)
+    private static string LoadCode(string code, string key)
     {
         if (code is not ("" or CountryCodes.Unknown)) return code;
         return !SaveManager.IsInstanceNull && SaveManager.Instance.Load(key, CountryCodes.Unknown) is { Length: > 0 } saved ? saved : CountryCodes.Unknown;
     }
 
-    private static void Set(ref string code, string? value, string key)
+    private static void SaveCode(ref string code, string? value, string key)
     {
         if (string.IsNullOrEmpty(value)) value = CountryCodes.Unknown;
         if (value != code && !SaveManager.IsInstanceNull) SaveManager.Instance.Save(key, value);
@@ -44,7 +44,7 @@ public static class CountryCodes
 {
     public const string Unknown = "XX", Wildcard = "*";
 
-    /// <summary>Where the European rules on private data hold.</summary>
+    /// <summary>Countries and territories in which the GDPR applies.</summary>
     public static readonly IReadOnlyList<string> GDPR =
     [
         "AT", "BE", "BG", "CY", "CZ", "DE", "DK", "EE", "ES", "FI", "FR", "GB", "GR", "HR", "HU", "IE", "IT", "LT", "LU", "LV", "MT", "NL", "PL", "PT", "RO", "SE", "SI", "SK",

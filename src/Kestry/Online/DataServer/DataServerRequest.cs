@@ -4,17 +4,17 @@ namespace Kestry.Configurations;
 
 public enum DataServerRequestError { Unknown = -1, Ok = 0, NoInternet = 1, Duplicate = 2, Invalid = 3, ServerError = 4, VerificationError = 5 }
 
-/// <summary>Somebody wants the document of a key.</summary>
+/// <summary>A request for the document of a key.</summary>
 public sealed class DataServerRequest(string key)
 {
     public Action<DataServerRequest>? RequestCallback;
 
     public string Key { get; } = key;
-    /// <summary>Of the copy that is here already: the server need not send the same again.</summary>
+    /// <summary>Hash of the copy on this device. The server does not send the document if it has the same hash.</summary>
     public string? Hash { get; set; }
-    /// <summary>What came: the document's text, and after it the signature.</summary>
+    /// <summary>The response: the text of the document, followed by the signature.</summary>
     public string? Data { get; set; }
-    /// <summary>A label of the asker's own.</summary>
+    /// <summary>A label for the code that sends the request.</summary>
     public string? Name { get; set; }
     public bool WriteToDisk { get; set; }
 
@@ -29,7 +29,7 @@ public sealed class DataServerRequest(string key)
 
     public void Send() => DataServerClient.Instance.Request(this);
 
-    /// <summary>It leaves the queue with the next dispatch.</summary>
+    /// <summary>The request is removed from the queue before the next query.</summary>
     public void Cancel() => IsCanceled = true;
 
     public void SetError(DataServerRequestError kind, string message) => (ErrorType, ErrorMessage) = (kind, message);
@@ -48,10 +48,10 @@ public sealed class DataServerRequest(string key)
     }
 }
 
-/// <summary>Adds a fact to each question to the data server.</summary>
+/// <summary>Adds a parameter to each query to the data server.</summary>
 public interface IParameterProvider
 {
     string? Key { get; }
-    /// <summary>Null leaves it out.</summary>
+    /// <summary>Null omits the parameter.</summary>
     string? Value { get; }
 }

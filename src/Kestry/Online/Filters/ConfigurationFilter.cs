@@ -2,13 +2,13 @@ using Kestry.Serialization.Json;
 
 namespace Kestry.Configurations;
 
-/// <summary>One kind of condition.</summary>
+/// <summary>A type of condition in a document.</summary>
 public interface IFilter
 {
     void Process(FilterableConfiguration configuration, object? data);
 }
 
-/// <summary>Goes through a list of entries; each that holds brings its "Overrides". The last one that sets a value wins.</summary>
+/// <summary>Applies the "Overrides" of all entries whose conditions are met. If several of them set the same value, the last one takes precedence.</summary>
 public abstract class ConfigurationFilter : IFilter
 {
     public class Keys
@@ -22,7 +22,7 @@ public abstract class ConfigurationFilter : IFilter
 
     public virtual void Process(FilterableConfiguration configuration, object? data) => configuration?.SetOverrides(GetOverrides(data as ArrayList));
 
-    /// <summary>Reads all conditions before it decides: what nobody reads counts as misspelt.</summary>
+    /// <summary>Has to read all conditions of the entry, even after one has failed: keys that are never read are reported as misspelt.</summary>
     protected abstract bool AreRequirementsMet(Hashtable entry);
 
     public virtual Hashtable GetOverrides(ArrayList? entries)
@@ -39,7 +39,7 @@ public abstract class ConfigurationFilter : IFilter
     }
 }
 
-/// <summary>Holds when any entry of one list does and all of another do. Both lists empty is no condition, and fails.</summary>
+/// <summary>Requires one condition of the first list and all of the second. An empty list is ignored, but if both are empty, the filter fails.</summary>
 public abstract class AnyAllFilter : ConfigurationFilter
 {
     public abstract class AnyAllKeys : Keys

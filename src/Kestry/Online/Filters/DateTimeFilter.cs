@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Kestry.Configurations;
 
-/// <summary>Between two moments, both in UTC.</summary>
+/// <summary>Applies values from a start time to an end time, both in UTC.</summary>
 public sealed class DateTimeFilter : ConfigurationFilter
 {
     private const string StartKey = "StartTime", EndKey = "EndTime", Format = "MM/dd/yyyy HH:mm:ss";
@@ -10,16 +10,16 @@ public sealed class DateTimeFilter : ConfigurationFilter
     protected override bool AreRequirementsMet(Hashtable entry)
     {
         var now = Clock.UtcNow;
-        var (start, end) = (At(StartKey), At(EndKey));
+        var (start, end) = (ReadTime(StartKey), ReadTime(EndKey));
         return start <= now && end >= now;
 
-        DateTime At(string key) => entry.ContainsKey(key) ? ParseDateTime(entry[key] as string, now) : now;
+        DateTime ReadTime(string key) => entry.ContainsKey(key) ? ParseDateTime(entry[key] as string, now) : now;
     }
 
     public static DateTime ParseDateTime(string? text, DateTime now)
     {
         if (DateTime.TryParseExact(text, Format, CultureInfo.InvariantCulture, DateTimeStyles.AssumeUniversal | DateTimeStyles.AdjustToUniversal, out var time)) return time;
-        Log.WarnOnce($"{nameof(DateTimeFilter)}: \"{text}\" has not the form \"{Format}\", and counts as now");
+        Log.WarnOnce($"{nameof(DateTimeFilter)}: \"{text}\" does not have the format \"{Format}\"; the current time is used");
         return now;
     }
 }

@@ -5,15 +5,15 @@ using Kestry.Serialization.Json;
 namespace Kestry.Configurations;
 
 /// <summary>
-/// A configuration whose document may hold values for certain days, places, players or devices only. Its block "Filters" has a table for each kind
-/// of condition; what holds is written over the document before the fields are read.
+/// A configuration whose document can contain values for certain dates, regions, save data or devices. For each type of filter, the block "Filters" has
+/// an object with conditions. The values whose conditions are met replace those of the document, before it is read.
 /// </summary>
 public abstract class FilterableConfiguration : DynamicConfiguration
 {
     public const string RootJsonKey = "Filters", PriorityKey = "Priority", ContentKey = "Content";
     private const string LogTag = "FilterConfiguration";
 
-    // Documents come from afar: they choose among these, and make nothing else.
+    // Documents come from a server, so they can only create objects of these types.
     private static readonly Dictionary<string, Func<IFilter>> s_filters = new()
     {
         [typeof(DateTimeFilter).FullName!] = static () => new DateTimeFilter(),
@@ -24,8 +24,8 @@ public abstract class FilterableConfiguration : DynamicConfiguration
     };
 
     private readonly Hashtable _overrides = [];
-    /// <summary>Its document as it came; none when that knows no conditions.</summary>
-    private JsonFile? _given;
+    /// <summary>The document before the filters were applied. Null if it has none.</summary>
+    private JsonFile? _unfiltered;
 
     protected override void OnEnabled()
     {
@@ -51,14 +51,14 @@ public abstract class FilterableConfiguration : DynamicConfiguration
     public override bool Reload(JsonFile? document)
     {
         if (document is not { Values.Count: > 0 }) return true;
-        var given = document.ContainsKey(RootJsonKey) ? document.Clone() : null;
+        var unfiltered = document.ContainsKey(RootJsonKey) ? document.Clone() : null;
         if (!base.Reload(document)) return false;
-        _given = given;
+        _unfiltered = unfiltered;
         return true;
     }
 
-    /// <summary>Asks the conditions again.</summary>
-    public virtual void ReloadOverrides() => Reload(_given?.Clone());
+    /// <summary>Evaluates the filters again.</summary>
+    public virtual void ReloadOverrides() => Reload(_unfiltered?.Clone());
 
     protected virtual void ApplyOverrides(JsonFile document, Hashtable overrides)
     {
@@ -70,7 +70,7 @@ public abstract class FilterableConfiguration : DynamicConfiguration
         foreach (DictionaryEntry entry in overrides) _overrides[entry.Key] = entry.Value;
     }
 
-    /// <summary>Of two kinds that set the same value, the one with the higher priority wins.</summary>
+    /// <summary>If several filters set the same value, the one with the highest priority takes precedence.</summary>
     public static void ProcessFilters(JsonFile? document, FilterableConfiguration configuration)
     {
         if (document is null || GetRootObject<Hashtable>(document, RootJsonKey) is not { } filters) return;
@@ -86,20 +86,20 @@ public abstract class FilterableConfiguration : DynamicConfiguration
         }
     }
 
-    /// <summary>Null when the document has none, or one of another kind.</summary>
+    /// <summary>Null if the document does not have this key, or if the value has another type.</summary>
     public static T? GetRootObject<T>(JsonFile? document, string key) where T : class => document is null ? null : document.Values.GetValue<T>(key);
 
-    /// <summary>A new filter of a kind; null, after a complaint, when there is no such kind.</summary>
+    /// <summary>Creates a filter. If there is no such type, logs an error and returns null.</summary>
     public static T? CreateInstance<T>(string? typeName, string? typeNamespace) where T : class, IFilter
     {
         if (string.IsNullOrEmpty(typeName)) return null;
         var name = string.IsNullOrEmpty(typeNamespace) ? typeName : $"{typeNamespace}.{typeName}";
-        if (s_filters.TryGetValue(name, out var make) && make() is T filter) return filter;
+        if (s_filters.TryGetValue(name, out var create) && create() is T filter) return filter;
         Tracewell.LogExceptionFormat(LogTag, "Invalid filter type: \"{0}\".", name);
         return null;
     }
 
-    // Who comes to a place that is taken goes one further down.
+    // If a priority is already used, the filter gets the next lower one: of filters with the same priority, the first takes precedence.
     private static SortedList<int, string> ByPriority(Hashtable filters, string fileKey)
     {
         var ordered = new SortedList<int, string>();
@@ -118,7 +118,7 @@ public abstract class FilterableConfiguration : DynamicConfiguration
     }
 }
 
-/// <summary>Lets all configurations ask their conditions again.</summary>
+/// <summary>Makes all configurations evaluate their filters again.</summary>
 public static class FilterStatusHandler
 {
     private static Action? s_onFiltersReloadRequired;

@@ -3,7 +3,7 @@ using Kestry.Core;
 
 namespace Kestry.Configurations;
 
-/// <summary>On devices of the staff. That may be found out late.</summary>
+/// <summary>Applies values on internal devices of the publisher. All filters are evaluated again if the device is only recognized later.</summary>
 public sealed class InternalDeviceFilter : ConfigurationFilter
 {
     protected override bool AreRequirementsMet(Hashtable entry)

@@ -3,7 +3,7 @@ using Kestry.Debugging;
 
 namespace Kestry.Configurations;
 
-/// <summary>By the version of the device's operating system.</summary>
+/// <summary>Applies values to certain versions of the operating system.</summary>
 public sealed class OSVersionFilter : ConfigurationFilter
 {
     private const string AndroidPrefix = "Android OS ";
@@ -14,7 +14,7 @@ public sealed class OSVersionFilter : ConfigurationFilter
         & IsValid(entry, "GreaterThan", IsGreaterThanValid) & IsValid(entry, "GreaterThanOrEqual", IsGreaterThanOrEqualToValid)
         & IsValid(entry, "LessThan", IsLessThanValid) & IsValid(entry, "LessThanOrEqual", IsLessThanOrEqualToValid);
 
-    /// <summary>As they are written: "11" is not "11.0".</summary>
+    /// <summary>Compares the versions as text: "11" does not match "11.0".</summary>
     public static bool IsAnyValid(ArrayList? array) => array?.Cast<object?>().Any(static version => TextOf(version) == GetOSVersionNumber()) == true;
 
     public static bool IsGreaterThanValid(string target) => Compare(target) > 0;
@@ -22,7 +22,7 @@ public sealed class OSVersionFilter : ConfigurationFilter
     public static bool IsLessThanValid(string target) => Compare(target) < 0;
     public static bool IsLessThanOrEqualToValid(string target) => Compare(target) <= 0;
 
-    /// <summary>Such as "13", from "Android OS 13 / API-33 (...)".</summary>
+    /// <summary>For example "13", if the system's name is "Android OS 13 / API-33 (...)".</summary>
     public static string GetOSVersionNumber()
     {
         var system = Device.OperatingSystem;
@@ -35,13 +35,13 @@ public sealed class OSVersionFilter : ConfigurationFilter
 
     private static bool IsValid(Hashtable entry, string key, Func<string, bool> isValid) => !entry.ContainsKey(key) || TextOf(entry[key]) is { Length: > 0 } target && isValid(target);
 
-    // A version that nobody can read is lower than all others.
+    // An invalid version is lower than all others.
     private static int Compare(string target) => Comparer<Version?>.Default.Compare(GetOSVersion(), ConvertTargetVersion(target));
 
-    private static Version? Parse(string text, string complaint)
+    private static Version? Parse(string text, string messageFormat)
     {
         if (Version.TryParse(text.Contains('.') ? text : text + ".0", out var version)) return version;
-        Tracewell.LogErrorFormat(nameof(OSVersionFilter), complaint, text);
+        Tracewell.LogErrorFormat(nameof(OSVersionFilter), messageFormat, text);
         return null;
     }
 

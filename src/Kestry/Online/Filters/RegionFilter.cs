@@ -1,6 +1,6 @@
 namespace Kestry.Configurations;
 
-/// <summary>By the country, and perhaps the region, in which the data server sees this device.</summary>
+/// <summary>Applies values in certain countries and regions. The data server locates the device.</summary>
 public sealed class RegionFilter : ConfigurationFilter
 {
     protected override bool AreRequirementsMet(Hashtable entry)

@@ -3,7 +3,7 @@ using Kestry.Saving;
 
 namespace Kestry.Configurations;
 
-/// <summary>By what the player's saved data hold.</summary>
+/// <summary>Applies values if the save data meets certain conditions.</summary>
 public sealed class SaveManagerFilter : AnyAllFilter
 {
     public enum EValueTypes { Int = 0, Float = 1, Bool = 2, String = 3 }

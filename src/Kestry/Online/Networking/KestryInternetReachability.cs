@@ -4,7 +4,7 @@ using Kestry.Patterns.Singleton;
 
 namespace Kestry.Networking;
 
-/// <summary>Whether the internet can be reached now. Developers can pretend that it cannot, or only now and then.</summary>
+/// <summary>Whether the internet can be reached. For tests, developers can simulate a missing or unreliable connection.</summary>
 [UnscaledTime]
 public sealed class KestryInternetReachability : SingletonComponent<KestryInternetReachability>
 {
@@ -19,23 +19,23 @@ public sealed class KestryInternetReachability : SingletonComponent<KestryIntern
             s_isInternetReachable = true;
             ReachabilityChanged = null;
         };
-        // Comes on a thread of the system's. Listening to it begins with a socket, for which no picture waits.
+        // The event is raised on a thread of the system. Subscribing to it opens a socket, which must not delay a frame.
         Task.Run(static () => NetworkChange.NetworkAvailabilityChanged += static (_, _) => FrameLoop.Post(Refresh));
     }
 
-    /// <summary>The device says that it has changed.</summary>
+    /// <summary>Raised when the device reports a change.</summary>
     public static event Action<bool>? ReachabilityChanged;
 
     public static bool IsInternetReachable => FailRate < Dice.Value && (s_isInternetReachable || NetworkReachability != Reachability.None);
 
-    /// <summary>How often, from 0 to 1, <see cref="IsInternetReachable"/> is to say no.</summary>
+    /// <summary>Probability from 0 to 1 with which <see cref="IsInternetReachable"/> returns false.</summary>
     public static float FailRate
     {
         get => Preferences.GetFloat(FailRateKey);
         set => Preferences.Set(FailRateKey, value);
     }
 
-    /// <summary>Once set it stays, also in later runs, whatever the device has.</summary>
+    /// <summary>Once set, this replaces the state of the device, also in later sessions.</summary>
     public static Reachability NetworkReachability
     {
         get => Preferences.Has(NetworkStatusKey) ? (Reachability)Preferences.GetInt(NetworkStatusKey) : App.Reachability;
@@ -60,16 +60,16 @@ public sealed class KestryInternetReachability : SingletonComponent<KestryIntern
         ReachabilityChanged = null;
     }
 
-    /// <summary>The device reports.</summary>
+    /// <summary>Called when the device reports its state: "true" or "false".</summary>
     public void InternetIsReachableCallback(string isReachable)
     {
-        bool isSo = isReachable == "true";
-        if (isSo == s_isInternetReachable) return;
-        s_isInternetReachable = isSo;
-        Guard.Raise(ReachabilityChanged, isSo);
+        bool isNowReachable = isReachable == "true";
+        if (isNowReachable == s_isInternetReachable) return;
+        s_isInternetReachable = isNowReachable;
+        Guard.Raise(ReachabilityChanged, isNowReachable);
     }
 
-    /// <summary>The net may be another one.</summary>
+    /// <summary>Checks the state of the device again, for example when the network has changed.</summary>
     public static void Refresh()
     {
         if (!IsInstanceNull) Instance.Report();

@@ -1,6 +1,6 @@
 namespace Kestry.Ntp;
 
-/// <summary>Asks a time server. Who asks while somebody else does hears the same answer.</summary>
+/// <summary>Requests the time from a server. Callers that ask at the same time share one response.</summary>
 public sealed class NtpClient(string host, int port = NtpClient.Port)
 {
     public const int Port = 123;
@@ -10,7 +10,7 @@ public sealed class NtpClient(string host, int port = NtpClient.Port)
     private Action? _timeoutElapsed;
     private NtpClientRequest? _activeRequest;
 
-    /// <param name="timeout">Of one attempt, in seconds.</param>
+    /// <param name="timeout">Seconds for each attempt.</param>
     public void RequestInternetTime(Action<DateTime>? onResponse, Action? onTimeout, float timeout)
     {
         _responseReceived = _responseReceived - onResponse + onResponse;
@@ -26,11 +26,11 @@ public sealed class NtpClient(string host, int port = NtpClient.Port)
         _activeRequest.Send();
     }
 
-    /// <summary>Before anybody is told: who then asks again gets an answer of its own.</summary>
+    /// <summary>Removes the callbacks before they are called: if one of them requests the time again, it gets another response.</summary>
     private (Action<DateTime>? Response, Action? Timeout) End()
     {
-        var listeners = (_responseReceived, _timeoutElapsed);
+        var callbacks = (_responseReceived, _timeoutElapsed);
         (_responseReceived, _timeoutElapsed, _activeRequest) = (null, null, null);
-        return listeners;
+        return callbacks;
     }
 }

@@ -6,7 +6,7 @@ using Timer = Kestry.Utilities.Timer;
 
 namespace Kestry.Ntp;
 
-/// <summary>One question to a time server, asked again some times when no answer comes.</summary>
+/// <summary>A request to a time server, which is repeated a few times if there is no response.</summary>
 public sealed class NtpClientRequest
 {
     private static readonly DateTime s_epoch = new(1900, 1, 1, 0, 0, 0, DateTimeKind.Utc);
@@ -21,7 +21,7 @@ public sealed class NtpClientRequest
     public Action<NtpClientRequest>? ResponseReceived { get; set; }
     public Action<NtpClientRequest>? TimeoutElapsed { get; set; }
     public int AttemptCountMax { get; set; } = 1;
-    /// <summary>Of one attempt, in seconds.</summary>
+    /// <summary>Seconds for each attempt.</summary>
     public float TimeoutDuration { get; set; } = 1;
     public DateTime Result { get; private set; }
 
@@ -36,7 +36,7 @@ public sealed class NtpClientRequest
         if (_isRequestActive) return;
         _isRequestActive = true;
         UpdateRunner.UpdateCallback += _timer.Update;
-        Begin();
+        StartAttempt();
     }
 
     public void Stop()
@@ -46,64 +46,64 @@ public sealed class NtpClientRequest
         UpdateRunner.UpdateCallback -= _timer.Update;
     }
 
-    private void Begin()
+    private void StartAttempt()
     {
         _timer.Start(TimeoutDuration);
         int attempt = _attemptCount;
-        if (_ipAddresses is { Length: > 0 }) Ask(attempt);
+        if (_ipAddresses is { Length: > 0 }) Query(attempt);
         else
             FrameLoop.Await(Dns.GetHostAddressesAsync(_hostName), addresses =>
             {
                 if (!IsCurrent(attempt)) return;
                 _ipAddresses = addresses;
                 _timer.Restart();
-                if (addresses.Length > 0) Ask(attempt);
-            }, Report);
+                if (addresses.Length > 0) Query(attempt);
+            }, LogError);
     }
 
-    private void Ask(int attempt) => FrameLoop.Await(Exchange(_ipAddresses![attempt % _ipAddresses.Length]), answer =>
+    private void Query(int attempt) => FrameLoop.Await(Exchange(_ipAddresses![attempt % _ipAddresses.Length]), response =>
     {
         if (!IsCurrent(attempt)) return;
-        if (answer.TransmitTimestamp == 0)
+        if (response.TransmitTimestamp == 0)
         {
             Fail();
             return;
         }
-        Result = s_epoch.AddMilliseconds(answer.TransmitTimestamp);
+        Result = s_epoch.AddMilliseconds(response.TransmitTimestamp);
         Stop();
         Guard.Raise(ResponseReceived, this);
     }, error =>
     {
         if (!IsCurrent(attempt)) return;
         if (error is SocketException) Fail();
-        else Report(error);
+        else LogError(error);
     });
 
     private async Task<NtpDatagram> Exchange(IPAddress address)
     {
         using var socket = new Socket(address.AddressFamily, SocketType.Dgram, ProtocolType.Udp);
-        using var patience = new System.Threading.CancellationTokenSource(TimeSpan.FromSeconds(TimeoutDuration));
-        await socket.ConnectAsync(address, _port, patience.Token).ConfigureAwait(false);
-        var question = new NtpDatagram(NtpMode.Client, NtpVersion.V4, LeapSecondIndicator.NoWarning).Bytes;
-        // Twice, since a datagram may get lost.
-        await socket.SendAsync(question, patience.Token).ConfigureAwait(false);
-        await socket.SendAsync(question, patience.Token).ConfigureAwait(false);
-        var answer = new byte[NtpDatagram.Length];
-        await socket.ReceiveAsync(answer, patience.Token).ConfigureAwait(false);
-        return new NtpDatagram(answer);
+        using var timeout = new System.Threading.CancellationTokenSource(TimeSpan.FromSeconds(TimeoutDuration));
+        await socket.ConnectAsync(address, _port, timeout.Token).ConfigureAwait(false);
+        var request = new NtpDatagram(NtpMode.Client, NtpVersion.V4, LeapSecondIndicator.NoWarning).Bytes;
+        // sent twice, since a datagram may get lost
+        await socket.SendAsync(request, timeout.Token).ConfigureAwait(false);
+        await socket.SendAsync(request, timeout.Token).ConfigureAwait(false);
+        var response = new byte[NtpDatagram.Length];
+        await socket.ReceiveAsync(response, timeout.Token).ConfigureAwait(false);
+        return new NtpDatagram(response);
     }
 
     private bool IsCurrent(int attempt) => _isRequestActive && attempt == _attemptCount;
 
-    // The attempt ends with its time. Many a device has no net.
-    private static void Report(Exception e) => Log.Debug($"no time server can be asked ({e.Message}): the device's clock has to do");
+    // The attempt ends with its timeout. Not a warning: many devices have no internet connection.
+    private static void LogError(Exception e) => Log.Debug($"The time server can't be reached ({e.Message}), so the device's clock is used");
 
     private void Fail()
     {
         _attemptCount++;
         if (_attemptCount < AttemptCountMax)
         {
-            Begin();
+            StartAttempt();
             return;
         }
         Stop();

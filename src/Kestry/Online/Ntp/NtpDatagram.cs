@@ -6,12 +6,12 @@ public enum NtpMode { Reserved, SymmetricActive, SymmetricPassive, Client, Serve
 public enum NtpVersion { Unspecified, V1, V2, V3, V4 }
 public enum LeapSecondIndicator { NoWarning, PlusOneSecond, MinusOneSecond, Reserved }
 
-/// <summary>The 48 bytes in which one asks a time server, and in which it answers.</summary>
+/// <summary>The 48 bytes of a request to a time server, and of its response.</summary>
 public readonly struct NtpDatagram
 {
     public const int Length = 48;
     private const int TransmitTimestampOffset = 40;
-    // Seconds are counted since 1900 in 32 bits. They run over in 2036; what looks like a time before 1968 is one after that.
+    // Timestamps count the seconds since 1900 in 32 bits, which overflow in 2036. Values without the top bit are not before 1968, but after 2036.
     private const uint TopBit = 1u << 31;
 
     public byte[] Bytes { get; }
@@ -25,7 +25,7 @@ public readonly struct NtpDatagram
     public NtpDatagram(byte[] bytes)
     {
         ArgumentNullException.ThrowIfNull(bytes);
-        if (bytes.Length != Length) throw new ArgumentException($"a datagram has {Length} bytes, not {bytes.Length}");
+        if (bytes.Length != Length) throw new ArgumentException($"A datagram must have {Length} bytes, not {bytes.Length}.");
         Bytes = bytes;
     }
 
@@ -33,7 +33,7 @@ public readonly struct NtpDatagram
     public NtpVersion CurrentVersion => (NtpVersion)(Bytes[0] >> 3 & 7);
     public LeapSecondIndicator LeapIndicator => (LeapSecondIndicator)(Bytes[0] >> 6);
 
-    /// <summary>When the server sent it, in milliseconds since 1900.</summary>
+    /// <summary>When the server has sent the response, in milliseconds since 1900.</summary>
     public ulong TransmitTimestamp => ToTimestamp(Bytes, TransmitTimestampOffset);
 
     public static ulong ToTimestamp(byte[] data, int offset)

@@ -8,19 +8,20 @@ using Kestry.Saving;
 namespace Kestry.Ntp;
 
 /// <summary>
-/// What time it is, whatever the device's clock says, once a time server has told; and whether that can be trusted.
+/// The current time according to a time server, independent of the device's clock, and whether it can be trusted. The device's clock is used until a server
+/// has responded.
 /// </summary>
 [UnscaledTime]
 public sealed class ValidatedTime : SingletonComponent<ValidatedTime>
 {
     private const string ServerTimeKey = "UtcServerTime", SecondsKey = "SecondsSinceServerResponse", LogTag = nameof(ValidatedTime);
-    private const float TimeoutOfAttempt = 1;
+    private const float AttemptTimeout = 1;
 
     private static ValidatedTimeConfiguration? s_configuration;
     private static bool s_hasReceivedServerResponse;
     private static DateTime s_referenceTime = Clock.UtcNow;
     private static double s_referenceTimestamp = Clock.RealTime;
-    private static (DateTime Time, double Timestamp)? s_doubtedAnswer;
+    private static (DateTime Time, double Timestamp)? s_unconfirmedResponse;
 
     private bool _hasRegisteredKeys;
     private int _lastSecond;
@@ -30,17 +31,17 @@ public sealed class ValidatedTime : SingletonComponent<ValidatedTime>
         s_configuration = null;
         Client = null;
         s_hasReceivedServerResponse = false;
-        s_doubtedAnswer = null;
+        s_unconfirmedResponse = null;
         UtcTime = Clock.UtcNow;
         ResponseReceived = null;
         TrustChanged = null;
     };
 
-    /// <summary>A server has told a later time than the last one did.</summary>
+    /// <summary>Raised when a server has sent a later time than the last one, or a confirmed correction.</summary>
     public static event Action<ValidatedTime>? ResponseReceived;
     public static event Action<bool>? TrustChanged;
 
-    /// <summary>The time server of the settings, unless somebody sets another one.</summary>
+    /// <summary>The client of the time server in <see cref="OnlineServices"/>, unless another one is set.</summary>
     internal static NtpClient? Client { get; set; }
 
     public static DateTime UtcTime
@@ -51,7 +52,7 @@ public sealed class ValidatedTime : SingletonComponent<ValidatedTime>
 
     public static DateTime LocalTime => UtcTime.ToLocalTime();
 
-    /// <summary>Of the last answer, perhaps in an earlier run.</summary>
+    /// <summary>The time in the last response, which may be from an earlier session.</summary>
     public static DateTime UtcServerTime
     {
         get => DateTime.TryParse(Load(ServerTimeKey), CultureInfo.InvariantCulture, DateTimeStyles.AssumeUniversal | DateTimeStyles.AdjustToUniversal, out var time) ? time : DateTime.MinValue;
@@ -69,19 +70,19 @@ public sealed class ValidatedTime : SingletonComponent<ValidatedTime>
 
     public override string ToString() => string.Create(CultureInfo.InvariantCulture, $"IsTrusted=\"{IsTrusted}\", LocalTime=\"{LocalTime}\", UtcTime=\"{UtcTime}\"");
 
-    /// <summary>Asks a time server, if there is a way to one.</summary>
+    /// <summary>Requests the time from the server, if there is one and the internet can be reached.</summary>
     public static void Refresh()
     {
         if (!s_hasReceivedServerResponse) UtcTime = Clock.UtcNow;
         if (Client is null && OnlineServices.Instance is { TimeServer: { Length: > 0 } server }) Client = new NtpClient(server);
-        if (KestryInternetReachability.IsInternetReachable) Client?.RequestInternetTime(Accept, null, TimeoutOfAttempt);
+        if (KestryInternetReachability.IsInternetReachable) Client?.RequestInternetTime(Accept, null, AttemptTimeout);
     }
 
     private static void Accept(DateTime time)
     {
         Tracewell.Log(LogTag, string.Create(CultureInfo.InvariantCulture, $"NTP Time Received: {time}"));
         if (time <= UtcServerTime && !IsCorrection(time)) return;
-        s_doubtedAnswer = null;
+        s_unconfirmedResponse = null;
         bool wasTrusted = IsTrusted;
         s_hasReceivedServerResponse = true;
         SecondsSinceServerResponse = 0;
@@ -92,18 +93,18 @@ public sealed class ValidatedTime : SingletonComponent<ValidatedTime>
     }
 
     /// <summary>
-    /// One server that is years ahead would make all true answers count as too early, for years. So a much earlier time is believed once a second
-    /// answer agrees.
+    /// Decides whether an earlier time than the last one is accepted. If a server was years ahead by mistake, all correct responses would be rejected for
+    /// years. So a much earlier time is accepted as soon as a second response confirms it.
     /// </summary>
     private static bool IsCorrection(DateTime time)
     {
         if (s_configuration is not { ErrorMargin: var margin } || UtcServerTime - time <= margin) return false;
-        bool isConfirmed = s_doubtedAnswer is { } first && (time - first.Time - TimeSpan.FromSeconds(Clock.RealTime - first.Timestamp)).Duration() < TimeSpan.FromMinutes(1);
-        s_doubtedAnswer = (time, Clock.RealTime);
+        bool isConfirmed = s_unconfirmedResponse is { } first && (time - first.Time - TimeSpan.FromSeconds(Clock.RealTime - first.Timestamp)).Duration() < TimeSpan.FromMinutes(1);
+        s_unconfirmedResponse = (time, Clock.RealTime);
         return isConfirmed;
     }
 
-    // ---- Its life ----
+    // ---- Lifecycle ----
 
     public override void Initialize()
     {
@@ -124,7 +125,7 @@ public sealed class ValidatedTime : SingletonComponent<ValidatedTime>
 
     protected override void Update()
     {
-        // It is older than the save store, without which nothing can be kept.
+        // This component may be created before the save manager, which it needs to save the time.
         if (!_hasRegisteredKeys && RegisterKeys()) Refresh();
         if (s_configuration is not { RefreshInterval: var interval }) return;
         if (interval > 0)
@@ -142,7 +143,7 @@ public sealed class ValidatedTime : SingletonComponent<ValidatedTime>
         if (isReachable) Refresh();
     }
 
-    // ---- What it keeps ----
+    // ---- Save data ----
 
     private bool RegisterKeys()
     {

@@ -9,18 +9,18 @@ public sealed class ValidatedTimeConfiguration : FilterableConfiguration
     public override string Key => "ValidatedTime";
 
     private static readonly TimeSpan s_errorMargin = TimeSpan.FromHours(6);
-    private const int UsualInterval = 300;
+    private const int DefaultInterval = 300;
 
-    /// <summary>How far apart the running time and the last server's may be, and for how long nobody need have asked one.</summary>
+    /// <summary>The time is trusted if it differs by no more than this from the last server time, and if the last response is not older than this.</summary>
     public TimeSpan ErrorMargin { get; private set; } = s_errorMargin;
 
-    /// <summary>In seconds; 0 looks in every frame.</summary>
-    public int RefreshInterval { get; private set; } = UsualInterval;
+    /// <summary>Seconds between two checks whether the time is still trusted. 0 checks it in each frame.</summary>
+    public int RefreshInterval { get; private set; } = DefaultInterval;
 
     protected override void LoadFromJsonFile(JsonFile document)
     {
         ErrorMargin = document.Read<Hashtable>("ErrorMargin", null) is { } margin
             ? new TimeSpan(margin.GetValue("Days", 0), margin.GetValue("Hours", 0), margin.GetValue("Minutes", 0), margin.GetValue("Seconds", 0)) : s_errorMargin;
-        RefreshInterval = document.Read("RefreshInterval", UsualInterval);
+        RefreshInterval = document.Read("RefreshInterval", DefaultInterval);
     }
 }

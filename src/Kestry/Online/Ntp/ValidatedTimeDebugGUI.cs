@@ -1,7 +1,7 @@
 namespace Kestry.Ntp;
 
-/// <summary>Shows developers what time it is, in green when that can be trusted.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Shows the current time to developers: in green if it is trusted, otherwise in red.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class ValidatedTimeDebugGUI : Component
 {
     private GuiStyle? _style;
@@ -13,9 +13,9 @@ public sealed class ValidatedTimeDebugGUI : Component
     {
         var screen = new Rect(Vector2.Zero, Display.Main.RenderingSize);
         _style ??= new GuiStyle(Gui.Skin.Box) { Background = null, Alignment = Alignment.LowerCenter, FontStyle = FontStyle.Bold, FontSize = (int)MathF.Round(screen.Height / 50, MidpointRounding.ToEven) };
-        var usual = Gui.Color;
+        var previousColor = Gui.Color;
         Gui.Color = ValidatedTime.IsTrusted ? Color.Green : Color.Red;
         Gui.Box(screen, ValidatedTime.Instance.ToString(), _style);
-        Gui.Color = usual;
+        Gui.Color = previousColor;
     }
 }
