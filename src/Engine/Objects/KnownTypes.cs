@@ -70,7 +70,7 @@ public static class KnownTypes
         lock (byName)
         {
             var meant = byName.GetValueOrDefault(name)?.FindAll(wanted.IsAssignableFrom) ?? [];
-            if (meant.Count > 0) return $"\"{name}\" may be {string.Join(" or ", meant.Select(static type => type.FullName))}: write the whole name";
+            if (meant.Count > 0) return $"\"{name}\" may be {string.Join(" or ", meant.Select(static type => type.FullName).Order(StringComparer.Ordinal))}: write the whole name";
             var known = byName.Where(entry => entry.Value.Exists(wanted.IsAssignableFrom)).Select(static entry => entry.Key);
             return $"no type \"{name}\" is known that is {("AEIOU".Contains(wanted.Name[0]) ? "an" : "a")} {wanted.Name}{Spelling.Hint(name, known)}";
         }
