@@ -2,10 +2,10 @@ using Kestry.Proxies.GameObjects;
 
 namespace Kestry.Vellox.Dollhouse.Painting;
 
-/// <summary>A wall or the floor.</summary>
+/// <summary>A wall or floor that can be painted.</summary>
 public sealed class PaintableSurfaceTarget : PaintableTarget, IPaintable
 {
-    /// <summary>Without one nobody remembers its pattern.</summary>
+    /// <summary>Saves the pattern. Without a proxy, the pattern is lost when the room is left.</summary>
     public PaintableSurfaceProxy? Proxy { get; set; }
 
     public override void SetPattern(Texture pattern, AssetReference? assetReference)
@@ -39,7 +39,7 @@ public sealed class PaintableSurfaceTarget : PaintableTarget, IPaintable
     }
 }
 
-/// <summary>Stands for a wall or the floor, and remembers its pattern.</summary>
+/// <summary>The proxy of a wall or floor. Saves the pattern.</summary>
 public sealed class PaintableSurfaceProxy : GameObjectProxy<PaintableSurfaceProxyData>
 {
     public AssetReference? PaintTextureAssetReference { get => Data.PaintTextureAssetReference; set => Data.PaintTextureAssetReference = value; }

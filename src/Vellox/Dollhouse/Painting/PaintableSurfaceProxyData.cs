@@ -2,7 +2,7 @@ using Kestry.Proxies;
 
 namespace Kestry.Vellox.Dollhouse.Painting;
 
-/// <summary>What is stored of a wall or a floor.</summary>
+/// <summary>The saved data of a wall or floor.</summary>
 [Known]
 public sealed class PaintableSurfaceProxyData : ObjectProxyData
 {

@@ -9,7 +9,7 @@ public sealed class PaintableTags(string value) : Tag(value)
     public static readonly PaintableTags DollhousePaintableSurface = new("DollhousePaintableSurface");
 }
 
-/// <summary>Remembers its pattern by its asset, and shows it again when it comes back.</summary>
+/// <summary>An object that saves the asset reference of its pattern, and shows the pattern again after it has been reloaded.</summary>
 public interface IPaintable
 {
     void AssignPaintTextureAssetReference(AssetReference? assetReference);
@@ -18,8 +18,8 @@ public interface IPaintable
 }
 
 /// <summary>
-/// Something that takes a pattern: a wall, the floor, the cloth of a sofa. It shows one while the brush is over it, keeps the one that was chosen, and
-/// can be as it was made again.
+/// A surface that can be painted with a pattern, such as a wall, the floor, or the cloth of a sofa. It shows a preview while the brush is held over it, and
+/// can be restored to its original look.
 /// </summary>
 public abstract class PaintableTarget : Component
 {
@@ -28,16 +28,16 @@ public abstract class PaintableTarget : Component
     private static readonly int s_color = Material.PropertyId("_Color"), s_mainTex = Material.PropertyId("_MainTex");
     private static readonly int s_tilingColor = Material.PropertyId("_TilingColor"), s_tilingTex = Material.PropertyId("_TilingTex");
 
-    /// <summary>Otherwise the one beside it.</summary>
+    /// <summary>If empty, the renderer of the same object is used.</summary>
     [Authored] private Renderer[] _renderers = [];
     [Authored] private TargetTexture _targetTexture = TargetTexture.TilingTexture;
 
     private Color _activeColor = Color.White, _defaultColor = Color.White;
     private Texture? _activeTexture, _defaultTexture;
-    private Handle<Texture>? _pattern;                       // of what was chosen last, so that it stays loaded
+    private Handle<Texture>? _pattern;                       // keeps the current pattern loaded
     private bool _isInitialized;
 
-    /// <summary>It wears another pattern than the one with which it was made.</summary>
+    /// <summary>True if the surface has another pattern than the original one.</summary>
     public bool IsPainted => _activeTexture is not null && !ReferenceEquals(_activeTexture, _defaultTexture);
 
     protected override void OnWake()
@@ -52,31 +52,31 @@ public abstract class PaintableTarget : Component
         _pattern?.Release();
     }
 
-    /// <summary>Looks how it was made. Whoever paints it before it wakes begins with this.</summary>
+    /// <summary>Reads the original look from the material. This has to happen before the first pattern is set, which can be before OnWake.</summary>
     public void Initialize()
     {
         if (_isInitialized) return;
         _isInitialized = true;
-        if (_renderers.Length == 0 && Get<Renderer>() is { } beside) _renderers = [beside];
+        if (_renderers.Length == 0 && Get<Renderer>() is { } ownRenderer) _renderers = [ownRenderer];
         if (_renderers.Length == 0) Log.Error($"{Name}: Could not find a renderer for this PaintableTarget");
-        else if (_renderers[0].SharedMaterial is { } made)
+        else if (_renderers[0].SharedMaterial is { } material)
         {
-            _activeColor = _defaultColor = made.Get<Color>(GetMaterialColorReference());
-            _activeTexture = _defaultTexture = made.Get<Texture>(GetMaterialTextureReference());
+            _activeColor = _defaultColor = material.Get<Color>(GetMaterialColorReference());
+            _activeTexture = _defaultTexture = material.Get<Texture>(GetMaterialTextureReference());
         }
     }
 
-    /// <summary>Which properties of its materials are painted.</summary>
+    /// <summary>Returns the ID of the material property with the colour that painting replaces.</summary>
     public int GetMaterialColorReference() => _targetTexture == TargetTexture.MainTexture ? s_color : s_tilingColor;
     public int GetMaterialTextureReference() => _targetTexture == TargetTexture.MainTexture ? s_mainTex : s_tilingTex;
 
-    // ---- What the child chooses ----
+    // ---- Painting ----
 
-    /// <param name="assetReference">None for a pattern that is stored already.</param>
+    /// <param name="assetReference">Null if the pattern has been saved already.</param>
     public virtual void SetPattern(Texture pattern, AssetReference? assetReference)
     {
         Initialize();
-        if (assetReference is not null) Keep(assetReference);
+        if (assetReference is not null) LoadPattern(assetReference);
         (_activeColor, _activeTexture) = (_defaultColor, pattern);
         UpdatePaint();
         CoreServices.Get<TelemetryService>()?.IncrementIntValue(TelemetryService.TOTAL_NB_TEXTURE_PLACED);
@@ -84,30 +84,30 @@ public abstract class PaintableTarget : Component
 
     public virtual void ClearPaint()
     {
-        Keep(null);
+        LoadPattern(null);
         (_activeColor, _activeTexture) = (_defaultColor, _defaultTexture);
         UpdatePaint();
     }
 
-    /// <summary>Fetches a pattern to be set. When the child chooses another one meanwhile, nobody hears of it.</summary>
+    /// <summary>Loads a pattern. The callback is not called if another pattern is chosen in the meantime.</summary>
     internal void Fetch(AssetReference? reference, Action<Handle<Texture>> fetched)
     {
-        if (Keep(reference) is not { } pattern) return;
+        if (LoadPattern(reference) is not { } pattern) return;
         pattern.Completed += done =>
         {
             if (!IsMissing(this) && ReferenceEquals(_pattern, done)) fetched(done);
         };
     }
 
-    private Handle<Texture>? Keep(AssetReference? reference)
+    private Handle<Texture>? LoadPattern(AssetReference? reference)
     {
-        var before = _pattern;
+        var previous = _pattern;
         _pattern = reference is { KeyIsValid: true } ? Content.Load<Texture>(reference) : null;
-        before?.Release();
+        previous?.Release();
         return _pattern;
     }
 
-    // ---- What is seen ----
+    // ---- Appearance ----
 
     public void PreviewPattern(Texture pattern) => UpdateRenderer(_defaultColor, pattern);
     public void ClearPreview() => UpdatePaint();
@@ -118,9 +118,9 @@ public abstract class PaintableTarget : Component
         if (texture is not null) texture.Wrap = TextureWrap.Repeat;
         foreach (var renderer in _renderers)
         {
-            if (renderer == null || renderer.Material is not { } own) continue;
-            own.Set(GetMaterialColorReference(), color);
-            own.Set(GetMaterialTextureReference(), texture);
+            if (renderer == null || renderer.Material is not { } material) continue;
+            material.Set(GetMaterialColorReference(), color);
+            material.Set(GetMaterialTextureReference(), texture);
         }
     }
 }

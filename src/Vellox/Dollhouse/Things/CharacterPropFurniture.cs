@@ -5,10 +5,10 @@ using Kestry.Vellox.Telemetry;
 
 namespace Kestry.Vellox.Props;
 
-/// <summary>The seats of a piece of furniture in the room. Who sits where is stored, a key for each seat.</summary>
+/// <summary>The seats of a piece of furniture in the room. For each seat, the character that sits there is saved under a key of its own.</summary>
 public class CharacterPropFurniture : Component
 {
-    /// <summary>What tells that somebody who is held over it could sit down.</summary>
+    /// <summary>How the furniture is highlighted while a character that could sit down is held over it.</summary>
     public enum HighlightEffects { All = 0, Pulse = 1, Outline = 2 }
 
     public sealed class CharacterSlot(Transform anchor, int index)
@@ -21,29 +21,29 @@ public class CharacterPropFurniture : Component
 
     private const string EmptySlotID = "None";
 
-    private static readonly (string Name, string Counter)[] friends =
+    private static readonly (string Name, string Counter)[] characterCounters =
     [
         ("tansy", TelemetryService.TOTAL_NB_DH_TANSY_PROP_ANIMATIONS), ("garrow", TelemetryService.TOTAL_NB_DH_GARROW_PROP_ANIMATIONS), ("wrenna", TelemetryService.TOTAL_NB_DH_WRENNA_PROP_ANIMATIONS),
         ("brisa", TelemetryService.TOTAL_NB_DH_BRISA_PROP_ANIMATIONS), ("coralie", TelemetryService.TOTAL_NB_DH_CORALIE_PROP_ANIMATIONS)
     ];
 
     [Authored] private List<Transform> _characterAnchors = [];
-    /// <summary>One of them is drawn each time.</summary>
+    /// <summary>The animations for sitting down. One of them is picked at random each time.</summary>
     [Authored] private List<CharacterAnchorHotspotAnimationData> _anchoringAnimationDatas = [];
 
     [Authored] private EditModeProp? _editModeProp = null;
     [Authored] private HighlightEffects _highlightEffects = HighlightEffects.All;
     [Authored] private OutlineEffect? _outline = null;
-    /// <summary>Seconds, from where somebody is let go to the seat.</summary>
+    /// <summary>Seconds in which a character moves to its seat.</summary>
     [Authored] private float _placementDuration = 0.3f;
     [Authored] private string? _uniqueID = null;
 
     private CharacterSlot[] _characterSlots = [];
 
-    /// <summary>The friend has arrived on the seat, or has left it.</summary>
+    /// <summary>Raised when a character has reached its seat, or has left it.</summary>
     public event Action<FurniturePlacementAnimatedProp>? OnCharacterAttached, OnCharacterDetached;
 
-    /// <summary>By which its seats are stored; otherwise that of its proxy, or its name.</summary>
+    /// <summary>Prefix of the keys under which the seats are saved. By default the ID of the proxy, or the name of the object if there is no proxy.</summary>
     public string UniqueID { set => _uniqueID = value; }
 
     internal float PlacementDuration => _placementDuration;
@@ -52,9 +52,9 @@ public class CharacterPropFurniture : Component
 
     protected override void OnWake() => _characterSlots = [.. _characterAnchors.Select(static (anchor, index) => new CharacterSlot(anchor, index))];
 
-    // ---- Somebody comes, and goes ----
+    // ---- Sitting down and getting up ----
 
-    /// <summary>Null when all are taken.</summary>
+    /// <summary>Returns null if all seats are taken.</summary>
     public CharacterSlot? FindNearestAvailableSlot(Vector3 position)
     {
         CharacterSlot? nearest = null;
@@ -66,10 +66,10 @@ public class CharacterPropFurniture : Component
     public bool SlotAvailableAtPosition(Vector3 position) => FindNearestAvailableSlot(position) is not null;
     public bool HasOpenSlot() => Array.Exists(_characterSlots, static slot => !slot.IsOccupied);
 
-    /// <summary>Who sits here.</summary>
+    /// <summary>Returns the characters that sit here.</summary>
     public List<FurniturePlacementAnimatedProp> GetCharacterProps() => [.. _characterSlots.Select(static slot => slot.Character).OfType<FurniturePlacementAnimatedProp>()];
 
-    /// <summary>Somebody is held over it, and gets ready to sit.</summary>
+    /// <summary>Highlights the furniture, and lets the character that is held over it prepare to sit down.</summary>
     public void CharacterHoveredOnFurniture(FurniturePlacementAnimatedProp character)
     {
         ArgumentNullException.ThrowIfNull(character);
@@ -78,8 +78,8 @@ public class CharacterPropFurniture : Component
         TriggerAnimation(character);
     }
 
-    /// <param name="automaticDrop">As it was left, and not by the child's hand just now.</param>
-    /// <returns>False when all seats are taken.</returns>
+    /// <param name="automaticDrop">True to restore a saved seat, false if the player has just released the character.</param>
+    /// <returns>False if all seats are taken.</returns>
     public bool CharacterDroppedOnFurniture(Vector3 position, FurniturePlacementAnimatedProp character, bool automaticDrop)
     {
         ArgumentNullException.ThrowIfNull(character);
@@ -98,28 +98,31 @@ public class CharacterPropFurniture : Component
 
     public void RemoveCharacterFromFurniture(FurniturePlacementAnimatedProp character, bool saveData)
     {
-        if (Array.Find(_characterSlots, slot => ReferenceEquals(slot.Character, character)) is not { } left) return;
-        left.Character = null;
-        if (saveData) Store(left);
+        if (Array.Find(_characterSlots, other => ReferenceEquals(other.Character, character)) is not { } slot) return;
+        slot.Character = null;
+        if (saveData) Store(slot);
         Guard.Raise(OnCharacterDetached, character);
     }
 
-    /// <summary>The furniture goes back into its tray, and the seats are free for good: next time nobody is drawn onto it.</summary>
+    /// <summary>
+    /// Removes all characters when the furniture returns to its tray. Clears the saved seats, too: otherwise, the characters would be moved onto the furniture
+    /// when it is placed again.
+    /// </summary>
     internal List<FurniturePlacementAnimatedProp> TakeAll()
     {
         var all = GetCharacterProps();
-        foreach (var sitter in all) RemoveCharacterFromFurniture(sitter, saveData: true);
+        foreach (var character in all) RemoveCharacterFromFurniture(character, saveData: true);
         return all;
     }
 
-    /// <summary>After the furniture was moved.</summary>
+    /// <summary>Moves the seated characters after the furniture was moved.</summary>
     public void UpdateCharacterPlacement()
     {
         foreach (var slot in _characterSlots)
-            if (slot.Character is { } sitter && sitter != null) sitter.StayOnSeat();
+            if (slot.Character is { } character && character != null) character.StayOnSeat();
     }
 
-    // ---- How it looks ----
+    // ---- Appearance ----
 
     public void EnableHighlightEffects(bool isEnabled)
     {
@@ -132,7 +135,7 @@ public class CharacterPropFurniture : Component
         if (_anchoringAnimationDatas.Count > 0) character.SetAnimationTrigger(Dice.Pick(_anchoringAnimationDatas).AnchorTriggerParameter.Name, isPropInteraction: true);
     }
 
-    // ---- What is stored ----
+    // ---- Saving ----
 
     public string GetFormattedSlotSaveKey(int index) => $"{_uniqueID ?? _editModeProp?.Proxy?.ID.ToString() ?? Object.Name}_slot{index}";
 
@@ -145,13 +148,13 @@ public class CharacterPropFurniture : Component
         Preferences.Save();
     }
 
-    /// <summary>Also who sat down while nothing was stored.</summary>
+    /// <summary>Saves all seats, including those that were taken while saving was disabled.</summary>
     public void SaveSlotData()
     {
         foreach (var slot in _characterSlots) Store(slot);
     }
 
-    /// <summary>Those who sat here when the child left sit here again, if they are in the room and nobody else has them.</summary>
+    /// <summary>Restores the saved seats. Skips characters that are not in the room, or sit somewhere else.</summary>
     public void LoadSlotData()
     {
         var characters = new List<SceneObject>();
@@ -160,15 +163,15 @@ public class CharacterPropFurniture : Component
         {
             var id = SaveManager.Instance.Load(GetFormattedSlotSaveKey(slot.Index), EmptySlotID);
             if (id == EmptySlotID || slot.IsOccupied) continue;
-            var sitter = characters.Select(static character => character.Get<FurniturePlacementAnimatedProp>()).FirstOrDefault(character => character is { IsSeated: false } && character.FurniturePlacementID == id);
-            if (sitter is not null) CharacterDroppedOnFurniture(slot.Anchor.Position, sitter, automaticDrop: true);
+            var savedCharacter = characters.Select(static character => character.Get<FurniturePlacementAnimatedProp>()).FirstOrDefault(character => character is { IsSeated: false } && character.FurniturePlacementID == id);
+            if (savedCharacter is not null) CharacterDroppedOnFurniture(slot.Anchor.Position, savedCharacter, automaticDrop: true);
         }
     }
 
-    /// <summary>As it is stored, whoever sits here now.</summary>
+    /// <summary>Restores the saved seats. Characters that sit here now get up first.</summary>
     public void ReloadSlotData()
     {
-        foreach (var sitter in GetCharacterProps()) sitter.GetUp(saveData: false);
+        foreach (var character in GetCharacterProps()) character.GetUp(saveData: false);
         LoadSlotData();
     }
 
@@ -177,6 +180,6 @@ public class CharacterPropFurniture : Component
         if (CoreServices.Get<TelemetryService>() is not { } telemetry) return;
         telemetry.IncrementIntValue(TelemetryService.TOTAL_NB_DH_CHARACTER_PROP_ANIMATIONS);
         telemetry.IncrementIntValue(TelemetryService.SESSION_NB_DH_CHARACTER_PROP_ANIMATIONS);
-        if (Array.Find(friends, friend => characterId.Contains(friend.Name, StringComparison.OrdinalIgnoreCase)).Counter is { } counter) telemetry.IncrementIntValue(counter);
+        if (Array.Find(characterCounters, entry => characterId.Contains(entry.Name, StringComparison.OrdinalIgnoreCase)).Counter is { } counter) telemetry.IncrementIntValue(counter);
     }
 }

@@ -2,17 +2,17 @@ using Kestry.Vellox.Dollhouse;
 
 namespace Kestry.Vellox.Props;
 
-/// <summary>Keeps things in the room while they are carried.</summary>
+/// <summary>Keeps props inside the room while they are being dragged.</summary>
 public interface IDollhousePropConfineService
 {
-    /// <summary>What would be outside slides along the wall to where the child sees it.</summary>
-    /// <param name="touchPosition">Where on the screen it is held.</param>
+    /// <summary>Returns the point if it is inside the room. Otherwise returns the point on the wall below the touch, at the same height.</summary>
+    /// <param name="touchPosition">The screen position at which the prop is held.</param>
     Vector3 ConfinePoint(Vector3 point, Vector2 touchPosition, Camera usedCamera);
-    /// <summary>How far a thing whose middle is in the room has to move so that all of it is.</summary>
-    Vector3 GetOffsetInside(Box thing);
-    /// <summary>Finds the inside of the room, once that is there.</summary>
+    /// <summary>Returns how far a prop has to be moved to be completely inside the room. Its centre has to be inside already.</summary>
+    Vector3 GetOffsetInside(Box prop);
+    /// <summary>Looks up the bounds of the room. Call it after the stage has loaded.</summary>
     void GetViewPropConfine();
-    /// <summary>The child holds it right before a wall.</summary>
+    /// <summary>True if the wall below the touch is less than a metre from the position.</summary>
     bool IsTouchingWall(Vector3 position, Vector2 touchPosition, Camera usedCamera);
 }
 
@@ -34,15 +34,15 @@ public sealed class DollhousePropConfineService : IDollhousePropConfineService
         return point;
     }
 
-    public Vector3 GetOffsetInside(Box thing) => _propConfine != null ? _propConfine.GetOffsetInside(thing) : default;
+    public Vector3 GetOffsetInside(Box prop) => _propConfine != null ? _propConfine.GetOffsetInside(prop) : default;
 
     public bool IsTouchingWall(Vector3 position, Vector2 touchPosition, Camera usedCamera) => _propConfine != null && _propConfine.IsTouchingWall(position, touchPosition, usedCamera);
 }
 
-/// <summary>The inside of a room, and its walls.</summary>
+/// <summary>The interior and the walls of a room.</summary>
 public sealed class DollhousePropConfine : Component
 {
-    private const float WallDistanceThreshold = 1, Farthest = 50;
+    private const float WallDistanceThreshold = 1, MaxWallDistance = 50;
 
     [Authored] private List<Box> _bounds = [];
     [Authored] private List<Collider> _walls = [];
@@ -57,15 +57,15 @@ public sealed class DollhousePropConfine : Component
             Log.WarnOnce("Trying to confine point without any bounds");
             return point;
         }
-        foreach (var inside in _bounds)
-            if (inside.Contains(point)) return point;
+        foreach (var bounds in _bounds)
+            if (bounds.Contains(point)) return point;
         return FindWall(touchPosition, usedCamera) is { } wall ? wall with { Y = point.Y } : point;
     }
 
-    public Vector3 GetOffsetInside(Box thing)
+    public Vector3 GetOffsetInside(Box prop)
     {
-        foreach (var inside in _bounds)
-            if (inside.Contains(thing.Center)) return (inside with { Size = Vector3.Max(inside.Size - thing.Size, default) }).ClosestPoint(thing.Center).WithY(0) - thing.Center.WithY(0);
+        foreach (var bounds in _bounds)
+            if (bounds.Contains(prop.Center)) return (bounds with { Size = Vector3.Max(bounds.Size - prop.Size, default) }).ClosestPoint(prop.Center).WithY(0) - prop.Center.WithY(0);
         return default;
     }
 
@@ -76,7 +76,7 @@ public sealed class DollhousePropConfine : Component
         var ray = usedCamera.ScreenRay(touchPosition);
         Hit nearest = default;
         foreach (var wall in _walls)
-            if (Physics.Raycast(wall, ray, out var hit, Farthest) && (nearest.Collider is null || hit.Distance < nearest.Distance)) nearest = hit;
+            if (Physics.Raycast(wall, ray, out var hit, MaxWallDistance) && (nearest.Collider is null || hit.Distance < nearest.Distance)) nearest = hit;
         return nearest.Collider is null ? null : nearest.Point;
     }
 }

@@ -10,47 +10,47 @@ using Newtonsoft.Json.Linq;
 
 namespace Kestry.Vellox.Props;
 
-/// <summary>All things that stand in the room, those that belong there and those that the child has brought.</summary>
+/// <summary>Manages all props in the room: its own props, and those that the player has added.</summary>
 public interface IDollhousePropService
 {
-    /// <summary>Off, nothing that happens is stored.</summary>
+    /// <summary>If false, no changes are saved.</summary>
     bool CanSaveData { get; set; }
-    /// <summary>The child has been here before.</summary>
+    /// <summary>True if a layout of the room was saved during an earlier visit.</summary>
     bool HasSaveData { get; }
 
-    /// <summary>Furnishes the room as the child has left it, before anything has begun to load.</summary>
+    /// <summary>Restores the saved layout. Call it before the props begin to load.</summary>
     void Initialize(string stageID, Stage stage);
-    /// <summary>All that stands there has come: friends sit where they sat.</summary>
+    /// <summary>Call after all props have loaded. Restores the seats of the characters, and moves props that hang in the air to the floor.</summary>
     void OnStageLoaded();
 
-    /// <summary>A thing comes out of its tray, as it was made. One that is unique comes from where it stands.</summary>
+    /// <summary>Adds a prop from a tray to the room, with its default look. If it is unique and already in the room, that prop is returned as it is.</summary>
     EditModePropProxy Bring(string id, AssetReference reference, bool isUnique);
-    /// <summary>Makes known a thing that somebody else has made.</summary>
+    /// <summary>Registers a proxy that was created elsewhere.</summary>
     void AddProxy(EditModePropProxy proxy);
-    /// <summary>One that can be shown again for a thing that is wanted.</summary>
-    /// <param name="bypassActive">Also one that stands in the room.</param>
+    /// <summary>Returns a hidden proxy of this asset that can be shown again, or null.</summary>
+    /// <param name="bypassActive">True to also return a proxy that is visible.</param>
     EditModePropProxy? GetProxy(AssetReference reference, bool bypassActive);
-    /// <summary>Somebody has shown or hidden one.</summary>
+    /// <summary>Call after a proxy has been shown or hidden.</summary>
     void UpdateInactiveStageProxies(EditModePropProxy? proxy);
-    /// <summary>It is in its tray again.</summary>
+    /// <summary>Removes a prop that has returned to its tray.</summary>
     void RemoveProxy(EditModePropProxy proxy);
 
-    /// <summary>Writes down how each thing stands.</summary>
+    /// <summary>Saves the state of each prop.</summary>
     void SaveProxies();
-    /// <summary>And which there are, onto the disk.</summary>
+    /// <summary>Saves the state of each prop and the list of props, and writes them to disk.</summary>
     void SaveProxiesAndData();
-    /// <summary>Only which there are.</summary>
+    /// <summary>Saves only the list of props, and writes it to disk.</summary>
     void SaveList();
 }
 
 /// <summary>
-/// They belong to the place's props: those load them, and the place is complete when all are there. What the child has sent back of the room's own is
-/// only hidden, and comes out first when it is wanted again.
+/// The proxies are members of the stage's group for props. That group loads them, and the stage counts as loaded when all of them have loaded. If the
+/// player returns one of the room's own props to a tray, its proxy is only hidden, and is used first when the prop is taken out again.
 /// </summary>
 public sealed class DollhousePropService : IDollhousePropService
 {
-    /// <summary>What the child has brought is called so, in its record, too.</summary>
-    private const string Brought = "Proxy";
+    /// <summary>The names of all proxies that the player has added begin with this word, also in their save files.</summary>
+    private const string AddedProxyName = "Proxy";
 
     private static readonly JsonSerializer _serializer = new();
 
@@ -67,7 +67,7 @@ public sealed class DollhousePropService : IDollhousePropService
         _group = stage.GetCompositionsWithTag(TheatreTags.Prop)[0].ProxyGroup!;
         _stageProxies.UnionWith(Proxies);
         HasSaveData = SaveManager.Instance.ContainsKey(_dollhousePropsSaveKey);
-        Furnish(HasSaveData && Read(_dollhousePropsSaveKey) is { } placed ? placed : [.. _stageProxies.Select(static own => ("", (Guid)own.ID)), .. FindBrought()]);
+        RestoreLayout(HasSaveData && Read(_dollhousePropsSaveKey) is { } placed ? placed : [.. _stageProxies.Select(static proxy => ("", (Guid)proxy.ID)), .. FindAddedProps()]);
     }
 
     public void OnStageLoaded()
@@ -82,22 +82,22 @@ public sealed class DollhousePropService : IDollhousePropService
     private static string KeyOf(string stageID) => $"DollhouseProps_{stageID}";
     private IEnumerable<EditModePropProxy> Proxies => _group.Members.OfType<EditModePropProxy>().Where(static proxy => proxy != null);
 
-    // ---- As the child has left it ----
+    // ---- Loading ----
 
-    private void Furnish(List<(string Asset, Guid ID)> placed)
+    private void RestoreLayout(List<(string Asset, Guid ID)> placed)
     {
-        var own = _stageProxies.ToDictionary(static proxy => (Guid)proxy.ID);
+        var unusedProxies = _stageProxies.ToDictionary(static proxy => (Guid)proxy.ID);
         foreach (var (asset, id) in placed)
         {
-            if (own.Remove(id) || Proxies.Any(proxy => proxy.ID == (SerializableGuid)id)) continue;
-            var proxy = New(Brought, new AssetReference(asset));
+            if (unusedProxies.Remove(id) || Proxies.Any(proxy => proxy.ID == (SerializableGuid)id)) continue;
+            var proxy = CreateProxy(AddedProxyName, new AssetReference(asset));
             proxy.ID = id;
             _group.Add(proxy);
         }
-        foreach (var proxy in own.Values) Hide(proxy);
+        foreach (var proxy in unusedProxies.Values) Hide(proxy);
     }
 
-    /// <summary>Null when the text makes no sense; it is kept beside the new one then.</summary>
+    /// <summary>Reads a saved layout. If it is unreadable, returns null and keeps a copy of the text under another key.</summary>
     private static List<(string Asset, Guid ID)>? Read(string key)
     {
         var text = SaveManager.Instance.Load(key, "")!;
@@ -109,22 +109,25 @@ public sealed class DollhousePropService : IDollhousePropService
                 if (asset.StartsWith('$')) continue;
                 foreach (var id in (ids as JObject)?["$values"] ?? ids ?? new JArray())
                     if (Guid.TryParse((string?)(id as JObject)?["Value"], out var guid)) placed.Add((asset, guid));
-                    else Log.Warning($"the room knows no thing \"{id}\"; it is left out");
+                    else Log.Warning($"Saved room layout: skipped \"{id}\", which is not a valid prop ID");
             }
             return placed;
         }
         catch (Exception e) when (e is FormatException or Newtonsoft.Json.JsonException or ArgumentException)
         {
-            Log.Warning($"nobody can read what stands in the room: {e.Message}; whatever has a record of its own does");
+            Log.Warning($"Saved room layout is unreadable: {e.Message}; the props are restored from their own save files");
             SaveManager.Instance.Save(key + "_Unreadable", text, allowICloud: false);
             return null;
         }
     }
 
-    /// <summary>Without a list: whatever the child has brought has a record as long as it stands here, and is in no tray. Other rooms know what stands there.</summary>
-    private IEnumerable<(string Asset, Guid ID)> FindBrought()
+    /// <summary>
+    /// Finds the props that the player has added if there is no list. Each prop has a save file as long as it is in a room and not in a tray. Props that are
+    /// listed in other rooms are excluded.
+    /// </summary>
+    private IEnumerable<(string Asset, Guid ID)> FindAddedProps()
     {
-        var others = LocationInfo.All.Select(static place => KeyOf(place.ID.Value)).Where(key => key != _dollhousePropsSaveKey && SaveManager.Instance.ContainsKey(key));
+        var others = LocationInfo.All.Select(static location => KeyOf(location.ID.Value)).Where(key => key != _dollhousePropsSaveKey && SaveManager.Instance.ContainsKey(key));
         var elsewhere = others.SelectMany(static key => Read(key) ?? []).Select(static placed => placed.ID).ToHashSet();
         foreach (var file in ObjectProxyData.GetFiles())
         {
@@ -135,25 +138,25 @@ public sealed class DollhousePropService : IDollhousePropService
             }
             catch (Exception)
             {
-                // Whatever it was, nobody would know where it stood.
+                // An unreadable file does not tell where the prop was, so there is nothing to restore.
             }
-            if (record is { Name: { } name, ID: { } id, AssetReference.AssetGUID: { Length: > 0 } asset } && name.StartsWith(Brought, StringComparison.Ordinal) && !elsewhere.Contains(id)) yield return (asset, id);
+            if (record is { Name: { } name, ID: { } id, AssetReference.AssetGUID: { Length: > 0 } asset } && name.StartsWith(AddedProxyName, StringComparison.Ordinal) && !elsewhere.Contains(id)) yield return (asset, id);
         }
     }
 
-    private EditModePropProxy New(string name, AssetReference reference)
+    private EditModePropProxy CreateProxy(string name, AssetReference reference)
     {
-        var made = Objects.New(name, _group.Transform).Add<EditModePropProxy>();
-        made.SetAssetReference(reference);
-        return made;
+        var proxy = Objects.New(name, _group.Transform).Add<EditModePropProxy>();
+        proxy.SetAssetReference(reference);
+        return proxy;
     }
 
-    // ---- Things come and go ----
+    // ---- Adding and removing props ----
 
     public EditModePropProxy Bring(string id, AssetReference reference, bool isUnique)
     {
         var proxy = GetProxy(reference, bypassActive: isUnique);
-        if (proxy is null) AddProxy(proxy = New($"{Brought}[{id}]", reference));
+        if (proxy is null) AddProxy(proxy = CreateProxy($"{AddedProxyName}[{id}]", reference));
         else if (!proxy.Object.ActiveSelf)
         {
             proxy.SetupDefaultAssetInstance();
@@ -168,7 +171,7 @@ public sealed class DollhousePropService : IDollhousePropService
     public EditModePropProxy? GetProxy(AssetReference reference, bool bypassActive) =>
         Proxies.FirstOrDefault(proxy => proxy.AssetReference?.AssetGUID == reference.AssetGUID && (bypassActive || !proxy.Object.ActiveSelf));
 
-    /// <remarks>The probe that looks after all things would bring a hidden one back.</remarks>
+    /// <remarks>Hidden proxies are exempt from the probe that loads all props, or it would load them again.</remarks>
     public void UpdateInactiveStageProxies(EditModePropProxy? proxy)
     {
         if (proxy == null || !_stageProxies.Contains(proxy)) return;
@@ -183,7 +186,7 @@ public sealed class DollhousePropService : IDollhousePropService
         if (!_group.Members.Contains(proxy)) _group.Add(proxy);
     }
 
-    /// <summary>First the list, then what it tells of: whoever ends the program in between finds the thing in its tray alone.</summary>
+    /// <summary>Saves the list before deleting the prop's data: if the app is killed in between, the prop is in its tray only, not also in the room.</summary>
     public void RemoveProxy(EditModePropProxy proxy)
     {
         ArgumentNullException.ThrowIfNull(proxy);
@@ -208,7 +211,7 @@ public sealed class DollhousePropService : IDollhousePropService
         UpdateInactiveStageProxies(proxy);
     }
 
-    // ---- It is stored ----
+    // ---- Saving ----
 
     public void SaveProxies()
     {
@@ -222,7 +225,7 @@ public sealed class DollhousePropService : IDollhousePropService
         SaveList();
     }
 
-    /// <summary>Also what has not come yet, or cannot be had today.</summary>
+    /// <summary>Includes props that are still loading, or could not be loaded this time.</summary>
     public void SaveList()
     {
         if (!CanSaveData) return;

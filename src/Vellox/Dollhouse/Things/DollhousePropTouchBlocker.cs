@@ -2,8 +2,8 @@ using Kestry.TouchInput;
 
 namespace Kestry.Vellox.Props;
 
-/// <summary>While a finger is on it, things behind it cannot be taken by the same finger.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>While this object is being touched, the props behind it can't be picked up.</summary>
+/// <remarks>Not used by this app.</remarks>
 public sealed class DollhousePropTouchBlocker : Component, ITouchable
 {
     [Authored] private TouchPriority _priority = TouchPriority.Interface6;
@@ -17,11 +17,11 @@ public sealed class DollhousePropTouchBlocker : Component, ITouchable
         _touchableComponent.RegisterTouchComponent(_priority);
     }
 
-    /// <summary>It may go while it is touched.</summary>
+    /// <summary>Also enables the props behind this object, which may be disabled while it is being touched.</summary>
     protected override void OnDisabled()
     {
         _touchableComponent!.UnregisterTouchComponent();
-        GiveBack();
+        EnableHandlers();
     }
 
     public bool OnTouchBegan(TouchEvent touch)
@@ -38,9 +38,9 @@ public sealed class DollhousePropTouchBlocker : Component, ITouchable
     }
 
     public void OnTouchMoved(TouchEvent touch) { }
-    public void OnTouchEnded(TouchEvent touch) => GiveBack();
+    public void OnTouchEnded(TouchEvent touch) => EnableHandlers();
 
-    private void GiveBack()
+    private void EnableHandlers()
     {
         foreach (var handler in _handlers) handler.IsEnabled = true;
         _handlers.Clear();

@@ -2,12 +2,12 @@ using Kestry.Vellox.Dollhouse.Painting;
 
 namespace Kestry.Vellox.Props;
 
-// How it is turned, lit and painted.
+// Rotation, highlighting and painting.
 public partial class EditModeProp
 {
     private static readonly PropertyBlock red = new(), pulse = new();
 
-    /// <summary>Degrees, each a tap further.</summary>
+    /// <summary>Rotations around the vertical axis, in degrees. Each tap turns the prop to the next one.</summary>
     [Authored] private List<float> _possibleOrientations = [0, 90, 180, 270];
 
     static EditModeProp()
@@ -16,9 +16,9 @@ public partial class EditModeProp
         pulse.Set("_PulseEnabled", 1f);
     }
 
-    // ---- It turns ----
+    // ---- Rotation ----
 
-    /// <summary>The one of its directions in which it stands; -1 without a proxy, which stores it.</summary>
+    /// <summary>Index of the current rotation. It is stored in the proxy, and -1 without one.</summary>
     public int OrientationIndex
     {
         get => Proxy?.OrientationIndex ?? -1;
@@ -28,7 +28,7 @@ public partial class EditModeProp
         }
     }
 
-    /// <summary>As it has room to.</summary>
+    /// <summary>Turns the prop to the next rotation for which there is enough space.</summary>
     protected virtual void RotateToNext()
     {
         if (Proxy is null) return;
@@ -37,18 +37,18 @@ public partial class EditModeProp
             if (TryRotateTo((now + i) % count)) return;
     }
 
-    /// <summary>False where it would stand in something.</summary>
+    /// <summary>Returns false if the prop would overlap something else.</summary>
     public bool TryRotateTo(int orientationIndex)
     {
         if (Proxy is null) return false;
-        float way = AngleAt(orientationIndex) - AngleAt(OrientationIndex);
-        if (!IsFree(Transform.Position, HeadingOf(way))) return false;
+        float angle = AngleAt(orientationIndex) - AngleAt(OrientationIndex);
+        if (!IsFree(Transform.Position, HeadingOf(angle))) return false;
         SetOrientation(orientationIndex, clearNormalRotation: false);
         SaveData();
         return true;
     }
 
-    /// <param name="clearNormalRotation">It stands upright, too, wherever it was.</param>
+    /// <param name="clearNormalRotation">True to also set the prop upright, if it was aligned with sloping ground.</param>
     public void SetOrientation(int index, bool clearNormalRotation)
     {
         if (Proxy is not { } proxy) return;
@@ -64,24 +64,24 @@ public partial class EditModeProp
     private int SanitizeIndex(int index) => index >= 0 && index < _possibleOrientations.Count ? index : 0;
     private static Quaternion HeadingOf(float degrees) => Maths.FromEuler(0, degrees, 0);
 
-    // ---- How it looks ----
+    // ---- Appearance ----
 
-    public void SetPulse(bool isEnabled) => Show(isEnabled ? pulse : null);
+    public void SetPulse(bool isEnabled) => SetPropertyBlock(isEnabled ? pulse : null);
 
     public void SetRedTintStatus(bool tinted)
     {
-        Show(tinted ? red : null);
+        SetPropertyBlock(tinted ? red : null);
         foreach (var surface in StackingSurfaces)
             for (int i = 0; i < surface.ParentedProps.Count; i++) surface.ParentedProps[i].SetRedTintStatus(tinted);
     }
 
-    private void Show(PropertyBlock? block)
+    private void SetPropertyBlock(PropertyBlock? block)
     {
         foreach (var renderer in _meshRenderers)
             if (renderer != null) renderer.SetBlock(block);
     }
 
-    // ---- Its cloth ----
+    // ---- Painting ----
 
     private PaintableTarget? Cloth => Object.InChildren<PaintableTarget>(inactive: true);
 
@@ -101,6 +101,6 @@ public partial class EditModeProp
     public void OnPaintTextureLoaded(Handle<Texture> asyncOperationHandle)
     {
         if (asyncOperationHandle.Result is { } pattern) Cloth?.SetPattern(pattern, null);
-        else Log.Warning($"{Id}: Pattern Texture load returned null.");
+        else Log.Warning($"{Id}: the saved pattern could not be loaded");
     }
 }

@@ -3,61 +3,68 @@ using Kestry.Core;
 
 namespace Kestry.Vellox.Props;
 
-// Where it may stand.
+// Where the prop can be placed.
 public partial class EditModeProp
 {
-    private const float Foot = 0.06f;                        // metres around its lowest point, where something has to bear it
-    /// <summary>Of what is put anywhere, behind something else.</summary>
-    private const float MostHidden = 0.3f;
-    private const float Fingertip = 0.03f;                   // half its width, in heights of the screen
-    private const int SpotsInMetre = 3, SpotsAcross = 12 * SpotsInMetre;                       // from one end of the room to the other
+    private const float SupportRadius = 0.06f;                        // metres around the lowest point of the prop, where something has to support it
+    /// <summary>The largest part of an automatically placed prop that other props may hide.</summary>
+    private const float MaxHiddenFraction = 0.3f;
+    private const float FingerRadius = 0.03f;                   // half the width of a finger, as a fraction of the screen height
+    private const int SpotsPerMetre = 3, SpotsPerRoomWidth = 12 * SpotsPerMetre;                       // the room is 12 metres wide
 
     private static readonly Vector2[] spots =
     [
-        .. from x in Enumerable.Range(-SpotsAcross, 2 * SpotsAcross + 1) from z in Enumerable.Range(-SpotsAcross, 2 * SpotsAcross + 1)
-           orderby x * x + z * z select new Vector2(x, z) / SpotsInMetre
+        .. from x in Enumerable.Range(-SpotsPerRoomWidth, 2 * SpotsPerRoomWidth + 1) from z in Enumerable.Range(-SpotsPerRoomWidth, 2 * SpotsPerRoomWidth + 1)
+           orderby x * x + z * z select new Vector2(x, z) / SpotsPerMetre
     ];
-    /// <summary>Of the height and width, from the middle: where one looks whether something is before it.</summary>
-    private static readonly Vector3[] looks = [.. from x in (float[])[-0.35f, 0, 0.35f] from y in (float[])[-0.35f, 0, 0.4f] select new Vector3(x, y, 0)];
-    private static readonly Hit[] _below = new Hit[16];
+    /// <summary>Points at which visibility is checked, relative to the centre of a box and as fractions of its size.</summary>
+    private static readonly Vector3[] samplePoints = [.. from x in (float[])[-0.35f, 0, 0.35f] from y in (float[])[-0.35f, 0, 0.4f] select new Vector3(x, y, 0)];
+    private static readonly Hit[] _supportHits = new Hit[16];
 
-    /// <summary>A lamp may stand on a table.</summary>
+    /// <summary>True for props that can stand on furniture, like a lamp on a table.</summary>
     [Authored] private bool _canPlaceOnStackingSurfaces = false;
 
-    private (Box Shape, bool IsFriend)[] _others = [];
+    private (Box Shape, bool IsCharacter)[] _otherProps = [];
 
     public bool CanPlaceOnStackingSurfaces => _canPlaceOnStackingSurfaces;
-    /// <summary>No finger says where it belongs, so it hides no friend, and is seen itself, if there is room for that.</summary>
+    /// <summary>
+    /// True if the player has not chosen a position. The prop is then placed where it hides no character and is visible itself, as long as there is space for
+    /// that.
+    /// </summary>
     public bool IsAutoPlaced
     {
         get;
         set
         {
             field = value;
-            _others = value ? [.. Objects.FindActive<EditModeProp>().Where(other => other != this).Select(static other => (other.Shape, other.Get<ICharacter>() is not null))] : [];
+            _otherProps = value ? [.. Objects.FindActive<EditModeProp>().Where(other => other != this).Select(static other => (other.Shape, other.Get<ICharacter>() is not null))] : [];
         }
     }
 
     protected virtual bool CheckForValidPlacement(bool isOnGround) => (isOnGround || IsOverFloor || IsOverStackingSurface) && IsFree(Lower(Transform.Position));
 
-    /// <summary>Also at its front edge, where nothing can stay: it is not refused there, but put down a little further in.</summary>
-    private bool IsOverFloor => LastMovedRayHit.Collider is { } below && _terrain.Has(below.Object.Layer);
+    /// <summary>
+    /// Also true at the front edge of the floor, where props can't stand. A prop that is released there is moved a little further into the room instead of
+    /// returning to its starting position.
+    /// </summary>
+    private bool IsOverFloor => LastMovedRayHit.Collider is { } below && _terrainMask.Has(below.Object.Layer);
 
     private bool IsOverStackingSurface => _canPlaceOnStackingSurfaces && StackableNavMeshProp.IsOverStackingSurface(LastMovedRayHit);
 
-    /// <remarks>What counts is where it is seen itself: the finger may have it by its top.</remarks>
-    protected override Vector3 Confine(Vector3 place)
+    /// <remarks>Uses the screen position of the prop, not that of the touch: the finger may hold the prop at its top.</remarks>
+    protected override Vector3 Confine(Vector3 position)
     {
-        if (CoreServices.Get<IDollhousePropConfineService>() is not { } room || DraggableComponent.AssignedCamera is not { } camera) return place;
-        place = room.ConfinePoint(place, camera.WorldToScreen(place).XY(), camera);
-        return place + room.GetOffsetInside(BodyAt(place));
+        if (CoreServices.Get<IDollhousePropConfineService>() is not { } room || DraggableComponent.AssignedCamera is not { } camera) return position;
+        position = room.ConfinePoint(position, camera.WorldToScreen(position).XY(), camera);
+        return position + room.GetOffsetInside(BodyAt(position));
     }
 
     protected override bool IsPlacementException() => IsOverStackingSurface && IsFree(Transform.Position);
 
     protected override void UpdatePlacement()
     {
-        // Only what was red goes back, unless it has come out of a tray or stands against a wall. All else stays as near as it can.
+        // A prop that was tinted red returns to its starting position, unless it comes from a tray or is held against a wall.
+        // All others move to the nearest free position.
         CheckForNearestPlacement = HasValidPlacement || _isFromTray || DraggableComponent.AssignedCamera is { } camera && CoreServices.Get<IDollhousePropConfineService>()?.IsTouchingWall(Transform.Position, camera.WorldToScreen(Transform.Position).XY(), camera) == true;
         base.UpdatePlacement();
     }
@@ -68,69 +75,74 @@ public partial class EditModeProp
         DropToSupport();
     }
 
-    /// <summary>What bore it may be gone, by another finger or in an old game: nothing stays in the air.</summary>
+    /// <summary>
+    /// Moves the prop to the nearest free position if nothing supports it. The object below may have been taken away by another touch, or be missing in an old
+    /// save.
+    /// </summary>
     public void DropToSupport()
     {
         if (!IsSupported && FindValidPlacementInRadius(Transform.Position, MaxPlacementCheckRadius)) ApplyLocalToProxy();
     }
 
-    /// <summary>By the floor, or by something that stays.</summary>
+    /// <summary>True if the prop stands on the floor, or on an object that is not being dragged.</summary>
     protected virtual bool IsSupported
     {
         get
         {
-            int count = Physics.BoxSweepAll(Body.Center with { Y = Body.Min.Y }, new(Foot), Quaternion.Identity, default, 0, RaycastLayerMask, _below);
-            bool isBorne = false;
-            for (int i = 0; i < count; i++) isBorne |= !_below[i].Collider.IsTrigger && !_below[i].Transform.IsChildOf(Transform);
-            Array.Clear(_below, 0, count);                   // they would keep a room that is gone
-            return isBorne;
+            int count = Physics.BoxSweepAll(Body.Center with { Y = Body.Min.Y }, new(SupportRadius), Quaternion.Identity, default, 0, RaycastLayerMask, _supportHits);
+            bool isSupported = false;
+            for (int i = 0; i < count; i++) isSupported |= !_supportHits[i].Collider.IsTrigger && !_supportHits[i].Transform.IsChildOf(Transform);
+            Array.Clear(_supportHits, 0, count);                   // don't keep references to an unloaded room
+            return isSupported;
         }
     }
 
-    /// <summary>A room is small: all of it is looked at, the nearest spots first.</summary>
+    /// <summary>Searches the whole room, which is small, and begins with the nearest positions.</summary>
     protected override bool FindValidPlacementInRadius(Vector3 start, float maxRadius)
     {
         if (!Navigation.Nearest(start, maxRadius, NavMeshAreaMask, out var ground)) return false;
         var on = ground.Point + new Vector3(0, GetBottomOffset(), 0);
-        foreach (var way in spots)
+        foreach (var offset in spots)
         {
-            var place = on + new Vector3(way.X, 0, way.Y);
-            if (!CanPlaceObjectAt(place)) continue;
-            Transform.Position = place;
+            var position = on + new Vector3(offset.X, 0, offset.Y);
+            if (!CanPlaceObjectAt(position)) continue;
+            Transform.Position = position;
             return true;
         }
         if (!IsAutoPlaced) return false;
-        IsAutoPlaced = false;                               // there is room in the second row only
+        IsAutoPlaced = false;                               // all free positions hide something, so accept the nearest one
         return FindValidPlacementInRadius(start, maxRadius);
     }
 
-    /// <summary>The trays come back once it has been put down, and must not cover it: the child may want to take it again.</summary>
+    /// <summary>Rejects positions that the trays will cover when they are shown again after the drag: the player may want to pick up the prop again.</summary>
     protected override bool IsInSight(Vector3 position) =>
-        !IsDragging || Camera.Main is not { } camera || BodyAt(position) is var body && looks.Count(look => IsInReach(camera, body.Center + look * body.Size)) > looks.Length / 3;
+        !IsDragging || Camera.Main is not { } camera || BodyAt(position) is var body && samplePoints.Count(sample => IsInReach(camera, body.Center + sample * body.Size)) > samplePoints.Length / 3;
 
-    /// <summary>No finger fits between the rim of the screen and the first card.</summary>
-    private bool IsInReach(Camera camera, Vector3 part)
+    /// <summary>True if a finger can touch the prop at this point. The gap between the edge of the screen and the first tile of a tray is too narrow.</summary>
+    private bool IsInReach(Camera camera, Vector3 worldPoint)
     {
-        var (point, rim) = (camera.WorldToScreen(part).XY(), new Vector2(Fingertip * Display.Main.RenderingSize.Y, 0));
-        return IsFree(point - rim) && IsFree(point + rim);
+        var (point, radius) = (camera.WorldToScreen(worldPoint).XY(), new Vector2(FingerRadius * Display.Main.RenderingSize.Y, 0));
+        return IsUncovered(point - radius) && IsUncovered(point + radius);
 
-        bool IsFree(Vector2 at) => camera.PixelRect.Contains(at) && _editModeService?.Trays?.WillCover(at) != true;
+        bool IsUncovered(Vector2 screenPoint) => camera.PixelRect.Contains(screenPoint) && _editModeService?.Trays?.WillCover(screenPoint) != true;
     }
 
-    public override bool CanPlaceObjectAt(Vector3 position) => base.CanPlaceObjectAt(position) && (!IsAutoPlaced || LooksGoodAt(position));
+    public override bool CanPlaceObjectAt(Vector3 position) => base.CanPlaceObjectAt(position) && (!IsAutoPlaced || IsWellVisibleAt(position));
 
-    private bool LooksGoodAt(Vector3 position)
+    private bool IsWellVisibleAt(Vector3 position)
     {
         if (Camera.Main is not { } camera) return true;
-        var eye = camera.Transform.Position;
+        var cameraPosition = camera.Transform.Position;
         var shape = Shape with { Center = Shape.Center + position - Transform.Position };
-        return !Array.Exists(_others, other => other.IsFriend && HiddenPart(other.Shape, shape, eye) > 0 || HiddenPart(shape, other.Shape, eye) > MostHidden);
+        return !Array.Exists(_otherProps, other => other.IsCharacter && GetHiddenFraction(other.Shape, shape, cameraPosition) > 0 || GetHiddenFraction(shape, other.Shape, cameraPosition) > MaxHiddenFraction);
     }
 
-    private static float HiddenPart(Box seen, Box before, Vector3 eye) =>
-        (float)looks.Count(look => seen.Center + look * seen.Size is var point && before.Intersects(new(eye, point - eye), out float distance) && distance < Vector3.Distance(eye, point)) / looks.Length;
+    private static float GetHiddenFraction(Box target, Box occluder, Vector3 cameraPosition) =>
+        (float)samplePoints.Count(sample => target.Center + sample * target.Size is var point
+            && occluder.Intersects(new(cameraPosition, point - cameraPosition), out float distance)
+            && distance < Vector3.Distance(cameraPosition, point)) / samplePoints.Length;
 
-    /// <summary>In the world.</summary>
+    /// <summary>The bounding box of the visible renderers, in world space.</summary>
     private Box Shape
     {
         get

@@ -7,81 +7,81 @@ using Kestry.Vellox.UI.Carousel;
 
 namespace Kestry.Vellox.Props;
 
-// What is stored of it, and its way into its tray and out of it.
+// Saving, and moving the prop out of its tray and back.
 public partial class EditModeProp
 {
-    /// <summary>Friends are never taken out of their tray, and nobody becomes two.</summary>
-    private const string FriendsCollection = "Character";
+    /// <summary>Characters are never removed from their tray, so they must not be added to it either. Otherwise, a character would exist twice.</summary>
+    private const string CharacterCollection = "Character";
 
-    // ---- What is stored ----
+    // ---- Saving ----
 
-    /// <summary>The proxy always stands where the thing does.</summary>
+    /// <summary>Moves the proxy to the position of the prop.</summary>
     private void ApplyLocalToProxy()
     {
         if (Proxy != null) Proxy.UpdateProxyPosition();
     }
 
-    /// <summary>With what stands and sits on it. What is on its way out is not written any more.</summary>
+    /// <summary>Saves the prop, and all props that stand or sit on it. Does nothing once the prop is returning to its tray.</summary>
     public void SaveData()
     {
-        if (_isLeaving || Proxy == null) return;
+        if (_isReturningToTray || Proxy == null) return;
         Proxy.SaveData();
         foreach (var surface in StackingSurfaces)
-            foreach (var rider in surface.ParentedProps) rider.SaveData();
-        foreach (var sitter in CharacterPropFurniture?.GetCharacterProps() ?? []) sitter.SaveData();
+            foreach (var prop in surface.ParentedProps) prop.SaveData();
+        foreach (var character in CharacterPropFurniture?.GetCharacterProps() ?? []) character.SaveData();
     }
 
-    /// <summary>While it is held: whoever stands and sits on it, and itself.</summary>
+    /// <summary>Returns all props that stand or sit on this one, followed by the prop itself. Call it only while the prop is held.</summary>
     public IEnumerable<EditModeProp> WithAllOnIt() =>
-        StackingSurfaces.SelectMany(static surface => surface.ParentedProps).Concat(CharacterPropFurniture?.GetCharacterProps() ?? []).SelectMany(static rider => rider.WithAllOnIt()).Append(this);
+        StackingSurfaces.SelectMany(static surface => surface.ParentedProps).Concat(CharacterPropFurniture?.GetCharacterProps() ?? []).SelectMany(static prop => prop.WithAllOnIt()).Append(this);
 
-    // ---- Back into its tray ----
+    // ---- Returning to the tray ----
 
     public void OnDroppedInZone(IDropZone dropZone)
     {
         if (IsHeld) ReturnToInventory();
     }
 
-    /// <summary>With all that stands and sits on it. What belongs into no tray stays.</summary>
+    /// <summary>Returns the prop to its tray, with everything that stands or sits on it. Props that belong to no tray stay in the room.</summary>
     public void ReturnToInventory()
     {
-        if (_isLeaving || CoreServices.Get<IDollhousePropService>() is not { } room || !AddToInventory()) return;
-        _isLeaving = true;
+        if (_isReturningToTray || CoreServices.Get<IDollhousePropService>() is not { } room || !AddToInventory()) return;
+        _isReturningToTray = true;
         foreach (var surface in StackingSurfaces)
-            foreach (var rider in surface.ParentedProps) rider.ReturnToInventory();
-        foreach (var sitter in CharacterPropFurniture?.TakeAll() ?? []) sitter.ReturnToInventory();
+            foreach (var prop in surface.ParentedProps) prop.ReturnToInventory();
+        foreach (var character in CharacterPropFurniture?.TakeAll() ?? []) character.ReturnToInventory();
         CoreServices.Get<IDollhouseCameraService>()?.OnDollhouseItemReleased(Transform, useItemTransform: false);
         if (Proxy is { } proxy) room.RemoveProxy(proxy);
         else Objects.Destroy(Object);
     }
 
-    /// <summary>One of its kind more lies in its tray. The thing itself stays as it is.</summary>
+    /// <summary>Adds one item of this kind to its tray. Does not change the prop itself. Returns false if the item belongs to no tray.</summary>
     public bool AddToInventory()
     {
         if (GetItemCollection() is not { } collection) return false;
-        if (collection.ID == FriendsCollection) return true;
+        if (collection.ID == CharacterCollection) return true;
         if ((collection.Get(Id) ?? CoreServices.Get<IInventoryService>()!.CreateItem(Id, 1)) is not { } item) return false;
         collection.Add(item);
-        Keep(collection);
+        SaveCollection(collection);
         return true;
     }
 
-    /// <summary>The other way round.</summary>
+    /// <summary>Removes one item of this kind from its tray. Does not change the prop itself. Returns false if the item belongs to no tray.</summary>
     public bool RemoveFromInventory()
     {
         if (GetItemCollection() is not { } collection) return false;
-        if (collection.ID == FriendsCollection || collection.Get(Id) is not { } item) return true;
+        if (collection.ID == CharacterCollection || collection.Get(Id) is not { } item) return true;
         collection.Remove(item);
-        Keep(collection);
+        SaveCollection(collection);
         return true;
     }
 
-    private static void Keep(ItemCollection collection)
+    private static void SaveCollection(ItemCollection collection)
     {
         if (CoreServices.Get<IDollhousePropService>() is { CanSaveData: true }) ItemCollection.Save(collection);
     }
 
-    /// <summary>To which tray an item belongs.</summary>
+    /// <summary>Returns the ID of the collection, and so of the tray, to which an item belongs.</summary>
     public static string? FindCollectionID(string id) => (CoreServices.Get<IInventoryService>()?.GetDefinition(id) as VelloxItemDefinition<OrderedItem>)?.CollectionID;
 
     public ItemCollection? GetItemCollection()
@@ -92,13 +92,13 @@ public partial class EditModeProp
         return null;
     }
 
-    // ---- A finger that took it out of a tray ----
+    // ---- Touches that drag the prop out of a tray ----
 
-    /// <summary>It lies under the finger already.</summary>
+    /// <summary>Starts the drag of a prop that comes from a tray. The prop has to be under the finger already.</summary>
     public void SimulateOnTouchBegan(TouchEvent touch)
     {
         PutDown();
-        _isFromTray = true;                                  // it is meant, whoever stands there
+        _isFromTray = true;                                  // the touch is meant for this prop, whatever else is under the finger
         if (DraggableComponent.FingerBegin(touch) && IsTouched) BeginDrag();
         _isFromTray = IsHeld;
     }

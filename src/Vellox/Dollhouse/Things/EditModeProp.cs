@@ -8,52 +8,52 @@ using Kestry.Vellox.UI.Carousel;
 namespace Kestry.Vellox.Props;
 
 /// <summary>
-/// A thing in the child's room. Tapped it turns; held it is carried, red where it cannot stand, and takes along what stands and sits on it; over the
-/// cancel area it goes back into its tray. While nobody furnishes it shakes its head at a tap, and a pull opens the trays. Its proxy stands where it
-/// does and remembers it.
+/// A prop in a room that the player furnishes. A tap turns it. It can be dragged, with everything that stands or sits on it: it is tinted red where it can't
+/// be placed, and returns to its tray when it is dropped into the chest. Outside edit mode, the prop only shakes when it is tapped, and dragging it opens the
+/// trays. Its proxy follows its position and saves its state.
 /// </summary>
 public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
 {
-    private const float TapTime = 0.3f;
-    /// <summary>How far a finger may slip while it taps, in heights of the screen.</summary>
-    private const float Tremble = 0.015f;
+    private const float MaxTapSeconds = 0.3f;
+    /// <summary>How far a finger may move during a tap, as a fraction of the screen height.</summary>
+    private const float MaxTapMovement = 0.015f;
 
-    private static readonly LayerMask _terrain = Layers.Mask("Terrain");
+    private static readonly LayerMask _terrainMask = Layers.Mask("Terrain");
 
-    /// <summary>It also answers while nobody furnishes.</summary>
+    /// <summary>The prop also reacts outside edit mode.</summary>
     [Authored] private bool _isAlwaysDraggable = false;
     [Authored] private bool _tintRedOnInvalidSpot = true;
     [Authored] private bool _matchGroundNormal = false;
-    /// <summary>What is seen of it.</summary>
+    /// <summary>Parent of the visible parts.</summary>
     [Authored] private Transform? _model = null;
 
     private readonly List<Renderer> _meshRenderers = [];
     private IDollhouseService? _editModeService;
     private bool _isEditMode, _isBlocked;
-    private bool _isFromTray, _isLeaving;
-    private Vector3 _pulledInVain;                           // where: there it stays, though the finger moves it first
+    private bool _isFromTray, _isReturningToTray;
+    private Vector3 _refusedPosition;                           // a refused touch also moves the prop, which is then put back here
     private Tween? _headShake;
     private TouchEvent _press;
     private double _touchStart;
 
     public event Action? DragStarted;
-    /// <summary>True when it could be put down where it was let go.</summary>
+    /// <summary>Raised when the prop is released. True if it could be placed there.</summary>
     public event Action<bool>? DragEnded;
     public event Action? OnEditModeTap;
 
-    /// <summary>Of the item that it is.</summary>
+    /// <summary>ID of the inventory item.</summary>
     public new string Id => field ??= Object.Name.Replace("(Clone)", "", StringComparison.Ordinal);
     public EditModePropProxy? Proxy { get; internal set; }
     public Transform? Model => _model == null ? null : _model;
     public EditModeStackingSurface[] StackingSurfaces { get; private set; } = [];
-    /// <summary>Its seats, if it has some.</summary>
+    /// <summary>The seats of the prop, or null if it has none.</summary>
     public CharacterPropFurniture? CharacterPropFurniture { get; private set; }
-    /// <summary>The one that carries it.</summary>
+    /// <summary>ID of the touch that is dragging the prop.</summary>
     public int? TouchId => IsHeld ? _press.FingerId : null;
-    /// <summary>Wherever it is held: something takes it there, or it is on its way.</summary>
+    /// <summary>True to never tint the prop red: while it is held over the chest, or has to be dragged to a certain seat.</summary>
     public bool IsPreventRedTint { get; set; }
 
-    // ---- Life ----
+    // ---- Lifecycle ----
 
     protected override void OnWake()
     {
@@ -85,7 +85,7 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
         if (!value) PutDown();
     }
 
-    /// <summary>Nobody can take it, whatever else happens: it only shakes its head.</summary>
+    /// <summary>If blocked, the prop can be neither tapped nor dragged, and only shakes when it is touched.</summary>
     public void SetDraggableTouchBlocked(bool blocked)
     {
         _isBlocked = blocked;
@@ -94,7 +94,7 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
 
     private void Refuse()
     {
-        _pulledInVain = Transform.Position;
+        _refusedPosition = Transform.Position;
         _editModeService?.Refuse();
         ShakeHead();
     }
@@ -104,11 +104,11 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
         if (Model is { } model && _headShake is not { IsAlive: true }) _headShake = model.PunchRotation(new(0, 20, 0), 0.7f, vibrato: 5);
     }
 
-    // ---- A finger comes ----
+    // ---- Touch ----
 
     public override bool OnTouchBegan(TouchEvent touch)
     {
-        if (IsTouched || !_isFromTray && IsAnotherMeant(touch)) return false;                          // the first finger keeps it
+        if (IsTouched || !_isFromTray && IsMeantForAnotherProp(touch)) return false;                          // the first touch keeps the prop
         if (_isBlocked)
         {
             Refuse();
@@ -121,24 +121,24 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
     }
 
     /// <summary>
-    /// Furniture feels a finger on the whole box around it, as high as its highest hump. A friend who sits in that, or looks out behind it, is meant
-    /// wherever she is seen, and so is a smaller thing under the finger: the larger one can be had elsewhere, too.
+    /// True if another prop is visible under the finger. The collider of furniture is a box as high as its highest part, so it also covers smaller props, and
+    /// characters that sit in the furniture or look out behind it. These take precedence, since the larger prop can be touched elsewhere.
     /// </summary>
-    private bool IsAnotherMeant(TouchEvent touch)
+    private bool IsMeantForAnotherProp(TouchEvent touch)
     {
         if (this is ICharacterFigure || Camera.Main is not { } camera || TouchManager.IsInstanceNull || !TouchManager.Instance.TryGetHits(touch.FingerId, out var hits)) return false;
         var ray = camera.ScreenRay(touch.Position);
-        return hits.Exists(hit => hit.ColliderTransform.Get<EditModeProp>() is { } other && Meet(other, hit) is { } place && FindOn(new(ray.Origin, place)) is null);
+        return hits.Exists(hit => hit.ColliderTransform.Get<EditModeProp>() is { } other && GetTouchedPoint(other, hit) is { } point && FindVisiblePoint(new(ray.Origin, point)) is null);
 
-        Vector3? Meet(EditModeProp other, TouchHit hit) =>
-            other is ICharacterFigure ? ray.At(hit.Distance) : other.Body.Size.Length() < Body.Size.Length() ? other.FindOn(new(ray.Origin, ray.At(MaxCastDistance))) : null;
+        Vector3? GetTouchedPoint(EditModeProp other, TouchHit hit) =>
+            other is ICharacterFigure ? ray.At(hit.Distance) : other.Body.Size.Length() < Body.Size.Length() ? other.FindVisiblePoint(new(ray.Origin, ray.At(MaxCastDistance))) : null;
     }
 
-    /// <summary>Where it is seen on the way from the eye to a point.</summary>
-    private Vector3? FindOn(Sightline sight)
+    /// <summary>Returns a point at which the visible mesh of the prop crosses the line of sight, or null.</summary>
+    private Vector3? FindVisiblePoint(Sightline sight)
     {
         foreach (var part in _meshRenderers)
-            if (part is MeshRenderer { IsActiveAndEnabled: true } drawn && sight.IsCutBy(drawn, out var place)) return place;
+            if (part is MeshRenderer { IsActiveAndEnabled: true } renderer && sight.IsCutBy(renderer, out var point)) return point;
         return null;
     }
 
@@ -146,13 +146,13 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
     {
         if (!IsTouched)
         {
-            Transform.Position = _pulledInVain;
+            Transform.Position = _refusedPosition;
             return;
         }
         if (!IsHeld)
         {
-            Transform.LocalPosition = Vector3.Zero;          // the finger has moved it already
-            if (Vector2.Distance(touch.Position, _press.Position) < Tremble * Display.Main.RenderingSize.Y) return;
+            Transform.LocalPosition = Vector3.Zero;          // undo the movement by the DraggableComponent
+            if (Vector2.Distance(touch.Position, _press.Position) < MaxTapMovement * Display.Main.RenderingSize.Y) return;
             BeginDrag();
             if (!IsHeld) return;
         }
@@ -180,14 +180,14 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
         id.Contains("Furniture", StringComparison.OrdinalIgnoreCase) ? TelemetryService.TOTAL_NB_FURNITURE_PLACED
         : id.Contains("Decor", StringComparison.OrdinalIgnoreCase) ? TelemetryService.TOTAL_NB_DECORATION_PLACED : null;
 
-    /// <summary>Before it is lifted.</summary>
+    /// <summary>Called before the prop is lifted.</summary>
     protected virtual void OnPickedUp() { }
 
-    // ---- It is carried ----
+    // ---- Dragging ----
 
     protected override void LateUpdate()
     {
-        if (DragState == DragState.Touched && _isEditMode && Clock.Time - _touchStart >= TapTime) BeginDrag();
+        if (DragState == DragState.Touched && _isEditMode && Clock.Time - _touchStart >= MaxTapSeconds) BeginDrag();
         base.LateUpdate();
         if (IsHeld) CarryAlong();
     }
@@ -196,10 +196,10 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
     {
         base.UpdateMovement();
         HasValidPlacement = CheckForValidPlacement(HasValidPlacement);
-        SetRedTintStatus(_tintRedOnInvalidSpot && !HasValidPlacement && !IsPreventRedTint && Clock.Time - _touchStart >= TapTime);
+        SetRedTintStatus(_tintRedOnInvalidSpot && !HasValidPlacement && !IsPreventRedTint && Clock.Time - _touchStart >= MaxTapSeconds);
     }
 
-    /// <summary>It stands on something that is carried: nothing bumps into it meanwhile.</summary>
+    /// <summary>Called when the furniture below the prop starts or stops moving. Meanwhile, nothing collides with the prop.</summary>
     internal void SetFollowingStackingSurface(bool isFollowing)
     {
         foreach (var collider in Colliders)
@@ -207,14 +207,14 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
         if (!isFollowing) ApplyLocalToProxy();
     }
 
-    /// <summary>What stands and sits on it stays there.</summary>
+    /// <summary>Moves everything that stands or sits on the prop along with it.</summary>
     private void CarryAlong()
     {
         foreach (var surface in StackingSurfaces) surface.CarryAlong();
         CharacterPropFurniture?.UpdateCharacterPlacement();
     }
 
-    // ---- It is let go ----
+    // ---- Release ----
 
     public override void OnTouchEnded(TouchEvent touch)
     {
@@ -231,7 +231,7 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
 
     private void EndDrag(TouchEvent touch)
     {
-        if (_isLeaving)
+        if (_isReturningToTray)
         {
             SetDragged(false);
             return;
@@ -252,16 +252,16 @@ public partial class EditModeProp : StageModeProp, IDraggable, IPaintable
 
     public void UpdateRotationFromNormal() => Transform.Rotation = Maths.FromTo(Transform.Up, GetNormalBelow()) * Transform.Rotation;
 
-    /// <summary>Of the ground, whatever else it stands on.</summary>
+    /// <summary>Returns the normal of the ground below the prop. Ignores other props in between.</summary>
     public Vector3 GetNormalBelow() =>
-        Physics.Raycast(new(Transform.Position + new Vector3(0, DragHeight, 0), -Vector3.UnitY), out var ground, MaxCastDistance, _terrain, TriggerMode.Ignore) ? ground.Normal : Vector3.UnitY;
+        Physics.Raycast(new(Transform.Position + new Vector3(0, DragHeight, 0), -Vector3.UnitY), out var ground, MaxCastDistance, _terrainMask, TriggerMode.Ignore) ? ground.Normal : Vector3.UnitY;
 
-    /// <summary>Once it stands again.</summary>
+    /// <summary>Called after the prop has been put down.</summary>
     protected virtual void OnPutDown() { }
 
     protected virtual bool IsWellPlaced => CanPlaceObjectAt(Transform.Position) || IsPlacementException();
 
-    /// <summary>It turns.</summary>
+    /// <summary>Turns the prop in edit mode. Outside of it, the prop only shakes.</summary>
     private void Tap()
     {
         if (!_isEditMode)

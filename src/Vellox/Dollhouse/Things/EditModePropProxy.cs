@@ -1,17 +1,17 @@
 namespace Kestry.Vellox.Props;
 
-/// <summary>Stands for a thing in the room.</summary>
+/// <summary>The proxy of a prop in the room. Saves its rotation and pattern.</summary>
 public sealed class EditModePropProxy : StageModePropProxy<EditModePropData>
 {
-    private const float Reach = 2.5f;                        // metres from the floor to the top of the highest cupboard
+    private const float MaxHeight = 2.5f;                        // metres from the floor to the top of the highest cupboard
 
     public int OrientationIndex { get => Data.OrientationIndex; set => Data.OrientationIndex = value; }
     public AssetReference? PaintTextureAssetReference { get => Data.PaintTextureAssetReference; set => Data.PaintTextureAssetReference = value; }
 
-    /// <summary>None until it has come.</summary>
+    /// <summary>Null until the prop has loaded.</summary>
     public EditModeProp? Prop => AssetInstance is SceneObject instance && instance != null ? instance.Get<EditModeProp>() : null;
 
-    /// <summary>It comes out of the tray as it was made, however it was turned and painted before.</summary>
+    /// <summary>Restores the default rotation and pattern, for a prop that is taken out of its tray again.</summary>
     public void SetupDefaultAssetInstance()
     {
         (OrientationIndex, PaintTextureAssetReference) = (0, null);
@@ -20,7 +20,7 @@ public sealed class EditModePropProxy : StageModePropProxy<EditModePropData>
 
     protected override void OnInstanceCreated(object instance)
     {
-        // A file may say anything.
+        // The saved position may be invalid.
         if (!IsReachable(Transform.Position) && Navigation.Nearest(Vector3.Zero, float.MaxValue, Navigation.AllAreas, out var inside)) Transform.Position = inside.Point;
         base.OnInstanceCreated(instance);
         SetInstanceData(instance as SceneObject, this);
@@ -32,5 +32,5 @@ public sealed class EditModePropProxy : StageModePropProxy<EditModePropData>
         if (gameObject.Get<EditModeProp>() is { } prop) prop.Proxy = proxy;
     }
 
-    private static bool IsReachable(Vector3 place) => float.IsFinite(Vector3.Dot(place, Vector3.One)) && Navigation.Nearest(place, Reach, Navigation.AllAreas, out _);
+    private static bool IsReachable(Vector3 position) => float.IsFinite(Vector3.Dot(position, Vector3.One)) && Navigation.Nearest(position, MaxHeight, Navigation.AllAreas, out _);
 }

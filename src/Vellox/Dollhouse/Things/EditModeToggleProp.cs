@@ -8,7 +8,7 @@ using Kestry.Vellox.Telemetry;
 
 namespace Kestry.Vellox.Props;
 
-/// <summary>Goes on to its next state with each tap, and from the last one back to the first. In that one it is whenever the room begins.</summary>
+/// <summary>Switches to the next state with each tap, and from the last one back to the first. The state is not saved; props start in the first one.</summary>
 public sealed class EditModeToggleProp : Component
 {
     private const string StateName = "ToggleState_";
@@ -53,7 +53,7 @@ public sealed class EditModeToggleProp : Component
     }
 }
 
-/// <summary>Lasts until the next tap; several within one frame are one.</summary>
+/// <summary>Lasts until the next tap. Several taps in one frame count as one.</summary>
 public sealed class EditModeTogglePropState : State
 {
     private readonly string _stateToChangeTo;
@@ -81,7 +81,7 @@ public sealed class EditModeTogglePropState : State
     {
         _stateChangeEvent.Invoked -= StateChangeTriggered;
         _stateChangeData.OnExit();
-        base.Exit();                                         // the next one begins with this
+        base.Exit();                                         // raises Exited, which enters the next state
     }
 
     public override string? Update() => _stateWasChanged ? _stateToChangeTo : base.Update();
@@ -89,7 +89,7 @@ public sealed class EditModeTogglePropState : State
     public void StateChangeTriggered() => _stateWasChanged = true;
 }
 
-/// <summary>Furniture with doors. A tap opens or closes it.</summary>
+/// <summary>Furniture with doors. Each tap opens or closes them.</summary>
 public sealed class MultiStateAnchorProp : Prop
 {
     [Authored] private Animator? _animator = null;
@@ -129,7 +129,7 @@ public sealed class MultiStateAnchorProp : Prop
     }
 }
 
-/// <summary>Sounds at each tap, and moves if it is not moving still.</summary>
+/// <summary>Plays a sound with each tap, and an animation unless the previous one is still playing.</summary>
 public class EditModeTapAnimationProp : Component
 {
     [Authored] private Animator? _animator = null;

@@ -2,14 +2,14 @@ using Kestry.Audio;
 
 namespace Kestry.Vellox.Props;
 
-/// <summary>What is so in one state of a thing.</summary>
+/// <summary>Defines what happens when a prop enters or leaves one of its states.</summary>
 public interface IEditModeTogglePropStateData
 {
     void OnEnter();
     void OnExit();
 }
 
-/// <summary>What is seen then.</summary>
+/// <summary>Shows and hides objects when the state is entered.</summary>
 public class EditModeTogglePropStateData : Component, IEditModeTogglePropStateData
 {
     [Authored] private List<SceneObject> _objectsToShow = [], _objectsToHide = [];
@@ -23,7 +23,7 @@ public class EditModeTogglePropStateData : Component, IEditModeTogglePropStateDa
     public virtual void OnExit() { }
 }
 
-/// <summary>And how it moves.</summary>
+/// <summary>Also sets animator triggers when the state is entered and left.</summary>
 public sealed class EditModeTogglePropStateData_Animation : EditModeTogglePropStateData
 {
     [Authored] private Animator? _animator = null;
@@ -41,7 +41,7 @@ public sealed class EditModeTogglePropStateData_Animation : EditModeTogglePropSt
     }
 }
 
-/// <summary>And what runs.</summary>
+/// <summary>Also enables components as long as the state lasts.</summary>
 public sealed class EditModeTogglePropStateData_Behaviour : EditModeTogglePropStateData
 {
     [Authored] private List<Component> _behavioursToEnable = [];
@@ -58,7 +58,7 @@ public sealed class EditModeTogglePropStateData_Behaviour : EditModeTogglePropSt
     }
 }
 
-/// <summary>And what flies off, and is heard, when it begins.</summary>
+/// <summary>Also emits particles and plays a sound when the state is entered.</summary>
 public sealed class EditModeTogglePropStateData_Particle : EditModeTogglePropStateData
 {
     [Authored] private List<ParticleSystem> _particlesToPlay = [];

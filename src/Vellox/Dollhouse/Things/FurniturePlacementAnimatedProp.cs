@@ -3,7 +3,7 @@ using Kestry.TouchInput;
 
 namespace Kestry.Vellox.Props;
 
-/// <summary>Moves when it is picked up, and when it is put down.</summary>
+/// <summary>A prop that plays an animation when it is picked up and when it is put down.</summary>
 public class DragAnimationEditModeProp : EditModeProp
 {
     [Authored] private Animator? _animator = null;
@@ -22,7 +22,7 @@ public class DragAnimationEditModeProp : EditModeProp
     public virtual void OnObjectPickedUp() => Ask(_pickUpTrigger);
     public virtual void OnObjectDropped(bool placementSuccess) => Ask(_dropTrigger);
 
-    /// <summary>What it was asked for before and has not done yet is forgotten.</summary>
+    /// <summary>Sets a trigger, and resets all others that are still pending.</summary>
     protected void Ask(string trigger)
     {
         if (Animator is not { } animator || trigger.Length == 0) return;
@@ -37,7 +37,7 @@ public class DragAnimationEditModeProp : EditModeProp
             if (parameter.Kind == ParameterKind.Trigger) animator.ResetTrigger(parameter.Name);
     }
 
-    /// <summary>Seconds, of the round under way.</summary>
+    /// <summary>Returns the seconds until the current animation ends, or its current loop.</summary>
     public float GetCurrentStateRemainingTime(int layerIndex, int clipIndex)
     {
         if (Animator is not { } animator || animator.CurrentClips(layerIndex) is not { } clips || clipIndex >= clips.Length) return 0;
@@ -47,42 +47,42 @@ public class DragAnimationEditModeProp : EditModeProp
     public bool IsStateName(string stateName, int layerIndex) => Animator?.Current(layerIndex).Is(stateName) == true;
 }
 
-/// <summary>A friend as a figure in the room. Held over a free seat it sits down there, and stays if it is let go.</summary>
+/// <summary>A character that can be placed in the room like a prop. Held over a free seat, it sits down there, and stays if it is released.</summary>
 public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, ICharacterFigure
 {
     private const float ExitRotationTweenDuration = 0.3f;
-    /// <summary>The finger may have it by its feet or by its body: both may point at a seat.</summary>
-    private static readonly float[] grips = [0.05f, 0.5f];
+    /// <summary>Heights in metres at which a seat is searched for: the finger may hold the character by its feet or by its body.</summary>
+    private static readonly float[] gripHeights = [0.05f, 0.5f];
 
-    private static readonly Hit[] _under = new Hit[16];
-    private static readonly int _standing = Layers.Find("Default"), _sitting = Layers.Find("PropTouchInteraction");
+    private static readonly Hit[] _hits = new Hit[16];
+    private static readonly int _standingLayer = Layers.Find("Default"), _seatedLayer = Layers.Find("PropTouchInteraction");
 
-    /// <summary>The same for each figure of a friend: furniture remembers it.</summary>
+    /// <summary>ID under which furniture saves who sits on it. All props of the same character have the same ID.</summary>
     [Authored] public string FurniturePlacementID { get; set; } = "";
-    /// <summary>Which way it looks while it is carried.</summary>
+    /// <summary>Index of the rotation that the character has while it is being dragged.</summary>
     [Authored] private int _pickupOrientationIndex = 0;
-    /// <summary>Of what it wears or holds.</summary>
+    /// <summary>Animators of the accessories: what the character wears or holds.</summary>
     [Authored] private List<Animator> _accessoryAnimators = [];
 
-    private CharacterPropFurniture? _furniture;              // on which it sits, or over which it is held
-    private CharacterPropFurniture? _left;                   // from which the finger has taken it
+    private CharacterPropFurniture? _furniture;              // on which the character sits, or over which it is held
+    private CharacterPropFurniture? _previousFurniture;                   // from which the character was picked up
     private Transform? _anchor;
     private bool _isRestored, _hasArrived;
-    private float _share;                                    // of the way from the finger, or from the floor, to the seat
-    private Vector3 _from;
+    private float _seatProgress;                                    // 0 at the finger or on the floor, 1 on the seat
+    private Vector3 _startPosition;
 
-    /// <summary>The child has put it on a seat.</summary>
+    /// <summary>Raised when the player has put the character on a seat.</summary>
     public event Action? Anchored;
 
-    /// <summary>It may be put down on a seat only. On the way there it is not red: the child does as it was told.</summary>
+    /// <summary>True if the character can only be put on a seat, as during the tutorial. It is not tinted red on the way there.</summary>
     public bool BlockNonAnchorPlacement { get; set => field = IsPreventRedTint = value; }
     public bool IsSeated { get; private set; }
 
-    // ---- It is carried ----
+    // ---- Dragging ----
 
     protected override void OnPickedUp()
     {
-        _left = IsSeated ? _furniture : null;
+        _previousFurniture = IsSeated ? _furniture : null;
         GetUp(saveData: true);
         ApplyPickupOrientation();
     }
@@ -97,24 +97,24 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
     {
         if (!IsSeated) return;
         IsSeated = false;
-        Object.Layer = _standing;
+        Object.Layer = _standingLayer;
         _furniture!.RemoveCharacterFromFurniture(this, saveData);
-        (_furniture, _anchor, _share) = (null, null, 0);
+        (_furniture, _anchor, _seatProgress) = (null, null, 0);
     }
 
-    /// <summary>It is carried over furniture, not onto it.</summary>
+    /// <summary>Excludes furniture: the character is dragged past it at the height of the floor, and does not climb onto it.</summary>
     protected override bool CanSupport(Collider collider) => base.CanSupport(collider) && collider.Object.InParents<EditModeProp>() is null;
 
     protected override bool CheckForValidPlacement(bool isOnGround) => CheckForFurniturePlacement() || !BlockNonAnchorPlacement && base.CheckForValidPlacement(isOnGround);
 
-    /// <summary>Whether it could sit down where it is held. It gets ready to, or not to any more.</summary>
+    /// <summary>Returns whether the character is held over a free seat. When that changes, starts or stops the animation for sitting down.</summary>
     public bool CheckForFurniturePlacement()
     {
-        var before = _furniture;
-        (_furniture, _anchor) = LookForSeat() is var (furniture, slot) ? (furniture, slot.Anchor) : (null, _anchor);
-        if (!ReferenceEquals(before, _furniture))
+        var previous = _furniture;
+        (_furniture, _anchor) = FindSeat() is var (furniture, slot) ? (furniture, slot.Anchor) : (null, _anchor);
+        if (!ReferenceEquals(previous, _furniture))
         {
-            if (before is not null) OnExited(before);
+            if (previous is not null) OnExited(previous);
             _furniture?.CharacterHoveredOnFurniture(this);
         }
         return _furniture is not null;
@@ -127,15 +127,15 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
         SetAnimationTrigger(PickUpTrigger, isPropInteraction: false);
     }
 
-    private (CharacterPropFurniture Furniture, CharacterPropFurniture.CharacterSlot Slot)? LookForSeat()
+    private (CharacterPropFurniture Furniture, CharacterPropFurniture.CharacterSlot Slot)? FindSeat()
     {
         if (DraggableComponent.AssignedCamera is not { } camera) return null;
-        foreach (float grip in grips)
+        foreach (float height in gripHeights)
         {
-            var ray = camera.ScreenRay(camera.WorldToScreen(Transform.Position + new Vector3(0, grip, 0)).XY());
-            int count = Physics.RaycastAll(ray, _under, MaxCastDistance, RaycastLayerMask, TriggerMode.Ignore);
+            var ray = camera.ScreenRay(camera.WorldToScreen(Transform.Position + new Vector3(0, height, 0)).XY());
+            int count = Physics.RaycastAll(ray, _hits, MaxCastDistance, RaycastLayerMask, TriggerMode.Ignore);
             for (int i = 0; i < count; i++)
-                if (_under[i].Collider.Object.Get<CharacterPropFurniture>() is { } furniture && furniture.FindNearestAvailableSlot(_under[i].Point) is { } slot) return (furniture, slot);
+                if (_hits[i].Collider.Object.Get<CharacterPropFurniture>() is { } furniture && furniture.FindNearestAvailableSlot(_hits[i].Point) is { } slot) return (furniture, slot);
         }
         return null;
     }
@@ -150,14 +150,14 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
 
     private void Hover()
     {
-        _share = _furniture is null ? Math.Max(0, _share - Clock.Delta / ExitRotationTweenDuration) : NearerTo(_furniture);
-        _from = Transform.Position;
-        if (_share > 0) StayOnSeat();
+        _seatProgress = _furniture is null ? Math.Max(0, _seatProgress - Clock.Delta / ExitRotationTweenDuration) : GetNextProgress(_furniture);
+        _startPosition = Transform.Position;
+        if (_seatProgress > 0) StayOnSeat();
     }
 
-    private float NearerTo(CharacterPropFurniture furniture) => furniture.PlacementDuration > 0 ? Math.Min(1, _share + Clock.Delta / furniture.PlacementDuration) : 1;
+    private float GetNextProgress(CharacterPropFurniture furniture) => furniture.PlacementDuration > 0 ? Math.Min(1, _seatProgress + Clock.Delta / furniture.PlacementDuration) : 1;
 
-    // ---- It sits ----
+    // ---- Sitting ----
 
     public override bool CanPlaceObjectAt(Vector3 position) => IsHeldOverSeat || !BlockNonAnchorPlacement && base.CanPlaceObjectAt(position);
 
@@ -165,13 +165,16 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
 
     protected override bool IsSupported => IsSeated || IsHeldOverSeat || IsOnGround(Transform.Position - new Vector3(0, GetBottomOffset(), 0));
 
-    /// <summary>Onto its seat, if it had one: that would be carried away from under it.</summary>
+    /// <summary>
+    /// Returns the character to the seat from which it was picked up, if there was one. Without the seat, it would hang in the air as soon as the furniture
+    /// is moved.
+    /// </summary>
     public override void ReturnToCachedPosition()
     {
-        if (_left != null && _left.FindNearestAvailableSlot(CachedStartingPosition) is { } slot)
+        if (_previousFurniture != null && _previousFurniture.FindNearestAvailableSlot(CachedStartingPosition) is { } slot)
         {
-            (_furniture, _anchor) = (_left, slot.Anchor);
-            _left.CharacterHoveredOnFurniture(this);
+            (_furniture, _anchor) = (_previousFurniture, slot.Anchor);
+            _previousFurniture.CharacterHoveredOnFurniture(this);
         }
         base.ReturnToCachedPosition();
     }
@@ -184,7 +187,7 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
         if (furniture.CharacterDroppedOnFurniture(_anchor!.Position, this, automaticDrop: false)) Guard.Raise(Anchored);
     }
 
-    /// <summary>Who sits down does that already.</summary>
+    /// <summary>A seated character already plays the animation for sitting down.</summary>
     public override void OnObjectDropped(bool placementSuccess)
     {
         if (!IsSeated) base.OnObjectDropped(placementSuccess);
@@ -193,11 +196,11 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
     internal void Sit(CharacterPropFurniture furniture, Transform anchor, bool isRestored)
     {
         (_furniture, _anchor, _isRestored, IsSeated, _hasArrived) = (furniture, anchor, isRestored, true, false);
-        Object.Layer = _sitting;
-        _from = Transform.Position;
+        Object.Layer = _seatedLayer;
+        _startPosition = Transform.Position;
         if (isRestored)
         {
-            _share = 1;
+            _seatProgress = 1;
             furniture.TriggerAnimation(this);
         }
         StayOnSeat();
@@ -205,22 +208,22 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
 
     private void Settle()
     {
-        _share = NearerTo(_furniture!);
+        _seatProgress = GetNextProgress(_furniture!);
         StayOnSeat();
-        if (_share < 1) return;
+        if (_seatProgress < 1) return;
         _hasArrived = true;
         _furniture!.OnArrived(this, _isRestored);
     }
 
-    /// <summary>Where the seat is now, or on the way there.</summary>
+    /// <summary>Moves the character to where its seat is now, or to the current point on the way there.</summary>
     internal void StayOnSeat()
     {
         if (_anchor == null || Proxy is not { } proxy) return;
-        float share = _share * _share * (3 - 2 * _share);
-        Transform.Place(Vector3.Lerp(_from, _anchor.Position, share), Quaternion.Slerp(proxy.Transform.Rotation, _anchor.Rotation, share));
+        float smoothProgress = _seatProgress * _seatProgress * (3 - 2 * _seatProgress);
+        Transform.Place(Vector3.Lerp(_startPosition, _anchor.Position, smoothProgress), Quaternion.Slerp(proxy.Transform.Rotation, _anchor.Rotation, smoothProgress));
     }
 
-    /// <summary>A tap means the friend, not a thing that is to be turned: it dances for the child, and who sits laughs there.</summary>
+    /// <summary>Unlike other props, a character is not turned by a tap: it dances, or giggles while it sits.</summary>
     protected override void RotateToNext()
     {
         if (IsSeated)
@@ -236,9 +239,9 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
 
     protected override bool IsWellPlaced => IsSeated || base.IsWellPlaced;
 
-    // ---- How it moves ----
+    // ---- Animation ----
 
-    /// <param name="isPropInteraction">It is about the furniture: what it wears knows nothing of that.</param>
+    /// <param name="isPropInteraction">True for animations with furniture, which the accessories don't play.</param>
     public void SetAnimationTrigger(string parameter, bool isPropInteraction)
     {
         Ask(parameter);
@@ -246,7 +249,7 @@ public sealed class FurniturePlacementAnimatedProp : DragAnimationEditModeProp, 
         foreach (var accessory in _accessoryAnimators) accessory.SetTrigger(parameter);
     }
 
-    /// <summary>What it wears goes along from wherever it is in that movement. For its clips to call.</summary>
+    /// <summary>Plays an animation of the character on its accessories, too, from the same point in time. Called by events in its clips.</summary>
     public void PlayAccessoryPropInteraction(string animationState)
     {
         if (!IsStateName(animationState, 0)) return;

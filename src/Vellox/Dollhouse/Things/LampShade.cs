@@ -1,22 +1,22 @@
 namespace Kestry.Vellox.Props;
 
-/// <summary>What shines of a lamp. While this is off, it is paper with nothing behind it.</summary>
+/// <summary>The glowing parts of a lamp. While this component is disabled, they look like paper without a light behind it.</summary>
 public sealed class LampShade : Component
 {
-    private const float Glowing = 4, Paper = 2;              // as the models name their surfaces
+    private const float Glowing = 4, Paper = 2;              // surface types in the second UV channel of the models
 
-    private readonly List<(MeshFilter Part, Mesh Lit, Mesh Dark)> _shining = [];
+    private readonly List<(MeshFilter Part, Mesh Lit, Mesh Dark)> _glowingParts = [];
 
     protected override void OnEnabled()
     {
-        foreach (var (part, lit, _) in _shining) part.SharedMesh = lit;
+        foreach (var (part, lit, _) in _glowingParts) part.SharedMesh = lit;
     }
 
     protected override void OnDisabled()
     {
-        if (!Object.ActiveInHierarchy) return;               // it is gone, and not off
-        if (_shining.Count == 0) FindParts();
-        foreach (var (part, _, dark) in _shining) part.SharedMesh = dark;
+        if (!Object.ActiveInHierarchy) return;               // the lamp was hidden or removed, not switched off
+        if (_glowingParts.Count == 0) FindParts();
+        foreach (var (part, _, dark) in _glowingParts) part.SharedMesh = dark;
     }
 
     private void FindParts()
@@ -26,12 +26,12 @@ public sealed class LampShade : Component
             if (part.SharedMesh is not { } lit || !Array.Exists(lit.Uv2, static surface => surface.X == Glowing)) continue;
             var dark = Objects.Copy(lit);
             dark.Uv2 = Array.ConvertAll(lit.Uv2, static surface => surface.X == Glowing ? surface with { X = Paper } : surface);
-            _shining.Add((part, lit, dark));
+            _glowingParts.Add((part, lit, dark));
         }
     }
 
     protected override void OnDestroyed()
     {
-        foreach (var (_, _, dark) in _shining) Objects.Destroy(dark);
+        foreach (var (_, _, dark) in _glowingParts) Objects.Destroy(dark);
     }
 }

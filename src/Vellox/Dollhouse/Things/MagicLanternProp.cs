@@ -1,9 +1,9 @@
 namespace Kestry.Vellox.Props;
 
-/// <summary>While it is on, its pictures swim over the walls around it.</summary>
+/// <summary>Projects pictures onto the walls, where they swim around the room as long as this component is enabled.</summary>
 public sealed class MagicLanternProp : Component
 {
-    private const float DegreesPerSecond = 14, Farthest = 12, Before = 2.5f, Depth = 0.14f;
+    private const float DegreesPerSecond = 14, MaxWallDistance = 12, OriginOffset = 2.5f, PictureOffset = 0.14f;
 
     private static readonly int _walls = Layers.Mask(["PaintTarget"]);
 
@@ -16,19 +16,19 @@ public sealed class MagicLanternProp : Component
         foreach (var picture in _pictures) picture.Object.SetActive(false);
     }
 
-    /// <summary>As if it stood a little nearer to the viewer, or before a wall all of them would be in one place.</summary>
+    /// <remarks>The rays start closer to the camera than the lantern. Otherwise, a lantern near a wall would project all pictures onto the same spot.</remarks>
     protected override void Update()
     {
         _heading += DegreesPerSecond * Clock.Delta;
         for (int i = 0; i < _pictures.Count; i++)
         {
             float angle = (_heading + i * 360f / _pictures.Count) * Maths.ToRadians;
-            var ray = new Ray(Transform.Position.WithY(1) - new Vector3(0, 0, Before), new(MathF.Sin(angle), 0, MathF.Cos(angle)));
-            bool isSeen = Physics.Raycast(ray, out var wall, Farthest, _walls);
-            _pictures[i].Object.SetActive(isSeen);
-            if (!isSeen) continue;
-            // Each has a height of its own, and bobs.
-            _pictures[i].Position = wall.Point.WithY(1.25f + i * 2 % 3 * 0.42f + 0.08f * MathF.Sin(_heading * 0.09f + i)) + wall.Normal * Depth;
+            var ray = new Ray(Transform.Position.WithY(1) - new Vector3(0, 0, OriginOffset), new(MathF.Sin(angle), 0, MathF.Cos(angle)));
+            bool isVisible = Physics.Raycast(ray, out var wall, MaxWallDistance, _walls);
+            _pictures[i].Object.SetActive(isVisible);
+            if (!isVisible) continue;
+            // Each picture has a height of its own, and bobs up and down.
+            _pictures[i].Position = wall.Point.WithY(1.25f + i * 2 % 3 * 0.42f + 0.08f * MathF.Sin(_heading * 0.09f + i)) + wall.Normal * PictureOffset;
             _pictures[i].LookAlong(wall.Normal);
         }
     }

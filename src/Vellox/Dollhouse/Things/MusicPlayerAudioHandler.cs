@@ -3,7 +3,7 @@ using Kestry.Vellox.Audio;
 
 namespace Kestry.Vellox.Props.Audio;
 
-/// <summary>While it is on, its tune plays in place of the room's. There is one tune at a time: a second player turns the first one off.</summary>
+/// <summary>Replaces the music of the room while this component is enabled. Only one music player can be on: switching on another one turns it off.</summary>
 public sealed class MusicPlayerAudioHandler : Component
 {
     private static MusicPlayerAudioHandler? s_activeMusicPlayer;
@@ -15,9 +15,9 @@ public sealed class MusicPlayerAudioHandler : Component
 
     protected override void OnEnabled()
     {
-        var before = s_activeMusicPlayer;
+        var previous = s_activeMusicPlayer;
         s_activeMusicPlayer = this;
-        before?.DisablePlayer();
+        previous?.DisablePlayer();
         CoreServices.Get<IAudioService>()?.PlayMusic(_musicLoop, crossFade: true);
     }
 
@@ -28,7 +28,7 @@ public sealed class MusicPlayerAudioHandler : Component
         CoreServices.Get<IAudioService>()?.PlayInGameMusic();
     }
 
-    /// <summary>As a tap would.</summary>
+    /// <summary>Switches the music player off, just like a tap.</summary>
     public void DisablePlayer()
     {
         if (_toggleProp != null) _toggleProp.PropTapped();

@@ -2,7 +2,10 @@ using Kestry.Vellox.Rendering;
 
 namespace Kestry.Vellox.Props;
 
-/// <summary>Whoever looks through it is seen at the other end: a great eye that comes and goes, in time with how the friend moves.</summary>
+/// <summary>
+/// A telescope. While a character looks through it, a great eye can be seen at the other end, which appears and disappears in time with the character's
+/// animation.
+/// </summary>
 public sealed class TelescopeProp : CharacterPropFurniture
 {
     private const string LookingStateName = "Telescope";
@@ -10,12 +13,12 @@ public sealed class TelescopeProp : CharacterPropFurniture
 
     [Authored] private SceneObject? _fadingObjectsParent = null;
     [Authored] private Clip? _characterTelescopeAnimation = null;
-    /// <summary>Seconds before the end of that clip at which the eye goes.</summary>
+    /// <summary>Seconds before the end of that clip at which the eye fades out.</summary>
     [Authored] private float _animationOutTime = 0.3f;
     [Authored] private float _fadeDuration = 0.4f;
 
     private readonly List<Material> _eyeMaterials = [];
-    private TaskHandle? _looking;
+    private TaskHandle? _blinkTask;
 
     private float ClipLength => _characterTelescopeAnimation?.Length ?? 0;
 
@@ -35,39 +38,39 @@ public sealed class TelescopeProp : CharacterPropFurniture
         foreach (var material in _eyeMaterials) Tweens.Kill(material);
     }
 
-    /// <summary>Copies of its own: another telescope has eyes of the same kind.</summary>
+    /// <summary>Collects copies of the materials, since other telescopes use the same ones.</summary>
     private void GatherMaterials()
     {
         if (_fadingObjectsParent == null) return;
         foreach (var renderer in _fadingObjectsParent.AllInChildren<MeshRenderer>(inactive: true))
         {
-            if (renderer.Material is not { } own) continue;
-            RendererFader.SetTransparent(own, true);
-            _eyeMaterials.Add(own);
+            if (renderer.Material is not { } material) continue;
+            RendererFader.SetTransparent(material, true);
+            _eyeMaterials.Add(material);
         }
     }
 
-    /// <summary>Where two look through it, the eye is that of whoever came last.</summary>
+    /// <summary>If two characters look through the telescope, the eye follows the animation of the one that sat down last.</summary>
     private void ShowEyeBlink(FurniturePlacementAnimatedProp character)
     {
-        _looking?.Stop();
-        _looking = StartTask(Look(character));
+        _blinkTask?.Stop();
+        _blinkTask = StartTask(Blink(character));
     }
 
     private void HideEyeBlink(FurniturePlacementAnimatedProp character) => HideEyeBlink(immediate: false);
 
     private void HideEyeBlink(bool immediate)
     {
-        _looking?.Stop();
+        _blinkTask?.Stop();
         Fade(0, immediate ? 0 : _fadeDuration);
     }
 
-    private IEnumerator Look(FurniturePlacementAnimatedProp character)
+    private IEnumerator Blink(FurniturePlacementAnimatedProp character)
     {
-        float left = ClipLength - _fadeDuration;
+        float remaining = ClipLength - _fadeDuration;
         if (character.IsStateName(LookingStateName, 0))
         {
-            left = character.GetCurrentStateRemainingTime(0, 0);
+            remaining = character.GetCurrentStateRemainingTime(0, 0);
             Fade(1, _fadeDuration);
         }
         else
@@ -75,9 +78,9 @@ public sealed class TelescopeProp : CharacterPropFurniture
             TriggerAnimation(character);
             Fade(1, _fadeDuration, FadeInDelay);
         }
-        for (; ; left = ClipLength)
+        for (; ; remaining = ClipLength)
         {
-            yield return Wait.Seconds(left - _animationOutTime);
+            yield return Wait.Seconds(remaining - _animationOutTime);
             Fade(0, _fadeDuration);
             yield return Wait.Seconds(_animationOutTime);
             Fade(1, _fadeDuration, FadeInDelay);
