@@ -1,18 +1,18 @@
 namespace Kestry.Vellox.UI.Carousel;
 
-/// <summary>A tray of things that scrolls.</summary>
+/// <summary>A scrolling tray of items.</summary>
 public interface ICarousel
 {
     string Id { get; }
-    /// <param name="snap">At once, without sliding.</param>
+    /// <param name="snap">True to show the tray immediately, without a slide animation.</param>
     void Show(bool snap);
     void Hide(bool snap);
 }
 
-/// <summary>Knows the trays that there are.</summary>
+/// <summary>Gives access to all loaded trays.</summary>
 public interface ICarouselService
 {
-    /// <summary>The first that came with that id.</summary>
+    /// <summary>Returns the tray with this ID, or null. If there are several, the one that was registered first.</summary>
     ICarousel? GetCarousel(string id);
     void HideAllCarousels(bool snap);
     void RegisterCarousel(ICarousel carousel);

@@ -3,8 +3,8 @@ using Kestry.Timing;
 namespace Kestry.Vellox.UI.Carousel;
 
 /// <summary>
-/// Tells whether a press on a tile taps it, scrolls its tray or pulls its thing out: by holding it, by moving far enough, or by entering a zone.
-/// What does not pull is passed on to the tray and the tile.
+/// Decides whether a press on a tile is a tap, scrolls the tray, or drags the item out of the tray: by a long press, by the distance of the drag, or by
+/// entering a zone. Events that don't drag the item out are passed on to the tray and the tile.
 /// </summary>
 public sealed class KUIDragOut : Component, IBeginDragHandler, IDragHandler, IEndDragHandler, IPointerDownHandler, IPointerUpHandler
 {
@@ -12,7 +12,7 @@ public sealed class KUIDragOut : Component, IBeginDragHandler, IDragHandler, IEn
     /// <summary>Seconds.</summary>
     [Authored] private float _holdTime = 1;
     [Authored] private bool _dragByDistance = true;
-    /// <summary>Units of the canvas, to the right and up; 0 is any way along that axis.</summary>
+    /// <summary>Minimum drag to the right and up, in canvas units. Negative values mean left and down; 0 accepts any distance along that axis.</summary>
     [Authored] private Vector2 _dragDistance = new(0, 20);
     [Authored] private bool _dragByZone = false;
     [Authored] private LayoutRect? _dragZone = null;
@@ -33,14 +33,14 @@ public sealed class KUIDragOut : Component, IBeginDragHandler, IDragHandler, IEn
 
     protected override void OnDisabled() => CancelHoldTimer();
 
-    // ---- A press, in its order ----
+    // ---- Pointer events, in the order of a press ----
 
     public void OnPointerDown(PointerEvent e)
     {
         _isDraggedOut = false;
         if (_dragByHolding)
         {
-            CancelHoldTimer();                              // another finger
+            CancelHoldTimer();                              // a second finger may have pressed the tile
             _holdPointerEventData = e;
             _holdTimer = new(this, _holdTime);
             _holdTimer.Completed += OnHoldTimeElapsed;
@@ -78,7 +78,7 @@ public sealed class KUIDragOut : Component, IBeginDragHandler, IDragHandler, IEn
         if (_isDraggedOut)
         {
             _onDraggedOut.Invoke(this, e);
-            _onEndDrag.Invoke(e);                           // the tray stays where the thing left it
+            _onEndDrag.Invoke(e);                           // the tray stops scrolling
         }
         else _onDrag.Invoke(e);
     }
@@ -90,7 +90,7 @@ public sealed class KUIDragOut : Component, IBeginDragHandler, IDragHandler, IEn
         if (!wasDraggedOut) _onEndDrag.Invoke(e);
     }
 
-    /// <remarks>A tile whose thing was pulled out hears of it, too, since the drag ends first: it must not stay pressed.</remarks>
+    /// <remarks>Also passed on after the item was dragged out, because the drag ends first. Otherwise the tile would stay pressed.</remarks>
     public void OnPointerUp(PointerEvent e)
     {
         bool wasDraggedOut = _isDraggedOut;
@@ -105,14 +105,14 @@ public sealed class KUIDragOut : Component, IBeginDragHandler, IDragHandler, IEn
         (_holdTimer, _holdPointerEventData) = (null, null);
     }
 
-    // ---- What pulls ----
+    // ---- Conditions for dragging out ----
 
     private bool IsDraggedToZone(PointerEvent e) => _dragByZone && _dragZone != null && IsPointerInRect(_dragZone, e.PressCamera, e.Position);
 
-    internal static bool IsPointerInRect(LayoutRect rect, Camera? camera, Vector2 point) => LayoutRect.ScreenToLocal(rect, point, camera, out var at) && rect.Rect.Contains(at);
+    internal static bool IsPointerInRect(LayoutRect rect, Camera? camera, Vector2 point) => LayoutRect.ScreenToLocal(rect, point, camera, out var localPoint) && rect.Rect.Contains(localPoint);
 
     private bool IsDraggedByDistance(PointerEvent e) =>
-        _dragByDistance && (e.Position - _dragStart) / (Object.InParents<Canvas>()?.PixelsPerUnit ?? 1) is var way && IsFarEnough(way.X, _dragDistance.X) && IsFarEnough(way.Y, _dragDistance.Y);
+        _dragByDistance && (e.Position - _dragStart) / (Object.InParents<Canvas>()?.PixelsPerUnit ?? 1) is var distance && IsFarEnough(distance.X, _dragDistance.X) && IsFarEnough(distance.Y, _dragDistance.Y);
 
-    private static bool IsFarEnough(float way, float wanted) => wanted == 0 || MathF.Abs(way) >= MathF.Abs(wanted) && way * wanted > 0;
+    private static bool IsFarEnough(float distance, float minimum) => minimum == 0 || MathF.Abs(distance) >= MathF.Abs(minimum) && distance * minimum > 0;
 }

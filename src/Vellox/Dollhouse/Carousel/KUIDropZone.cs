@@ -2,11 +2,11 @@ using Kestry.TouchInput;
 
 namespace Kestry.Vellox.UI.Carousel;
 
-/// <summary>Something that a finger can carry into a zone.</summary>
+/// <summary>An object that can be dragged into a drop zone.</summary>
 public interface IDraggable
 {
     string Id { get; }
-    /// <summary>A finger has it now.</summary>
+    /// <summary>True while the object is being dragged.</summary>
     bool IsHeld { get; }
     void OnDroppedInZone(IDropZone dropZone);
 }
@@ -18,21 +18,21 @@ public interface IDropZone
 }
 
 /// <summary>
-/// A part of the screen that takes what a finger lets go over it. It follows the fingers itself: the event system hears of a quick one only when the
-/// thing has been put down already.
+/// An area of the screen that accepts objects that are dropped on it. It handles touches itself, because the event system reports a quick one only after
+/// the object has been put down.
 /// </summary>
 public class KUIDropZone : Component, IDropZone
 {
     [Authored] private string _id = "";
     private Action<IDraggable, IDropZone>? _onDroppedInZone;
-    private readonly EarlyTouches _early = new();
-    private int _finger;
-    private TouchEvent? _latest;
+    private readonly EarlyTouches _earlyTouches = new();
+    private int _fingerId;
+    private TouchEvent? _lastTouch;
 
-    /// <summary>What is held over it.</summary>
+    /// <summary>The object that is being held over the zone.</summary>
     public IDraggable? DraggedItem { get; private set; }
 
-    /// <summary>Who listens twice is told once.</summary>
+    /// <summary>Raised after an object has been dropped. A handler that was added twice is called once.</summary>
     public event Action<IDraggable, IDropZone>? OnDroppedInZone
     {
         add => _onDroppedInZone = _onDroppedInZone - value + value;
@@ -57,27 +57,30 @@ public class KUIDropZone : Component, IDropZone
         TouchManager.Instance.OnTouchEnded -= OnTouchEnded;
     }
 
-    // ---- A finger comes, and goes or lifts ----
+    // ---- Touches ----
 
-    /// <summary>It may slide in under a finger that rests; and what that held may be gone: the program was paused, or the window lost.</summary>
+    /// <summary>
+    /// Checks the last touch again, since the zone may slide in under a resting finger. Also releases an object that is not held any more, for example because
+    /// the app was paused.
+    /// </summary>
     protected override void Update()
     {
         if (DraggedItem is { IsHeld: false }) Leave();
-        else if (_latest is { } touch) Follow(touch);
+        else if (_lastTouch is { } touch) Follow(touch);
     }
 
     private void Follow(TouchEvent touch)
     {
-        _latest = touch;
-        _early.Follow(touch, this);
+        _lastTouch = touch;
+        _earlyTouches.Follow(touch, this);
         bool isOver = IsTarget(touch);
         if (DraggedItem is not null)
         {
-            if (touch.FingerId == _finger && !isOver) Leave();
+            if (touch.FingerId == _fingerId && !isOver) Leave();
         }
         else if (isOver && GetFirstDraggableItem(touch) is { } item)
         {
-            (DraggedItem, _finger) = (item, touch.FingerId);
+            (DraggedItem, _fingerId) = (item, touch.FingerId);
             OnEntered(item);
         }
     }
@@ -85,15 +88,15 @@ public class KUIDropZone : Component, IDropZone
     private void OnTouchEnded(TouchEvent touch)
     {
         Follow(touch);
-        _latest = null;
-        if (DraggedItem is not { } dropped || touch.FingerId != _finger) return;
+        _lastTouch = null;
+        if (DraggedItem is not { } dropped || touch.FingerId != _fingerId) return;
         Leave();
         OnDropping(dropped);
         dropped.OnDroppedInZone(this);
         Guard.Raise(_onDroppedInZone, dropped, this);
     }
 
-    /// <summary>The finger has gone, or been taken away.</summary>
+    /// <summary>Called when the touch leaves the zone or ends, or when the object is not held any more.</summary>
     protected void Leave()
     {
         if (DraggedItem is not { } item) return;
@@ -102,21 +105,23 @@ public class KUIDropZone : Component, IDropZone
     }
 
     protected virtual void OnEntered(IDraggable item) { }
-    /// <summary>Also before it is dropped.</summary>
+    /// <summary>Also called before the item is dropped.</summary>
     protected virtual void OnItemExited(IDraggable item) { }
     protected virtual void OnDropping(IDraggable item) { }
 
-    /// <summary>The finger has come over it. One under which it has only slid does not mean it.</summary>
+    /// <summary>
+    /// True if the touch is over the zone. A touch that began there doesn't count until it has left the zone: the zone may have slid in under the finger.
+    /// </summary>
     public bool IsTarget(TouchEvent touch) =>
-        !_early.Contains(touch.FingerId) && Transform is LayoutRect rect
-        && LayoutRect.ScreenToLocal(rect, touch.Position, Object.InParents<Canvas>()?.Root.Camera, out var at) && rect.Rect.Contains(at);
+        !_earlyTouches.Contains(touch.FingerId) && Transform is LayoutRect rect
+        && LayoutRect.ScreenToLocal(rect, touch.Position, Object.InParents<Canvas>()?.Root.Camera, out var localPoint) && rect.Rect.Contains(localPoint);
 
-    /// <summary>What the finger has.</summary>
+    /// <summary>Returns the object that this touch is dragging.</summary>
     public virtual IDraggable? GetFirstDraggableItem(TouchEvent touch)
     {
         if (!TouchManager.Instance.TryGetHits(touch.FingerId, out var hits)) return null;
         foreach (var hit in hits)
-            if (hit.ColliderTransform is { } met && met != null && met.Object.Get<IDraggable>() is { IsHeld: true } item) return item;
+            if (hit.ColliderTransform is { } target && target != null && target.Object.Get<IDraggable>() is { IsHeld: true } item) return item;
         return null;
     }
 }

@@ -2,7 +2,7 @@ using Kestry.States;
 
 namespace Kestry.Vellox.UI.Carousel;
 
-/// <summary>Whether a tray is there, or on its way.</summary>
+/// <summary>The state of a tray: shown, hidden, or sliding in or out.</summary>
 public abstract class CarouselState(string name, KUICarousel carousel, StateMachine carouselStateMachine) : State(name)
 {
     protected KUICarousel Carousel => carousel;
@@ -27,7 +27,7 @@ public sealed class ShownState(KUICarousel carousel, StateMachine machine) : Car
     }
 }
 
-/// <summary>It takes no fingers before it is there.</summary>
+/// <summary>The tray slides in. It accepts no touches yet.</summary>
 public sealed class ShowingState(KUICarousel carousel, StateMachine machine) : CarouselState(nameof(ShowingState), carousel, machine)
 {
     protected override void Begin()

@@ -4,20 +4,20 @@ using Kestry.States;
 namespace Kestry.Vellox.UI.Carousel;
 
 /// <summary>
-/// A tray with a card for each thing that the child has of one kind, and, wrapped, for each that is still to be earned. It slides with the panel on
-/// which it lies, if that is its own.
+/// A tray with a tile for each item of a collection that the player has, and a gift-wrapped tile for each item that can still be earned. If the tray has a
+/// panel of its own, it slides in and out with that panel.
 /// </summary>
 public sealed class KUICarousel : Component, ICarousel
 {
     [Authored] private KUICarouselRect? _carouselRect = null;
     [Authored] private CanvasGroup? _canvasGroup = null;
-    /// <summary>Covers what is seen of the tray.</summary>
+    /// <summary>The collider for the visible part of the tray.</summary>
     [Authored] private BoxCollider2D? _boxCollider2D = null;
 
     private readonly StateMachine _stateMachine = new() { Name = nameof(KUICarousel) };
     private bool _isInitialized;
 
-    /// <summary>A finger has pulled its thing out, and has it now.</summary>
+    /// <summary>Raised when an item has been dragged out of the tray. The touch is still active.</summary>
     public event Action<KUICarouselItem, PointerEvent>? OnItemDraggedOut;
     public event Action<KUICarouselItem>? OnItemTapped;
 
@@ -27,13 +27,13 @@ public sealed class KUICarousel : Component, ICarousel
     public IPanel? Panel { get; private set; }
     public KUICarouselItemManager ItemManager { get; private set; } = null!;
     public IReadOnlyList<KUICarouselItem> Items => ItemManager.Items;
-    /// <summary>For the shape of this screen, if there is something to say about it.</summary>
+    /// <summary>The layout for the aspect ratio of this screen. Null to use the default layout.</summary>
     public AspectRatioKUICarouselSettings? AspectRatioSettings { get; private set; }
 
-    /// <summary>Or on its way there.</summary>
+    /// <summary>Also true while the tray is sliding in.</summary>
     public bool IsShown => _stateMachine.State is ShownState or ShowingState;
 
-    // ---- Life ----
+    // ---- Lifecycle ----
 
     protected override void OnWake() => Initialize();
 
@@ -45,23 +45,23 @@ public sealed class KUICarousel : Component, ICarousel
 
     protected override void OnDestroyed() => CoreServices.Get<ICarouselService>()?.UnregisterCarousel(this);
 
-    /// <summary>Whoever needs it before it wakes may call this.</summary>
+    /// <summary>Can be called earlier if the tray is needed before <see cref="OnWake"/>.</summary>
     public void Initialize()
     {
         if (_isInitialized) return;
         _isInitialized = true;
         CoreServices.Get<ICarouselService>()?.RegisterCarousel(this);
         Panel = Object.InChildren<IPanel>();
-        if (_boxCollider2D != null && CarouselRect.Viewport is { } seen) ResizeColliderToRect(_boxCollider2D, seen);
+        if (_boxCollider2D != null && CarouselRect.Viewport is { } viewport) ResizeColliderToRect(_boxCollider2D, viewport);
         ItemManager = new(this);
         foreach (var state in (IState[])[new ShownState(this, _stateMachine), new ShowingState(this, _stateMachine), new HiddenState(this, _stateMachine), new HidingState(this, _stateMachine)]) _stateMachine.Add(state);
         AspectRatioSettings = Settings?.GetAspectRatioCarouselSettings();
-        if (AspectRatioSettings is { } shape) CarouselRect.SetSpacing(shape.TileSpacing);
+        if (AspectRatioSettings is { } layout) CarouselRect.SetSpacing(layout.TileSpacing);
         if (Settings is { StartHidden: false }) Show(snap: true);
         else Hide(snap: true);
     }
 
-    // ---- It comes and goes ----
+    // ---- Showing and hiding ----
 
     public void Show(bool snap)
     {
@@ -83,25 +83,25 @@ public sealed class KUICarousel : Component, ICarousel
 
     public static void ResizeColliderToRect(BoxCollider2D collider, LayoutRect rect) => (collider.Size, collider.Offset) = (rect.Size, rect.Size * (new Vector2(0.5f) - rect.Pivot));
 
-    // ---- What lies in it ----
+    // ---- Content ----
 
-    /// <summary>Again after each change of the collection.</summary>
+    /// <summary>Updates the tiles. Call it after each change of the collection.</summary>
     public void RefreshContent()
     {
         ItemManager.PopulateCarousel();
         ItemManager.LoadVisuals();
     }
 
-    /// <summary>At once.</summary>
+    /// <summary>Scrolls to an item without animation.</summary>
     public void SnapToItem(string id, ButtonPosition buttonPosition)
     {
         var item = ItemManager.Items.FirstOrDefault(item => item.Id == id) ?? throw new ArgumentException("Invalid ID");
         CarouselRect.SnapToItem((LayoutRect)item.Transform, buttonPosition);
     }
 
-    // ---- Fingers ----
+    // ---- Input ----
 
-    /// <summary>Whoever takes something does not want to see the rest.</summary>
+    /// <summary>Stops the automatic scroll that shows the content of the tray: the player has already chosen an item.</summary>
     public void OnPressed() => CarouselRect.KillAutoScroll(complete: true);
 
     public void OnTapped(KUICarouselItem tappedItem)
@@ -114,7 +114,7 @@ public sealed class KUICarousel : Component, ICarousel
     public void OnDraggedOut(KUIDragOut dragOut, PointerEvent e)
     {
         if (ItemManager.GetDraggedItem(dragOut) is not { } item) return;
-        item.EndPress();                                     // it is spent, and no tap any more
+        item.EndPress();                                     // ends the press, or releasing it would count as a tap
         ItemManager.Select(item);
         Guard.Raise(OnItemDraggedOut, item, e);
     }

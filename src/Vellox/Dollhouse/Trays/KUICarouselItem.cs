@@ -8,12 +8,12 @@ namespace Kestry.Vellox.UI.Carousel;
 
 public interface ICarouselItem
 {
-    /// <summary>Of the item.</summary>
+    /// <summary>ID of the inventory item.</summary>
     string Id { get; }
-    /// <summary>It is still to be earned.</summary>
+    /// <summary>True if the player has not earned the item yet.</summary>
     bool IsUnearned { get; }
-    /// <param name="earnedItems">What the child has of it; none has nothing.</param>
-    /// <param name="alwaysShowItem">It counts as owned, and is never news.</param>
+    /// <param name="earnedItems">The collection with the items that the player has earned. Null if there is none.</param>
+    /// <param name="alwaysShowItem">True if the item always counts as earned, and never as new.</param>
     void Initialize(IItem inventoryItem, ItemCollection? earnedItems, bool alwaysShowItem);
     void LoadVisual();
     void UnloadVisual();
@@ -21,10 +21,10 @@ public interface ICarouselItem
     void SetUnselected();
 }
 
-/// <summary>A card in a tray. How it looks is up to those who come after it.</summary>
+/// <summary>A tile in a tray. Derived classes define its look.</summary>
 public abstract class KUICarouselItem : Component, ICarouselItem
 {
-    /// <summary>Seconds from which on a press is no tap any more.</summary>
+    /// <summary>Seconds after which a press no longer counts as a tap.</summary>
     [Authored] private float _holdTime = 0.15f;
     [Authored] private KUIDragOut? _dragOut = null;
 
@@ -36,22 +36,22 @@ public abstract class KUICarouselItem : Component, ICarouselItem
     public event Action? OnItemPressed;
 
     public new string Id { get; private set; } = "";
-    /// <summary>What comes out: the template of a thing, the texture of a paint.</summary>
+    /// <summary>The asset that is taken out of the tray: the template of a prop, or the texture of a pattern.</summary>
     public string? ItemGuid { get; private set; }
     public string? IconGuid { get; private set; }
     public int Quantity { get; private set; }
     public bool IsNew { get; set; }
     public bool IsUnearned { get; private set; }
     public bool IsTouched { get; private set; }
-    /// <summary>Nothing is left of it, and only its place is still there.</summary>
+    /// <summary>True if no item of this kind is left, and the tile only keeps the others from moving.</summary>
     public bool IsGap { get; private set; }
     public KUIDragOut? KUIDragOut => _dragOut == null ? null : _dragOut;
-    /// <summary>It was new when the tray was opened, and stands behind the others until all trays are put away.</summary>
+    /// <summary>True if the item was new when the tray was opened. It is then sorted behind the known items until all trays are closed.</summary>
     internal bool CameAsNew { get; set; }
-    /// <summary>The list of the tray order in which it stands, and where.</summary>
+    /// <summary>The list of the configured tray order that contains the item, and its index there. The index is -1 if no list contains it.</summary>
     internal (string Tray, int Index) TrayPosition { get; private set; } = ("", -1);
 
-    // ---- What it shows ----
+    // ---- Content ----
 
     public virtual void Initialize(IItem inventoryItem, ItemCollection? earnedItems, bool alwaysShowItem)
     {
@@ -65,7 +65,7 @@ public abstract class KUICarouselItem : Component, ICarouselItem
         SetNewItem();
     }
 
-    /// <summary>The child has more or less of it.</summary>
+    /// <summary>Updates the tile after the quantity of the item has changed.</summary>
     public virtual void Refresh(IItem inventoryItem)
     {
         (IsNew, Quantity, IsGap) = (inventoryItem.IsNew, inventoryItem.Quantity, false);
@@ -79,12 +79,12 @@ public abstract class KUICarouselItem : Component, ICarouselItem
         return this;
     }
 
-    /// <summary>For the inventory, too. It may shine on.</summary>
+    /// <summary>Marks the item as seen, also in the inventory. The badge for new items stays until <see cref="SetNewItem"/> is called.</summary>
     public void ItemIsSeen()
     {
         if (!IsNew) return;
         IsNew = false;
-        if (CoreServices.Get<IInventoryService>() is { } inventory && _collectionID.Length > 0 && inventory.GetCollection(_collectionID).Get(Id) is { } seen) seen.IsNew = false;
+        if (CoreServices.Get<IInventoryService>() is { } inventory && _collectionID.Length > 0 && inventory.GetCollection(_collectionID).Get(Id) is { } item) item.IsNew = false;
     }
 
     public abstract void SetNewItem();
@@ -95,7 +95,7 @@ public abstract class KUICarouselItem : Component, ICarouselItem
     public abstract void SetupRotationVisuals(Vector3 rotationAngle);
     public abstract void SetupVisuals(Vector2 baseSize, Vector2 itemSize, Vector3 itemImagePosition);
 
-    // ---- A finger on it: for the events of its template ----
+    // ---- Input, called by events of the tile's template ----
 
     public virtual void SetPressedDown()
     {
@@ -114,14 +114,16 @@ public abstract class KUICarouselItem : Component, ICarouselItem
         if (isTap) TapDebounce.Once(this, () => Guard.Raise(OnItemTapped, this));
     }
 
-    /// <summary>Without a tap.</summary>
+    /// <summary>Ends the press without a tap.</summary>
     internal virtual void EndPress() => IsTouched = _isDragging = false;
 }
 
-/// <summary>By the order of their tray: first what was seen before, then what is new, then what is wrapped.</summary>
+/// <summary>
+/// Sorts the tiles of a tray: items without a configured position first, then known, new and gift-wrapped items. Each group follows the configured order.
+/// </summary>
 public sealed class KUICarouselItemComparer : IComparer<KUICarouselItem>
 {
-    private const string Friend = "Character";
+    private const string CharacterIdPart = "Character";
 
     private readonly PredicateComparer<KUICarouselItem> _comparer = new(IsEarned, IsNew, IsGift);
 
@@ -137,13 +139,13 @@ public sealed class KUICarouselItemComparer : IComparer<KUICarouselItem>
     public static bool IsEarned(KUICarouselItem item)
     {
         ArgumentNullException.ThrowIfNull(item);
-        return !item.IsUnearned && (!item.CameAsNew || item.Id.Contains(Friend, StringComparison.Ordinal));
+        return !item.IsUnearned && (!item.CameAsNew || item.Id.Contains(CharacterIdPart, StringComparison.Ordinal));
     }
 
     public static bool IsNew(KUICarouselItem item)
     {
         ArgumentNullException.ThrowIfNull(item);
-        return !item.IsUnearned && (item.CameAsNew || item.Id.Contains(Friend, StringComparison.Ordinal));
+        return !item.IsUnearned && (item.CameAsNew || item.Id.Contains(CharacterIdPart, StringComparison.Ordinal));
     }
 
     public static bool IsGift(KUICarouselItem item)

@@ -3,31 +3,31 @@ using Kestry.Inventory;
 
 namespace Kestry.Vellox.UI.Carousel;
 
-/// <summary>The cards of a tray, in their order, wherever the tray has turned.</summary>
+/// <summary>Manages the tiles of a tray. <see cref="Items"/> has the sorted order, however far a looping tray has been scrolled.</summary>
 public sealed class KUICarouselItemManager(KUICarousel carousel)
 {
-    /// <summary>Friends are always there, however many of them are in the room.</summary>
-    private const string FriendsCollection = "Character";
-    /// <summary>Seconds after a tap in which a hand may be on its way to another card.</summary>
-    private const double ReachingTime = 1;
+    /// <summary>Characters are always in their tray, even while they are in the room.</summary>
+    private const string CharacterCollection = "Character";
+    /// <summary>Seconds after a tap in which the player may be about to tap another tile, so that gaps stay open.</summary>
+    private const double GapDuration = 1;
 
     private readonly List<KUICarouselItem> _carouselItems = [];
     private readonly KUICarouselItemComparer _itemButtonComparer = new();
-    /// <summary>By their ids: some go out of the tray and come back.</summary>
+    /// <summary>IDs of items, not tiles: items can be taken out of the tray and put back.</summary>
     private readonly HashSet<string> _cameAsNew = [];
-    private double _closesUpAt;
+    private double _gapEndTime;
 
     public IReadOnlyList<KUICarouselItem> Items => _carouselItems;
     public int NumItems => _carouselItems.Count(static tile => !tile.IsGap);
-    /// <summary>There are gaps, and no hand reaches for the cards beside them any more, or drums on where one was.</summary>
-    internal bool ShouldCloseGaps => Clock.UnscaledTime >= _closesUpAt && !Input.IsTouched && _carouselItems.Exists(static tile => tile.IsGap);
+    /// <summary>True if there are gaps that can be closed: nothing touches the screen, and the last tap was at least a second ago.</summary>
+    internal bool ShouldCloseGaps => Clock.UnscaledTime >= _gapEndTime && !Input.IsTouched && _carouselItems.Exists(static tile => tile.IsGap);
     public bool IsDynamicLoading => carousel.Settings is { DynamicLoading: true };
 
     private LayoutRect Content => carousel.CarouselRect.Content!;
 
-    // ---- What lies there ----
+    // ---- Content ----
 
-    /// <summary>Cards stay, as far as there is still something to show for them.</summary>
+    /// <summary>Updates the tiles. Existing tiles are kept as long as there is something to show in them.</summary>
     public void PopulateCarousel()
     {
         var settings = carousel.Settings ?? throw new ArgumentNullException(nameof(carousel.Settings));
@@ -35,40 +35,40 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
         var unearned = settings.ShowUnearnedItems ? Unpack(inventory, settings.PackId) : null;
         if (settings.CollectionId.Length == 0 && unearned is null) throw new ArgumentException("Missing Collection Id");
         var earned = settings.CollectionId.Length > 0 ? inventory.GetCollection(settings.CollectionId) : null;
-        bool alwaysShowItem = settings.CollectionId == FriendsCollection;
-        var first = TurnedTo();
-        var spare = _carouselItems.ToDictionary(static tile => tile.Id);
-        var made = new List<KUICarouselItem>();
+        bool alwaysShowItem = settings.CollectionId == CharacterCollection;
+        var loopStart = FindLoopStart();
+        var oldTiles = _carouselItems.ToDictionary(static tile => tile.Id);
+        var newTiles = new List<KUICarouselItem>();
         _carouselItems.Clear();
         foreach (var item in (IEnumerable<IItem>?)earned ?? [])
         {
             unearned?.Remove(item, purge: true);
             if (item.Quantity <= 0 && !alwaysShowItem) continue;
-            if (spare.Remove(item.ID!, out var tile)) tile.Refresh(item);
+            if (oldTiles.Remove(item.ID!, out var tile)) tile.Refresh(item);
             else tile = Make(item);
             _carouselItems.Add(tile);
         }
         foreach (var item in (IEnumerable<IItem>?)unearned ?? [])
-            _carouselItems.Add(spare.TryGetValue(item.ID!, out var tile) && tile.IsUnearned && spare.Remove(item.ID!) ? tile : Make(item));
-        foreach (var gone in spare.Values)
-            if (!gone.IsUnearned && Clock.UnscaledTime < _closesUpAt) _carouselItems.Add(gone.LeaveGap());
-            else Remove(gone);
+            _carouselItems.Add(oldTiles.TryGetValue(item.ID!, out var tile) && tile.IsUnearned && oldTiles.Remove(item.ID!) ? tile : Make(item));
+        foreach (var oldTile in oldTiles.Values)
+            if (!oldTile.IsUnearned && Clock.UnscaledTime < _gapEndTime) _carouselItems.Add(oldTile.LeaveGap());
+            else Remove(oldTile);
         SortItems();
         SetupItems();
-        if (made.Count > 0) Mark(_carouselItems.Find(tile => !tile.IsUnearned && !tile.IsNew && made.Contains(tile)) ?? _carouselItems[0]);
-        Arrange(first);
+        if (newTiles.Count > 0) MarkAsSelected(_carouselItems.Find(tile => !tile.IsUnearned && !tile.IsNew && newTiles.Contains(tile)) ?? _carouselItems[0]);
+        Arrange(loopStart);
 
         KUICarouselItem Make(IItem item)
         {
             var tile = Objects.Copy(settings.ItemTemplate!, Content);
             tile.Initialize(item, earned, alwaysShowItem);
             SetupKUICarouselItem(tile);
-            made.Add(tile);
+            newTiles.Add(tile);
             return tile;
         }
     }
 
-    /// <summary>In a collection that nobody keeps.</summary>
+    /// <summary>Returns all items of a pack, in a temporary collection.</summary>
     private static ItemCollection Unpack(IInventoryService inventory, string packId)
     {
         if (packId.Length == 0) throw new ArgumentException("Missing Pack Id");
@@ -78,15 +78,15 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
         return all;
     }
 
-    /// <summary>For a moment: who taps on two cards, one after the other, means those that were seen.</summary>
-    internal void FreezePositions() => _closesUpAt = Clock.UnscaledTime + ReachingTime;
+    /// <summary>Keeps gaps open for a moment. Otherwise, the second of two quick taps would hit another tile than the one that the player saw there.</summary>
+    internal void FreezePositions() => _gapEndTime = Clock.UnscaledTime + GapDuration;
 
-    /// <summary>It may be in the middle of a press.</summary>
-    private void Remove(KUICarouselItem gone)
+    /// <summary>Disables the tile before destroying it, which ends a press that is in progress.</summary>
+    private void Remove(KUICarouselItem tile)
     {
-        gone.Object.SetActive(false);
-        gone.Transform.SetParent(carousel.Transform);
-        Objects.Destroy(gone.Object);
+        tile.Object.SetActive(false);
+        tile.Transform.SetParent(carousel.Transform);
+        Objects.Destroy(tile.Object);
     }
 
     private void SetupKUICarouselItem(KUICarouselItem tile)
@@ -100,12 +100,12 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
             drag.OnEndDragPassThrough.Add(carousel.CarouselRect.OnEndDrag);
             drag.OnDraggedOut.Add(carousel.OnDraggedOut);
         }
-        if (carousel.AspectRatioSettings is { } shape) tile.SetupVisuals(shape.BaseVisualSize, shape.ItemVisualSize, shape.ItemImagePosition);
+        if (carousel.AspectRatioSettings is { } layout) tile.SetupVisuals(layout.BaseVisualSize, layout.ItemVisualSize, layout.ItemImagePosition);
     }
 
-    // ---- In which order ----
+    // ---- Order ----
 
-    /// <summary>What is seen is no longer new, but nothing changes its place while the child reaches for it.</summary>
+    /// <summary>Sorts the tiles. New items keep their position after the player has seen them, so that no tile moves while the player reaches for it.</summary>
     public void SortItems()
     {
         foreach (var tile in _carouselItems)
@@ -116,28 +116,28 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
         _carouselItems.Sort(_itemButtonComparer);
     }
 
-    /// <summary>What has been seen has its own place when the tray opens next.</summary>
+    /// <summary>Moves items that were new to their regular position the next time the tray is opened.</summary>
     public void ForgetOrder() => _cameAsNew.Clear();
 
-    /// <summary>By their places in the tray.</summary>
+    /// <summary>Rotates each tile slightly, depending on its position in the tray.</summary>
     public void SetupItems()
     {
         if (carousel.Settings is not { HasRotationAngles: true } settings) return;
         for (int i = 0; i < _carouselItems.Count; i++) _carouselItems[i].SetupRotationVisuals(settings.GetRotationAngle(i));
     }
 
-    /// <summary>The card at the left end of a tray that has turned meanwhile.</summary>
-    private KUICarouselItem? TurnedTo() => _carouselItems.Count > 0 && Content.Child(0) != _carouselItems[0].Transform ? Content.Child(0).Object.Get<KUICarouselItem>() : null;
+    /// <summary>Returns the tile at the left end of a looping tray, or null if that is the first one.</summary>
+    private KUICarouselItem? FindLoopStart() => _carouselItems.Count > 0 && Content.Child(0) != _carouselItems[0].Transform ? Content.Child(0).Object.Get<KUICarouselItem>() : null;
 
-    /// <summary>A tray that has turned stays so, or all cards would jump under the finger.</summary>
-    private void Arrange(KUICarouselItem? first)
+    /// <summary>Applies the order to the layout. A looping tray keeps its scroll position, or all tiles would jump under the finger.</summary>
+    private void Arrange(KUICarouselItem? loopStart)
     {
-        int turn = first is null ? 0 : Math.Max(0, _carouselItems.IndexOf(first));
-        for (int i = 0; i < _carouselItems.Count; i++) _carouselItems[(turn + i) % _carouselItems.Count].Transform.SiblingIndex = i;
+        int startIndex = loopStart is null ? 0 : Math.Max(0, _carouselItems.IndexOf(loopStart));
+        for (int i = 0; i < _carouselItems.Count; i++) _carouselItems[(startIndex + i) % _carouselItems.Count].Transform.SiblingIndex = i;
         Layout.RebuildNow(Content);
     }
 
-    // ---- Which ones have pictures ----
+    // ---- Icons ----
 
     public void LoadVisuals()
     {
@@ -156,8 +156,8 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
     public void UpdateVisualLoading()
     {
         foreach (var tile in _carouselItems)
-            if (carousel.CarouselRect.GetViewportDistance((LayoutRect)tile.Transform) is var away && away <= carousel.Settings!.LoadingThreshold) tile.LoadVisual();
-            else if (away >= carousel.Settings.UnloadingThreshold) tile.UnloadVisual();
+            if (carousel.CarouselRect.GetViewportDistance((LayoutRect)tile.Transform) is var distance && distance <= carousel.Settings!.LoadingThreshold) tile.LoadVisual();
+            else if (distance >= carousel.Settings.UnloadingThreshold) tile.UnloadVisual();
     }
 
     public void UnloadAllVisuals()
@@ -166,29 +166,29 @@ public sealed class KUICarouselItemManager(KUICarousel carousel)
         foreach (var tile in _carouselItems) tile.UnloadVisual();
     }
 
-    // ---- What the child does with them ----
+    // ---- Selection ----
 
-    /// <summary>Nothing is news any more. Whoever closes the editor saves the collections.</summary>
+    /// <summary>Marks all items as seen. The collections are saved when the edit bar is closed.</summary>
     public void SetItemsToSeen()
     {
         foreach (var tile in _carouselItems) tile.ItemIsSeen();
     }
 
-    /// <summary>Whoever has had it in the hand has seen it.</summary>
+    /// <summary>Selects a tile that was tapped or dragged out. Its item no longer counts as new.</summary>
     internal void Select(KUICarouselItem taken)
     {
-        Mark(taken);
+        MarkAsSelected(taken);
         taken.ItemIsSeen();
         taken.SetNewItem();
     }
 
-    private void Mark(KUICarouselItem selected)
+    private void MarkAsSelected(KUICarouselItem selected)
     {
         foreach (var tile in _carouselItems)
             if (tile != selected) tile.SetUnselected();
         selected.SetSelected();
     }
 
-    /// <summary>The one under the finger.</summary>
+    /// <summary>Returns the pressed tile that this component belongs to.</summary>
     public KUICarouselItem? GetDraggedItem(KUIDragOut dragOut) => _carouselItems.Find(tile => tile.IsTouched && tile.KUIDragOut == dragOut);
 }

@@ -2,151 +2,152 @@ using Kestry.UI;
 
 namespace Kestry.Vellox.UI.Carousel;
 
-/// <summary>A point of a tile, and the point of the tray where it is to lie: 0 is left or below, 1 right or above.</summary>
+/// <summary>Aligns a point of a tile with a point of the tray. For both, 0 is the left or bottom edge, and 1 the right or top edge.</summary>
 public readonly record struct ButtonPosition(float ViewportRatio, float ButtonPivot)
 {
     public static readonly ButtonPosition Start = new(0, 0), Middle = new(0.5f, 0.5f);
 }
 
 /// <summary>
-/// Scrolls a tray along one axis: round and round when it is long enough, to rest with a whole tile at its start, and by itself to where a tile is there.
+/// Scrolls a tray along one axis. Long trays can loop, scrolling can end with a whole tile at the start of the tray, and the tray can scroll to a certain
+/// tile automatically.
 /// </summary>
 public sealed class KUICarouselRect : KUIScrollRect
 {
     private const float SmoothTime = 0.5f;
-    private const float Arrived = 0.5f;                        // units
+    private const float ArrivalDistance = 0.5f;                        // units
 
     [Authored] private bool _isLooping = false;
-    /// <summary>Positions at which a tile goes to the other end.</summary>
+    /// <summary>Normalized scroll positions at which a tile is moved to the other end of a looping tray.</summary>
     [Authored] private float _minLoopThreshold = 0.05f, _maxLoopThreshold = 0.95f;
     [Authored] private bool _isSnapping = false;
-    /// <summary>Below so many units a second a fling ends with the nearest tile in its place.</summary>
+    /// <summary>Speed in units per second below which a fling ends with the nearest tile in its snap position.</summary>
     [Authored] private float _snapVelocityThreshold = 200;
-    /// <summary>Which part of what is left of its way it goes in a second.</summary>
+    /// <summary>Speed of snapping: the fraction of the remaining distance that is covered per second.</summary>
     [Authored] private float _snapLerpSpeed = 10;
-    /// <summary>Where in the tray, and with which point of it, a tile comes to rest: as <see cref="ButtonPosition"/> counts.</summary>
+    /// <summary>Alignment of a tile that has been scrolled to, in the order of <see cref="ButtonPosition"/>.</summary>
     [Authored] private Vector2 _snapToButtonPosition = new(0.5f), _autoScrollStartButtonPosition = new(0.5f), _autoScrollEndButtonPosition = new(0.5f);
-    /// <summary>The way of a tray that runs along by itself, when nobody says another one.</summary>
+    /// <summary>Default speed, first tile and last tile of the automatic scroll.</summary>
     [Authored] private float _autoScrollSpeed = 1000;
     [Authored] private int _startIndex = 0, _endIndex = 1;
 
-    private ScrollMovement _movement;
-    private LayoutRect? _goal;                                 // the tile that is on its way
-    private LayoutRect? _autoScrollEnd;                        // the one that is to come next
-    private ButtonPosition _goalPosition;
+    private ScrollMovement _defaultMovement;
+    private LayoutRect? _targetTile;                                 // the tile that is being scrolled to
+    private LayoutRect? _autoScrollTarget;                        // the target of the next automatic scroll
+    private ButtonPosition _targetPosition;
     private bool _isSnapPending;
-    private bool _hasPlace;                                    // false while all that lies in it is seen
-    private float _speed, _goalVelocity, _previousPosition;
+    private bool _hasScrollPosition;                                    // false while all tiles fit into the view
+    private float _speed, _scrollVelocity, _previousPosition;
 
-    /// <summary>It has arrived, or somebody has ended it.</summary>
+    /// <summary>Raised when the automatic scroll has reached its target, or has been stopped by a touch.</summary>
     public event Action? OnAutoScrollCompleted;
 
     public bool IsAutoScrolling { get; private set; }
 
     private int ScrollAxis => Horizontal ? 0 : 1;
     private float Position => NormalizedPosition[ScrollAxis];
-    /// <summary>How far the content can travel.</summary>
+    /// <summary>The distance by which the content can be scrolled.</summary>
     private float ScrollLength => ContentBounds.Size.XY()[ScrollAxis] - View.Size[ScrollAxis];
-    /// <summary>Whole tiles that can be seen at a time.</summary>
-    public int VisibleTiles => Content!.ChildCount == 0 ? 0 : (int)((View.Size[ScrollAxis] + Spacing) / StepOf(0));
+    /// <summary>The number of whole tiles that fit into the view.</summary>
+    public int VisibleTiles => Content!.ChildCount == 0 ? 0 : (int)((View.Size[ScrollAxis] + Spacing) / GetStep(0));
     private float Spacing => Line?.Spacing ?? 0;
     private LineLayoutGroup? Line => Content!.Object.Get<LineLayoutGroup>();
-    /// <summary>The first child lies at position 0: a row begins at the left, and a column at the top.</summary>
-    private bool BeginsWithFirst => Horizontal != (Line?.ReverseArrangement == true);
-    /// <summary>The way from a tile to the next one.</summary>
-    private float StepOf(int child) => SizeOf(child) is > 0 and var size ? size + Spacing : 0;
-    private float SizeOf(int child) => Content!.Child(child) is LayoutRect { Object.ActiveSelf: true } tile ? tile.Size[ScrollAxis] : 0;
+    /// <summary>True if the first tile is at scroll position 0: a row begins at the left, which is 0, but a column begins at the top, which is 1.</summary>
+    private bool IsFirstAtZero => Horizontal != (Line?.ReverseArrangement == true);
+    /// <summary>The distance from a tile to the next one.</summary>
+    private float GetStep(int child) => GetSize(child) is > 0 and var size ? size + Spacing : 0;
+    private float GetSize(int child) => Content!.Child(child) is LayoutRect { Object.ActiveSelf: true } tile ? tile.Size[ScrollAxis] : 0;
 
-    /// <summary>It is longer than the view by enough for its longest tile to go to the other end.</summary>
-    private bool IsTurning
+    /// <summary>True if the tray may loop, and is enough longer than the view to move even its longest tile from one end to the other unseen.</summary>
+    private bool CanLoop
     {
         get
         {
             if (!_isLooping || ScrollLength is var length && length <= 0) return false;
             float longest = 0;
-            for (int i = 0; i < Content!.ChildCount; i++) longest = Math.Max(longest, SizeOf(i));
+            for (int i = 0; i < Content!.ChildCount; i++) longest = Math.Max(longest, GetSize(i));
             return longest > 0 && (longest + Spacing) / length <= _maxLoopThreshold - _minLoopThreshold;
         }
     }
 
-    /// <summary>Between tiles.</summary>
+    /// <summary>Sets the space between the tiles.</summary>
     public void SetSpacing(float value)
     {
         if (!IsMissing(Content) && Line is { } line) line.Spacing = value;
     }
 
-    protected override void OnWake() => _movement = Movement;
+    protected override void OnWake() => _defaultMovement = Movement;
 
     protected override void OnDisabled()
     {
-        (IsAutoScrolling, _isSnapPending, _goal) = (false, false, null);
+        (IsAutoScrolling, _isSnapPending, _targetTile) = (false, false, null);
         base.OnDisabled();
     }
 
-    // ---- Where tiles lie ----
+    // ---- Tile positions ----
 
-    /// <summary>The gap between a tile and the part of the tray that is seen; below 0 they overlap.</summary>
+    /// <summary>Returns the distance between a tile and the visible part of the tray. Negative if they overlap.</summary>
     public float GetViewportDistance(LayoutRect tile) => Math.Max(-DistanceTo(tile, new(0, 1)), DistanceTo(tile, new(1, 0)));
 
-    /// <summary>From the point of the tray to that of the tile.</summary>
+    /// <summary>Returns the distance from the point of the tray to the point of the tile.</summary>
     private float DistanceTo(LayoutRect tile, ButtonPosition position)
     {
         var view = View.Rect;
-        var at = View.ToLocal(tile.ToWorld(new(tile.Rect.Min + tile.Size * position.ButtonPivot, 0))).XY();
-        return (at - view.Min - view.Size * position.ViewportRatio)[ScrollAxis];
+        var tilePoint = View.ToLocal(tile.ToWorld(new(tile.Rect.Min + tile.Size * position.ButtonPivot, 0))).XY();
+        return (tilePoint - view.Min - view.Size * position.ViewportRatio)[ScrollAxis];
     }
 
-    /// <summary>At once.</summary>
+    /// <summary>Scrolls to a tile without animation.</summary>
     public void SnapToItem(LayoutRect tile, ButtonPosition position) => Scroll(DistanceTo(tile, position));
 
-    private void Scroll(float way)
+    private void Scroll(float distance)
     {
         if (ScrollLength <= 0) return;
-        _hasPlace = true;
+        _hasScrollPosition = true;
         _previousPosition = Position;
-        SetNormalizedPosition(_previousPosition + Possible(way) / ScrollLength, ScrollAxis);
+        SetNormalizedPosition(_previousPosition + LimitDistance(distance) / ScrollLength, ScrollAxis);
         UpdateLooping();
     }
 
-    /// <summary>What doesn't go round ends with its last tile at the edge, and shows nothing beyond.</summary>
-    private float Possible(float way) => IsTurning ? way : Math.Clamp(way, Math.Min(0, -Position * ScrollLength), Math.Max(0, (1 - Position) * ScrollLength));
+    /// <summary>Stops a tray that doesn't loop at its first and last tile, so that it shows nothing beyond them.</summary>
+    private float LimitDistance(float distance) => CanLoop ? distance : Math.Clamp(distance, Math.Min(0, -Position * ScrollLength), Math.Max(0, (1 - Position) * ScrollLength));
 
-    // ---- Round and round ----
+    // ---- Looping ----
 
-    /// <summary>Tiles that have left at one end come in again at the other, with a whole one to spare, so that no hole is ever seen.</summary>
+    /// <summary>Moves tiles that have left the view to the other end. At least one more tile is always left there, so that no gap is ever visible.</summary>
     private void UpdateLooping()
     {
-        float length = ScrollLength, at = Position;
-        bool isBack = at < _previousPosition, isTurning = IsTurning, hasTurned = false;
-        Movement = isTurning ? ScrollMovement.Unrestricted : _movement;
-        while (isTurning && (isBack ? at <= _minLoopThreshold : at >= _maxLoopThreshold))
+        float length = ScrollLength, position = Position;
+        bool isBackward = position < _previousPosition, canLoop = CanLoop, hasMovedTiles = false;
+        Movement = canLoop ? ScrollMovement.Unrestricted : _defaultMovement;
+        while (canLoop && (isBackward ? position <= _minLoopThreshold : position >= _maxLoopThreshold))
         {
             int last = Content!.ChildCount - 1;
-            var (from, to) = isBack == BeginsWithFirst ? (last, 0) : (0, last);
-            float step = StepOf(from) / length;
+            var (from, to) = isBackward == IsFirstAtZero ? (last, 0) : (0, last);
+            float step = GetStep(from) / length;
             Content.Child(from).SiblingIndex = to;
-            at += isBack ? step : -step;
-            hasTurned = true;
+            position += isBackward ? step : -step;
+            hasMovedTiles = true;
         }
-        if (hasTurned)
+        if (hasMovedTiles)
         {
             var velocity = Velocity;
-            SetNormalizedPosition(at, ScrollAxis);
-            Velocity = velocity;                               // a fling runs on
+            SetNormalizedPosition(position, ScrollAxis);
+            Velocity = velocity;                               // lets a fling continue
             Layout.RebuildNow(Content!);
         }
         _previousPosition = Position;
     }
 
-    // ---- Fingers and wheel ----
+    // ---- Input ----
 
     public override void OnScroll(PointerEvent e)
     {
-        if (!IsMissing(Content)) UpdateLooping();              // what goes round doesn't resist the first turn either
+        if (!IsMissing(Content)) UpdateLooping();              // otherwise a looping tray would resist the first scroll
         base.OnScroll(e);
     }
 
-    /// <summary>It stops under the finger, wherever that comes down.</summary>
+    /// <summary>Stops the automatic scroll when a finger touches the tray anywhere.</summary>
     public override void OnInitializePotentialDrag(PointerEvent e)
     {
         base.OnInitializePotentialDrag(e);
@@ -157,7 +158,7 @@ public sealed class KUICarouselRect : KUIScrollRect
     {
         if (!IsMissing(Content)) UpdateLooping();
         base.OnBeginDrag(e);
-        (_isSnapPending, _goal) = (false, null);
+        (_isSnapPending, _targetTile) = (false, null);
     }
 
     public override void OnEndDrag(PointerEvent e)
@@ -166,12 +167,12 @@ public sealed class KUICarouselRect : KUIScrollRect
         _isSnapPending = _isSnapping;
     }
 
-    // ---- By itself ----
+    // ---- Automatic scrolling ----
 
     public void InitializeAutoScroll() => InitializeAutoScroll(_startIndex, _endIndex, _autoScrollSpeed);
 
-    /// <summary>Puts a tile into its place at once, for a way from there to another one.</summary>
-    /// <param name="scrollSpeed">Units a second; below 0 backwards.</param>
+    /// <summary>Shows the start tile without animation, and prepares the automatic scroll from there to the end tile.</summary>
+    /// <param name="scrollSpeed">In units per second. Negative to scroll backwards.</param>
     public void InitializeAutoScroll(int startIndex, int endIndex, float scrollSpeed)
     {
         if (IsMissing(Content)) return;
@@ -183,47 +184,50 @@ public sealed class KUICarouselRect : KUIScrollRect
         }
         var (start, end) = ((LayoutRect)Content.Child(Math.Clamp(startIndex, 0, last)), (LayoutRect)Content.Child(Math.Clamp(endIndex, 0, last)));
         SnapToItem(start, PositionOf(_autoScrollStartButtonPosition));
-        (_goal, _goalPosition, _speed, IsAutoScrolling, _isSnapPending) = (null, PositionOf(_autoScrollEndButtonPosition), scrollSpeed, false, false);
-        _autoScrollEnd = end;
+        (_targetTile, _targetPosition, _speed, IsAutoScrolling, _isSnapPending) = (null, PositionOf(_autoScrollEndButtonPosition), scrollSpeed, false, false);
+        _autoScrollTarget = end;
     }
 
     public void SetAutoScrollStartButtonPosition(float viewportRatio) => _autoScrollStartButtonPosition.X = viewportRatio;
 
     public void StartAutoScroll()
     {
-        if (_autoScrollEnd is null) return;
-        (_goal, _autoScrollEnd, _goalVelocity, IsAutoScrolling) = (_autoScrollEnd, null, 0, true);
+        if (_autoScrollTarget is null) return;
+        (_targetTile, _autoScrollTarget, _scrollVelocity, IsAutoScrolling) = (_autoScrollTarget, null, 0, true);
     }
 
-    /// <summary>It stays where it is.</summary>
+    /// <summary>Stops the automatic scroll where it is.</summary>
     public void KillAutoScroll(bool complete)
     {
         if (!IsAutoScrolling) return;
-        (IsAutoScrolling, _goal) = (false, null);
+        (IsAutoScrolling, _targetTile) = (false, null);
         if (complete) Guard.Raise(OnAutoScrollCompleted);
     }
 
     protected override void LateUpdate()
     {
-        if (!IsMissing(Content)) BeginWithFirst();
+        if (!IsMissing(Content)) ShowFirstTile();
         base.LateUpdate();
         if (IsMissing(Content)) return;
         if (Position != _previousPosition) UpdateLooping();
         if (_isSnapPending && Math.Abs(Velocity[ScrollAxis]) < _snapVelocityThreshold) Snap();
-        if (_goal is not null) Approach(_goal);
+        if (_targetTile is not null) Approach(_targetTile);
     }
 
-    /// <summary>Content may grow from any of its edges, and is still drawn to the end at which it lay while all of it was seen.</summary>
-    private void BeginWithFirst()
+    /// <summary>
+    /// Scrolls to the first tile when the content becomes longer than the view. Otherwise, the visible part would depend on the edge from which the content
+    /// grows, and on its position before.
+    /// </summary>
+    private void ShowFirstTile()
     {
         bool isLong = ScrollLength > 0;
-        if (isLong && !_hasPlace)
+        if (isLong && !_hasScrollPosition)
         {
-            SetNormalizedPosition(BeginsWithFirst ? 0 : 1, ScrollAxis);
+            SetNormalizedPosition(IsFirstAtZero ? 0 : 1, ScrollAxis);
             (Velocity, _previousPosition) = (Vector2.Zero, Position);
             if (_isSnapping) SnapToItem((LayoutRect)Content!.Child(0), PositionOf(_snapToButtonPosition));
         }
-        _hasPlace = isLong;
+        _hasScrollPosition = isLong;
     }
 
     private static ButtonPosition PositionOf(Vector2 authored) => new(authored.X, authored.Y);
@@ -231,38 +235,38 @@ public sealed class KUICarouselRect : KUIScrollRect
     private void Snap()
     {
         _isSnapPending = false;
-        _goalPosition = PositionOf(_snapToButtonPosition);
+        _targetPosition = PositionOf(_snapToButtonPosition);
         float nearest = float.PositiveInfinity;
         for (int i = 0; i < Content!.ChildCount; i++)
         {
-            if (Content.Child(i) is not LayoutRect { Object.ActiveSelf: true } tile || Math.Abs(DistanceTo(tile, _goalPosition)) is var away && away >= nearest) continue;
-            (_goal, nearest) = (tile, away);
+            if (Content.Child(i) is not LayoutRect { Object.ActiveSelf: true } tile || Math.Abs(DistanceTo(tile, _targetPosition)) is var distance && distance >= nearest) continue;
+            (_targetTile, nearest) = (tile, distance);
         }
         Velocity = Vector2.Zero;
     }
 
-    private void Approach(LayoutRect goal)
+    private void Approach(LayoutRect tile)
     {
         float length = ScrollLength;
-        if (IsMissing(goal) || length <= 0)
+        if (IsMissing(tile) || length <= 0)
         {
-            Arrive();
+            StopScrolling();
             return;
         }
-        float way = Possible(DistanceTo(goal, _goalPosition));
-        if (IsAutoScrolling && Math.Abs(way) > Arrived && way * _speed < 0) way = IsTurning ? way + Math.Sign(_speed) * (ContentBounds.Size.XY()[ScrollAxis] + Spacing) : 0;          // once round, or not at all
-        if (Math.Abs(way) > Arrived)
+        float distance = LimitDistance(DistanceTo(tile, _targetPosition));
+        if (IsAutoScrolling && Math.Abs(distance) > ArrivalDistance && distance * _speed < 0) distance = CanLoop ? distance + Math.Sign(_speed) * (ContentBounds.Size.XY()[ScrollAxis] + Spacing) : 0;          // scroll once around, or not at all
+        if (Math.Abs(distance) > ArrivalDistance)
         {
-            Scroll(IsAutoScrolling ? Maths.SmoothDamp(0, way, ref _goalVelocity, SmoothTime, Math.Abs(_speed), Clock.UnscaledDelta) : way * Math.Clamp(_snapLerpSpeed * Clock.UnscaledDelta, 0, 1));
+            Scroll(IsAutoScrolling ? Maths.SmoothDamp(0, distance, ref _scrollVelocity, SmoothTime, Math.Abs(_speed), Clock.UnscaledDelta) : distance * Math.Clamp(_snapLerpSpeed * Clock.UnscaledDelta, 0, 1));
             return;
         }
-        Scroll(way);
-        Arrive();
+        Scroll(distance);
+        StopScrolling();
     }
 
-    private void Arrive()
+    private void StopScrolling()
     {
-        _goal = null;
+        _targetTile = null;
         KillAutoScroll(complete: true);
     }
 }

@@ -2,38 +2,39 @@ using Kestry.Cameras;
 
 namespace Kestry.Vellox.UI.Carousel;
 
-/// <summary>What lies in a tray, and how.</summary>
+/// <summary>The content and layout of a tray.</summary>
 public sealed class KUICarouselSettings : SettingsAsset
 {
     [Authored] private string _id = "";
 
-    /// <summary>By which the carousel service finds the tray.</summary>
+    /// <summary>ID under which <see cref="ICarouselService"/> finds the tray.</summary>
     public new string Id => _id;
     [Authored] public bool StartHidden { get; set; } = true;
-    /// <summary>What the child has of it lies here.</summary>
+    /// <summary>ID of the collection with the items that the player has earned.</summary>
     [Authored] public string CollectionId { get; set; } = "";
-    /// <summary>All that can be earned for it.</summary>
+    /// <summary>ID of the pack with all items that can be earned for this tray.</summary>
     [Authored] public string PackId { get; set; } = "";
-    /// <summary>What is still to be earned lies there, too, wrapped.</summary>
+    /// <summary>Also shows the items that have not been earned yet, as gift-wrapped tiles.</summary>
     [Authored] public bool ShowUnearnedItems { get; set; }
     [Authored] public KUICarouselItem? ItemTemplate { get; set; }
 
-    /// <summary>Only cards that are seen, or soon will be, hold a picture.</summary>
+    /// <summary>Loads icons only for tiles that are visible, or will be soon.</summary>
     [Authored] public bool DynamicLoading { get; set; }
-    /// <summary>Units beyond the edge of the tray.</summary>
+    /// <summary>Icons are loaded at this distance from the visible part of the tray, in units.</summary>
     [Authored] public float LoadingThreshold { get; set; } = 100;
+    /// <summary>Icons are unloaded at this distance from the visible part of the tray, in units.</summary>
     [Authored] public float UnloadingThreshold { get; set; } = 200;
 
-    /// <summary>For whoever lays a tray out.</summary>
+    /// <summary>Like the next three settings, not used by this app.</summary>
     [Authored] public bool IsVertical { get; set; }
     [Authored] public bool IsTopOrRightAligned { get; set; }
     [Authored] public Vector2 ItemSize { get; set; } = new(100);
     [Authored] public float ItemSpacing { get; set; } = 50;
 
-    /// <summary>One card after the other.</summary>
+    /// <summary>Rotations for the tiles, which use them in turn.</summary>
     [Authored] private TileSettings[] _itemTileVariations = [];
     [Authored] private int _startItemTileVariationIndex = 0;
-    /// <summary>For screens of some shapes.</summary>
+    /// <summary>Layouts for certain aspect ratios of the screen.</summary>
     [Authored] private AspectRatioKUICarouselSettings[] _aspectRatioCarouselSettings = [];
 
     public bool HasRotationAngles => _itemTileVariations.Length > 0;
@@ -45,15 +46,15 @@ public sealed class KUICarouselSettings : SettingsAsset
         _startItemTileVariationIndex = Math.Clamp(_startItemTileVariationIndex, 0, Math.Max(0, _itemTileVariations.Length - 1));
     }
 
-    /// <param name="index">Of the card in its tray.</param>
+    /// <param name="index">Index of the tile in its tray.</param>
     public Vector3 GetRotationAngle(int index) => HasRotationAngles ? _itemTileVariations[(index + _startItemTileVariationIndex) % _itemTileVariations.Length].RotationAngle : Vector3.Zero;
 
-    /// <summary>Null: as it was laid out.</summary>
+    /// <summary>Returns the layout for the aspect ratio of this screen, or null to use the default layout.</summary>
     public AspectRatioKUICarouselSettings? GetAspectRatioCarouselSettings() =>
         AspectRatioKUICarouselSettings.GetAspectRatio() is var ratio && ratio == AspectRatios.None ? null : Array.Find(_aspectRatioCarouselSettings, settings => settings.Ratio == ratio);
 }
 
-/// <summary>Cards of felt and paper never lie quite straight.</summary>
+/// <summary>The rotation of a tile. Tiles look like felt and paper, which never lie quite straight.</summary>
 [Known]
 public sealed class TileSettings
 {
@@ -63,7 +64,7 @@ public sealed class TileSettings
 
 public enum AspectRatios { Ratio_4_to_3 = 0, Ratio_16_to_9 = 1, Ratio_19_5_to_9 = 2, None = 3 }
 
-/// <summary>How large cards are on a screen of one shape.</summary>
+/// <summary>The size of the tiles for one aspect ratio of the screen.</summary>
 [Known]
 public sealed class AspectRatioKUICarouselSettings
 {
@@ -75,7 +76,7 @@ public sealed class AspectRatioKUICarouselSettings
     [Authored] public Vector3 ItemImagePosition { get; private set; }
     [Authored] public Vector2 ItemVisualSize { get; private set; }
 
-    /// <summary>The nearest to the shape of the screen.</summary>
+    /// <summary>Returns the known aspect ratio that is closest to that of the screen.</summary>
     public static AspectRatios GetAspectRatio() =>
         CameraManager.IsInstanceNull || CameraManager.Instance.GUICamera is not { } camera ? AspectRatios.None : _aspectRatios.MinBy(known => Math.Abs(known.Width - camera.Aspect)).Ratio;
 }
