@@ -10,7 +10,7 @@ using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.CrystalLumenhall;
 
-/// <summary>The child's own room, in the palace behind the town, where somebody new learns to furnish.</summary>
+/// <summary>The player's own room, in the palace behind the town. First-time players learn here how to furnish a room.</summary>
 public sealed class CrystalLumenhallStage : DollhouseStage
 {
     public override ELocationID Location => ELocationID.CrystalLumenhall;
@@ -30,7 +30,7 @@ public sealed class CrystalLumenhallStage : DollhouseStage
     }
 }
 
-/// <summary>The room's screen. The way to the maker's other games is open once the tutorial is over.</summary>
+/// <summary>The view of the player's room. It offers the cross-promotion hub only after the tutorial.</summary>
 public sealed class CrystalLumenhallStageView : StageView
 {
     private bool _inFocus;
@@ -64,15 +64,15 @@ public sealed class CrystalLumenhallStageView : StageView
     {
         KestryNetworkHubButtonManager.Instance.RemoveKestryNetworkHubButton(true);
         if (!CrystalLumenhallStage.IsFtuxIncomplete) KestryNetworkHubButtonManager.Instance.ShowHubButton("CrystalLumenhall");
-        else if (CoreServices.Get<IFtuxDollhouseService>() is { } lesson)
+        else if (CoreServices.Get<IFtuxDollhouseService>() is { } tutorial)
         {
-            lesson.FtuxComplete -= ShowKestryNetworkHubButton;
-            lesson.FtuxComplete += ShowKestryNetworkHubButton;
+            tutorial.FtuxComplete -= ShowKestryNetworkHubButton;
+            tutorial.FtuxComplete += ShowKestryNetworkHubButton;
         }
     }
 }
 
-/// <summary>The round door: back into the town, before the palace or another room's door.</summary>
+/// <summary>The round door. Leads back to the town: to the palace or to the door of another room, depending on the spawn point.</summary>
 public sealed class CrystalLumenhallExitButton : KUIButtonEffect
 {
     [Authored] private Tag _spawnPointTag = SaltmereBayTags.CrystalLumenhallPalaceSpawnPoint;

@@ -2,28 +2,34 @@ using Kestry.Tagging;
 
 namespace Kestry.Vellox.Dollhouse;
 
-/// <summary>How much of the room is seen. The child pans with a finger; the view also goes along with what is carried to the edge of the picture.</summary>
+/// <summary>
+/// Controls which part of the room is in view. The player pans the camera by dragging. While a prop or the brush is being dragged, the camera scrolls
+/// when that item gets near the edge of the screen.
+/// </summary>
 public interface IDollhouseCameraService
 {
     bool IsCameraLocked { get; }
-    /// <summary>Finds the room's cameras, once they are there.</summary>
+    /// <summary>Looks up the cameras of the room. Call it after the stage has loaded.</summary>
     void Initialize();
     void LockCamera();
     void UnlockCamera();
-    /// <summary>The thing or the brush is in the child's hand. Once it was released, the last one gives the view back to the finger.</summary>
+    /// <summary>
+    /// Call when the player picks up a prop or the brush. The camera follows the item that was picked up last. After the last item has been released,
+    /// the player can pan again.
+    /// </summary>
     void OnDollhouseItemDragged(Transform item);
-    /// <param name="useItemTransform">The thing has gone back to where it was: the view goes there, too.</param>
+    /// <param name="useItemTransform">True if the item has returned to its starting position. The camera then moves there, too.</param>
     void OnDollhouseItemReleased(Transform item, bool useItemTransform);
 }
 
 public sealed class DollhouseCameraService : IDollhouseCameraService
 {
     private readonly TaggedGameObjectLocator _locator = new();
-    private readonly List<Transform> _activeTouches = [];
+    private readonly List<Transform> _heldItems = [];
     private readonly List<DollhouseCameraTouchHandler> _touchHandlers = [];
     private DollhouseVirtualCameraManager? _virtualCameraManager;
 
-    /// <summary>None as long as the room's scene is not there.</summary>
+    /// <summary>Null until the room has loaded.</summary>
     public DollhouseVirtualCameraManager? VirtualCameraManager
     {
         get
@@ -57,25 +63,25 @@ public sealed class DollhouseCameraService : IDollhouseCameraService
 
     public void OnDollhouseItemDragged(Transform item)
     {
-        _activeTouches.Add(item);
+        _heldItems.Add(item);
         Refresh();
     }
 
     public void OnDollhouseItemReleased(Transform item, bool useItemTransform)
     {
-        _activeTouches.Remove(item);
+        _heldItems.Remove(item);
         Refresh();
-        if (!useItemTransform || IsCameraLocked || _activeTouches.Count > 0) return;
+        if (!useItemTransform || IsCameraLocked || _heldItems.Count > 0) return;
         foreach (var handler in _touchHandlers) handler.SetTargetPosition(item);
     }
 
-    /// <remarks>What is taken and let go while the view is locked counts, too.</remarks>
+    /// <summary>Selects the camera mode. Items that are picked up or released while the camera is locked are taken into account when it is unlocked.</summary>
     private void Refresh()
     {
-        _activeTouches.RemoveAll(static item => item == null);
+        _heldItems.RemoveAll(static item => item == null);
         if (VirtualCameraManager is not { } manager) return;
         manager.SetVirtualCameraMode(IsCameraLocked ? DollhouseVirtualCameraManager.CameraMode.Locked
-            : _activeTouches.Count > 0 ? DollhouseVirtualCameraManager.CameraMode.FollowObject : DollhouseVirtualCameraManager.CameraMode.FingerDrag);
-        if (!IsCameraLocked && _activeTouches.Count > 0) manager.SetObjectCameraFollowTarget(_activeTouches[^1]);
+            : _heldItems.Count > 0 ? DollhouseVirtualCameraManager.CameraMode.FollowObject : DollhouseVirtualCameraManager.CameraMode.FingerDrag);
+        if (!IsCameraLocked && _heldItems.Count > 0) manager.SetObjectCameraFollowTarget(_heldItems[^1]);
     }
 }

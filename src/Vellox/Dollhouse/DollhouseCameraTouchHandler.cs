@@ -5,21 +5,21 @@ using Kestry.Vellox.Audio;
 namespace Kestry.Vellox.Dollhouse;
 
 /// <summary>
-/// Moves the view of a room that is wider than the picture from side to side with a finger, and on for a little after a flick. Its collider, which
-/// fills the picture, offers it those fingers that nothing else in the room takes. Wool flies up where they come down: no touch is in vain.
+/// Pans the camera of a room that is wider than the screen, and lets it glide on after a flick. Its collider fills the view and receives the touches that
+/// nothing else in the room claims. Bits of wool fly up where a touch begins, so that every touch has a visible effect.
 /// </summary>
 public sealed class DollhouseCameraTouchHandler : Component, ITouchable
 {
     private const float DefaultSmoothTime = 0.1f, MomentumSmoothTime = 0.2f;
     private const float MomentumTouchEndMultiplier = 5, MomentumSeconds = 0.1f;
     private const int DeltaXListLimit = 3;
-    private const float Fluff = 0.2f;                       // metres from floor and walls
-    private const int Tufts = 10;
+    private const float WoolDistance = 0.2f;                       // metres between the wool and the floor or wall
+    private const int WoolParticleCount = 10;
 
     [Authored] private Camera? _camera = null;
-    /// <summary>The one that it moves.</summary>
+    /// <summary>The camera that is panned.</summary>
     [Authored] private VirtualCamera? _virtualCamera = null;
-    /// <summary>From the middle of the room to what may still be seen of its sides, and how far away that is measured.</summary>
+    /// <summary>Metres from <see cref="_middle"/> to the left and right limit of the visible area, measured at the depth of that point.</summary>
     [Authored] private float _halfWidth = 6;
     [Authored] private Transform? _middle = null;
     [Authored] private bool _isLocked = false;
@@ -31,16 +31,16 @@ public sealed class DollhouseCameraTouchHandler : Component, ITouchable
     private float _smoothTime = DefaultSmoothTime, _target, _velocity;
 
     public Camera Camera => _camera!;
-    /// <summary>Between them the middle of the picture may lie. They move with the width of the window.</summary>
-    public float CameraXLeftLimitPosition => _middle!.Position.X - Reach;
-    public float CameraXRightLimitPosition => _middle!.Position.X + Reach;
+    /// <summary>The minimum X position of the camera. Like the maximum, it depends on the width of the window.</summary>
+    public float CameraXLeftLimitPosition => _middle!.Position.X - MaxPanOffset;
+    public float CameraXRightLimitPosition => _middle!.Position.X + MaxPanOffset;
 
-    private float Reach => Math.Max(0, _halfWidth - _camera!.PixelRect.Width / 2 * MetresPerPixel);
+    private float MaxPanOffset => Math.Max(0, _halfWidth - _camera!.PixelRect.Width / 2 * MetresPerPixel);
     private float MetresPerPixel => 1 / _camera!.PixelsPerUnitAt(_middle!.Position);
 
     public float Clamp(float x) => Math.Clamp(x, CameraXLeftLimitPosition, CameraXRightLimitPosition);
 
-    // ---- Life ----
+    // ---- Lifecycle ----
 
     protected override void OnEnabled()
     {
@@ -60,7 +60,7 @@ public sealed class DollhouseCameraTouchHandler : Component, ITouchable
     public void LockTouch() => _isLocked = true;
     public void UnlockTouch() => _isLocked = false;
 
-    /// <summary>The view goes there; without anything it stays as it is.</summary>
+    /// <summary>Moves the camera to the target. If null, the camera stops where it is.</summary>
     public void SetTargetPosition(Transform? newTarget)
     {
         _lastDeltaXs.Clear();
@@ -68,22 +68,22 @@ public sealed class DollhouseCameraTouchHandler : Component, ITouchable
         _target = Clamp((newTarget ?? _virtualCamera!.Transform).Position.X);
     }
 
-    // ---- A finger on the room ----
+    // ---- Input ----
 
-    /// <summary>While something is carried, the view goes with that.</summary>
+    /// <summary>Does not pan while a prop or the brush is being dragged: then another camera is active, which follows that item.</summary>
     public bool OnTouchBegan(TouchEvent touch)
     {
-        Pat(touch.Position);
+        EmitWool(touch.Position);
         if (!_virtualCamera!.IsActiveAndEnabled) return false;
         SetTargetPosition(null);
         return true;
     }
 
-    private void Pat(Vector2 point)
+    private void EmitWool(Vector2 point)
     {
-        if (_wool == null || !Physics.Raycast(Camera.ScreenRay(point), out var met, triggers: TriggerMode.Ignore)) return;
-        _wool.Transform.Position = met.Point + met.Normal * Fluff;
-        _wool.Emit(Tufts);
+        if (_wool == null || !Physics.Raycast(Camera.ScreenRay(point), out var hit, triggers: TriggerMode.Ignore)) return;
+        _wool.Transform.Position = hit.Point + hit.Normal * WoolDistance;
+        _wool.Emit(WoolParticleCount);
         CoreServices.Get<IAudioService>()?.PlaySFX(_patSFX, isStageSFX: true);
     }
 
@@ -98,7 +98,7 @@ public sealed class DollhouseCameraTouchHandler : Component, ITouchable
         _target = Clamp(_target - x * MetresPerPixel);
     }
 
-    /// <summary>A finger that rests before it is lifted leaves no flick.</summary>
+    /// <summary>Lets the camera glide on, unless the finger rested before it was lifted.</summary>
     public void OnTouchEnded(TouchEvent touch)
     {
         _smoothTime = MomentumSmoothTime;
@@ -111,8 +111,8 @@ public sealed class DollhouseCameraTouchHandler : Component, ITouchable
     {
         if (!_virtualCamera!.IsActiveAndEnabled) return;
         _target = Clamp(_target);                            // the window may have become wider
-        var place = _virtualCamera.Transform.Position;
-        float x = Maths.SmoothDamp(place.X, _target, ref _velocity, _smoothTime, float.PositiveInfinity, Clock.Delta);
-        if (Math.Abs(x - place.X) > 1e-5f) _virtualCamera.Transform.Position = place with { X = x };
+        var position = _virtualCamera.Transform.Position;
+        float x = Maths.SmoothDamp(position.X, _target, ref _velocity, _smoothTime, float.PositiveInfinity, Clock.Delta);
+        if (Math.Abs(x - position.X) > 1e-5f) _virtualCamera.Transform.Position = position with { X = x };
     }
 }

@@ -12,55 +12,55 @@ public sealed class DollhouseTags(string value) : Tag(value)
     public static readonly DollhouseTags DecorProp = new("DecorProp");
     public static readonly DollhouseTags DollhouseCameraTouchHandler = new("DollhouseCameraTouchHandler");
     public static readonly DollhouseTags DollhouseCanvas = new("DollhouseCanvas");
-    /// <summary>The screen with which the child furnishes.</summary>
+    /// <summary>The component that controls the furnishing UI, <see cref="UI.EditModeUI"/>.</summary>
     public static readonly DollhouseTags DollhouseUIManager = new("DollhouseUIManager");
 }
 
-/// <summary>What things, trays and brush of the room have to know of each other. It lives as long as the room.</summary>
+/// <summary>State and events that the props, the trays and the brush of a room share. Exists as long as the room is loaded.</summary>
 public interface IDollhouseService
 {
-    /// <summary>True when something was painted.</summary>
+    /// <summary>Raised when the brush is released. True if a surface was painted.</summary>
     event Action<bool>? BrushReleased;
-    /// <summary>The child begins to furnish, or has ended.</summary>
+    /// <summary>Raised when edit mode is turned on (true) or off (false). In edit mode, the player furnishes the room.</summary>
     event Action<bool>? EditModeEntered;
     event Action? PropDragged;
-    /// <summary>True when it could be put down.</summary>
+    /// <summary>Raised when a dragged prop is released. True if it could be placed, or has returned to its tray.</summary>
     event Action<bool>? PropReleased;
-    /// <summary>Somebody pulls at a thing while nobody furnishes.</summary>
+    /// <summary>Raised when the player drags a prop while edit mode is off.</summary>
     event Action? EditModeWanted;
-    /// <summary>Something was touched in vain.</summary>
+    /// <summary>Raised when a prop or a button refuses a touch.</summary>
     event Action? Refused;
 
-    /// <summary>Things in the child's hands.</summary>
+    /// <summary>Number of props that are being dragged.</summary>
     int HeldProps { get; set; }
-    /// <summary>The child furnishes.</summary>
+    /// <summary>True in edit mode, while the player furnishes the room.</summary>
     bool IsEnabled { get; }
     bool PaintingActive { get; set; }
-    /// <summary>A finger is on something in a tray. There is one at a time.</summary>
+    /// <summary>True while a tile in a tray is pressed. Only one tile can be pressed at a time.</summary>
     bool IsDragging { get; set; }
-    /// <summary>Nothing is on its way out of a tray.</summary>
+    /// <summary>False while a prop from a tray is loading or being dragged.</summary>
     bool IsTrayInteractable { get; set; }
-    /// <summary>They are away while something is carried.</summary>
+    /// <summary>The panel with the trays. It is hidden while a prop or the brush is being dragged.</summary>
     KUIPanel? Trays { get; set; }
 
     int GetDecorCount();
     int GetFurnitureCount();
     int GetPaintedCount();
 
-    /// <summary>It may begin at once, or not at all.</summary>
+    /// <summary>Raises <see cref="EditModeWanted"/>. If edit mode can be turned on, it is on when this method returns.</summary>
     void AskForEditMode();
     void Refuse();
     void DragProp();
     void OnDragEnded(bool placementSuccess);
     void ReleaseBrush(bool paintingSuccess);
-    /// <summary>Tells all things, also when nothing changes.</summary>
+    /// <summary>Turns edit mode on or off, and raises <see cref="EditModeEntered"/> even if nothing has changed.</summary>
     void SetStatus(bool enabled);
 }
 
 public sealed class DollhouseService : IDollhouseService
 {
-    /// <summary>Belongs to the room and not to the child.</summary>
-    private const string Fixture = "Wrennas_Corner";
+    /// <summary>Part of the name of a piece of furniture that belongs to the room. It does not count as furniture of the player.</summary>
+    private const string RoomFurnitureName = "Wrennas_Corner";
 
     private readonly List<SceneObject> _counted = [];
     private readonly List<PaintableTarget> _surfaces = [];
@@ -84,7 +84,7 @@ public sealed class DollhouseService : IDollhouseService
     public int GetFurnitureCount()
     {
         int count = Count(DollhouseTags.FurnitureProp);
-        return _counted.Exists(static thing => thing.Name.Contains(Fixture, StringComparison.OrdinalIgnoreCase)) ? count - 1 : count;
+        return _counted.Exists(static furniture => furniture.Name.Contains(RoomFurnitureName, StringComparison.OrdinalIgnoreCase)) ? count - 1 : count;
     }
 
     public int GetPaintedCount()
@@ -93,10 +93,10 @@ public sealed class DollhouseService : IDollhouseService
         return _surfaces.Count(static surface => surface.IsPainted);
     }
 
-    /// <summary>Only what was brought into the room, not what its scene is built of.</summary>
+    /// <summary>Counts only props that were instantiated in the room, not the objects of the scene file.</summary>
     private int Count(Tag tag)
     {
-        tag.GetElements(_counted, static thing => thing.Name.Contains("Clone", StringComparison.Ordinal));
+        tag.GetElements(_counted, static instance => instance.Name.Contains("Clone", StringComparison.Ordinal));
         return _counted.Count;
     }
 

@@ -9,7 +9,10 @@ using Kestry.Vellox.Telemetry;
 
 namespace Kestry.Vellox.Dollhouse;
 
-/// <summary>A room that the child furnishes: the one whose name its object has. Nothing in it is kept until somebody new has come a step further in its lesson.</summary>
+/// <summary>
+/// A room that the player furnishes. The name of its scene object is the ID of its location. During the tutorial, nothing is saved until the first step has
+/// been completed.
+/// </summary>
 public class DollhouseStage : Stages.Stage
 {
     private readonly DollhouseStageTelemetry _telemetry = new();
@@ -38,11 +41,11 @@ public class DollhouseStage : Stages.Stage
         props.CanSaveData = props.HasSaveData || !IsTutorial;
         Loaded += confine.GetViewPropConfine;
         Loaded += props.OnStageLoaded;
-        Loaded += OpenEditor;
+        Loaded += InitializeEditors;
         return services;
     }
 
-    private static void OpenEditor()
+    private static void InitializeEditors()
     {
         var editors = new List<EditModeUI>();
         DollhouseTags.DollhouseUIManager.GetElements(editors);
@@ -52,14 +55,14 @@ public class DollhouseStage : Stages.Stage
 
     public override void Save()
     {
-        KeepAll();
+        SaveProps();
         base.Save();
     }
 
-    /// <summary>What is in the child's hand is put down first.</summary>
-    private static void KeepAll()
+    /// <summary>Saves all props. Those that are being dragged are put down first.</summary>
+    private static void SaveProps()
     {
-        foreach (var thing in Objects.FindActive<EditModeProp>()) thing.PutDown();
+        foreach (var prop in Objects.FindActive<EditModeProp>()) prop.PutDown();
         CoreServices.Get<IDollhousePropService>()?.SaveProxiesAndData();
     }
 
@@ -70,7 +73,7 @@ public class DollhouseStage : Stages.Stage
     }
 }
 
-/// <summary>Reports what a visit to the room has added to the counters.</summary>
+/// <summary>Reports to telemetry by how much the counters have increased during a visit to the room.</summary>
 public sealed class DollhouseStageTelemetry
 {
     private static readonly string[] counters =
@@ -96,10 +99,10 @@ public sealed class DollhouseStageTelemetry
     {
         var telemetry = CoreServices.Get<TelemetryService>();
         int furniture = telemetry is null ? 0 : telemetry.FurnitureInteractionCount - _furnitureBefore;
-        int[] grown = telemetry is null ? new int[counters.Length] : [.. counters.Zip(_before, (key, before) => telemetry.GetIntValue(key) - before)];
+        int[] increases = telemetry is null ? new int[counters.Length] : [.. counters.Zip(_before, (key, before) => telemetry.GetIntValue(key) - before)];
         var room = CoreServices.Get<IDollhouseService>();
         EventTelemetry.ExitDollhouseStage(nameof(EventTelemetry.EventPropertyValue.livingroom), TelemetryService.FlowActionToTelemetryLocationID(TelemetryService.GetLastUsedFlowActionKey()),
-            (int)(Clock.Time - _stageEnteredTime), furniture, grown[0] - furniture, grown[1], grown[2], grown[3], grown[4], grown[5], grown[6],
+            (int)(Clock.Time - _stageEnteredTime), furniture, increases[0] - furniture, increases[1], increases[2], increases[3], increases[4], increases[5], increases[6],
             room?.GetFurnitureCount() ?? 0, room?.GetDecorCount() ?? 0);
     }
 }

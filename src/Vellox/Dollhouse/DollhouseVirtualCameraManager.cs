@@ -1,8 +1,8 @@
 namespace Kestry.Vellox.Dollhouse;
 
 /// <summary>
-/// Chooses between the two cameras of a room: one that a finger moves, and one that goes along with what the child carries. The next one always begins
-/// where the last one was.
+/// Switches between the two cameras of a room. The player pans one of them by dragging, the other follows the prop or brush that is being dragged. Each
+/// starts at the position of the previous one.
 /// </summary>
 public sealed class DollhouseVirtualCameraManager : Component
 {
@@ -10,29 +10,35 @@ public sealed class DollhouseVirtualCameraManager : Component
 
     /// <summary>Seconds.</summary>
     private const float SmoothTime = 0.1f;
-    /// <summary>The outer part of the picture in which something held moves the view, and how fast: otherwise the room would run away under the finger.</summary>
-    private const float Rim = 0.25f, FastestFollowing = 4;
-    /// <summary>What is taken at the rim, as out of a tray, shall mostly go to the middle: it moves the view once it has been there, or stays so long.</summary>
-    private const float SecondsAtRim = 1;
+    /// <summary>
+    /// A dragged item scrolls the view only near the left and right edge, in this fraction of the screen width, and at most at this speed in metres per second.
+    /// Otherwise the room would slip away under the finger.
+    /// </summary>
+    private const float EdgeWidth = 0.25f, MaxFollowSpeed = 4;
+    /// <summary>
+    /// Seconds before an item that was picked up near the edge scrolls the view. Such an item, for example from a tray, is usually on its way to the middle.
+    /// Once it has left the edge, there is no more delay.
+    /// </summary>
+    private const float EdgeScrollDelay = 1;
 
     [Authored] private VirtualCamera? _objectCamera = null, _fingerDragCamera = null;
-    /// <summary>Knows how far the view may go.</summary>
+    /// <summary>Provides the limits for the position of the cameras.</summary>
     [Authored] private DollhouseCameraTouchHandler? _touchHandler = null;
 
     private CameraMode _activeCameraMode = CameraMode.FingerDrag;
     private Transform? _followed;
-    private float _velocity, _secondsAtRim;
+    private float _velocity, _secondsAtEdge;
 
     public void SetVirtualCameraMode(CameraMode mode)
     {
         if (mode == _activeCameraMode) return;
-        var place = (_activeCameraMode == CameraMode.FingerDrag ? _fingerDragCamera! : _objectCamera!).Transform.Position;
+        var position = (_activeCameraMode == CameraMode.FingerDrag ? _fingerDragCamera! : _objectCamera!).Transform.Position;
         _activeCameraMode = mode;
         _velocity = 0;
         if (mode != CameraMode.FollowObject) SetObjectCameraFollowTarget(null);
         if (mode == CameraMode.FingerDrag) EnableFingerDragCamera();
         else EnableFollowObjectCamera();
-        (mode == CameraMode.FingerDrag ? _fingerDragCamera! : _objectCamera!).Transform.Position = place;
+        (mode == CameraMode.FingerDrag ? _fingerDragCamera! : _objectCamera!).Transform.Position = position;
         _touchHandler!.SetTargetPosition(null);
     }
 
@@ -48,21 +54,21 @@ public sealed class DollhouseVirtualCameraManager : Component
         _objectCamera!.Object.SetActive(false);
     }
 
-    /// <summary>None: it stays where it is.</summary>
+    /// <summary>If the target is null, the camera stays where it is.</summary>
     public void SetObjectCameraFollowTarget(Transform? target)
     {
-        if (!ReferenceEquals(_followed, target)) _secondsAtRim = 0;
+        if (!ReferenceEquals(_followed, target)) _secondsAtEdge = 0;
         _followed = target;
     }
 
     protected override void Update()
     {
         if (_followed is not { } followed || followed == null) return;
-        float at = Math.Clamp(_touchHandler!.Camera.WorldToViewport(followed.Position).X, 0, 1);
-        float share = at < Rim ? at / Rim - 1 : at > 1 - Rim ? (at - 1) / Rim + 1 : 0;
-        _secondsAtRim = share == 0 ? SecondsAtRim : _secondsAtRim + Clock.Delta;
-        var place = _objectCamera!.Transform.Position;
-        float to = _secondsAtRim < SecondsAtRim ? place.X : _touchHandler.Clamp(place.X + share * FastestFollowing * (SmoothTime + Clock.Delta));
-        _objectCamera.Transform.Position = place with { X = Maths.SmoothDamp(place.X, to, ref _velocity, SmoothTime, float.PositiveInfinity, Clock.Delta) };
+        float viewportX = Math.Clamp(_touchHandler!.Camera.WorldToViewport(followed.Position).X, 0, 1);
+        float speedFactor = viewportX < EdgeWidth ? viewportX / EdgeWidth - 1 : viewportX > 1 - EdgeWidth ? (viewportX - 1) / EdgeWidth + 1 : 0;
+        _secondsAtEdge = speedFactor == 0 ? EdgeScrollDelay : _secondsAtEdge + Clock.Delta;
+        var position = _objectCamera!.Transform.Position;
+        float targetX = _secondsAtEdge < EdgeScrollDelay ? position.X : _touchHandler.Clamp(position.X + speedFactor * MaxFollowSpeed * (SmoothTime + Clock.Delta));
+        _objectCamera.Transform.Position = position with { X = Maths.SmoothDamp(position.X, targetX, ref _velocity, SmoothTime, float.PositiveInfinity, Clock.Delta) };
     }
 }

@@ -2,7 +2,7 @@ using Kestry.Vellox.Props;
 
 namespace Kestry.Vellox.Ftux;
 
-/// <summary>Teaches a new child to furnish the room. As long as it does, the room's screen offers only what the lesson has come to.</summary>
+/// <summary>The tutorial that shows first-time players how to furnish their room. While it runs, the UI offers only what the current step needs.</summary>
 public interface IFtuxDollhouseService
 {
     enum FtuxStep { Inactive = 0, Welcome = 1, FurnitureTab = 2, FurnitureDrag = 3, PostFurnitureDrag = 4, TextureTab = 5, TextureDrag = 6, Restore = 7, Complete = 8 }
@@ -11,21 +11,21 @@ public interface IFtuxDollhouseService
     bool IsFtuxCompleted { get; }
     FtuxStep ActiveFtuxStep { get; }
 
-    /// <summary>Once the room and its screen are there.</summary>
+    /// <summary>Starts the tutorial as soon as no loading screen covers the room. Call it after the room and its UI have loaded.</summary>
     void Initialize();
-    /// <summary>Where its pointers lead to.</summary>
+    /// <summary>Sets the targets for the pointers that show the player what to do.</summary>
     void DefineTrayPositions(Transform trayCenterTransform, Transform trayDragTransform, Transform editButtonTransform, Transform textureTabTransform);
 
-    /// <summary>Something that it needs has come.</summary>
+    /// <summary>Registers a prop that the tutorial needs, after it has loaded.</summary>
     bool AddProp(string tag, EditModePropProxy proxy, EditModeProp prop);
-    /// <summary>It has come anew. False when nothing with that tag is needed.</summary>
+    /// <summary>Registers a prop again after it has been reloaded. Returns false if the tutorial does not need a prop with this tag.</summary>
     bool UpdateProp(string tag, EditModePropProxy proxy, EditModeProp prop);
 
-    // ---- What the child does ----
+    // ---- Player actions ----
 
-    /// <summary>Something is in its hand: no pointer is needed any more.</summary>
+    /// <summary>Hides the pointers while the player drags something.</summary>
     void OnDragStarted();
-    /// <summary>It has come out of its tray.</summary>
+    /// <summary>Registers the piece of furniture that the player has taken out of its tray.</summary>
     void AddSpawnedFurniture(EditModePropProxy proxy);
     void OnTextureTabOpened();
     void OnTexturePainted();

@@ -5,12 +5,12 @@ namespace Kestry.Vellox.Trays;
 
 public interface ITrayIconOrderService
 {
-    /// <summary>Where an item stands in its tray, from 0; -1 in none.</summary>
-    /// <param name="tray">Empty in none.</param>
+    /// <summary>Returns the index of an item in its tray, or -1 if it is in no tray.</summary>
+    /// <param name="tray">The name of the tray, or an empty string if the item is in none.</param>
     int GetIndexOfItem(string itemId, out string tray);
 }
 
-/// <summary>In which tray each item lies, and in which order.</summary>
+/// <summary>Provides the tray and the position of each item, as set by the remote configuration.</summary>
 public sealed class TrayIconOrderService : ITrayIconOrderService
 {
     private readonly TrayOrderConfiguration _configuration = DynamicConfiguration.Create<TrayOrderConfiguration>();

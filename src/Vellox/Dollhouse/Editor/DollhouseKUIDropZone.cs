@@ -7,7 +7,8 @@ using Kestry.Vellox.UI.Carousel;
 namespace Kestry.Vellox.Dollhouse.UI;
 
 /// <summary>
-/// The chest that takes things back. One that is held over it slips in, with all that stands and sits on it, and comes out again when the finger goes on.
+/// The chest that returns props to their trays. A prop that is held over it shrinks into the chest, with everything that stands or sits on the prop. It
+/// grows back if the finger moves on.
 /// </summary>
 public sealed class DollhouseKUIDropZone : KUIDropZone
 {
@@ -15,24 +16,24 @@ public sealed class DollhouseKUIDropZone : KUIDropZone
     [Authored] private Sprite? _openedSprite = null, _closedSprite = null;
     [Authored] private ParticleSystem? _deleteParticleSystem = null;
     [Authored] private AudioClip? _sfxDropped = null;
-    /// <summary>Seconds until the room hears that something went in.</summary>
+    /// <summary>Seconds between dropping a prop into the chest and <see cref="IDollhouseService.PropReleased"/>.</summary>
     [Authored] private float _deleteDelay = 1;
-    /// <summary>How it swells while it is open: to which size, for how long, and how long it rests.</summary>
+    /// <summary>The pulse of the open chest: its maximum scale, and the seconds that the movement and the pause after it last.</summary>
     [Authored] private float _scale = 1.1f, _duration = 0.7f, _delay = 0.5f;
-    /// <summary>Seconds in which a thing slips in, or comes out again.</summary>
+    /// <summary>Seconds in which a prop shrinks into the chest, or grows back.</summary>
     [Authored] private float _shrinkDuration = 0.25f, _growDuration = 0.25f;
 
-    private readonly List<(Transform Model, Vector3 Scale)> _slipped = [];
+    private readonly List<(Transform Model, Vector3 Scale)> _shrunkModels = [];
     private Sequence? _pulse;
 
-    /// <summary>Each thing that went in, with those that came along.</summary>
+    /// <summary>Raised for each prop that is dropped into the chest, including those that stand or sit on it.</summary>
     public event Action<EditModeProp>? PropDropped;
 
     private static DollhouseVirtualCameraManager? VirtualCameraManager => (CoreServices.Get<IDollhouseCameraService>() as DollhouseCameraService)?.VirtualCameraManager;
 
-    // ---- How it looks ----
+    // ---- Appearance ----
 
-    /// <summary>It opens for what is held over it.</summary>
+    /// <summary>The chest is open while something is held over it.</summary>
     public void SetOpen(bool isOpen)
     {
         if (_image == null || _image.Sprite == (isOpen ? _openedSprite : _closedSprite)) return;
@@ -49,7 +50,7 @@ public sealed class DollhouseKUIDropZone : KUIDropZone
         if (isEnabled) _pulse = CreatePulseScaleSequence(_image.Transform, _scale, _duration, _delay);
     }
 
-    /// <summary>It swells, shrinks and rests, for ever.</summary>
+    /// <summary>Starts an endless animation: grow, shrink, pause.</summary>
     public static Sequence CreatePulseScaleSequence(Transform transform, float scale, float duration, float delay)
     {
         var pulse = new Sequence();
@@ -57,10 +58,10 @@ public sealed class DollhouseKUIDropZone : KUIDropZone
         return pulse;
     }
 
-    // ---- Something is held over it ----
+    // ---- Dragged props ----
 
-    /// <summary>The room is asked, not what lies under the finger: a thing may have followed it only afterwards.</summary>
-    public override IDraggable? GetFirstDraggableItem(TouchEvent touch) => Array.Find(Objects.FindActive<EditModeProp>(), thing => thing.TouchId == touch.FingerId);
+    /// <summary>Returns the prop that this touch drags, even if the hit test misses it: a prop may reach the finger only after that test.</summary>
+    public override IDraggable? GetFirstDraggableItem(TouchEvent touch) => Array.Find(Objects.FindActive<EditModeProp>(), prop => prop.TouchId == touch.FingerId);
 
     protected override void OnEntered(IDraggable item)
     {
@@ -74,7 +75,9 @@ public sealed class DollhouseKUIDropZone : KUIDropZone
         ResumePropPlacement((EditModeProp)item);
     }
 
-    /// <summary>It slips in, and the view stays: it does not want to see more of the room.</summary>
+    /// <summary>
+    /// Shrinks the prop into the chest. The camera stops following it: the chest is near the edge of the screen, where a dragged prop scrolls the view.
+    /// </summary>
     private void PausePropPlacement(EditModeProp prop)
     {
         VirtualCameraManager?.SetObjectCameraFollowTarget(null);
@@ -82,8 +85,8 @@ public sealed class DollhouseKUIDropZone : KUIDropZone
         foreach (var part in prop.WithAllOnIt())
             if (part.Model is { } model)
             {
-                Tweens.Kill(model, complete: true);          // it may still come out
-                _slipped.Add((model, model.LocalScale));
+                Tweens.Kill(model, complete: true);          // the models may still be growing back
+                _shrunkModels.Add((model, model.LocalScale));
                 model.ScaleTo(Vector3.Zero, _shrinkDuration);
             }
     }
@@ -92,13 +95,13 @@ public sealed class DollhouseKUIDropZone : KUIDropZone
     {
         if (prop.IsHeld) VirtualCameraManager?.SetObjectCameraFollowTarget(prop.Transform);
         prop.IsPreventRedTint = false;
-        foreach (var (model, scale) in _slipped)
+        foreach (var (model, scale) in _shrunkModels)
         {
             if (model == null) continue;
             Tweens.Kill(model);
             model.ScaleTo(scale, _growDuration);
         }
-        _slipped.Clear();
+        _shrunkModels.Clear();
     }
 
     protected override void OnDropping(IDraggable item)
@@ -106,10 +109,10 @@ public sealed class DollhouseKUIDropZone : KUIDropZone
         if (_deleteParticleSystem != null) _deleteParticleSystem.Play();
         CoreServices.Get<IAudioService>()?.PlaySFX(_sfxDropped, isStageSFX: false);
         foreach (var part in ((EditModeProp)item).WithAllOnIt()) Guard.Raise(PropDropped, part);
-        StartTask(TellRoom());
+        StartTask(RaiseReleasedAfterDelay());
     }
 
-    private IEnumerator TellRoom()
+    private IEnumerator RaiseReleasedAfterDelay()
     {
         yield return Wait.Seconds(_deleteDelay);
         CoreServices.Get<IDollhouseService>()?.OnDragEnded(true);

@@ -4,9 +4,9 @@ using Kestry.Inventory;
 namespace Kestry.Vellox.Dollhouse.UI;
 
 /// <summary>
-/// One item in a tray that somebody else fills. A finger that presses it and leaves it takes the item along; one that stays on it moves the tray.
+/// A button for one item in a tray, filled by its caller. Dragging the finger off the button takes the item out, dragging within the button scrolls the tray.
 /// </summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <remarks>Not used by this app.</remarks>
 public sealed class EditBarButton : Component, IPointerDownHandler, IPointerExitHandler, IPointerUpHandler, IDragHandler, IBeginDragHandler, IEndDragHandler
 {
     [Authored] private SceneObject? _counterBacking = null;
@@ -21,7 +21,7 @@ public sealed class EditBarButton : Component, IPointerDownHandler, IPointerExit
     public IItem? LinkedItem { get; private set; }
     public Image? ItemImage => _itemImage;
 
-    /// <param name="assetGroupRootPath">Where its picture lies, by its id; without one it shows the id.</param>
+    /// <param name="assetGroupRootPath">Folder of the icons, which are named by item ID. If null or empty, the button shows the ID instead.</param>
     public void Initialize(IItem linkedItem, ScrollRect scrollRectParent, Action<EditBarButton> onDragOutCallback, string? assetGroupRootPath)
     {
         ArgumentNullException.ThrowIfNull(linkedItem);
@@ -42,7 +42,7 @@ public sealed class EditBarButton : Component, IPointerDownHandler, IPointerExit
     private void OnTextureLoaded(Handle<Texture> loaded)
     {
         if (IsMissing(this) || !ReferenceEquals(loaded, _textureHandle)) return;
-        if (loaded.Result is { } picture && _itemImage != null) _itemImage.Sprite = Sprite.Of(picture);
+        if (loaded.Result is { } texture && _itemImage != null) _itemImage.Sprite = Sprite.Of(texture);
         ShowId(loaded.Result is null);
     }
 
@@ -61,7 +61,7 @@ public sealed class EditBarButton : Component, IPointerDownHandler, IPointerExit
 
     protected override void OnDestroyed() => Cleanup();
 
-    // ---- A finger ----
+    // ---- Input ----
 
     public void OnPointerDown(PointerEvent e) => _touchedDown = true;
     public void OnPointerUp(PointerEvent e) => _touchedDown = false;

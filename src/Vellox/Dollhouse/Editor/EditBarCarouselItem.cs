@@ -6,23 +6,23 @@ using Kestry.Vellox.UI.Carousel;
 
 namespace Kestry.Vellox.Dollhouse.UI;
 
-/// <summary>A card of the room's trays. What is new shines, and what is still to be earned is wrapped, and rattles.</summary>
+/// <summary>A tile in the trays of the room. New items have a badge. Items that are not earned yet are gift-wrapped, and rattle when they are tapped.</summary>
 public sealed class EditBarCarouselItem : KUICarouselItem, IPointerClickHandler
 {
     private const float SelectedItemScalePercentage = 0.9f;
 
-    /// <summary>All that is seen.</summary>
+    /// <summary>Parent of everything that is visible.</summary>
     [Authored] private Transform? _card = null;
     [Authored] private Image? _picture = null;
     [Authored] private SceneObject? _giftVisual = null, _newVisual = null, _selectedVisual = null, _quantityVisual = null;
     [Authored] private Text? _quantityText = null;
-    /// <summary>Tells what it is when there is no picture to be had.</summary>
+    /// <summary>Shows the item ID if the icon could not be loaded.</summary>
     [Authored] private Text? _debugIDText = null;
     [Authored] private AudioClip? _sfxPressed = null, _sfxUnearned = null;
 
     private Handle<Texture>? _icon;
     private Vector3 _angle;
-    private bool _isSelectedState;                           // a finger is on it
+    private bool _isPressed;
 
     public bool IsPictured => _icon is not null;
 
@@ -31,7 +31,7 @@ public sealed class EditBarCarouselItem : KUICarouselItem, IPointerClickHandler
     protected override void OnDisabled() => EndPress();
     protected override void OnDestroyed() => UnloadVisual();
 
-    // ---- What it tells ----
+    // ---- Content ----
 
     public override void Initialize(IItem inventoryItem, ItemCollection? earnedItems, bool alwaysShowItem)
     {
@@ -61,7 +61,7 @@ public sealed class EditBarCarouselItem : KUICarouselItem, IPointerClickHandler
         _quantityText!.Value = Quantity.ToString(CultureInfo.CurrentCulture);
     }
 
-    /// <summary>Whether its thing can be had. It still answers.</summary>
+    /// <summary>Sets whether the item can be taken out of the tray. The tile reacts to clicks in any case.</summary>
     public void SetTouchesEnabled(bool isEnabled) => KUIDragOut!.Enabled = isEnabled;
 
     public override void SetNewItem() => _newVisual!.SetActive(IsNew);
@@ -83,9 +83,9 @@ public sealed class EditBarCarouselItem : KUICarouselItem, IPointerClickHandler
 
     public override void SetupVisuals(Vector2 baseSize, Vector2 itemSize, Vector3 itemImagePosition)
     {
-        if (Get<LayoutElement>() is { } card) (card.PreferredWidth, card.PreferredHeight) = (baseSize.X, baseSize.Y);
-        var picture = (LayoutRect)_picture!.Transform;
-        picture.Set(new(0.5f), new(0.5f), itemImagePosition.XY(), itemSize);
+        if (Get<LayoutElement>() is { } layout) (layout.PreferredWidth, layout.PreferredHeight) = (baseSize.X, baseSize.Y);
+        var iconRect = (LayoutRect)_picture!.Transform;
+        iconRect.Set(new(0.5f), new(0.5f), itemImagePosition.XY(), itemSize);
     }
 
     public override void LoadVisual()
@@ -116,13 +116,13 @@ public sealed class EditBarCarouselItem : KUICarouselItem, IPointerClickHandler
         _picture.Sprite = null;
     }
 
-    // ---- A finger on it ----
+    // ---- Input ----
 
-    /// <summary>One at a time.</summary>
+    /// <summary>Ignored while another tile is pressed, or a prop from a tray is loading or being dragged.</summary>
     public override void SetPressedDown()
     {
-        if (_isSelectedState || Room is { IsDragging: true } or { IsTrayInteractable: false }) return;
-        _isSelectedState = true;
+        if (_isPressed || Room is { IsDragging: true } or { IsTrayInteractable: false }) return;
+        _isPressed = true;
         Room?.IsDragging = true;
         _card!.LocalScale = new(SelectedItemScalePercentage);
         PlaySFX(_sfxPressed);
@@ -131,10 +131,10 @@ public sealed class EditBarCarouselItem : KUICarouselItem, IPointerClickHandler
 
     public override void SetPressedUp()
     {
-        if (_isSelectedState) base.SetPressedUp();
+        if (_isPressed) base.SetPressedUp();
     }
 
-    /// <summary>Along the tray it moves that. Who slips off up or down has tapped.</summary>
+    /// <summary>A press becomes a drag only if the finger moves along the tray. After a small movement up or down, it still counts as a tap.</summary>
     public void OnDrag(PointerEvent e)
     {
         if (Math.Abs(e.Position.X - e.PressPosition.X) >= e.System!.DragThreshold) OnBeginDrag();
@@ -143,13 +143,13 @@ public sealed class EditBarCarouselItem : KUICarouselItem, IPointerClickHandler
     internal override void EndPress()
     {
         base.EndPress();
-        if (!_isSelectedState) return;
-        _isSelectedState = false;
+        if (!_isPressed) return;
+        _isPressed = false;
         _card!.LocalScale = Vector3.One;
         Room?.IsDragging = false;
     }
 
-    /// <summary>Something is in there, but not yet.</summary>
+    /// <summary>Makes the gift-wrapped tile of an unearned item rattle.</summary>
     public void OnPointerClick(PointerEvent e)
     {
         if (!IsUnearned) return;

@@ -7,17 +7,17 @@ using Kestry.Vellox.UI.Carousel;
 
 namespace Kestry.Vellox.Dollhouse.UI;
 
-/// <summary>Brings its tray to the front. It stands higher while that is open.</summary>
+/// <summary>Opens its tray. The tab is raised while the tray is open.</summary>
 public sealed class EditBarTabButton : Component
 {
     private const float ScrollSpeed = 3000;                  // units a second
-    /// <summary>Fewer come in from the middle of the tray.</summary>
+    /// <summary>If fewer items than this have been earned, the automatic scroll starts with the first one in the middle of the tray.</summary>
     private const int MaxItemsToStartScrollInTheMiddle = 9;
 
-    /// <summary>By its id. It lies on the same bar.</summary>
+    /// <summary>ID of the tray, which has to be on the same bar.</summary>
     [Authored] private string _tray = "";
     [Authored] private EditBarTabBadge? _badge = null;
-    /// <summary>Where the bar finds its colour in the ramp.</summary>
+    /// <summary>Position of the bar's colour in the colour ramp.</summary>
     [Authored] private float _colorRampValue = 0;
     [Authored] private float _activeYPosition = 0, _inactiveYPosition = 0;
 
@@ -27,7 +27,7 @@ public sealed class EditBarTabButton : Component
     public event Action<EditBarTabButton>? ButtonPressed;
 
     public KUICarousel Carousel => _carousel ??= Array.Find(Transform.Parent!.Object.AllInChildren<KUICarousel>(inactive: true), tray => tray.Id == _tray)
-        ?? throw new InvalidOperationException($"{Object.Name}: no tray on the bar has the id \"{_tray}\"");
+        ?? throw new InvalidOperationException($"{Object.Name}: the bar has no tray with the ID \"{_tray}\". Check the field \"_tray\" of the tab.");
     public string TabInventoryId => Carousel.Settings!.CollectionId;
     public float ColorRampValue => _colorRampValue;
     public int NumItemsInCarousel => Carousel.ItemManager.NumItems;
@@ -56,21 +56,21 @@ public sealed class EditBarTabButton : Component
         _badge!.Refresh();
     }
 
-    /// <summary>The first time a tray with more in it than can be seen runs along once, to what came last.</summary>
+    /// <summary>When the tray is opened for the first time, scrolls once to the item that was earned last, unless all earned items fit into the tray.</summary>
     private void Initialize()
     {
         if (_isInitialized) return;
         _isInitialized = true;
         var tray = Carousel.CarouselRect;
-        int earned = Carousel.Items.Count(static item => !item.IsUnearned), seen = tray.VisibleTiles;
-        if (earned <= seen) return;
+        int earned = Carousel.Items.Count(static item => !item.IsUnearned), visible = tray.VisibleTiles;
+        if (earned <= visible) return;
         if (earned < MaxItemsToStartScrollInTheMiddle) tray.SetAutoScrollStartButtonPosition(0.5f);
-        tray.InitializeAutoScroll(0, earned - 1 - seen / 2, ScrollSpeed);
+        tray.InitializeAutoScroll(0, earned - 1 - visible / 2, ScrollSpeed);
         tray.StartAutoScroll();
     }
 }
 
-/// <summary>Something new lies in a tray.</summary>
+/// <summary>The badge of a tab. Visible while the tray of that tab contains new items.</summary>
 public sealed class EditBarTabBadge : Badge
 {
     [Authored] private EditBarTabButton? _tab = null;
@@ -78,7 +78,7 @@ public sealed class EditBarTabBadge : Badge
     public override bool ShouldShow() => CoreServices.Get<IInventoryService>()?.GetCollection(_tab!.TabInventoryId).GetNewItems().Count > 0;
 }
 
-/// <summary>Something new lies in one of the room's trays.</summary>
+/// <summary>The badge of the edit button. Visible while any tray of the room contains new items.</summary>
 public sealed class EditButtonBadge : Badge
 {
     public override bool ShouldShow() => LocationNotifications.HasNewItems(ELocationID.CrystalLumenhall);

@@ -4,7 +4,7 @@ using Kestry.Vellox.Dollhouse.Painting;
 
 namespace Kestry.Vellox.Dollhouse.UI;
 
-/// <summary>A brush with a pattern. Whatever it is held over shows how it would look, and keeps the pattern when the finger is lifted there.</summary>
+/// <summary>Drags a brush with a pattern. The surface under the brush shows a preview, and keeps the pattern if the brush is released there.</summary>
 public sealed class EditModeBrushDragHandler : Component
 {
     private static readonly int _paintable = Layers.Mask(["Default", "Terrain", "PaintTarget", "PropTouchInteraction"]);
@@ -19,7 +19,7 @@ public sealed class EditModeBrushDragHandler : Component
     private Handle<Texture>? _activePattern;
     private PaintableTarget? _paintableTarget;
 
-    /// <summary>With the id of the paint.</summary>
+    /// <summary>Raised when a surface has been painted, with the item ID of the pattern.</summary>
     public event Action<string, PaintableTarget>? TargetPainted;
 
     public bool BrushActive => _activePattern is not null;
@@ -36,7 +36,7 @@ public sealed class EditModeBrushDragHandler : Component
 
     protected override void OnDisabled() => GiveUp();
 
-    /// <summary>Nobody furnishes any more.</summary>
+    /// <summary>Cancels painting when edit mode ends.</summary>
     public void GiveUp()
     {
         if (BrushActive) DeactivateBrush(false);
@@ -44,10 +44,10 @@ public sealed class EditModeBrushDragHandler : Component
 
     protected override void LateUpdate()
     {
-        if (_activePattern is not { IsDone: true } loaded) return;                              // it may be let go before, and still paints
+        if (_activePattern is not { IsDone: true } loaded) return;                              // a brush that is released before this still paints
         if (loaded.Result is not { } pattern)
         {
-            Log.Warning($"{_patternId} has no pattern; nothing is painted");
+            Log.Warning($"Pattern \"{_patternId}\" could not be loaded, nothing was painted");
             DeactivateBrush(false);
             return;
         }
@@ -68,7 +68,7 @@ public sealed class EditModeBrushDragHandler : Component
         _paintableTarget = target;
     }
 
-    /// <summary>The first that can be painted, whatever stands before it.</summary>
+    /// <summary>Returns the nearest surface under the touch that can be painted. Other objects in front of it are ignored.</summary>
     public PaintableTarget? RaycastPaintableTarget(Vector2 touchPosition)
     {
         if (Camera.Main is not { } camera) return null;

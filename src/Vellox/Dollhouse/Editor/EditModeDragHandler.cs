@@ -5,22 +5,22 @@ using Kestry.Vellox.UI.Carousel;
 namespace Kestry.Vellox.Dollhouse.UI;
 
 /// <summary>
-/// Lies over the trays, lets each finger through, and follows the one that took something out of them. Touches are told before the event system, which
-/// may pull out a thing for a finger that was lifted in the same frame: whether it is still there, this handler says, and nobody else.
+/// Covers the trays, lets all touches through, and tracks the touch that drags an item out of a tray. Touches are handled before UI events, so an item may
+/// still be dragged out by a touch that has ended in the same frame. Only <see cref="IsFollowing"/> tells reliably whether the touch is still active.
 /// </summary>
 public sealed class EditModeDragHandler : Component, ITouchable
 {
-    private static readonly int _floor = Layers.Mask(["Terrain"]);
+    private static readonly int _floorMask = Layers.Mask(["Terrain"]);
 
     private TouchableComponent? _touchComponent;
-    private readonly EarlyTouches _early = new();
-    private int? _finger;
+    private readonly EarlyTouches _earlyTouches = new();
+    private int? _fingerId;
 
-    /// <summary>The last of the finger that is followed, or was.</summary>
+    /// <summary>The latest event of the tracked touch. Still available after its end.</summary>
     public TouchEvent LastTouchEvent { get; private set; }
-    public bool IsFollowing => _finger is not null;
-    /// <summary>Until it has been elsewhere than on the trays, it says nothing about where a thing belongs.</summary>
-    public bool HasLeftTrays => !_early.Contains(LastTouchEvent.FingerId);
+    public bool IsFollowing => _fingerId is not null;
+    /// <summary>True once the touch has been outside the trays. Before that, it does not choose a position for the prop.</summary>
+    public bool HasLeftTrays => !_earlyTouches.Contains(LastTouchEvent.FingerId);
 
     protected override void OnEnabled()
     {
@@ -31,39 +31,39 @@ public sealed class EditModeDragHandler : Component, ITouchable
 
     protected override void OnDisabled()
     {
-        _finger = null;
+        _fingerId = null;
         _touchComponent!.UnregisterTouchComponent();
     }
 
     protected override void OnRectChanged() => KUITouchBlocker.MatchSize(Get<BoxCollider>(), Transform as LayoutRect);
 
-    /// <param name="e">Of the press that has taken something out.</param>
+    /// <param name="e">The event that dragged the item out.</param>
     public void Follow(PointerEvent e)
     {
-        int finger = Math.Max(0, e.PointerId);
-        _finger = _touchComponent!.TouchHandler.ClaimedTouches.ContainsKey(finger) ? finger : null;
-        LastTouchEvent = new(finger, e.Position, e.Delta, Clock.Delta, 1, TouchPhase.Moved);
+        int fingerId = Math.Max(0, e.PointerId);
+        _fingerId = _touchComponent!.TouchHandler.ClaimedTouches.ContainsKey(fingerId) ? fingerId : null;
+        LastTouchEvent = new(fingerId, e.Position, e.Delta, Clock.Delta, 1, TouchPhase.Moved);
     }
 
-    /// <summary>Which point of the room's floor a finger means. Null when it is beside that.</summary>
+    /// <summary>Returns the point of the room's floor at this screen position, or null if there is none.</summary>
     public static Vector3? GetTouchWorldPosition(Vector2 touchPosition) =>
-        Camera.Main is { } camera && Physics.Raycast(camera.ScreenRay(touchPosition), out var hit, mask: _floor) ? hit.Point : null;
+        Camera.Main is { } camera && Physics.Raycast(camera.ScreenRay(touchPosition), out var hit, mask: _floorMask) ? hit.Point : null;
 
     public bool OnTouchBegan(TouchEvent touch)
     {
-        _early.Follow(touch, this);
+        _earlyTouches.Follow(touch, this);
         return true;
     }
 
     public void OnTouchMoved(TouchEvent touch)
     {
-        _early.Follow(touch, this);
-        if (touch.FingerId == _finger) LastTouchEvent = touch;
+        _earlyTouches.Follow(touch, this);
+        if (touch.FingerId == _fingerId) LastTouchEvent = touch;
     }
 
     public void OnTouchEnded(TouchEvent touch)
     {
         OnTouchMoved(touch);
-        if (touch.FingerId == _finger) _finger = null;
+        if (touch.FingerId == _fingerId) _fingerId = null;
     }
 }

@@ -6,80 +6,80 @@ using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.Dollhouse.UI;
 
-/// <summary>Puts what came out of a tray under the finger as soon as it is there, and carries it on as if it had been taken in the room.</summary>
+/// <summary>Moves a prop from a tray under the finger as soon as it has loaded. After that, it is dragged like a prop that was picked up in the room.</summary>
 public sealed class EditModePropDragHandler : Component
 {
     [Authored] private EditModeDragHandler? _finger = null;
 
-    private EditModePropProxy? _draggedProxy;                // on its way
-    private EditModeProp? _editModeProp;
+    private EditModePropProxy? _loadingProxy;
+    private EditModeProp? _draggedProp;
     private TouchEvent _lastMove;
     private bool _spawnAtCenterCamera;
 
-    /// <summary>It has come, and is where the child wants it or still in the hand.</summary>
+    /// <summary>Raised when the prop has loaded and is in position. The player may still be dragging it.</summary>
     public event Action<EditModeProp>? OnPropLoaded;
-    /// <summary>It could not be had, or came too late.</summary>
+    /// <summary>Raised when the prop could not be loaded, or edit mode ended before it was.</summary>
     public event Action<EditModePropProxy>? PropFailed;
 
-    public bool IsBusy => _draggedProxy is not null || _editModeProp is not null;
+    public bool IsBusy => _loadingProxy is not null || _draggedProp is not null;
 
     private static IDollhouseService? Room => CoreServices.Get<IDollhouseService>();
 
-    /// <param name="e">Of the finger that has it; none for a tap, which puts it into the middle.</param>
+    /// <param name="e">The event that dragged the item out. Null after a tap, which places the prop in the centre.</param>
     public void Carry(EditModePropProxy proxy, PointerEvent? e)
     {
-        (_draggedProxy, _spawnAtCenterCamera) = (proxy, e is null);
+        (_loadingProxy, _spawnAtCenterCamera) = (proxy, e is null);
         if (e is not null) _finger!.Follow(e);
         Room!.IsTrayInteractable = false;
     }
 
-    /// <summary>Nobody furnishes any more.</summary>
+    /// <summary>Stops waiting for a prop that is still loading, because edit mode has ended or loading has failed.</summary>
     public void GiveUp()
     {
-        if (_draggedProxy is not { } late) return;
-        _draggedProxy = null;
+        if (_loadingProxy is not { } failed) return;
+        _loadingProxy = null;
         Room?.IsTrayInteractable = true;
-        Guard.Raise(PropFailed, late);
+        Guard.Raise(PropFailed, failed);
     }
 
     protected override void LateUpdate()
     {
-        if (_draggedProxy is { } proxy)
+        if (_loadingProxy is { } proxy)
         {
             if (proxy == null || proxy.HasFailed) GiveUp();
             else if (proxy.Prop is { } prop && prop.IsActiveAndEnabled) Begin(proxy, prop);
         }
-        else if (_editModeProp is not null) Follow(_editModeProp);
+        else if (_draggedProp is not null) Follow(_draggedProp);
     }
 
     private void Begin(EditModePropProxy proxy, EditModeProp prop)
     {
-        _draggedProxy = null;
+        _loadingProxy = null;
         var camera = Camera.Main!;
         var touch = _spawnAtCenterCamera ? new(0, camera.PixelRect.Center, default, 0, 1, TouchPhase.Moved) : _finger!.LastTouchEvent;
         (prop.Transform.LocalPosition, prop.Transform.LocalRotation) = (Vector3.Zero, Quaternion.Identity);
         proxy.Transform.Position = FindFloor(camera, touch.Position);
-        // Its foot goes under the finger, wherever that is now.
+        // Begin the touch at the foot of the prop: the foot then moves to the finger, wherever that is now.
         prop.SimulateOnTouchBegan(touch with { Position = camera.WorldToScreen(proxy.Transform.Position).XY(), Phase = TouchPhase.Began });
         prop.SimulateOnTouchMoved(touch);
-        (_editModeProp, _lastMove) = (prop, touch);
-        if (prop.Get<ICharacter>() is { } friend) Play(friend);
+        (_draggedProp, _lastMove) = (prop, touch);
+        if (prop.Get<ICharacter>() is { } character) SetPlayerCharacter(character);
         Guard.Raise(OnPropLoaded, prop);
         if (_spawnAtCenterCamera || !_finger!.IsFollowing) Release(prop, touch);
     }
 
-    /// <summary>The child will also leave with whoever was in its hand last.</summary>
-    private static void Play(ICharacter friend)
+    /// <summary>The character that was dragged last becomes the player character, and remains it when the player leaves the room.</summary>
+    private static void SetPlayerCharacter(ICharacter character)
     {
-        StageCharacterManager.LastSelectedCharacterId = friend.ID;
-        if (CoreServices.Get<ICharactersService>() is { } characters) characters.ActiveCharacter = friend;
+        StageCharacterManager.LastSelectedCharacterId = character.ID;
+        if (CoreServices.Get<ICharactersService>() is { } characters) characters.ActiveCharacter = character;
     }
 
     private static Vector3 FindFloor(Camera camera, Vector2 point)
     {
         if (EditModeDragHandler.GetTouchWorldPosition(point) is { } floor) return floor;
         var ray = camera.ScreenRay(point);
-        // Below the trays there is none any more: the nearest that there is.
+        // The floor does not continue below the trays. Use the nearest walkable point.
         var below = ray.Intersects(new Plane(Vector3.UnitY, 0), out float distance) ? ray.At(distance) : default;
         return Navigation.Nearest(below, float.MaxValue, Navigation.AllAreas, out var ground) ? ground.Point : below;
     }
@@ -87,7 +87,7 @@ public sealed class EditModePropDragHandler : Component
     private void Follow(EditModeProp prop)
     {
         var touch = _finger!.LastTouchEvent;
-        if (prop == null || prop.TouchId is null) End();                                          // the room has taken it away
+        if (prop == null || prop.TouchId is null) End();                                          // put down or removed in the meantime
         else if (!_finger.IsFollowing) Release(prop, touch);
         else if (touch != _lastMove) prop.SimulateOnTouchMoved(_lastMove = touch);
     }
@@ -97,7 +97,7 @@ public sealed class EditModePropDragHandler : Component
         End();
         if (_spawnAtCenterCamera || !_finger!.HasLeftTrays)
         {
-            // Who only holds a card means no place either: there the trays come back, and the thing would stand behind them.
+            // The touch never left the trays, so it chose no position. Use the centre: the trays, which are shown again now, would cover the prop.
             touch = touch with { Position = Camera.Main!.PixelRect.Center };
             prop.SimulateOnTouchMoved(touch);
             prop.IsAutoPlaced = true;
@@ -107,7 +107,7 @@ public sealed class EditModePropDragHandler : Component
 
     private void End()
     {
-        _editModeProp = null;
+        _draggedProp = null;
         Room?.IsTrayInteractable = true;
     }
 }

@@ -14,8 +14,8 @@ using static Kestry.Vellox.Ftux.IFtuxDollhouseService;
 namespace Kestry.Vellox.Dollhouse.UI;
 
 /// <summary>
-/// The screen with which the child furnishes: a bar with trays, a brush for what is painted, and a chest that takes things back. While something is
-/// carried the bar makes room for it, and the chest comes.
+/// The UI for furnishing a room: a bar with trays, a brush for patterns, and a chest that returns props to their trays. While a prop or the brush is being
+/// dragged, the chest is shown instead of the bar.
 /// </summary>
 public sealed class EditModeUI : Component
 {
@@ -23,30 +23,30 @@ public sealed class EditModeUI : Component
 
     [Authored] private EditModeUIAnimator? _animator = null;
     [Authored] private KUIButton? _editButton = null, _closeButton = null;
-    /// <summary>They lead away from the room.</summary>
+    /// <summary>Buttons that leave the room.</summary>
     [Authored] private KUIButton[] _exitButtons = [];
     [Authored] private EditModePropDragHandler? _editModePropDragHandler = null;
     [Authored] private EditModeBrushDragHandler? _editModeBrushDragHandler = null;
     [Authored] private DollhouseKUIDropZone? _propDropZone = null;
     [Authored] private AudioClip? _refusedSFX = null;
-    /// <summary>The bar is open as soon as the child comes in.</summary>
+    /// <summary>Opens the bar as soon as the player enters the room.</summary>
     [Authored] private bool _isInEditModeFromStart = true;
 
     private readonly EditPeriod _period = new();
     private IDollhouseService? _dollhouseService;
-    private (ItemCollection Tray, IItem? Item)? _taken;      // on its way into the room; of friends there are always more
+    private (ItemCollection Tray, IItem? Item)? _pendingItem;      // on its way into the room; without an item for characters, which are never removed from their tray
     private bool _editBarOpen;
-    private Tween? _headShake;
+    private Tween? _shake;
 
-    private static IFtuxDollhouseService? Lesson => CoreServices.Get<IFtuxDollhouseService>();
-    private static bool IsFtuxComplete => Lesson?.IsFtuxCompleted ?? true;
-    /// <summary>The lesson offers one thing at a time.</summary>
-    private static bool Allows(FtuxStep step) => IsFtuxComplete || Lesson?.ActiveFtuxStep == step;
+    private static IFtuxDollhouseService? Tutorial => CoreServices.Get<IFtuxDollhouseService>();
+    private static bool IsFtuxComplete => Tutorial?.IsFtuxCompleted ?? true;
+    /// <summary>True if the tutorial is at this step, or has been completed.</summary>
+    private static bool Allows(FtuxStep step) => IsFtuxComplete || Tutorial?.ActiveFtuxStep == step;
 
     private EditBarTabButton ActiveTab => _animator!.ActiveTab;
     private static ItemCollection? CollectionOf(EditBarTabButton tab) => CoreServices.Get<IInventoryService>()?.GetCollection(tab.TabInventoryId);
 
-    // ---- Life ----
+    // ---- Lifecycle ----
 
     protected override void OnWake()
     {
@@ -66,12 +66,12 @@ public sealed class EditModeUI : Component
         _closeButton!.Released += _ => OnCloseButtonPressed();
         foreach (var button in _exitButtons) button.Released += _ => Close();
         _editModePropDragHandler!.OnPropLoaded += OnPropLoaded;
-        _editModePropDragHandler.PropFailed += GiveBack;
+        _editModePropDragHandler.PropFailed += ReturnToTray;
         _editModeBrushDragHandler!.TargetPainted += OnTargetPainted;
         _propDropZone!.PropDropped += prop => _period.Remove(prop.Id);
     }
 
-    /// <summary>Once the room is there.</summary>
+    /// <summary>Connects the UI to the room. Call it after the stage has loaded.</summary>
     public void Initialize()
     {
         _dollhouseService = CoreServices.Get<IDollhouseService>()!;
@@ -85,7 +85,7 @@ public sealed class EditModeUI : Component
         {
             if (Allows(FtuxStep.FurnitureTab)) Open();
         };
-        if (!IsFtuxComplete) BeginLesson();
+        if (!IsFtuxComplete) BeginTutorial();
         else if (_isInEditModeFromStart) Open();
         else BeginClosed();
     }
@@ -101,19 +101,19 @@ public sealed class EditModeUI : Component
     {
         DollhouseTags.DollhouseUIManager.Remove(this);
         if (!FlowManager.IsInstanceNull) FlowManager.Instance.BackButtonReleased -= OnCloseButtonPressed;
-        if (Lesson is { } lesson) lesson.FtuxComplete -= OnFtuxComplete;
-        if (_editBarOpen) SaveCollections();                 // the room has stored itself when it was left
+        if (Tutorial is { } tutorial) tutorial.FtuxComplete -= OnFtuxComplete;
+        if (_editBarOpen) SaveCollections();                 // the stage has already saved the room
     }
 
-    // ---- The lesson ----
+    // ---- Tutorial ----
 
-    private void BeginLesson()
+    private void BeginTutorial()
     {
         SimulateTabChange(FurnitureTabInventoryId);
-        if (Lesson is { } lesson)
+        if (Tutorial is { } tutorial)
         {
-            lesson.DefineTrayPositions(_animator!.TrayCentreTarget, _animator.TrayDragOutTarget, _animator.EditButtonCentreTarget, _animator.TextureTabCentreTarget);
-            lesson.FtuxComplete += OnFtuxComplete;
+            tutorial.DefineTrayPositions(_animator!.TrayCentreTarget, _animator.TrayDragOutTarget, _animator.EditButtonCentreTarget, _animator.TextureTabCentreTarget);
+            tutorial.FtuxComplete += OnFtuxComplete;
         }
         BeginClosed();
     }
@@ -121,25 +121,25 @@ public sealed class EditModeUI : Component
     private void BeginClosed()
     {
         _dollhouseService!.SetStatus(false);
-        Arrange();
+        UpdatePanels();
     }
 
-    /// <summary>From now on all of it is the child's.</summary>
+    /// <summary>Unlocks the whole UI.</summary>
     private void OnFtuxComplete()
     {
-        Lesson!.FtuxComplete -= OnFtuxComplete;
+        Tutorial!.FtuxComplete -= OnFtuxComplete;
         SaveCollections();
         SimulateTabChange(CharacterTabInventoryId);
-        Arrange();
+        UpdatePanels();
     }
 
     private void OnTargetPainted(string id, PaintableTarget target)
     {
         _period.Place(id);
-        Lesson?.OnTexturePainted();
+        Tutorial?.OnTexturePainted();
     }
 
-    // ---- The bar ----
+    // ---- Edit bar ----
 
     private void Open()
     {
@@ -150,7 +150,7 @@ public sealed class EditModeUI : Component
         SetCharacterNavigationActive(false);
         if (!FlowManager.IsInstanceNull) FlowManager.Instance.BackButtonReleased += OnCloseButtonPressed;
         _animator!.PlaySlideTabsSFX(isTabsIn: true);
-        Arrange();
+        UpdatePanels();
     }
 
     private void OnCloseButtonPressed()
@@ -165,16 +165,16 @@ public sealed class EditModeUI : Component
         if (!FlowManager.IsInstanceNull) FlowManager.Instance.BackButtonReleased -= OnCloseButtonPressed;
         _editModePropDragHandler!.GiveUp();
         _editModeBrushDragHandler!.GiveUp();
-        _dollhouseService!.SetStatus(false);                 // puts down what is held
+        _dollhouseService!.SetStatus(false);                 // also puts down the prop that is being dragged
         SetCharacterNavigationActive(true);
         CoreServices.Get<IDollhousePropService>()?.SaveProxiesAndData();
         SaveCollections();
         _period.Report(_dollhouseService);
         _animator!.PlaySlideTabsSFX(isTabsIn: false);
-        Arrange();
+        UpdatePanels();
     }
 
-    /// <summary>A finger that furnishes sends nobody for a walk. Who sits stays where she is.</summary>
+    /// <summary>Disables navigation while the player furnishes, so that touches don't move the player character. Seated characters are not affected.</summary>
     private static void SetCharacterNavigationActive(bool isActive)
     {
         if (CharacterUtilities.ActiveNavigator is { IsOnAnchor: false } navigator) navigator.SetEnabled(isActive);
@@ -191,7 +191,7 @@ public sealed class EditModeUI : Component
 
     private void OnTabButtonPressed(EditBarTabButton pressed)
     {
-        if (IsFtuxComplete) Open();                          // it was on its way out
+        if (IsFtuxComplete) Open();                          // the bar may be sliding out
         bool isTexture = pressed.TabInventoryId == TextureTabInventoryId;
         if (pressed == ActiveTab) return;
         if (!IsFtuxComplete && !(isTexture && Allows(FtuxStep.TextureTab)))
@@ -200,38 +200,38 @@ public sealed class EditModeUI : Component
             return;
         }
         _animator!.ChangeTab(pressed, playAudio: true);
-        if (isTexture) Lesson?.OnTextureTabOpened();
+        if (isTexture) Tutorial?.OnTextureTabOpened();
     }
 
     private void SimulateTabChange(string inventoryId) => _animator!.ChangeTab(_animator.TabBarButtons.First(tab => tab.TabInventoryId == inventoryId), playAudio: false);
 
-    /// <summary>Whatever has happened, what belongs on the screen now slides in, and all else out.</summary>
-    private void Arrange()
+    /// <summary>Slides in the panels that are needed in the current state, and slides out all others.</summary>
+    private void UpdatePanels()
     {
         bool isCarrying = _editBarOpen && (_dollhouseService!.HeldProps > 0 || _dollhouseService.PaintingActive);
         _animator!.PerformSlide(editBarIn: _editBarOpen && !isCarrying, editButtonIn: !_editBarOpen, cancelIn: isCarrying && IsFtuxComplete, isInstant: false);
         _animator.ToggleWorldMapButtonVisibility(!isCarrying && IsFtuxComplete);
-        _closeButton!.Object.SetActive(IsFtuxComplete);      // a button that is seen has to answer
+        _closeButton!.Object.SetActive(IsFtuxComplete);      // hidden during the tutorial, when it would not react
     }
 
-    /// <summary>Not now: it shakes its head.</summary>
+    /// <summary>Shakes a control that is not available now.</summary>
     private void Refuse(Transform touched)
     {
-        _headShake?.Kill(complete: true);
-        _headShake = touched.PunchRotation(new(0, 0, 10), 0.6f, vibrato: 6);
+        _shake?.Kill(complete: true);
+        _shake = touched.PunchRotation(new(0, 0, 10), 0.6f, vibrato: 6);
         _dollhouseService!.Refuse();
     }
 
-    // ---- Things come out, and are put down ----
+    // ---- Taking items out and placing them ----
 
-    /// <param name="e">Of the finger that has pulled it out; a tap has none.</param>
+    /// <param name="e">The event that dragged the item out, or null after a tap.</param>
     private void TakeOut(KUICarouselItem tile, PointerEvent? e)
     {
         if (!_editBarOpen || !_dollhouseService!.IsTrayInteractable || _editModeBrushDragHandler!.BrushActive) return;
         var reference = new AssetReference(tile.ItemGuid);
-        if (!reference.KeyIsValid) Log.Warning($"nobody knows what {tile.Id} looks like; it stays in its tray");
-        else if (ActiveTab.TabInventoryId != TextureTabInventoryId && Allows(FtuxStep.FurnitureDrag)) BringProp(tile.Id, reference, e);
-        else if (ActiveTab.TabInventoryId != TextureTabInventoryId || e is null) Refuse(tile.Transform);          // a paint wants to be pulled
+        if (!reference.KeyIsValid) Log.Warning($"Item \"{tile.Id}\" has no valid asset reference and can't be placed");
+        else if (ActiveTab.TabInventoryId != TextureTabInventoryId && Allows(FtuxStep.FurnitureDrag)) TakeOutProp(tile.Id, reference, e);
+        else if (ActiveTab.TabInventoryId != TextureTabInventoryId || e is null) Refuse(tile.Transform);          // a pattern has to be dragged
         else
         {
             _editModeBrushDragHandler.Carry(tile.Id, reference, e);
@@ -239,14 +239,14 @@ public sealed class EditModeUI : Component
         }
     }
 
-    private void BringProp(string id, AssetReference reference, PointerEvent? e)
+    private void TakeOutProp(string id, AssetReference reference, PointerEvent? e)
     {
-        bool isFriend = ActiveTab.TabInventoryId == CharacterTabInventoryId;
+        bool isCharacter = ActiveTab.TabInventoryId == CharacterTabInventoryId;
         if (CoreServices.Get<IDollhousePropService>() is not { } room || CollectionOf(ActiveTab) is not { } collection || collection.Get(id) is not { } item) return;
-        if (!isFriend && !collection.Remove(item)) return;
-        _taken = (collection, isFriend ? null : item);
+        if (!isCharacter && !collection.Remove(item)) return;
+        _pendingItem = (collection, isCharacter ? null : item);
         if (e is not null && !VoiceoverManager.IsInstanceNull) VoiceoverManager.Instance.Stop();
-        var proxy = room.Bring(id, reference, isUnique: isFriend);
+        var proxy = room.Bring(id, reference, isUnique: isCharacter);
         _editModePropDragHandler!.Carry(proxy, e);
         ActiveTab.Carousel.RefreshContent();
     }
@@ -254,19 +254,19 @@ public sealed class EditModeUI : Component
     private void OnPropLoaded(EditModeProp prop)
     {
         _period.Place(prop.Id);
-        if (!IsFtuxComplete) Lesson?.AddSpawnedFurniture(prop.Proxy!);
+        if (!IsFtuxComplete) Tutorial?.AddSpawnedFurniture(prop.Proxy!);
     }
 
     private void OnDragStarted()
     {
-        Lesson?.OnDragStarted();
-        Arrange();
+        Tutorial?.OnDragStarted();
+        UpdatePanels();
     }
 
-    private void GiveBack(EditModePropProxy failed)
+    private void ReturnToTray(EditModePropProxy failed)
     {
-        if (_taken is not var (tray, item)) return;
-        _taken = null;
+        if (_pendingItem is not var (tray, item)) return;
+        _pendingItem = null;
         if (item is not null) tray.Add(item);
         if (failed != null) CoreServices.Get<IDollhousePropService>()?.RemoveProxy(failed);
         if (!_editBarOpen) return;
@@ -274,16 +274,16 @@ public sealed class EditModeUI : Component
         _animator!.SetupCurrentBar();
     }
 
-    /// <summary>The room is stored first, then the tray: whoever ends the program in between has the thing twice rather than not at all.</summary>
+    /// <summary>Saves the room before the tray: if the app is killed in between, the player has the item twice instead of losing it.</summary>
     private void OnItemReleased(bool success)
     {
-        if (_taken is var (tray, _) && !_editModePropDragHandler!.IsBusy)
+        if (_pendingItem is var (tray, _) && !_editModePropDragHandler!.IsBusy)
         {
-            _taken = null;
+            _pendingItem = null;
             CoreServices.Get<IDollhousePropService>()?.SaveList();
             if (IsRoomStored) ItemCollection.Save(tray);
         }
         if (_editBarOpen) ActiveTab.Carousel.RefreshContent();
-        Arrange();
+        UpdatePanels();
     }
 }

@@ -5,7 +5,7 @@ using Kestry.Vellox.WorldMap;
 
 namespace Kestry.Vellox.Dollhouse.UI;
 
-/// <summary>Slides the parts of the room's screen in and out, and goes from tab to tab: the bar takes the colour of the one that is open.</summary>
+/// <summary>Slides the panels of the furnishing UI in and out, and switches between tabs. The bar takes the colour of the open tab.</summary>
 public sealed class EditModeUIAnimator : Component
 {
     private static readonly int s_rampPosition = Material.PropertyId("_RampPosition");
@@ -15,9 +15,9 @@ public sealed class EditModeUIAnimator : Component
     [Authored] private EditButtonBadge? _editButtonBadge = null;
     [Authored] private EditBarTabButton[] _tabBarButtons = [];
     [Authored] private Image? _tabBarBase = null;
-    /// <summary>All that belongs into the tray is in the room.</summary>
+    /// <summary>Shown in an empty tray, when all of its items are in the room.</summary>
     [Authored] private SceneObject? _noItemIcon = null;
-    /// <summary>For the lesson's pointers.</summary>
+    /// <summary>Targets for the pointers of the tutorial.</summary>
     [Authored] private Transform? _trayCentreTarget = null, _trayDragOutTarget = null, _editButtonCentreTarget = null, _textureTabCentreTarget = null;
     [Authored] private AudioClip? _sfxUITabsIn = null, _sfxUITabsOut = null, _sfxUITabSelect = null;
 
@@ -33,14 +33,14 @@ public sealed class EditModeUIAnimator : Component
     public Transform EditButtonCentreTarget => _editButtonCentreTarget!;
     public Transform TextureTabCentreTarget => _textureTabCentreTarget!;
 
-    /// <summary>Nothing is there yet.</summary>
+    /// <summary>Hides all panels without animation.</summary>
     public void Initialize()
     {
         foreach (var panel in (KUIPanel[])[_editBarPanel!, _editButtonPanel!, _cancelPanel!]) panel.Hide(null, snap: true);
-        ShowColour();
+        UpdateBarColour();
     }
 
-    /// <summary>The same as before stays where it is.</summary>
+    /// <summary>Slides the panels in or out. Those that are already in place don't move.</summary>
     public void PerformSlide(bool editBarIn, bool editButtonIn, bool cancelIn, bool isInstant)
     {
         if (editBarIn)
@@ -49,7 +49,7 @@ public sealed class EditModeUIAnimator : Component
             SetupCurrentBar();
             _editBarPanel!.Show(null, isInstant);
         }
-        else _editBarPanel!.Hide(editButtonIn ? PutTraysAway : null, isInstant);              // while something is carried it keeps its pictures
+        else _editBarPanel!.Hide(editButtonIn ? CloseTrays : null, isInstant);              // the icons stay loaded while something is being dragged
         Slide(_cancelPanel!, cancelIn);
         if (editButtonIn) _editButtonBadge!.Refresh();
         Slide(_editButtonPanel!, editButtonIn);
@@ -61,7 +61,7 @@ public sealed class EditModeUIAnimator : Component
         }
     }
 
-    private void PutTraysAway()
+    private void CloseTrays()
     {
         ActiveTab.SetTabActive(false);
         foreach (var tab in _tabBarButtons) tab.Carousel.ItemManager.ForgetOrder();
@@ -85,24 +85,24 @@ public sealed class EditModeUIAnimator : Component
         LastActiveTab = index;
         pressedButton.SetTabActive(_editBarPanel!.IsShown);
         SetupCurrentBar();
-        ShowColour();
+        UpdateBarColour();
         if (playAudio) PlayUISFX(_sfxUITabSelect);
     }
 
-    /// <summary>Again when something has come into the tray.</summary>
+    /// <summary>Shows or hides the icon for an empty tray. Call it again when the content has changed.</summary>
     public void SetupCurrentBar() => _noItemIcon!.SetActive(ActiveTab.NumItemsInCarousel == 0);
 
-    /// <remarks>The colours count from where the picture of the bar lies among all others.</remarks>
-    private void ShowColour()
+    /// <remarks>The shader adds the texture coordinate in the atlas to the ramp position, so the position of the sprite is subtracted here.</remarks>
+    private void UpdateBarColour()
     {
-        if (_tabBarBase is not { Sprite: { Texture: { } pictures } sprite } bar) return;
+        if (_tabBarBase is not { Sprite: { Texture: { } atlas } sprite } bar) return;
         if (_baseMaterial is null)
         {
             _baseMaterial = Objects.Copy(bar.Material!);
-            _baseMaterial.MainTexture = pictures;
+            _baseMaterial.MainTexture = atlas;
             bar.Material = _baseMaterial;
         }
-        _baseMaterial.Set(s_rampPosition, ActiveTab.ColorRampValue - sprite.Rect.Center.X / pictures.Width);
+        _baseMaterial.Set(s_rampPosition, ActiveTab.ColorRampValue - sprite.Rect.Center.X / atlas.Width);
     }
 
     // ---- Sounds ----

@@ -1,16 +1,19 @@
 using Kestry.Saving;
 using Kestry.Vellox.Telemetry;
-using Sent = Kestry.Vellox.Telemetry.EventTelemetry.EventPropertyValue;
+using EventValue = Kestry.Vellox.Telemetry.EventTelemetry.EventPropertyValue;
 
 namespace Kestry.Vellox.Dollhouse.UI;
 
-/// <summary>Counts what the child does while the bar is open, and reports it at the end; each thing that is placed for the first time ever by its name.</summary>
+/// <summary>
+/// Counts what the player places and removes while the edit bar is open, and reports the totals when it is closed. Items that are placed for the first time
+/// ever are also reported by ID.
+/// </summary>
 internal sealed class EditPeriod
 {
     private const string ItemPlacementExtension = "_WAS_PLACED";
 
-    private readonly Dictionary<Sent, int> _placed = [], _removed = [];
-    private readonly Dictionary<string, Sent> _newPlacedItems = [];
+    private readonly Dictionary<EventValue, int> _placed = [], _removed = [];
+    private readonly Dictionary<string, EventValue> _newPlacedItems = [];
     private double _startTime;
 
     public void Start()
@@ -34,22 +37,22 @@ internal sealed class EditPeriod
 
     public void Report(IDollhouseService room)
     {
-        EventTelemetry.CloseRoomEdit(nameof(Sent.livingroom), (int)(Clock.Time - _startTime), Placed(Sent.furniture), Placed(Sent.decoration), Placed(Sent.texture), Placed(Sent.character),
-            Removed(Sent.character), Removed(Sent.furniture), Removed(Sent.decoration), room.GetFurnitureCount(), room.GetDecorCount(), room.GetPaintedCount());
+        EventTelemetry.CloseRoomEdit(nameof(EventValue.livingroom), (int)(Clock.Time - _startTime), Placed(EventValue.furniture), Placed(EventValue.decoration), Placed(EventValue.texture), Placed(EventValue.character),
+            Removed(EventValue.character), Removed(EventValue.furniture), Removed(EventValue.decoration), room.GetFurnitureCount(), room.GetDecorCount(), room.GetPaintedCount());
         foreach (var (id, kind) in _newPlacedItems)
         {
             SaveManager.Instance.Save(KeyOf(id), kind.ToString());
-            EventTelemetry.PlaceNewItem(nameof(Sent.livingroom), id, kind.ToString());
+            EventTelemetry.PlaceNewItem(nameof(EventValue.livingroom), id, kind.ToString());
         }
         _newPlacedItems.Clear();
     }
 
-    private int Placed(Sent kind) => _placed.GetValueOrDefault(kind);
-    private int Removed(Sent kind) => _removed.GetValueOrDefault(kind);
-    private static void Count(Dictionary<Sent, int> into, Sent kind) => into[kind] = into.GetValueOrDefault(kind) + 1;
+    private int Placed(EventValue kind) => _placed.GetValueOrDefault(kind);
+    private int Removed(EventValue kind) => _removed.GetValueOrDefault(kind);
+    private static void Count(Dictionary<EventValue, int> into, EventValue kind) => into[kind] = into.GetValueOrDefault(kind) + 1;
     private static string KeyOf(string id) => id.ToUpperInvariant() + ItemPlacementExtension;
 
-    private static Sent? KindOf(string id) =>
-        id.StartsWith("Character", StringComparison.Ordinal) ? Sent.character : id.StartsWith("Furniture", StringComparison.Ordinal) ? Sent.furniture
-        : id.StartsWith("Decor", StringComparison.Ordinal) ? Sent.decoration : id.StartsWith("Colour", StringComparison.Ordinal) || id.StartsWith("T_Pattern", StringComparison.Ordinal) ? Sent.texture : null;
+    private static EventValue? KindOf(string id) =>
+        id.StartsWith("Character", StringComparison.Ordinal) ? EventValue.character : id.StartsWith("Furniture", StringComparison.Ordinal) ? EventValue.furniture
+        : id.StartsWith("Decor", StringComparison.Ordinal) ? EventValue.decoration : id.StartsWith("Colour", StringComparison.Ordinal) || id.StartsWith("T_Pattern", StringComparison.Ordinal) ? EventValue.texture : null;
 }

@@ -2,7 +2,7 @@ using Kestry.TouchInput;
 
 namespace Kestry.Vellox.Dollhouse.UI;
 
-/// <summary>The brush in the child's hand, with its pattern.</summary>
+/// <summary>The brush that the player drags, with its pattern.</summary>
 public sealed class TexturePaintbrush : Component
 {
     public enum PaintMode { None = 0, Painting = 1 }
@@ -13,9 +13,9 @@ public sealed class TexturePaintbrush : Component
 
     public PaintMode Mode { get; private set; }
     public Texture? ActivePattern { get; private set; }
-    /// <summary>It is held over what takes it back.</summary>
+    /// <summary>True while the brush is held over the chest. If it is released there, nothing is painted.</summary>
     public bool InDropZone { get; private set; }
-    /// <summary>On the floor below it, for the view to follow.</summary>
+    /// <summary>A point on the floor below the brush, which the camera follows.</summary>
     public Transform CameraTargetTransform => _cameraTarget ??= Objects.New("BrushTarget").Transform;
 
     protected override void OnDestroyed() => Objects.Destroy(_cameraTarget?.Object);
@@ -36,11 +36,10 @@ public sealed class TexturePaintbrush : Component
         SetInDropZone(false);
     }
 
-    /// <summary>Under the finger.</summary>
     public void MoveTo(TouchEvent touch)
     {
         var brush = (LayoutRect)Transform;
-        if (LayoutRect.ScreenToLocal(brush.ParentRect!, touch.Position, Object.InParents<Canvas>()!.Root.Camera, out var at)) brush.LocalPosition = new(at, 0);
+        if (LayoutRect.ScreenToLocal(brush.ParentRect!, touch.Position, Object.InParents<Canvas>()!.Root.Camera, out var localPoint)) brush.LocalPosition = new(localPoint, 0);
         if (EditModeDragHandler.GetTouchWorldPosition(touch.Position) is { } floor) CameraTargetTransform.Position = floor;
         SetInDropZone(Mode == PaintMode.Painting && _dropZone!.IsTarget(touch));
     }
