@@ -10,7 +10,7 @@ using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>The child's own room, while it is furnished.</summary>
+/// <summary>The props in the player's own room, in edit mode.</summary>
 [Trait("Length", "Long")]
 public sealed class FurnishingTests : IDisposable
 {
@@ -20,7 +20,7 @@ public sealed class FurnishingTests : IDisposable
     {
         Enter();
         CoreServices.Get<IDollhouseService>()!.SetStatus(true);
-        foreach (var cover in (string[])["EditBar", "Chest"]) Objects.Find(cover)!.SetActive(false);             // some things stand behind them
+        foreach (var cover in (string[])["EditBar", "Chest"]) Objects.Find(cover)!.SetActive(false);             // they would cover some props
     }
 
     public void Dispose() => _play.Dispose();
@@ -34,145 +34,145 @@ public sealed class FurnishingTests : IDisposable
 
     private static IDollhousePropService Room => CoreServices.Get<IDollhousePropService>()!;
 
-    private EditModeProp Put(string id, Vector3 place)
+    private EditModeProp PlaceProp(string id, Vector3 position)
     {
         var proxy = Room.Bring(id, AssetReference.To("Room/Items/" + id), isUnique: id.StartsWith("Character", StringComparison.Ordinal));
-        proxy.Transform.Position = place;
+        proxy.Transform.Position = position;
         _play.StepUntil(() => proxy.Prop is not null);
         _play.Step(2);
         return proxy.Prop!;
     }
 
     private static Vector2 OnScreen(Vector3 point) => Camera.Main!.WorldToScreen(point).XY();
-    private static Vector2 Middle(EditModeProp thing) => OnScreen(thing.Get<Collider>()!.Bounds.Center);
+    private static Vector2 Middle(EditModeProp prop) => OnScreen(prop.Get<Collider>()!.Bounds.Center);
 
-    /// <summary>Takes it by its middle, and puts its foot down there.</summary>
-    private void Carry(EditModeProp thing, Vector3 to, bool lift = true)
+    /// <summary>Drags the prop by its centre, until its base is at the given position.</summary>
+    private void Drag(EditModeProp prop, Vector3 to, bool lift = true)
     {
-        var grip = Middle(thing);
-        _play.Hand.Drag(grip, grip + OnScreen(to) - OnScreen(thing.Transform.Position), frames: 20);
+        var grip = Middle(prop);
+        _play.Hand.Drag(grip, grip + OnScreen(to) - OnScreen(prop.Transform.Position), frames: 20);
         if (!lift) return;
         _play.Hand.Lift();
         _play.StepFor(0.5f);
     }
 
-    private static void AssertAt(Vector3 place, EditModeProp thing, float tolerance = 0.1f) =>
-        Assert.True(Vector3.Distance(place, thing.Transform.Position) < tolerance, $"{thing.Transform.Position} and not {place}");
+    private static void AssertAt(Vector3 position, EditModeProp prop, float tolerance = 0.1f) =>
+        Assert.True(Vector3.Distance(position, prop.Transform.Position) < tolerance, $"the prop is at {prop.Transform.Position}, expected {position}");
 
     [Fact]
-    public void Held_it_is_carried_and_tapped_it_turns()
+    public void Prop_moves_when_it_is_dragged_and_turns_when_it_is_tapped()
     {
-        var sofa = Put("Furniture_Sofa_01", new(0, 0, 4));
-        Carry(sofa, new(1, 0, 2));
+        var sofa = PlaceProp("Furniture_Sofa_01", new(0, 0, 4));
+        Drag(sofa, new(1, 0, 2));
         AssertAt(new(1, 0, 2), sofa);
 
         _play.Hand.Tap(Middle(sofa));
         AssertAt(new(1, 0, 2), sofa);
         Assert.Equal(90, sofa.Transform.Euler.Y, 0.1f);
         _play.Hand.Press(Middle(sofa));
-        _play.StepFor(0.5f);                                 // a finger that rests takes it
+        _play.StepFor(0.5f);                                 // a long press picks up the sofa
         _play.Hand.Lift();
         Assert.Equal(90, sofa.Transform.Euler.Y, 0.1f);
         AssertAt(new(1, 0, 2), sofa);
 
-        var table = Put("Furniture_CoffeeTable_01", new(2.6f, 0, 2));
+        var table = PlaceProp("Furniture_CoffeeTable_01", new(2.6f, 0, 2));
         _play.Hand.Tap(Middle(table));
-        _play.Hand.Tap(Middle(sofa));                        // turned, it would stand in the table
+        _play.Hand.Tap(Middle(sofa));                        // skips 180 degrees, where the sofa would overlap the table
         Assert.Equal(270, sofa.Transform.Euler.Y, 0.1f);
     }
 
     [Fact]
-    public void The_view_goes_with_a_finger_and_with_what_is_carried_to_the_edge()
+    public void Camera_pans_with_a_drag_and_follows_a_prop_to_the_edge()
     {
-        static float At() => Camera.Main!.Transform.Position.X;
+        static float GetCameraX() => Camera.Main!.Transform.Position.X;
         var screen = Display.Main.RenderingSize;
         _play.Hand.Drag(screen * new Vector2(0.3f, 0.1f), screen * new Vector2(0.5f, 0.1f));
         _play.StepFor(0.5f);                                 // the finger rests
-        float panned = At();
+        float panned = GetCameraX();
         Assert.InRange(panned, -1.7f, -1);
         _play.Hand.Lift();
         _play.StepFor(0.5f);
-        Assert.Equal(panned, At(), 0.02f);
+        Assert.Equal(panned, GetCameraX(), 0.02f);
         _play.Hand.Drag(screen * new Vector2(0.3f, 0.1f), screen * new Vector2(0.5f, 0.1f));
-        _play.Hand.Lift();                                   // a flick goes on, up to the wall
+        _play.Hand.Lift();                                   // a flick continues up to the wall
         _play.StepFor(1);
-        Assert.InRange(At(), -2.5f, -1.75f);
+        Assert.InRange(GetCameraX(), -2.5f, -1.75f);
 
-        var stool = Put("Furniture_Stool_01", new(-2, 0, 2));
+        var stool = PlaceProp("Furniture_Stool_01", new(-2, 0, 2));
         var grip = Middle(stool);
         _play.Hand.Drag(grip, screen * new Vector2(0.97f, 0.4f), frames: 10);
         _play.StepFor(3);
-        Assert.InRange(At(), 1.75f, 2.5f);
+        Assert.InRange(GetCameraX(), 1.75f, 2.5f);
         Assert.InRange(OnScreen(stool.Transform.Position).X / screen.X, 0.9f, 1);
         _play.Hand.Lift();
     }
 
     [Fact]
-    public void A_locked_view_stays_and_is_unlocked_once()
+    public void Locked_camera_does_not_pan_until_it_is_unlocked()
     {
-        var view = CoreServices.Get<IDollhouseCameraService>()!;
+        var cameras = CoreServices.Get<IDollhouseCameraService>()!;
         var screen = Display.Main.RenderingSize;
         float Pan()
         {
             _play.Hand.Drag(screen * new Vector2(0.3f, 0.1f), screen * new Vector2(0.4f, 0.1f));
             _play.StepFor(0.5f);
             _play.Hand.Lift();
-            float at = Camera.Main!.Transform.Position.X;
+            float cameraX = Camera.Main!.Transform.Position.X;
             _play.Hand.Drag(screen * new Vector2(0.4f, 0.1f), screen * new Vector2(0.3f, 0.1f));
             _play.StepFor(0.5f);
             _play.Hand.Lift();
-            return at;
+            return cameraX;
         }
 
         float usual = Pan();
         Assert.InRange(usual, -1, -0.4f);
-        view.LockCamera();
+        cameras.LockCamera();
         Assert.Equal(0, Pan(), 0.05f);
-        view.UnlockCamera();
-        view.UnlockCamera();
+        cameras.UnlockCamera();
+        cameras.UnlockCamera();
         Assert.Equal(usual, Pan(), 0.1f);
     }
 
     [Fact]
-    public void A_view_that_was_locked_while_it_went_along_with_something_stays_there()
+    public void Camera_that_is_locked_while_it_follows_a_prop_stays_there()
     {
-        var view = CoreServices.Get<IDollhouseCameraService>()!;
-        var stool = Put("Furniture_Stool_01", new(0, 0, 2));
+        var cameras = CoreServices.Get<IDollhouseCameraService>()!;
+        var stool = PlaceProp("Furniture_Stool_01", new(0, 0, 2));
         _play.Hand.Drag(Middle(stool), Display.Main.RenderingSize * new Vector2(0.97f, 0.4f), frames: 10);
         _play.StepFor(3);
-        view.LockCamera();
+        cameras.LockCamera();
         _play.Hand.Lift();
-        view.UnlockCamera();
+        cameras.UnlockCamera();
         _play.StepFor(1);
         Assert.InRange(Camera.Main!.Transform.Position.X, 1.75f, 2.5f);
     }
 
     [Fact]
-    public void What_lies_behind_a_blocker_stays_until_that_is_gone()
+    public void Touch_blocker_protects_the_props_behind_it_until_it_is_destroyed()
     {
-        var (stool, table) = (Put("Furniture_Stool_01", new(0, 0, 4)), Put("Furniture_SideTable_01", new(2, 0, 4)));
+        var (stool, table) = (PlaceProp("Furniture_Stool_01", new(0, 0, 4)), PlaceProp("Furniture_SideTable_01", new(2, 0, 4)));
         var blocker = Objects.New("Blocker");
         blocker.Transform.Position = Camera.Main!.ScreenRay(Middle(stool)).At(3);
         blocker.Add<BoxCollider>().Size = new(0.4f, 0.4f, 0.1f);
         blocker.Add<DollhousePropTouchBlocker>();
-        Carry(stool, new(0, 0, 2));
+        Drag(stool, new(0, 0, 2));
         AssertAt(new(0, 0, 4), stool);
-        Carry(table, new(2, 0, 2));
+        Drag(table, new(2, 0, 2));
         AssertAt(new(2, 0, 2), table);
 
         _play.Hand.Press(Middle(stool));
         Objects.Destroy(blocker);
         _play.Step();
         _play.Hand.Lift();
-        Carry(stool, new(0, 0, 2));
+        Drag(stool, new(0, 0, 2));
         AssertAt(new(0, 0, 2), stool);
     }
 
     [Fact]
-    public void Over_others_it_is_red_and_goes_back()
+    public void Prop_released_over_another_one_returns_to_its_starting_position()
     {
-        var (sofa, stool) = (Put("Furniture_Sofa_01", new(0, 0, 4)), Put("Furniture_Stool_01", new(-2, 0, 1.5f)));
-        Carry(stool, new(0, 1.1f, 4.2f), lift: false);
+        var (sofa, stool) = (PlaceProp("Furniture_Sofa_01", new(0, 0, 4)), PlaceProp("Furniture_Stool_01", new(-2, 0, 1.5f)));
+        Drag(stool, new(0, 1.1f, 4.2f), lift: false);
         _play.StepFor(0.4f);
         Assert.False(stool.HasValidPlacement);
         Assert.True(stool.Get<Collider>()!.IsTrigger);
@@ -183,71 +183,71 @@ public sealed class FurnishingTests : IDisposable
     }
 
     [Fact]
-    public void What_one_finger_has_out_of_a_tray_no_other_one_takes()
+    public void Second_touch_cannot_take_over_a_prop_from_a_tray()
     {
-        var stool = Put("Furniture_Stool_01", new(0, 0, 3));
+        var stool = PlaceProp("Furniture_Stool_01", new(0, 0, 3));
         var touch = new TouchEvent(7, Middle(stool), default, 0, 1, TouchPhase.Moved);
         stool.SimulateOnTouchBegan(touch);
         stool.SimulateOnTouchMoved(touch);
-        Carry(stool, new(2, 0, 2));
+        Drag(stool, new(2, 0, 2));
         Assert.Equal((1, 7), (CoreServices.Get<IDollhouseService>()!.HeldProps, stool.TouchId));
         stool.SimulateOnTouchEnded(touch);
-        Assert.Equal(0, CoreServices.Get<IDollhouseService>()!.HeldProps);           // or the trays would stay away
+        Assert.Equal(0, CoreServices.Get<IDollhouseService>()!.HeldProps);           // otherwise the trays would stay hidden
     }
 
     [Fact]
-    public void What_comes_back_stands_beside_whatever_another_finger_has_put_there()
+    public void Returning_prop_avoids_another_one_that_was_put_there_in_the_meantime()
     {
-        var (table, garrow, plant) = (Put("Furniture_CoffeeTable_01", new(2.6f, 0, 2)), Put("Character_Garrow", new(-2, 0, 2)), Put("Furniture_Plant_01", new(0, 0, 2)));
-        Carry(garrow, new(-2.6f, 0, 2));
-        var (home, grip) = (garrow.Transform.Position, Middle(plant));
-        var way = OnScreen(home) - OnScreen(plant.Transform.Position);
+        var (table, garrow, plant) = (PlaceProp("Furniture_CoffeeTable_01", new(2.6f, 0, 2)), PlaceProp("Character_Garrow", new(-2, 0, 2)), PlaceProp("Furniture_Plant_01", new(0, 0, 2)));
+        Drag(garrow, new(-2.6f, 0, 2));
+        var (start, grip) = (garrow.Transform.Position, Middle(plant));
+        var offset = OnScreen(start) - OnScreen(plant.Transform.Position);
         _play.Hand.Drag(Middle(garrow), Middle(table), frames: 20);
         for (int i = 0; i <= 20; i++)
         {
-            Input.Devices.Touches[1] = grip + way * i / 20;
+            Input.Devices.Touches[1] = grip + offset * i / 20;
             _play.Step();
         }
         Input.Devices.Touches.Remove(1);
         _play.StepFor(0.5f);
-        AssertAt(home, plant);
+        AssertAt(start, plant);
         _play.Hand.Lift();
         _play.StepFor(0.5f);
-        AssertAt(home, garrow, 1);
+        AssertAt(start, garrow, 1);
         Assert.InRange(Overlap(garrow.Get<Collider>()!.Bounds, plant.Get<Collider>()!.Bounds), -1, 0.01f);
     }
 
-    /// <summary>Yesterday's things, too.</summary>
+    /// <summary>The lamp was not dragged onto the table before, just like after loading a saved room.</summary>
     [Fact]
-    public void A_lamp_that_is_let_go_over_a_sofa_is_back_on_its_table()
+    public void Lamp_released_over_a_sofa_returns_to_its_table()
     {
-        var table = Put("Furniture_CoffeeTable_01", new(0, 0, 3));
+        var table = PlaceProp("Furniture_CoffeeTable_01", new(0, 0, 3));
         var top = new Vector3(0, table.Get<Collider>()!.Bounds.Max.Y, 3);
-        var (lamp, sofa) = (Put("Decor_DeskLamp_02", top), Put("Furniture_Sofa_01", new(3, 0, 4)));
-        Carry(lamp, sofa.Transform.Position with { Y = sofa.Get<Collider>()!.Bounds.Max.Y });
+        var (lamp, sofa) = (PlaceProp("Decor_DeskLamp_02", top), PlaceProp("Furniture_Sofa_01", new(3, 0, 4)));
+        Drag(lamp, sofa.Transform.Position with { Y = sofa.Get<Collider>()!.Bounds.Max.Y });
         AssertAt(top, lamp);
     }
 
     [Fact]
-    public void What_stands_on_a_table_rides_along()
+    public void Lamp_moves_along_with_its_table()
     {
-        var (table, lamp) = (Put("Furniture_CoffeeTable_01", new(0, 0, 3)), Put("Decor_DeskLamp_02", new(-2, 0, 1.5f)));
+        var (table, lamp) = (PlaceProp("Furniture_CoffeeTable_01", new(0, 0, 3)), PlaceProp("Decor_DeskLamp_02", new(-2, 0, 1.5f)));
         float top = table.Get<Collider>()!.Bounds.Max.Y;
-        Carry(lamp, new(0, top, 3));
+        Drag(lamp, new(0, top, 3));
         AssertAt(new(0, top, 3), lamp);
 
-        Carry(table, new(2, 0, 2));
+        Drag(table, new(2, 0, 2));
         AssertAt(new(2, 0, 2), table);
         AssertAt(new(2, top, 2), lamp);
-        Carry(lamp, new(-2, 0, 2));
+        Drag(lamp, new(-2, 0, 2));
         AssertAt(new(-2, 0, 2), lamp);
     }
 
     [Fact]
-    public void Friends_sit_down_where_there_is_a_seat()
+    public void Character_sits_down_on_a_free_seat()
     {
-        var (sofa, tansy) = (Put("Furniture_Sofa_01", new(0, 0, 4)), Put("Character_Tansy", new(-2, 0, 1.5f)));
-        Carry(tansy, new(0.6f, 0.5f, 3.8f), lift: false);
+        var (sofa, tansy) = (PlaceProp("Furniture_Sofa_01", new(0, 0, 4)), PlaceProp("Character_Tansy", new(-2, 0, 1.5f)));
+        Drag(tansy, new(0.6f, 0.5f, 3.8f), lift: false);
         Assert.True(IsOutlined());
         _play.Hand.Lift();
         _play.StepFor(0.5f);
@@ -255,14 +255,14 @@ public sealed class FurnishingTests : IDisposable
         var seat = sofa.Transform.Find("Seat3")!;
         AssertAt(seat.Position, tansy, 0.01f);
 
-        _play.Hand.Tap(Middle(tansy));                       // the finger means her, though half of her is within the sofa
+        _play.Hand.Tap(Middle(tansy));                       // hits the character, although half of her is inside the collider of the sofa
         _play.StepFor(0.5f);
-        var moves = tansy.Object.InChildren<Animator>()!;
-        Assert.True(moves.Current(3).Is("Giggle"));
+        var animator = tansy.Object.InChildren<Animator>()!;
+        Assert.True(animator.Current(3).Is("Giggle"));
         AssertAt(seat.Position, tansy, 0.01f);
         Assert.Equal(0, sofa.Transform.Euler.Y, 0.1f);
 
-        Carry(sofa, new(1, 0, 2));
+        Drag(sofa, new(1, 0, 2));
         AssertAt(seat.Position, tansy, 0.01f);
         AssertAt(new(1, 0, 2), sofa);
         sofa.CharacterPropFurniture!.ReloadSlotData();
@@ -270,115 +270,115 @@ public sealed class FurnishingTests : IDisposable
         AssertAt(seat.Position, tansy, 0.01f);
         Assert.Same(tansy, Assert.Single(sofa.CharacterPropFurniture.GetCharacterProps()));
 
-        Carry(tansy, new(-2, 0, 1.5f));
+        Drag(tansy, new(-2, 0, 1.5f));
         AssertAt(new(-2, 0, 1.5f), tansy);
         Assert.Empty(sofa.CharacterPropFurniture!.GetCharacterProps());
         _play.StepFor(2);
         _play.Hand.Tap(Middle(tansy));
         _play.StepFor(0.5f);
-        Assert.True(moves.Current(0).Is("HappyDance"));
+        Assert.True(animator.Current(0).Is("HappyDance"));
 
         bool IsOutlined() => sofa.Object.AllInChildren<MeshRenderer>().All(static part => Array.Exists(part.SharedMaterials, static material => material?.Shader == Shader.OutlineFill));
     }
 
-    /// <summary>Above its arm, beside its back, there is only air.</summary>
+    /// <summary>The collider of the sofa is a box, which also covers the empty space above its arms.</summary>
     [Theory]
     [InlineData("Character_Tansy", 1.1f, 0.75f, true), InlineData("Character_Tansy", 0, 0.5f, false)]
     [InlineData("Furniture_Stool_01", 1.2f, 0.51f, true), InlineData("Furniture_Stool_01", 0, 0.3f, false)]
-    public void Behind_a_sofa_a_finger_means_what_it_is_seen_to_touch(string id, float side, float height, bool isSeen)
+    public void Touch_over_a_sofa_drags_what_is_visible_there(string id, float side, float height, bool isSeen)
     {
-        var sofa = Put("Furniture_Sofa_01", new(0, 0, 3));
+        var sofa = PlaceProp("Furniture_Sofa_01", new(0, 0, 3));
         var away = Vector3.Normalize(Camera.Main!.Transform.Forward with { Y = 0 });
-        var place = sofa.Transform.Position + away + Camera.Main.Transform.Right * side;
-        var behind = Put(id, place);
+        var position = sofa.Transform.Position + away + Camera.Main.Transform.Right * side;
+        var behind = PlaceProp(id, position);
         _play.StepFor(0.5f);
         var grip = OnScreen(behind.Transform.Position + new Vector3(0, height, 0));
         Assert.Same(sofa.Object, TouchManager.Instance.FindFirst(grip));
 
         _play.Hand.Drag(grip, grip - new Vector2(Display.Main.RenderingSize.X * 0.2f, 0), frames: 20);
-        Assert.Equal((isSeen, !isSeen), (Vector3.Distance(place, behind.Transform.Position) > 0.5f, Vector3.Distance(new(0, 0, 3), sofa.Transform.Position) > 0.5f));
+        Assert.Equal((isSeen, !isSeen), (Vector3.Distance(position, behind.Transform.Position) > 0.5f, Vector3.Distance(new(0, 0, 3), sofa.Transform.Position) > 0.5f));
         _play.Hand.Lift();
     }
 
     [Fact]
-    public void A_finger_right_beside_the_stem_of_a_lamp_means_that_and_not_the_sofa_behind()
+    public void Touch_right_beside_a_thin_lamp_picks_up_the_lamp_and_not_the_sofa_behind()
     {
-        var (lamp, sofa) = (Put("Furniture_FloorLamp_02", new(0, 0, 2.5f)), Put("Furniture_Sofa_01", new(0, 0, 4)));
+        var (lamp, sofa) = (PlaceProp("Furniture_FloorLamp_02", new(0, 0, 2.5f)), PlaceProp("Furniture_Sofa_01", new(0, 0, 4)));
         _play.Hand.Press(OnScreen(lamp.Transform.Position + new Vector3(0.2f, 0.6f, 0)));
         _play.StepFor(0.5f);
         Assert.Equal((true, false), (lamp.IsHeld, sofa.IsHeld));
         _play.Hand.Lift();
     }
 
-    /// <summary>A child pulls things to herself. There they jumped back to where they had been.</summary>
+    /// <summary>Children drag props towards themselves. Such props used to jump back to their starting position.</summary>
     [Theory, InlineData("Furniture_Sofa_01"), InlineData("Furniture_Stool_01")]
-    public void What_is_let_go_too_far_in_front_stands_at_the_edge(string id)
+    public void Prop_released_beyond_the_front_edge_is_placed_at_the_edge(string id)
     {
-        var thing = Put(id, new(0, 0, 4));
-        Carry(thing, new(1, 0, 0.2f));
-        AssertAt(new(1, 0, 0.9f), thing, 0.5f);
+        var prop = PlaceProp(id, new(0, 0, 4));
+        Drag(prop, new(1, 0, 0.2f));
+        AssertAt(new(1, 0, 0.9f), prop, 0.5f);
     }
 
-    /// <summary>Its middle was on free floor, and a half of it in the wall.</summary>
+    /// <summary>The prop used to end up with its centre on free floor, and half of it in the wall.</summary>
     [Theory, InlineData("Furniture_Sofa_01", 0.5f, 5.7f), InlineData("Furniture_Stool_01", 3.2f, 5.7f)]
-    public void What_is_pushed_against_a_wall_stands_there(string id, float x, float z)
+    public void Prop_dragged_against_a_wall_is_placed_in_front_of_it(string id, float x, float z)
     {
-        var thing = Put(id, new(0, 0, 3));
-        Carry(thing, new(x, 0, z));
-        AssertAt(new(x, 0, z), thing, 0.3f);
+        var prop = PlaceProp(id, new(0, 0, 3));
+        Drag(prop, new(x, 0, z));
+        AssertAt(new(x, 0, z), prop, 0.3f);
     }
 
-    /// <summary>She was back at her seat, but in the air.</summary>
+    /// <summary>The character used to return to the position of her seat without sitting down, and hung in the air.</summary>
     [Fact]
-    public void A_friend_who_is_let_go_where_she_cannot_stand_sits_again()
+    public void Seated_character_released_in_an_invalid_position_sits_down_again()
     {
-        var (sofa, tansy) = (Put("Furniture_Sofa_01", new(0, 0, 4)), Put("Character_Tansy", new(-2, 0, 1.5f)));
-        var table = Put("Furniture_CoffeeTable_01", new(2.6f, 0, 2));
-        Carry(tansy, new(0, 0.5f, 4));
+        var (sofa, tansy) = (PlaceProp("Furniture_Sofa_01", new(0, 0, 4)), PlaceProp("Character_Tansy", new(-2, 0, 1.5f)));
+        var table = PlaceProp("Furniture_CoffeeTable_01", new(2.6f, 0, 2));
+        Drag(tansy, new(0, 0.5f, 4));
         Assert.True(IsSeated(tansy));
-        Carry(tansy, table.Transform.Position);
+        Drag(tansy, table.Transform.Position);
         Assert.True(IsSeated(tansy));
-        Carry(sofa, new(-1, 0, 2.5f));
+        Drag(sofa, new(-1, 0, 2.5f));
         AssertAt(Assert.Single(sofa.CharacterPropFurniture!.GetCharacterProps()).Transform.Position, tansy);
         Assert.InRange(Vector3.Distance(tansy.Transform.Position, sofa.Transform.Position), 0, 1.2f);
     }
 
-    /// <summary>By another finger, while the first one holds what lay on it.</summary>
+    /// <summary>The lower prop is removed while the upper one is being dragged, as by another touch.</summary>
     [Theory, InlineData("Furniture_CoffeeTable_01", "Decor_DeskLamp_02"), InlineData("Furniture_Armchair_01", "Character_Tansy")]
-    public void What_was_borne_by_something_that_is_gone_stands_on_the_floor(string below, string above)
+    public void Prop_drops_to_the_floor_if_the_furniture_below_was_removed(string below, string above)
     {
-        var (bearer, thing) = (Put(below, new(0, 0, 3)), Put(above, new(-2, 0, 1.5f)));
-        var post = Put("Furniture_FloorLamp_02", new(2.6f, 0, 2));
-        Carry(thing, new(0, bearer.Get<Collider>()!.Bounds.Max.Y, 3));
-        Assert.True(thing.Transform.Position.Y > 0.2f);
-        Carry(thing, post.Transform.Position, lift: false);
-        bearer.ReturnToInventory();
+        var (support, prop) = (PlaceProp(below, new(0, 0, 3)), PlaceProp(above, new(-2, 0, 1.5f)));
+        var post = PlaceProp("Furniture_FloorLamp_02", new(2.6f, 0, 2));
+        Drag(prop, new(0, support.Get<Collider>()!.Bounds.Max.Y, 3));
+        Assert.True(prop.Transform.Position.Y > 0.2f);
+        Drag(prop, post.Transform.Position, lift: false);
+        support.ReturnToInventory();
         _play.Step();
         _play.Hand.Lift();
         _play.StepFor(0.5f);
-        Assert.Equal(0, thing.Transform.Position.Y, 0.02f);
+        Assert.Equal(0, prop.Transform.Position.Y, 0.02f);
     }
 
     [Fact]
-    public void Who_looks_through_the_telescope_is_seen_at_its_other_end()
+    public void Eye_appears_at_the_end_of_the_telescope_while_a_character_looks_through()
     {
-        var (telescope, brisa) = (Put("Furniture_Telescope", new(0, 0, 3)), Put("Character_Brisa", new(-2, 0, 1.5f)));
+        var (telescope, brisa) = (PlaceProp("Furniture_Telescope", new(0, 0, 3)), PlaceProp("Character_Brisa", new(-2, 0, 1.5f)));
         var eye = telescope.Transform.Find("Eye")!.Object.InChildren<MeshRenderer>()!.Material!;
         Assert.Equal(0, eye.Color.A);
-        Carry(brisa, new(0, 0.5f, 3), lift: false);
+        Drag(brisa, new(0, 0.5f, 3), lift: false);
         _play.StepFor(1);
         _play.Hand.Lift();
         _play.StepFor(0.8f);
         Assert.Equal(1, eye.Color.A);
         _play.StepUntil(() => eye.Color.A < 0.8f);           // it blinks
         _play.StepUntil(() => eye.Color.A == 1);
-        Carry(brisa, new(-3, 0, 1.5f));
+        Drag(brisa, new(-3, 0, 1.5f));
         Assert.Equal(0, eye.Color.A);
     }
 
-    /// <summary>Somebody has put a second stool before it.</summary>
+    /// <summary>The telescope in this test has two seats.</summary>
     [Fact]
-    public void Two_who_have_looked_through_a_telescope_leave_no_eye_behind()
+    public void Eye_disappears_after_two_characters_have_left_the_telescope()
     {
         using var content = new TestContent().IncludeGameContent();
         content.Write("test/Pair.template.json", """
@@ -387,10 +387,10 @@ public sealed class FurnishingTests : IDisposable
         var telescope = Objects.Copy(Resources.Load<SceneObject>("Pair")!).Need<TelescopeProp>();
         telescope.Object.SetActive(true);
         var eye = telescope.Transform.Find("Eye")!.Object.InChildren<MeshRenderer>()!.Material!;
-        FurniturePlacementAnimatedProp[] friends = [(FurniturePlacementAnimatedProp)Put("Character_Brisa", new(-2, 0, 1.5f)), (FurniturePlacementAnimatedProp)Put("Character_Tansy", new(2, 0, 1.5f))];
-        foreach (var friend in friends) Assert.True(telescope.CharacterDroppedOnFurniture(friend.Transform.Position, friend, automaticDrop: true));
+        FurniturePlacementAnimatedProp[] characters = [(FurniturePlacementAnimatedProp)PlaceProp("Character_Brisa", new(-2, 0, 1.5f)), (FurniturePlacementAnimatedProp)PlaceProp("Character_Tansy", new(2, 0, 1.5f))];
+        foreach (var character in characters) Assert.True(telescope.CharacterDroppedOnFurniture(character.Transform.Position, character, automaticDrop: true));
         _play.StepUntil(() => eye.Color.A == 1);
-        foreach (var friend in friends) telescope.RemoveCharacterFromFurniture(friend, saveData: false);
+        foreach (var character in characters) telescope.RemoveCharacterFromFurniture(character, saveData: false);
         _play.StepFor(6);
         Assert.Equal(0, eye.Color.A);
         _play.StepFor(1);
@@ -398,9 +398,9 @@ public sealed class FurnishingTests : IDisposable
     }
 
     [Fact]
-    public void Doors_open_at_a_tap_and_close_at_the_next_one()
+    public void Taps_open_and_close_the_doors_of_a_credenza()
     {
-        var credenza = Put("Furniture_Credenza_01", new(0, 0, 3));
+        var credenza = PlaceProp("Furniture_Credenza_01", new(0, 0, 3));
         var doors = credenza.Transform.Find("Look")!.Object.Get<Animator>()!;
         foreach (var state in (string[])["Opening", "Closing", "Opening"])
         {
@@ -411,9 +411,9 @@ public sealed class FurnishingTests : IDisposable
     }
 
     [Fact]
-    public void A_globe_turns_to_its_end_before_it_answers_again()
+    public void Globe_finishes_turning_before_it_reacts_to_another_tap()
     {
-        var globe = Put("Decor_Globe", new(0, 0, 3));
+        var globe = PlaceProp("Decor_Globe", new(0, 0, 3));
         var look = globe.Transform.Find("Look")!.Object.Get<Animator>()!;
         _play.Hand.Tap(Middle(globe));
         _play.StepFor(0.2f);
@@ -425,27 +425,27 @@ public sealed class FurnishingTests : IDisposable
     }
 
     [Fact]
-    public void Fish_swim_over_the_walls_while_the_magic_lantern_is_on()
+    public void Magic_lantern_projects_fish_onto_the_walls_while_it_is_on()
     {
-        var lantern = Put("Decor_MagicLantern", new(0, 0, 3));
+        var lantern = PlaceProp("Decor_MagicLantern", new(0, 0, 3));
         var fish = Enumerable.Range(1, 9).Select(i => lantern.Transform.Find($"Fish{i}")!).ToArray();
         _play.StepFor(5);
-        var seen = Array.FindAll(fish, static one => one.Object.ActiveSelf);
+        var seen = Array.FindAll(fish, static picture => picture.Object.ActiveSelf);
         Assert.InRange(seen.Length, 4, 8);
-        Assert.All(seen, static one => Assert.True(Math.Abs(one.Position.X) > 5.8f || one.Position.Z > 5.8f, $"{one.Position}"));
+        Assert.All(seen, static picture => Assert.True(Math.Abs(picture.Position.X) > 5.8f || picture.Position.Z > 5.8f, $"{picture.Position}"));
         _play.Hand.Tap(Middle(lantern));
         _play.Step();
-        Assert.DoesNotContain(fish, static one => one.Object.ActiveSelf);
+        Assert.DoesNotContain(fish, static picture => picture.Object.ActiveSelf);
     }
 
     [Fact]
-    public void What_finds_no_room_goes_back_into_its_tray()
+    public void Prop_returns_to_its_tray_when_the_room_is_full()
     {
         for (int i = 0; i < 30; i++) Room.Bring("Furniture_DiningTable_01", AssetReference.To("Room/Items/Furniture_DiningTable_01"), isUnique: false).Transform.Position = new(i % 6 * 2 - 5, 0, i / 6 * 1.2f + 0.6f);
         _play.StepFor(0.5f);
         var collection = CoreServices.Get<IInventoryService>()!.GetCollection("Furniture");
         int before = collection.GetQuantity("Furniture_Stool_01");
-        var stool = Put("Furniture_Stool_01", new(0, 0, 3));
+        var stool = PlaceProp("Furniture_Stool_01", new(0, 0, 3));
         var touch = new TouchEvent(0, OnScreen(stool.Transform.Position), default, 0, 1, TouchPhase.Moved);
         stool.SimulateOnTouchBegan(touch);
         stool.SimulateOnTouchMoved(touch);
@@ -456,28 +456,28 @@ public sealed class FurnishingTests : IDisposable
     }
 
     [Fact]
-    public void Tomorrow_all_of_it_is_still_there()
+    public void Room_layout_is_restored_after_a_crash()
     {
-        var table = Put("Furniture_CoffeeTable_01", new(0, 0, 3));
+        var table = PlaceProp("Furniture_CoffeeTable_01", new(0, 0, 3));
         float top = table.Get<Collider>()!.Bounds.Max.Y;
-        Carry(Put("Decor_DeskLamp_02", new(-2, 0, 1.5f)), new(0, top, 3));
-        Carry(table, new(2, 0, 2));
-        Put("Furniture_Sofa_01", new(-2, 0, 4.5f));
-        Carry(Put("Character_Tansy", new(-2, 0, 1.5f)), new(-1.4f, 0.5f, 4.4f));
-        Carry(Find("Furniture_Plant_01"), new(5, 0, 2));
+        Drag(PlaceProp("Decor_DeskLamp_02", new(-2, 0, 1.5f)), new(0, top, 3));
+        Drag(table, new(2, 0, 2));
+        PlaceProp("Furniture_Sofa_01", new(-2, 0, 4.5f));
+        Drag(PlaceProp("Character_Tansy", new(-2, 0, 1.5f)), new(-1.4f, 0.5f, 4.4f));
+        Drag(Find("Furniture_Plant_01"), new(5, 0, 2));
         Find("Furniture_FloorLamp_02").ReturnToInventory();
         Room.SaveProxiesAndData();
-        var before = Inventory();
+        var before = DescribeRoom();
 
-        _play.Crash();                                       // the program ends without a word
+        _play.Crash();
         Enter();
-        Assert.Equal(before, Inventory());
+        Assert.Equal(before, DescribeRoom());
     }
 
     [Theory, InlineData("Character_Tansy"), InlineData("Decor_DeskLamp_02")]
-    public void What_hung_in_the_air_in_an_old_game_stands_on_the_floor(string id)
+    public void Prop_that_was_saved_in_the_air_is_moved_to_the_floor(string id)
     {
-        Put(id, new(1, 0.5f, 2));
+        PlaceProp(id, new(1, 0.5f, 2));
         Room.SaveProxiesAndData();
         _play.Crash();
         Enter();
@@ -486,27 +486,27 @@ public sealed class FurnishingTests : IDisposable
     }
 
     [Fact]
-    public void Carrying_leaves_no_garbage()
+    public void Dragging_a_table_with_a_lamp_allocates_nothing()
     {
-        var table = Put("Furniture_CoffeeTable_01", new(0, 0, 3));
-        Carry(Put("Decor_DeskLamp_02", new(-2, 0, 1.5f)), new(0, table.Get<Collider>()!.Bounds.Max.Y, 3));
+        var table = PlaceProp("Furniture_CoffeeTable_01", new(0, 0, 3));
+        Drag(PlaceProp("Decor_DeskLamp_02", new(-2, 0, 1.5f)), new(0, table.Get<Collider>()!.Bounds.Max.Y, 3));
         _play.Hand.Press(OnScreen(new(-4, 0, 1)));
         _play.Step(30);
         long before = Play.AllocatedBytes(() => _play.Step());
         _play.Hand.Lift();
-        Carry(table, new(2, 0, 2), lift: false);
+        Drag(table, new(2, 0, 2), lift: false);
         _play.Step(30);
         Assert.Equal(before, Play.AllocatedBytes(() => _play.Step()));
     }
 
     [Fact]
-    public void A_pattern_stays_on_walls_and_cloth()
+    public void Patterns_on_walls_and_furniture_are_restored_after_a_crash()
     {
         var stars = AssetReference.To("Room/Paint/T_Pattern_NightSky_03");
         PaintableTarget Wall() => Objects.FindActive<PaintableSurfaceTarget>().First(static wall => wall.Name.StartsWith("MiddleWall", StringComparison.Ordinal));
         var pattern = Content.Load<Texture>(stars).WaitForCompletion()!;
         Wall().SetPattern(pattern, stars);
-        Put("Furniture_Sofa_01", new(0, 0, 4)).Get<PaintablePropTarget>()!.SetPattern(pattern, stars);
+        PlaceProp("Furniture_Sofa_01", new(0, 0, 4)).Get<PaintablePropTarget>()!.SetPattern(pattern, stars);
         Assert.Equal(2, CoreServices.Get<IDollhouseService>()!.GetPaintedCount());
         Room.SaveProxiesAndData();
 
@@ -519,12 +519,12 @@ public sealed class FurnishingTests : IDisposable
     }
 
     [Fact]
-    public void What_the_child_paints_stays_though_an_older_pattern_comes_late()
+    public void New_pattern_is_kept_when_an_older_one_finishes_loading_later()
     {
         AssetReference stored = AssetReference.To("Room/Paint/T_Pattern_Hearts_02"), chosen = AssetReference.To("Room/Paint/T_Pattern_NightSky_03");
         var pattern = Content.Load<Texture>(chosen).WaitForCompletion()!;
         var wall = Objects.FindActive<PaintableSurfaceTarget>()[0];
-        var sofa = Put("Furniture_Sofa_01", new(0, 0, 4));
+        var sofa = PlaceProp("Furniture_Sofa_01", new(0, 0, 4));
         foreach (var painted in (IPaintable[])[wall, sofa]) painted.SetPaintByAssetReference(stored, applyTexture: true);
         foreach (var target in (PaintableTarget[])[wall, sofa.Get<PaintableTarget>()!])
         {
@@ -536,31 +536,31 @@ public sealed class FurnishingTests : IDisposable
     }
 
     [Theory, InlineData("Decor_DeskLamp_02", "Shine:Light"), InlineData("Decor_MusicPlayer_01", ":MusicPlayerAudioHandler")]
-    public void Some_things_answer_while_nobody_furnishes(string id, string running)
+    public void Lamps_and_music_players_react_outside_edit_mode(string id, string running)
     {
         var (part, type) = running.Split(':') is [var a, var b] ? (a, b) : default;
-        var thing = Put(id, new(0, 0, 3));
+        var prop = PlaceProp(id, new(0, 0, 3));
         CoreServices.Get<IDollhouseService>()!.SetStatus(false);
-        var component = (part.Length == 0 ? thing.Transform : thing.Transform.Find(part)!).Object.GetAll<Component>().First(component => component.GetType().Name == type);
+        var component = (part.Length == 0 ? prop.Transform : prop.Transform.Find(part)!).Object.GetAll<Component>().First(component => component.GetType().Name == type);
         bool wasOn = component.Enabled;
-        _play.Hand.Tap(Middle(thing));
+        _play.Hand.Tap(Middle(prop));
         _play.Step();
         Assert.Equal(!wasOn, component.Enabled);
         _play.StepFor(0.3f);
-        _play.Hand.Tap(Middle(thing));                       // small children tap twice where once would do
+        _play.Hand.Tap(Middle(prop));                       // a repeated tap is ignored
         _play.Step();
         Assert.Equal(!wasOn, component.Enabled);
         _play.StepFor(1);
-        _play.Hand.Tap(Middle(thing));
+        _play.Hand.Tap(Middle(prop));
         _play.Step();
         Assert.Equal(wasOn, component.Enabled);
-        AssertAt(new(0, 0, 3), thing);
+        AssertAt(new(0, 0, 3), prop);
     }
 
     [Fact]
-    public void One_tune_at_a_time()
+    public void Only_one_music_player_is_on_at_a_time()
     {
-        var (gramophone, box) = (Put("Decor_MusicPlayer_01", new(-1, 0, 3)), Put("Decor_MusicPlayer_02", new(1, 0, 3)));
+        var (gramophone, box) = (PlaceProp("Decor_MusicPlayer_01", new(-1, 0, 3)), PlaceProp("Decor_MusicPlayer_02", new(1, 0, 3)));
         _play.Hand.Tap(Middle(gramophone));
         _play.Hand.Tap(Middle(box));
         _play.Step(2);
@@ -569,13 +569,13 @@ public sealed class FurnishingTests : IDisposable
         _play.StepFor(0.6f);
         _play.Hand.Tap(Middle(box));
         _play.StepFor(2);
-        Assert.Contains("AmbienceSFX_CrystalLumenhall", AudioManager.Instance.LoopingSFXs.Keys);         // the room's own noises
+        Assert.Contains("AmbienceSFX_CrystalLumenhall", AudioManager.Instance.LoopingSFXs.Keys);         // the ambience of the room
     }
 
     [Theory, InlineData("", 3), InlineData("no list", 3), InlineData("eyJhIjog", 3), InlineData("W10=", 3), InlineData("eyIzN2E4Y2FlMWQ3MTU3OGQ3MzMwZTc2MDBjMTE3NGUxNiI6IFs3LCB7IlZhbHVlIjogIngifV19", 0)]
-    public void Whatever_is_stored_the_room_opens_and_what_was_brought_is_there(string stored, int things)
+    public void Room_opens_with_a_missing_or_damaged_layout(string stored, int things)
     {
-        Put("Furniture_Sofa_01", new(0, 0, 4));
+        PlaceProp("Furniture_Sofa_01", new(0, 0, 4));
         Room.SaveProxiesAndData();
         _play.Crash();
         if (stored.Length > 0) Preferences.Set("DollhouseProps_CrystalLumenhall", stored);
@@ -585,21 +585,21 @@ public sealed class FurnishingTests : IDisposable
         Assert.Equal(things > 0 ? stored : "", Preferences.GetText("DollhouseProps_CrystalLumenhall_Unreadable"));
     }
 
-    /// <summary>Whoever comes into a second room for the first time.</summary>
+    /// <summary>On the first visit to another room, which has no saved layout yet.</summary>
     [Fact]
-    public void What_stands_in_another_room_does_not_stand_here_too()
+    public void Props_of_one_room_do_not_appear_in_another()
     {
-        Put("Furniture_Sofa_01", new(0, 0, 4));
+        PlaceProp("Furniture_Sofa_01", new(0, 0, 4));
         Room.SaveProxiesAndData();
         _play.Crash();
         Preferences.Set("DollhouseProps_Garden", Preferences.GetText("DollhouseProps_CrystalLumenhall"));
         Preferences.Delete("DollhouseProps_CrystalLumenhall");
         Enter();
-        Assert.DoesNotContain(Objects.FindActive<EditModeProp>(), static thing => thing.Id == "Furniture_Sofa_01");
+        Assert.DoesNotContain(Objects.FindActive<EditModeProp>(), static prop => prop.Id == "Furniture_Sofa_01");
     }
 
     [Fact]
-    public void The_palace_lies_behind_the_town()
+    public void Player_can_leave_the_room_and_return()
     {
         _play.Tap("WayHome");
         _play.Arrive("SaltmereBay");
@@ -607,41 +607,41 @@ public sealed class FurnishingTests : IDisposable
     }
 
     [Theory, InlineData(1, 120)]
-    public void Small_hands_lose_nothing(int seed, int gestures)
+    public void Random_gestures_lose_no_props(int seed, int gestures)
     {
-        string[] first = ["Furniture_Sofa_01", "Furniture_CoffeeTable_01", "Furniture_Armchair_01", "Furniture_SideTable_01", "Furniture_Stool_01", "Furniture_YogaMat_01", "Decor_DeskLamp_02", "Decor_Globe", "Decor_MusicPlayer_01", "Character_Tansy", "Character_Garrow", "Character_Brisa"];
-        for (int i = 0; i < first.Length; i++) Put(first[i], new(-4.7f + i % 6 * 1.9f, 0, i < 6 ? 1.5f : 4));
+        string[] ids = ["Furniture_Sofa_01", "Furniture_CoffeeTable_01", "Furniture_Armchair_01", "Furniture_SideTable_01", "Furniture_Stool_01", "Furniture_YogaMat_01", "Decor_DeskLamp_02", "Decor_Globe", "Decor_MusicPlayer_01", "Character_Tansy", "Character_Garrow", "Character_Brisa"];
+        for (int i = 0; i < ids.Length; i++) PlaceProp(ids[i], new(-4.7f + i % 6 * 1.9f, 0, i < 6 ? 1.5f : 4));
         Objects.Find("Controls")!.SetActive(false);
-        var whim = new Random(seed);
-        Vector2 Somewhere() => new Vector2(whim.NextSingle(), 0.05f + 0.75f * whim.NextSingle()) * Display.Main.RenderingSize;
+        var random = new Random(seed);
+        Vector2 Somewhere() => new Vector2(random.NextSingle(), 0.05f + 0.75f * random.NextSingle()) * Display.Main.RenderingSize;
         for (int i = 0; i < gestures; i++)
         {
             var things = Objects.FindActive<EditModeProp>();
-            var grip = whim.Next(4) == 0 ? Somewhere() : Middle(things[whim.Next(things.Length)]);
-            if (whim.Next(3) == 0) _play.Hand.Tap(grip);
+            var grip = random.Next(4) == 0 ? Somewhere() : Middle(things[random.Next(things.Length)]);
+            if (random.Next(3) == 0) _play.Hand.Tap(grip);
             else
             {
-                _play.Hand.Drag(grip, Somewhere(), frames: whim.Next(1, 12));
-                _play.Step(whim.Next(20));
-                if (whim.Next(10) == 0) CoreServices.Get<IDollhouseService>()!.SetStatus(whim.Next(2) == 0);
-                if (whim.Next(20) == 0) _play.Hand.CancelTouch();
+                _play.Hand.Drag(grip, Somewhere(), frames: random.Next(1, 12));
+                _play.Step(random.Next(20));
+                if (random.Next(10) == 0) CoreServices.Get<IDollhouseService>()!.SetStatus(random.Next(2) == 0);
+                if (random.Next(20) == 0) _play.Hand.CancelTouch();
                 _play.Hand.Lift();
             }
-            _play.Step(whim.Next(20));
+            _play.Step(random.Next(20));
             CoreServices.Get<IDollhouseService>()!.SetStatus(true);
         }
         _play.StepFor(1);
-        Assert.InRange(Array.FindAll(Objects.FindActive<EditModeProp>(), static thing => thing.Transform.Position.Z is not (1.5f or 4)).Length, 8, 14);
-        var left = Objects.FindActive<EditModeProp>();
-        Assert.Equal(first.Length + 2, left.Length);
+        Assert.InRange(Array.FindAll(Objects.FindActive<EditModeProp>(), static prop => prop.Transform.Position.Z is not (1.5f or 4)).Length, 8, 14);
+        var props = Objects.FindActive<EditModeProp>();
+        Assert.Equal(ids.Length + 2, props.Length);
         Assert.Equal(0, CoreServices.Get<IDollhouseService>()!.HeldProps);
-        foreach (var thing in left)
+        foreach (var prop in props)
         {
-            var at = thing.Transform.Position;
-            Assert.True(Math.Abs(at.X) <= 6.01f && at.Z is > -0.01f and < 6.01f && at.Y is > -0.01f and < 1.2f, $"{thing.Id} is at {at}");
-            Assert.False(thing.Get<Collider>()!.IsTrigger, thing.Id);
-            var inside = Array.Find(left, other => other != thing && !IsSeated(thing) && !IsSeated(other) && Overlap(thing.Get<Collider>()!.Bounds, other.Get<Collider>()!.Bounds) > 0.1f);
-            Assert.True(inside is null, $"{thing.Id} stands in {inside?.Id} at {at}");
+            var position = prop.Transform.Position;
+            Assert.True(Math.Abs(position.X) <= 6.01f && position.Z is > -0.01f and < 6.01f && position.Y is > -0.01f and < 1.2f, $"{prop.Id} is at {position}");
+            Assert.False(prop.Get<Collider>()!.IsTrigger, prop.Id);
+            var overlapping = Array.Find(props, other => other != prop && !IsSeated(prop) && !IsSeated(other) && Overlap(prop.Get<Collider>()!.Bounds, other.Get<Collider>()!.Bounds) > 0.1f);
+            Assert.True(overlapping is null, $"{prop.Id} overlaps {overlapping?.Id} at {position}");
         }
     }
 
@@ -651,9 +651,9 @@ public sealed class FurnishingTests : IDisposable
         return Math.Min(shared.X, Math.Min(shared.Y, shared.Z));
     }
 
-    private static bool IsSeated(EditModeProp thing) => thing is FurniturePlacementAnimatedProp { IsSeated: true };
-    private static EditModeProp Find(string id) => Array.Find(Objects.FindActive<EditModeProp>(), thing => thing.Id == id)!;
+    private static bool IsSeated(EditModeProp prop) => prop is FurniturePlacementAnimatedProp { IsSeated: true };
+    private static EditModeProp Find(string id) => Array.Find(Objects.FindActive<EditModeProp>(), prop => prop.Id == id)!;
 
-    private static string Inventory() =>
-        string.Join("\n", Objects.FindActive<EditModeProp>().Select(static thing => $"{thing.Id} {thing.Transform.Position.X:0.00} {thing.Transform.Position.Y:0.00} {thing.Transform.Position.Z:0.00} {thing.Transform.Euler.Y:0}").Order());
+    private static string DescribeRoom() =>
+        string.Join("\n", Objects.FindActive<EditModeProp>().Select(static prop => $"{prop.Id} {prop.Transform.Position.X:0.00} {prop.Transform.Position.Y:0.00} {prop.Transform.Position.Z:0.00} {prop.Transform.Euler.Y:0}").Order());
 }
