@@ -5,12 +5,12 @@ namespace Kestry.Vellox.Characters;
 public interface ICharacterActivator
 {
     event Action<ICharacter>? ActivationCompleted;
-    /// <summary>The character cannot come.</summary>
+    /// <summary>Raised with the character's ID if the character cannot be loaded.</summary>
     event Action<string>? ActivationFailed;
     void ActivateCharacter(string id);
 }
 
-/// <summary>Has the child play another character, and tells once that is so.</summary>
+/// <summary>Activates a character, and loads it first if necessary. Raises an event when that is done or has failed.</summary>
 public sealed class CharacterActivator : Kestry.Characters.CharacterActivator, ICharacterActivator
 {
     public event Action<ICharacter>? ActivationCompleted;

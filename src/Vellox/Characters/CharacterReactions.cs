@@ -25,31 +25,33 @@ public sealed class CharacterAudioReaction : Component
     public void PlayCharacterPoofIn() => CoreServices.Get<IAudioService>()?.PlaySFX(_characterPoofInClip, isStageSFX: false);
 }
 
-/// <summary>Sent where no way leads, a character turns there and shakes its ears.</summary>
+/// <summary>Turns a character towards a goal that it cannot reach, and lets it shake its mane.</summary>
 public sealed class UnreachableReaction : Component
 {
-    private const float Turn = 400;                         // degrees a second
-    private const float Stride = 0.2f;                      // whoever went further was on the way
+    private const float TurnSpeed = 400;                    // degrees per second
+    private const float MinWalkDistance = 0.2f;             // metres; a character that has walked further did find a path
 
     [Authored] private AudioClip? _sound = null;
     [Authored] private Navigator? _agent = null;
 
-    private Vector3 _from;
-    private Vector3? _towards;
+    private Vector3 _startPosition;
+    private Vector3? _goal;
 
     protected override void OnFieldsRestored() => _agent ??= Get<Navigator>();
-    protected override void OnDisabled() => _towards = null;
+    protected override void OnDisabled() => _goal = null;
 
-    /// <summary>Somebody may stand at the goal, or a fence before it: only the walk itself shows whether it leads anywhere.</summary>
-    /// <param name="from">Where the character stood before.</param>
-    public void Watch(Vector3 from, Vector3 towards) => (_from, _towards) = (from, towards);
+    /// <summary>
+    /// Starts the reaction if the character does not walk. Only trying shows whether it can reach the goal: another character or a fence may be in its way.
+    /// </summary>
+    /// <param name="startPosition">Position of the character before it was sent to the goal.</param>
+    public void Watch(Vector3 startPosition, Vector3 goal) => (_startPosition, _goal) = (startPosition, goal);
 
     protected override void Update()
     {
-        if (_towards is not { } towards || _agent == null) return;
-        if (!_agent.Enabled || Vector3.Distance(Transform.Position, _from) > Stride) _towards = null;
-        if (_towards is null || _agent.HasPath || _agent.Velocity != Vector3.Zero || _agent.TurnTo(towards, Turn * Clock.Delta)) return;
-        _towards = null;
+        if (_goal is not { } goal || _agent == null) return;
+        if (!_agent.Enabled || Vector3.Distance(Transform.Position, _startPosition) > MinWalkDistance) _goal = null;
+        if (_goal is null || _agent.HasPath || _agent.Velocity != Vector3.Zero || _agent.TurnTo(goal, TurnSpeed * Clock.Delta)) return;
+        _goal = null;
         Get<CharacterAnimator>()?.MainAnimator?.PlayGesture(IdleGesture.ShakeMane);
         CoreServices.Get<IAudioService>()?.PlaySFX(_sound, isStageSFX: true);
     }

@@ -4,14 +4,14 @@ using Kestry.TouchInput;
 
 namespace Kestry.Vellox.Characters;
 
-/// <summary>A tap on a character has the child play it: the nearest one, if there are several behind each other.</summary>
+/// <summary>Activates a character when the player taps it. If several characters are behind each other, the nearest one is activated.</summary>
 public sealed class CharacterSwitcher : Component, ITouchable
 {
     [Authored] private Component? _characterBehaviour = null;
     private TouchableComponent? _touchable;
     private bool _isTouchable;
 
-    /// <summary>As long as somebody holds a lock it waits for the end of that.</summary>
+    /// <summary>Has no effect while the controls are locked. <see cref="CharacterUtilities"/> calls this method again when the last lock is released.</summary>
     public void ActivateTouching()
     {
         if (_isTouchable || !Enabled || CharacterUtilities.IsControlsLocked || _touchable is null) return;

@@ -23,29 +23,31 @@ public static class CharacterUtilities
     static CharacterUtilities() => Statics.Resetting += static () =>
     {
         s_activeLockRequestors.Clear();
-        UpdateRunner.UpdateCallback -= DropLocksOfWhoeverIsGone;
+        UpdateRunner.UpdateCallback -= ReleaseLocksOfDestroyedObjects;
     };
 
-    /// <summary>Until the last one who has locked unlocks: scenes may overlap.</summary>
+    /// <summary>True until all locks have been released. There can be several at the same time, because cutscenes may overlap.</summary>
     public static bool IsControlsLocked => s_activeLockRequestors.Count > 0;
 
-    /// <summary>Who has locked and not unlocked yet.</summary>
+    /// <summary>The objects that have locked the controls and not released them yet.</summary>
     public static IReadOnlyList<object> LockHolders => s_activeLockRequestors;
 
-    /// <summary>Whom the child plays.</summary>
+    /// <summary>The character that the player controls. Null until the player has chosen one.</summary>
     public static ICharacter? ActiveCharacter => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
-    /// <summary>By which that friend is sent anywhere.</summary>
+    /// <summary>The navigator of the active character.</summary>
     public static ICharacterNavigator? ActiveNavigator => ActiveCharacter?.GetCachedComponent<ICharacterNavigator>();
 
-    /// <summary>She still stands where she was chosen, or has appeared: no way out takes her before she is sent there.</summary>
+    /// <summary>
+    /// True if the active character has just been selected or has just appeared, and was not sent anywhere since. An exit next to it then has no effect.
+    /// </summary>
     public static bool HasNotMovedYet => ActiveNavigator?.Agent is { WasSent: false };
 
-    /// <summary>The loaded ones, always in the same order: who came later stands behind the others.</summary>
+    /// <summary>Returns the loaded characters, always in the same order. Characters that were added to the game later are at the end.</summary>
     public static List<ICharacter>? GetStageCharacters() =>
-        CoreServices.Get<ICharactersService>() is { } characters ? [.. characters.AllCharacters.OrderBy(static friend => (uint)Array.IndexOf(s_playerCharacterIDs, friend.ID))] : null;
+        CoreServices.Get<ICharactersService>() is { } characters ? [.. characters.AllCharacters.OrderBy(static character => (uint)Array.IndexOf(s_playerCharacterIDs, character.ID))] : null;
 
-    /// <summary>Takes the characters out of the child's hands, or gives them back.</summary>
-    /// <param name="requester">Who locks has to unlock.</param>
+    /// <summary>Locks or unlocks the player's control over all characters.</summary>
+    /// <param name="requester">The owner of the lock. The same object has to be passed to release it.</param>
     public static void SetCharacterControlsLocked(bool locked, object requester, bool stopCharacter)
     {
         bool holdsLock = s_activeLockRequestors.Contains(requester);
@@ -62,8 +64,8 @@ public static class CharacterUtilities
 
     private static void ApplyLocks(bool stopCharacter)
     {
-        UpdateRunner.UpdateCallback -= DropLocksOfWhoeverIsGone;
-        if (IsControlsLocked) UpdateRunner.UpdateCallback += DropLocksOfWhoeverIsGone;
+        UpdateRunner.UpdateCallback -= ReleaseLocksOfDestroyedObjects;
+        if (IsControlsLocked) UpdateRunner.UpdateCallback += ReleaseLocksOfDestroyedObjects;
 
         if (CoreServices.Get<ICharactersService>() is not { } characters) return;
         foreach (var character in GetStageCharacters()!)
@@ -71,21 +73,21 @@ public static class CharacterUtilities
             if (character.GetCachedComponent<ICharacterNavigator>() is { } navigator)
             {
                 navigator.Stop();
-                if (stopCharacter && character.SceneObject is { } there) navigator.SetDestination(there.Transform.Position, false);
+                if (stopCharacter && character.SceneObject is { } sceneObject) navigator.SetDestination(sceneObject.Transform.Position, false);
             }
             ApplyLocks(character, characters.ActiveCharacter);
         }
     }
 
-    /// <summary>Who went without unlocking must not keep the child from playing for ever.</summary>
-    private static void DropLocksOfWhoeverIsGone()
+    /// <summary>Releases the locks of destroyed objects. Otherwise the player could never control a character again.</summary>
+    private static void ReleaseLocksOfDestroyedObjects()
     {
         for (int i = s_activeLockRequestors.Count - 1; i >= 0; i--)
             if (s_activeLockRequestors[i] is EngineObject owner && owner == null) s_activeLockRequestors.RemoveAt(i);
         if (!IsControlsLocked) ApplyLocks(stopCharacter: false);
     }
 
-    /// <summary>For one that comes, or is played, while somebody holds a lock: it counts for everybody.</summary>
+    /// <summary>Applies the locks to a character that was loaded or activated after the controls had been locked.</summary>
     internal static void ApplyLocks(ICharacter character, ICharacter? active)
     {
         if (character.GetCachedComponent<ICharacterNavigator>() is { } navigator)
@@ -99,7 +101,7 @@ public static class CharacterUtilities
         else switcher.ActivateTouching();
     }
 
-    /// <summary>For a moment in which the child is to look, and not to walk on.</summary>
+    /// <summary>Ends all touches and stops the active character, so that the player pays attention to what happens next.</summary>
     public static void StopActiveCharacterAndTouch()
     {
         if (!TouchManager.IsInstanceNull) TouchManager.Instance.CancelAllTouches();

@@ -4,6 +4,6 @@ namespace Kestry.Vellox.Activities;
 
 public sealed class ActivitiesTags(string value) : Tag(value)
 {
-    /// <summary>Where an activity begins.</summary>
+    /// <summary>Marks an object at which an activity begins.</summary>
     public static readonly ActivitiesTags ActivityHotspot = new("ActivityHotspot");
 }

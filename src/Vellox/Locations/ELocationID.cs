@@ -2,7 +2,7 @@ using Kestry.Types;
 
 namespace Kestry.Vellox.Locations;
 
-/// <summary>Where the child can be: the places that the code speaks of, and whichever have a scene.</summary>
+/// <summary>The ID of a location that the player can visit. Besides the IDs that code uses, the name of any location with a stage scene is valid.</summary>
 public sealed class ELocationID : TypeSafeEnum
 {
     public static readonly ELocationID None = new();

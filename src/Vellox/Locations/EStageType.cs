@@ -8,7 +8,7 @@ public sealed class EStageType : TypeSafeEnum
     public static readonly EStageType None = new();
     /// <summary>Outdoors, with a character that walks.</summary>
     public static readonly EStageType Adventure = new();
-    /// <summary>A room that the child furnishes.</summary>
+    /// <summary>A room that the player furnishes.</summary>
     public static readonly EStageType Dollhouse = new();
 
     private EStageType() { }
@@ -18,13 +18,13 @@ public sealed class EStageType : TypeSafeEnum
 
 public sealed class StageTags(string value) : Tag(value)
 {
-    /// <summary>Under which the characters hang.</summary>
+    /// <summary>The parent object of the player characters.</summary>
     public static readonly StageTags CharactersAnchor = new("CharactersAnchor");
-    /// <summary>Shows where the child has sent the character.</summary>
+    /// <summary>The marker at the destination of the player character.</summary>
     public static readonly StageTags CharacterNavigationMarker = new("CharacterNavigationMarker");
-    /// <summary>The character that the child plays now.</summary>
+    /// <summary>The character that the player controls now.</summary>
     public static readonly StageTags PlayerCharacter = new("PlayerCharacter");
     public static readonly StageTags Spawn = new("Spawn");
-    /// <summary>Whoever gathers what lies around.</summary>
+    /// <summary>The character that collects tokens.</summary>
     public static readonly StageTags TokenLooter = new("TokenLooter");
 }

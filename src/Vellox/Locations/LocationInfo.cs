@@ -2,74 +2,77 @@ using Kestry.Flow;
 
 namespace Kestry.Vellox.Locations;
 
-/// <summary>Everything by which one place differs from another where others speak of it. The first ones have rows here; all others follow from their scenes.</summary>
-/// <param name="FlowAction">Leads there.</param>
-/// <param name="EventName">Names it in reports.</param>
-/// <param name="CounterName">Its part of the names of counters; null for one whose visits nobody counts.</param>
+/// <summary>Describes a location. The original locations are listed here. All others are found by their scenes and need no code.</summary>
+/// <param name="FlowAction">The flow action that opens the location.</param>
+/// <param name="EventName">The name of the location in analytics events.</param>
+/// <param name="CounterName">Part of the names of the counters for this location. Null if visits are not counted.</param>
 public sealed record LocationInfo(ELocationID ID, string FlowAction, string? EventName = null, string? CounterName = null)
 {
     public const string LivingRoomEventName = "crystallumenhall_livingroom";
-    /// <summary>Also leads into the town, out of the room.</summary>
+    /// <summary>A second flow action for the town, for leaving the room.</summary>
     public const string HomeFlowAction = "GO_TO_SALTMERE_BAY";
-    private const string SceneEnding = "_Stage", Friends = "Character";
+    private const string SceneSuffix = "_Stage", CharacterCollection = "Character";
 
     private static IReadOnlyList<LocationInfo>? s_all;
 
     static LocationInfo() => Statics.Resetting += static () => s_all = null;
 
-    /// <summary>What the child earns and finds there.</summary>
+    /// <summary>The collections of the items that the player earns for this location.</summary>
     public IReadOnlyList<string> ItemCollections { get; init; } = [];
-    /// <summary>The button to the map tells when something new waits there.</summary>
+    /// <summary>Whether the map button has a badge while there is something new at this location.</summary>
     public bool HasMapBadge { get; init; }
 
     public static IReadOnlyList<LocationInfo> All => s_all ??= FindAll();
 
     private static List<LocationInfo> FindAll()
     {
-        // Things of a tray that came later belong into the room, too: it is called as their collection is.
-        string[] ofTheRoom = [.. ((string[])["Decoration", "Furniture", "Texture"]).Union(NamesIn("Interface/Trays")).Where(static collection => collection != Friends)];
-        List<LocationInfo> places =
+        // Trays that were added to the game later also contain items for the room. Each tray has the name of its collection.
+        string[] roomCollections = [.. ((string[])["Decoration", "Furniture", "Texture"]).Union(NamesIn("Interface/Trays")).Where(static collection => collection != CharacterCollection)];
+        List<LocationInfo> locations =
         [
             new(ELocationID.SaltmereBay, "GO_TO_SALTMEREBAY_STAGE", "saltmere_bay", "SLM"),
             new(ELocationID.Beach, "GO_TO_SLMBEACH_STAGE", "beach", "BEACH"),
             new(ELocationID.Garden, "GO_TO_SLMGARDEN_STAGE", "gardens", "GARDENS"),
             new(ELocationID.NimbrelHeights, "GO_TO_NIMBRELHEIGHTS_STAGE", "nimbrel_heights", "NH"),
-            new(ELocationID.CrystalLumenhall, "GO_TO_CRYSTALLUMENHALL_STAGE", LivingRoomEventName, "CLH") { ItemCollections = ofTheRoom, HasMapBadge = true },
+            new(ELocationID.CrystalLumenhall, "GO_TO_CRYSTALLUMENHALL_STAGE", LivingRoomEventName, "CLH") { ItemCollections = roomCollections, HasMapBadge = true },
             new(ELocationID.FlightShow, "GO_TO_FLIGHT_SHOW") { ItemCollections = ["Move"] }
         ];
-        foreach (var name in NamesIn("Scenes", SceneEnding).Except(places.ConvertAll(static place => place.ID.Value)).ToArray())
-            places.Add(new(name, $"GO_TO_{name.ToUpperInvariant()}", name.ToLowerInvariant()) { HasMapBadge = true });
-        return places;
+        foreach (var name in NamesIn("Scenes", SceneSuffix).Except(locations.ConvertAll(static location => location.ID.Value)).ToArray())
+            locations.Add(new(name, $"GO_TO_{name.ToUpperInvariant()}", name.ToLowerInvariant()) { HasMapBadge = true });
+        return locations;
     }
 
-    private static IEnumerable<string> NamesIn(string folder, string ending = "") =>
-        Files.Below(folder).Select(static file => Path.GetFileName(file.Path)).Where(name => name.EndsWith(ending, StringComparison.Ordinal)).Select(name => name[..^ending.Length]);
+    private static IEnumerable<string> NamesIn(string folder, string suffix = "") =>
+        Files.Below(folder).Select(static file => Path.GetFileName(file.Path)).Where(name => name.EndsWith(suffix, StringComparison.Ordinal)).Select(name => name[..^suffix.Length]);
 
-    /// <summary>That makes it a place.</summary>
-    public static string ScenePathOf(string name) => $"Scenes/{name}{SceneEnding}";
+    /// <summary>Returns the path of the stage scene. A location exists if this scene exists.</summary>
+    public static string ScenePathOf(string name) => $"Scenes/{name}{SceneSuffix}";
 
-    public static LocationInfo? Of(ELocationID id) => All.FirstOrDefault(place => place.ID == id);
-    public static LocationInfo? ByName(string? name) => All.FirstOrDefault(place => string.Equals(place.ID.Value, name, StringComparison.OrdinalIgnoreCase));
-    /// <summary>As the files of the place write its name, whatever the letter case in which somebody asks for it.</summary>
+    public static LocationInfo? Of(ELocationID id) => All.FirstOrDefault(location => location.ID == id);
+    public static LocationInfo? ByName(string? name) => All.FirstOrDefault(location => string.Equals(location.ID.Value, name, StringComparison.OrdinalIgnoreCase));
+    /// <summary>Returns the name of a location in the letter case that its files use. Accepts any letter case.</summary>
     public static string GetCanonicalName(string name) => ByName(name)?.ID.Value ?? name;
 
     public static LocationInfo? ByFlowAction(string? flowAction) =>
         string.Equals(flowAction, HomeFlowAction, StringComparison.OrdinalIgnoreCase) ? Of(ELocationID.SaltmereBay)
-        : All.FirstOrDefault(place => string.Equals(place.FlowAction, flowAction, StringComparison.OrdinalIgnoreCase));
+        : All.FirstOrDefault(location => string.Equals(location.FlowAction, flowAction, StringComparison.OrdinalIgnoreCase));
 }
 
-/// <summary>Which action of the flow leads to a place.</summary>
+/// <summary>Returns the flow actions that open locations.</summary>
 public static class LocationFlowActions
 {
-    /// <summary>Empty for a place that nobody travels to.</summary>
+    /// <summary>Empty for a location that is not a destination.</summary>
     public static string GetFlowAction(ELocationID location) => LocationInfo.Of(location)?.FlowAction ?? "";
 
-    /// <summary>Some way of the flow leads there. A place that nobody has built yet has none, and is closed wherever it can be seen; the log tells what it lacks.</summary>
+    /// <summary>
+    /// Returns whether a flow action leads to a location. A location that has not been built yet has none. It is shown as closed, and the log says what is
+    /// missing.
+    /// </summary>
     public static bool IsOpen(ELocationID location)
     {
         if (FlowManager.IsInstanceNull) return true;
-        if (LocationInfo.Of(location) is not { } place) Log.WarnOnce($"{location.Value} is closed: there is no {LocationInfo.ScenePathOf(location.Value)}");
-        else if (!FlowManager.Instance.FlowActions.ContainsKey(place.FlowAction)) Log.WarnOnce($"{location.Value} is closed: no Flow.xml has an action {place.FlowAction}");
+        if (LocationInfo.Of(location) is not { } info) Log.WarnOnce($"{location.Value} is closed: there is no {LocationInfo.ScenePathOf(location.Value)}");
+        else if (!FlowManager.Instance.FlowActions.ContainsKey(info.FlowAction)) Log.WarnOnce($"{location.Value} is closed: no Flow.xml has an action {info.FlowAction}");
         else return true;
         return false;
     }

@@ -4,7 +4,7 @@ using Kestry.Saving.Experimental;
 
 namespace Kestry.Vellox.Locations;
 
-/// <summary>Whether a place has something new for the child: it was never there, or has earned things for it.</summary>
+/// <summary>Tells whether there is something new for the player at a location: it was never visited, or there are new items for it.</summary>
 public static class LocationNotifications
 {
     public static string GetMapNotificationKey(ELocationID id) => $"MapNotification_{id.Value}";
@@ -13,8 +13,8 @@ public static class LocationNotifications
     public static void SetVisited(ELocationID id, bool isVisited) => CoreServices.Get<ISavingService>()?.Save(GetMapNotificationKey(id), isVisited);
 
     public static bool HasNewItems(ELocationID id) =>
-        CoreServices.Get<IInventoryService>() is { } inventory && LocationInfo.Of(id) is { } place
-        && place.ItemCollections.Any(collection => inventory.GetCollection(collection).GetNewItems().Count > 0);
+        CoreServices.Get<IInventoryService>() is { } inventory && LocationInfo.Of(id) is { } location
+        && location.ItemCollections.Any(collection => inventory.GetCollection(collection).GetNewItems().Count > 0);
 
     public static bool HasNotifications(ELocationID id) => !IsVisited(id) || HasNewItems(id);
 }

@@ -7,7 +7,7 @@ using Kestry.Vellox.WorldMap;
 
 namespace Kestry.Vellox.Stages;
 
-/// <summary>The screen of a place outdoors. The way to the maker's other games is open only while the child is free to leave.</summary>
+/// <summary>The view of an outdoor stage. Shows the button for cross-promotion only while the player is free to leave.</summary>
 public sealed class AdventureStageView : StageView
 {
     private const string HubButtonLocation = "Adventure";
@@ -57,7 +57,7 @@ public sealed class AdventureStageView : StageView
         _worldMapPanel = null;
     }
 
-    // ---- The way to other games ----
+    // ---- Cross-promotion ----
 
     private void WorldMapButtonShown(bool isHidden)
     {

@@ -2,7 +2,7 @@ using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.Locations;
 
-/// <summary>One of the places outdoors: that whose name its object has. Each visit finds it with another of its layouts, if it has any.</summary>
+/// <summary>An outdoor stage. The name of its object is its location. If there are several layouts, each visit picks one of them at random.</summary>
 public class OutdoorStage : AdventureStage
 {
     [Authored] private AssetReference[] _layouts = [];

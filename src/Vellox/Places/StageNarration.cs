@@ -15,129 +15,136 @@ using Kestry.Voiceovers;
 namespace Kestry.Vellox.Audio;
 
 /// <summary>
-/// The narrator out in a place: names it, asks whom the child wants to play, and names the friend who was chosen. Who does nothing for a while hears
-/// what one could do there. Whoever has something to do is left in peace.
+/// The narrator of an outdoor stage: names the location, asks the player to choose a friend, and says the name of the chosen one. A player who does nothing for
+/// a while hears suggestions. The narrator is silent while the player is busy.
 /// </summary>
 public sealed class StageNarration : Narration
 {
     private const string FlightShow = "FLIGHT_SHOW";
-    private const double Peace = 20;                        // seconds after a mission
-    private const float SecondsBetweenCalls = 4;            // at first, and then more each time
+    private const double SilenceAfterMission = 20;          // seconds
+    private const float ChooseFriendInterval = 4;           // seconds; multiplied by the number of times that it was said
 
     [Authored] private VoiceoverResource? _chooseFriend = null;
     [Authored] private CharacterSelector? _friendTray = null;
-    /// <summary>Somebody has a star over the head.</summary>
+    /// <summary>Played when an NPC has a star above its head, because it needs help.</summary>
     [Authored] private VoiceoverResource? _help = null;
-    /// <summary>The child has won something for her room, and has never been there.</summary>
+    /// <summary>Played when the player has earned something for the room, but has never been there.</summary>
     [Authored] private VoiceoverResource? _firstWay = null;
-    /// <summary>What one can do anywhere, first with what is there.</summary>
+    /// <summary>Suggestions that fit any location. The first one is about the props there.</summary>
     [Authored] private VoiceoverResource[] _ideas = [];
     [Authored] private AnimatorParameter _beckonParameter = new("HappyDanceTrigger");
 
     private bool _isFirstVisit;
-    private int _calls;                                     // for a friend
-    private double _busyUntil;
-    private int _turn;                                      // 0 is that of the way to her room, or of those who need help
+    private int _chooseFriendCount;
+    private double _silentUntil;
+    private int _nextIdeaIndex;                             // 0 stands for _firstWay or _help, any other for the entry of _ideas before it
 
-    private static ICharacter? Friend => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
+    private static ICharacter? ActiveCharacter => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
 
-    /// <summary>The first visit has a guide with words of its own.</summary>
-    protected override bool IsShown => IsPlaceSeen && !IsGuided && !IsBusy && Clock.Time >= _busyUntil;
+    /// <summary>False during the first-visit tutorial, which has its own voiceovers, and while the player is busy or has just finished a mission.</summary>
+    protected override bool IsShown => IsStageShown && !IsTutorialRunning && !IsPlayerBusy && Clock.Time >= _silentUntil;
     protected override bool IsFreePlay => true;
 
-    private static bool IsPlaceSeen => StageVisibility.IsStageVisible && CoreServices.Get<ITheatreService>()?.ActiveStage is Stages.Stage { IsLoaded: true };
-    /// <summary>Nobody can walk in the middle of a story, or while a gift wants to be opened.</summary>
-    private static bool IsBusy => CharacterUtilities.IsControlsLocked || CoreServices.Get<IShimmerPayoffService>() is { IsPayoffRunning: true };
+    private static bool IsStageShown => StageVisibility.IsStageVisible && CoreServices.Get<ITheatreService>()?.ActiveStage is Stages.Stage { IsLoaded: true };
+    /// <summary>True during a cutscene and while a gift is waiting to be opened. The player cannot walk around then.</summary>
+    private static bool IsPlayerBusy => CharacterUtilities.IsControlsLocked || CoreServices.Get<IShimmerPayoffService>() is { IsPayoffRunning: true };
     private static bool IsOnMission => CoreServices.Get<IActivitiesService>() is { IsMissionActive: true };
-    /// <summary>Over somebody who needs help, and is seen.</summary>
+    /// <summary>The star above an NPC that needs help and is in view. Null if there is none.</summary>
     private static Transform? Star =>
-        Array.Find(Objects.FindActive<ActivityMissionNPCSpot>(), static spot => spot is { Marker.ActiveInHierarchy: true, NpcReference: { } asking } && ScreenVisibility.IsVisible(asking.Position))?.Marker!.Transform;
-    private static bool IsGuided => CoreServices.Get<IFtuxService>() is { IsAdventureFtuxCompleted: false };
+        Array.Find(Objects.FindActive<ActivityMissionNPCSpot>(), static spot => spot is { Marker.ActiveInHierarchy: true, NpcReference: { } npc } && ScreenVisibility.IsVisible(npc.Position))?.Marker!.Transform;
+    private static bool IsTutorialRunning => CoreServices.Get<IFtuxService>() is { IsAdventureFtuxCompleted: false };
 
-    /// <summary>Whoever has just been shown the place has arrived long ago.</summary>
+    /// <summary>Empty after the first-visit tutorial, because the player has been here for a while.</summary>
     protected override IEnumerable<VoiceoverResource?> Welcome => _isFirstVisit ? [] :
-        [NameOf("PLACE", Destination), Friend is null ? _chooseFriend : null];
+        [NameOf("PLACE", Destination), ActiveCharacter is null ? _chooseFriend : null];
 
-    /// <summary>Where the child wanted to go: the flight show lies in the town. Whoever comes back from it has only been away for a moment.</summary>
+    /// <summary>
+    /// The name of the location that the player has travelled to. This may be the flight show, which is part of the town. Empty when the player returns from
+    /// there, because that does not count as a new visit.
+    /// </summary>
     private static string Destination => FlowManager.Instance.CurrentView switch
     {
         { FromViewKey: FlightShow } => "",
         { FromActionKey: { } action } when action == LocationFlowActions.GetFlowAction(ELocationID.FlightShow) => ELocationID.FlightShow.Value,
-        _ => CoreServices.Get<ITheatreService>()?.ActiveStage is Stages.Stage here ? here.Name : ""
+        _ => CoreServices.Get<ITheatreService>()?.ActiveStage is Stages.Stage stage ? stage.Name : ""
     };
 
     protected override void OnWake()
     {
-        _isFirstVisit = IsGuided;
-        if (!VoiceoverManager.IsInstanceNull && _ideas is [{ } toys, ..]) VoiceoverManager.Instance.CancelAndForget(toys);       // there are others here
+        _isFirstVisit = IsTutorialRunning;
+        // The first suggestion may be repeated soon, because the props in this stage are different.
+        if (!VoiceoverManager.IsInstanceNull && _ideas is [{ } firstIdea, ..]) VoiceoverManager.Instance.CancelAndForget(firstIdea);
     }
 
     protected override void Update()
     {
-        if (IsOnMission) _busyUntil = Clock.Time + Peace;
+        if (IsOnMission) _silentUntil = Clock.Time + SilenceAfterMission;
         base.Update();
     }
 
     protected override void OnEnabled()
     {
         base.OnEnabled();
-        if (CoreServices.Get<ICharactersService>() is { } characters) characters.CharacterActivated += OnFriendTaken;
-        if (_friendTray != null) _friendTray.TouchedWithoutCharacter += OnFriendMissed;
+        if (CoreServices.Get<ICharactersService>() is { } characters) characters.CharacterActivated += OnCharacterActivated;
+        if (_friendTray != null) _friendTray.TouchedWithoutCharacter += OnTouchedWithoutCharacter;
     }
 
     protected override void OnDisabled()
     {
         base.OnDisabled();
-        if (CoreServices.Get<ICharactersService>() is { } characters) characters.CharacterActivated -= OnFriendTaken;
-        if (_friendTray is not null) _friendTray.TouchedWithoutCharacter -= OnFriendMissed;
+        if (CoreServices.Get<ICharactersService>() is { } characters) characters.CharacterActivated -= OnCharacterActivated;
+        if (_friendTray is not null) _friendTray.TouchedWithoutCharacter -= OnTouchedWithoutCharacter;
     }
 
-    /// <summary>Out of the tray, or by a tap on her. Who has come along from another place needs no introduction.</summary>
-    private void OnFriendTaken(ICharactersService characters, ICharacter friend)
+    /// <summary>Says the name of a character that the player has selected. One that was already active when the stage was loaded is not announced.</summary>
+    private void OnCharacterActivated(ICharactersService characters, ICharacter character)
     {
-        if (IsPlaceSeen && !IsGuided) SayNow(NameOf("FRIEND", friend.ID));
+        if (IsStageShown && !IsTutorialRunning) SayNow(NameOf("FRIEND", character.ID));
     }
 
-    /// <summary>However lately it was said elsewhere: whoever touches the ground wants to go there. After the name of the place it comes anyway.</summary>
-    private void OnFriendMissed()
+    /// <summary>
+    /// Asks the player to choose a friend when the ground is touched, even if this was said a moment ago in another stage. Does nothing while the narrator is
+    /// speaking: after the name of the location, the question is asked anyway.
+    /// </summary>
+    private void OnTouchedWithoutCharacter()
     {
-        if (!IsShown || IsSpeaking || _chooseFriend == null || HasSaid(_chooseFriend, SecondsBetweenCalls * Math.Max(1, _calls))) return;
-        _calls++;
+        if (!IsShown || IsSpeaking || _chooseFriend == null || HasSaid(_chooseFriend, ChooseFriendInterval * Math.Max(1, _chooseFriendCount))) return;
+        _chooseFriendCount++;
         VoiceoverManager.Instance.CancelAndForget(_chooseFriend);
         SayNow(_chooseFriend);
     }
 
     protected override bool Remind()
     {
-        if (Friend is not { } friend)
+        if (ActiveCharacter is not { } character)
         {
             if (_friendTray != null) _friendTray.Hop();
             return base.Remind();
         }
-        if (_friendTray is { IsExpanded: true }) return true;                // who chooses a friend needs no other idea
+        if (_friendTray is { IsExpanded: true }) return true;   // the player is choosing a friend
         if (NextIdea() is not { } idea) return false;
         Say(idea, target: idea == _help ? Star : null);
-        if (friend.GetCachedComponent<ICharacterNavigator>() is { IsOnAnchor: false, Agent.HasPath: false }) friend.GetCachedComponent<ICharacterAnimator>()?.SetTrigger(_beckonParameter);
+        if (character.GetCachedComponent<ICharacterNavigator>() is { IsOnAnchor: false, Agent.HasPath: false }) character.GetCachedComponent<ICharacterAnimator>()?.SetTrigger(_beckonParameter);
         return true;
     }
 
-    /// <summary>A star is small and round, and there may be others.</summary>
+    /// <summary>Scales the star, because it is too small and round for a rotation. The effect is strong, as there may be several stars.</summary>
     protected override Tween Wobble(Transform star) => star.PunchScale(new(0.7f, 0.7f, 0), 1.5f, vibrato: 3, elasticity: 0.2f);
 
-    /// <summary>What was said lately is passed over: silence helps nobody.</summary>
+    /// <summary>Returns the next suggestion that was not played recently. Null if there is none.</summary>
     private VoiceoverResource? NextIdea()
     {
         for (int i = 0; i <= _ideas.Length; i++)
-            if (TakeTurn() is { } idea && !VoiceoverManager.Instance.IsOnCooldown(idea)) return idea;
+            if (AdvanceIdea() is { } idea && !VoiceoverManager.Instance.IsOnCooldown(idea)) return idea;
         return null;
     }
 
-    private VoiceoverResource? TakeTurn()
+    private VoiceoverResource? AdvanceIdea()
     {
         var first = _isFirstVisit && !LocationNotifications.IsVisited(ELocationID.CrystalLumenhall) ? _firstWay : Star is not null ? _help : null;
-        if (_turn == 0 && first is null) _turn = 1;
-        var idea = _turn == 0 ? first : _ideas.ElementAtOrDefault(_turn - 1);
-        _turn = (_turn + 1) % (_ideas.Length + 1);
+        if (_nextIdeaIndex == 0 && first is null) _nextIdeaIndex = 1;
+        var idea = _nextIdeaIndex == 0 ? first : _ideas.ElementAtOrDefault(_nextIdeaIndex - 1);
+        _nextIdeaIndex = (_nextIdeaIndex + 1) % (_ideas.Length + 1);
         return idea;
     }
 

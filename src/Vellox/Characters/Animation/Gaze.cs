@@ -1,53 +1,56 @@
 namespace Kestry.Vellox.Characters;
 
-/// <summary>Turns the head towards somebody or something, as far as a neck can turn.</summary>
+/// <summary>Turns the head towards an object, as far as the neck allows.</summary>
 public sealed class Gaze : Component
 {
-    private const float Widest = 70, Highest = 25;          // degrees
-    private const float HeadHeight = 1;
-    private const float Rest = 0.01f;                       // degrees that nobody sees
+    private const float MaxYaw = 70, MaxPitch = 25;         // degrees
+    private const float HeadHeight = 1;                     // metres above the position of the target
+    private const float MinVisibleAngle = 0.01f;            // degrees; smaller rotations are not visible
 
     [Authored] private Transform? _neck = null, _head = null;
 
-    private Turned neck, head;
-    private float aside, up;
+    private AdditiveRotation neckRotation, headRotation;
+    private float yaw, pitch;
 
-    /// <summary>Nothing lets the head go back to where the animation has it.</summary>
+    /// <summary>The object to look at. If null, the head returns to the pose of the animation.</summary>
     public Transform? Goal { get; set; }
 
-    /// <summary>After the animation, to which it is added.</summary>
+    /// <summary>Runs after the animation, because the rotation is added to the animated pose.</summary>
     protected override void LateUpdate()
     {
-        if (_neck == null || _head == null || Goal == null && Math.Abs(aside) + Math.Abs(up) < Rest) return;
-        var (wantedAside, wantedUp) = Goal == null ? default : DirectionTo(Goal);
-        float part = 1 - MathF.Exp(-6 * Clock.Delta);
-        aside += (wantedAside - aside) * part;
-        up += (wantedUp - up) * part;
-        // A neck bends less than a head turns.
-        var turn = Maths.Rotation(aside / 2, Vector3.UnitY) * Maths.Rotation(-up / 2, Transform.Right);
-        neck.Add(_neck, turn);
-        head.Add(_head, turn);
+        if (_neck == null || _head == null || Goal == null && Math.Abs(yaw) + Math.Abs(pitch) < MinVisibleAngle) return;
+        var (targetYaw, targetPitch) = Goal == null ? default : AnglesTo(Goal);
+        float share = 1 - MathF.Exp(-6 * Clock.Delta);
+        yaw += (targetYaw - yaw) * share;
+        pitch += (targetPitch - pitch) * share;
+        // The neck turns by half of the angle. The head turns with it, and by the other half.
+        var turn = Maths.Rotation(yaw / 2, Vector3.UnitY) * Maths.Rotation(-pitch / 2, Transform.Right);
+        neckRotation.Add(_neck, turn);
+        headRotation.Add(_head, turn);
     }
 
-    /// <summary>Degrees to the right and upwards.</summary>
-    private (float Aside, float Up) DirectionTo(Transform other)
+    /// <summary>Returns the angles from the head to an object, in degrees: yaw to the right, and pitch upwards.</summary>
+    private (float Yaw, float Pitch) AnglesTo(Transform other)
     {
-        var towards = Transform.DirectionToLocal(other.Position + new Vector3(0, HeadHeight, 0) - _head!.Position);
-        float heading = MathF.Atan2(towards.X, towards.Z) * Maths.ToDegrees, climb = MathF.Atan2(towards.Y, new Vector2(towards.X, towards.Z).Length()) * Maths.ToDegrees;
-        return (Math.Clamp(heading, -Widest, Widest), Math.Clamp(climb, -Highest, Highest));
+        var direction = Transform.DirectionToLocal(other.Position + new Vector3(0, HeadHeight, 0) - _head!.Position);
+        float heading = MathF.Atan2(direction.X, direction.Z) * Maths.ToDegrees, elevation = MathF.Atan2(direction.Y, new Vector2(direction.X, direction.Z).Length()) * Maths.ToDegrees;
+        return (Math.Clamp(heading, -MaxYaw, MaxYaw), Math.Clamp(elevation, -MaxPitch, MaxPitch));
     }
 
-    /// <summary>A bone that is turned further than its animation has it. An animation that rests leaves the bone as it was turned.</summary>
-    private struct Turned
+    /// <summary>
+    /// Adds a rotation to the animated rotation of a bone. While an animation does not change the bone, the bone keeps the rotation that was set here. The
+    /// animated rotation is therefore stored, so that nothing is added twice.
+    /// </summary>
+    private struct AdditiveRotation
     {
-        private Quaternion animated, turned;
+        private Quaternion lastAnimated, lastSet;
 
         public void Add(Transform bone, Quaternion turn)
         {
-            if (bone.LocalRotation != turned) animated = bone.LocalRotation;
-            bone.LocalRotation = animated;
+            if (bone.LocalRotation != lastSet) lastAnimated = bone.LocalRotation;
+            bone.LocalRotation = lastAnimated;
             bone.Rotation = Quaternion.Normalize(turn * bone.Rotation);
-            turned = bone.LocalRotation;
+            lastSet = bone.LocalRotation;
         }
     }
 }

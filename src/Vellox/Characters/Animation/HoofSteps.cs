@@ -3,31 +3,31 @@ using Kestry.Vellox.Audio;
 
 namespace Kestry.Vellox.Characters;
 
-/// <summary>How one kind of ground sounds under hooves.</summary>
+/// <summary>The step sounds for one type of ground.</summary>
 [Known]
 public sealed class HoofSound
 {
-    /// <summary>What the ground's name begins with; empty for any.</summary>
+    /// <summary>How the name of the ground begins. Empty for any ground.</summary>
     [Authored] public string Ground { get; private set; } = "";
-    /// <summary>What it is made of, as models note it down: 0 felt, 1 wood, 2 paper; -1 for anything.</summary>
+    /// <summary>The material of the ground, as stored in the second UV channel of its mesh: 0 felt, 1 wood, 2 paper. -1 for any material.</summary>
     [Authored] public int Surface { get; private set; } = -1;
     [Authored] public AudioClip[] Clips { get; private set; } = [];
 }
 
-/// <summary>Lets the steps be heard that the clips of walking tell of, each on the ground that it falls on.</summary>
+/// <summary>Plays a sound for each step of a character. The sound depends on the ground below the hoof.</summary>
 public sealed class HoofSteps : Component
 {
-    private const float KneeHigh = 0.5f;
+    private const float RayHeight = 0.5f;                   // metres
 
-    /// <summary>The first one that fits counts.</summary>
+    /// <summary>The first entry that matches the ground is used.</summary>
     [Authored] private HoofSound[] _sounds = [];
-    private AudioClip? _last;
+    private AudioClip? _lastClip;
 
-    /// <summary>Called by the clips.</summary>
+    /// <summary>Called by events in the walk animations.</summary>
     public void OnHoofDown()
     {
-        var above = Transform.Position + new Vector3(0, KneeHigh, 0);
-        if (!Physics.Raycast(new Ray(above, -Vector3.UnitY), out var hit, KneeHigh * 2, Layers.Mask("Terrain"), TriggerMode.Ignore)) return;
+        var origin = Transform.Position + new Vector3(0, RayHeight, 0);
+        if (!Physics.Raycast(new Ray(origin, -Vector3.UnitY), out var hit, RayHeight * 2, Layers.Mask("Terrain"), TriggerMode.Ignore)) return;
         int surface = SurfaceAt(hit);
         foreach (var sound in _sounds)
         {
@@ -37,23 +37,23 @@ public sealed class HoofSteps : Component
         }
     }
 
-    /// <summary>Never the same step twice.</summary>
+    /// <summary>Plays a random clip, but not the same one twice in a row.</summary>
     private void Play(AudioClip[] clips)
     {
-        int choice = Dice.Range(0, clips.Length);
-        if (ReferenceEquals(clips[choice], _last)) choice = (choice + 1) % clips.Length;
-        CoreServices.Get<IAudioService>()?.PlaySFX(_last = clips[choice], isStageSFX: true);
+        int index = Dice.Range(0, clips.Length);
+        if (ReferenceEquals(clips[index], _lastClip)) index = (index + 1) % clips.Length;
+        CoreServices.Get<IAudioService>()?.PlaySFX(_lastClip = clips[index], isStageSFX: true);
     }
 
-    /// <summary>That of the nearest corner of the ground's mesh.</summary>
+    /// <summary>Returns the material of the ground at the mesh vertex that is nearest to the hit. -1 if the mesh has none.</summary>
     private static int SurfaceAt(Hit hit)
     {
-        if (hit.Collider.Object.InChildren<MeshFilter>() is not { SharedMesh: { } mesh } part || mesh.Uv2.Length != mesh.VertexCount) return -1;
-        var at = part.Transform.ToLocal(hit.Point);
-        var (corners, surfaces) = (mesh.Vertices, mesh.Uv2);
+        if (hit.Collider.Object.InChildren<MeshFilter>() is not { SharedMesh: { } mesh } filter || mesh.Uv2.Length != mesh.VertexCount) return -1;
+        var position = filter.Transform.ToLocal(hit.Point);
+        var (vertices, surfaces) = (mesh.Vertices, mesh.Uv2);
         int nearest = 0;
-        for (int i = 1; i < corners.Length; i++)
-            if (Vector3.DistanceSquared(corners[i], at) < Vector3.DistanceSquared(corners[nearest], at)) nearest = i;
+        for (int i = 1; i < vertices.Length; i++)
+            if (Vector3.DistanceSquared(vertices[i], position) < Vector3.DistanceSquared(vertices[nearest], position)) nearest = i;
         return (int)MathF.Round(surfaces[nearest].X);
     }
 }

@@ -5,7 +5,7 @@ using Kestry.Vellox.Audio;
 
 namespace Kestry.Characters;
 
-/// <summary>Who stands about for a while looks around, shakes the mane, and the like.</summary>
+/// <summary>Plays a random idle animation from time to time while a character is standing, such as looking around or shaking the mane.</summary>
 public sealed class IdleAnimation : CharacterAnimation
 {
     [Authored] private AnimatorParameter _idleTriggerParameter = new("IdleReactionTrigger");
@@ -14,11 +14,11 @@ public sealed class IdleAnimation : CharacterAnimation
     [Authored] private AnimatorParameter _speedParameter = new("RunSpeed");
     [Authored] private string _locomotionStateName = "Locomotion";
     [Authored] private int _maxIdleAnimations = 1;
-    /// <summary>Seconds.</summary>
+    /// <summary>Range of the random time between two idle animations, in seconds.</summary>
     [Authored] private float _minReactionInterval = 5, _maxReactionInterval = 16;
-    /// <summary>Things that play along.</summary>
+    /// <summary>Animators of other objects that play the idle animations, too.</summary>
     [Authored] private List<Animator> _customIdleObjects = [];
-    /// <summary>Which of the breaks sound, and how.</summary>
+    /// <summary>The indices of the idle animations that have a sound. <see cref="_audioIdleClips"/> contains their sounds in the same order.</summary>
     [Authored] private int[] _audioIdleIndices = [];
     [Authored] private AudioClip[] _audioIdleClips = [];
 
@@ -52,23 +52,23 @@ public sealed class IdleAnimation : CharacterAnimation
             return;
         }
         _idleDurationElapsed += Clock.Delta;
-        if (_idleDurationElapsed > _idleDurationThreshold) TakeBreak(body);
+        if (_idleDurationElapsed > _idleDurationThreshold) PlayIdleAnimation(body);
     }
 
-    private void TakeBreak(Animator body)
+    private void PlayIdleAnimation(Animator body)
     {
         _idleDurationThreshold = Dice.Range(_minReactionInterval, _maxReactionInterval);
         _idleDurationElapsed = 0;
         _lastIdleIndex = Dice.Range(0, _maxIdleAnimations);
-        SetBreak(_lastIdleIndex, _idleTriggerParameter);
-        // Only the child's own character is heard.
+        SetIdleParameters(_lastIdleIndex, _idleTriggerParameter);
+        // Only the active character makes a sound.
         if (CoreServices.Get<ICharactersService>()?.ActiveCharacter?.GetCachedComponent<CharacterAnimator>()?.MainAnimator == body && FindSound(_lastIdleIndex) is { } sound)
             CoreServices.Get<IAudioService>()?.PlaySFX(sound, isStageSFX: true);
-        DelayCall.ByOneFrame(() => SetBreak(-1, null));
+        DelayCall.ByOneFrame(() => SetIdleParameters(-1, null));
         _idleCleared = false;
     }
 
-    private void SetBreak(int index, AnimatorParameter? trigger)
+    private void SetIdleParameters(int index, AnimatorParameter? trigger)
     {
         foreach (var animator in (IEnumerable<Animator?>)[MainBodyAnimator, .. BodyPartsAnimators ?? [], .. _customIdleObjects])
         {
@@ -82,10 +82,10 @@ public sealed class IdleAnimation : CharacterAnimation
     {
         if (_audioIdleClips.Length != _audioIdleIndices.Length)
         {
-            Log.Error("Audio clip list length does not match its indexing list length");
+            Log.Error("_audioIdleClips and _audioIdleIndices have different lengths, so idle animations play no sound");
             return null;
         }
-        int at = Array.IndexOf(_audioIdleIndices, index);
-        return at < 0 ? null : _audioIdleClips[at];
+        int entry = Array.IndexOf(_audioIdleIndices, index);
+        return entry < 0 ? null : _audioIdleClips[entry];
     }
 }

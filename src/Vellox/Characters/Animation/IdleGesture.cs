@@ -2,17 +2,17 @@ using Kestry.Animations;
 
 namespace Kestry.Characters;
 
-/// <summary>Little things that everybody can do, whatever the rest of the body is at.</summary>
+/// <summary>Short gestures that every character can play in addition to its current animation.</summary>
 public enum IdleGesture { LookAround, ShakeMane, Wave, Giggle }
 
 public static class IdleGestures
 {
-    private static readonly AnimatorParameter _trigger = new("IdleReactionTrigger"), _which = new("IdleBreak");
+    private static readonly AnimatorParameter _trigger = new("IdleReactionTrigger"), _index = new("IdleBreak");
 
-    public static void PlayGesture(this Animator body, IdleGesture what)
+    public static void PlayGesture(this Animator body, IdleGesture gesture)
     {
         ArgumentNullException.ThrowIfNull(body);
-        body.SetInt(_which, (int)what);
+        body.SetInt(_index, (int)gesture);
         body.SetTrigger(_trigger);
     }
 }

@@ -2,7 +2,7 @@ using Kestry.Animations;
 
 namespace Kestry.Characters;
 
-/// <summary>Has the body walk as fast as it moves, and brake when it is sent back at a run.</summary>
+/// <summary>Matches the walk animation to a character's speed, and lets a running character brake when its destination is behind it.</summary>
 public sealed class LocomotionAnimation : CharacterAnimation
 {
     [Authored] private Navigator? _agent = null;
@@ -25,17 +25,17 @@ public sealed class LocomotionAnimation : CharacterAnimation
             && !MovementChecks.IsInOrEntering(body, _brakeStateName)) body.SetTrigger(_brakeParameter);
 
         float ratio = _agent.Speed > 0 ? _agent.Velocity.Length() / _agent.Speed : 0;
-        if (MainBodyAnimator is { } main) Tell(main, ratio);
+        if (MainBodyAnimator is { } mainBody) SetParameters(mainBody, ratio);
         if (BodyPartsAnimators is { } parts)
             foreach (var part in parts)
-                if (part != null) Tell(part, ratio);
+                if (part != null) SetParameters(part, ratio);
         if (_idleAnimation != null)
             foreach (var item in _idleAnimation.CustomIdleObjects)
                 if (item != null) item.SetFloat(_speedParameter, ratio);
         _previousSpeedRatio = ratio;
     }
 
-    private void Tell(Animator animator, float ratio)
+    private void SetParameters(Animator animator, float ratio)
     {
         animator.SetBool(_acceleratingParameter, _previousSpeedRatio < ratio);
         animator.SetFloat(_speedParameter, ratio);

@@ -2,21 +2,21 @@ using Kestry.Vellox.Locations;
 
 namespace Kestry.Vellox.Markers;
 
-/// <summary>On the picture of a marker that leads to a place: until the child has been there once it is larger than all others, and moves.</summary>
+/// <summary>Makes the marker of a location larger than all others, and lets it pulsate, until the player has visited that location.</summary>
 public sealed class FirstVisitHighlight : Component
 {
-    private const float Size = 1.5f, Swelling = 1.12f, SecondsToSwell = 0.6f;
+    private const float Scale = 1.5f, PulseScale = 1.12f, PulseDuration = 0.6f;
 
     [Authored] private string _locationID = "";
 
-    private Tween? _swelling;
+    private Tween? _pulse;
 
     protected override void OnWake()
     {
         if (LocationNotifications.IsVisited(_locationID)) return;
-        Object.InParents<Marker>()?.Enlarge(Size);
-        _swelling = Transform.ScaleTo(Transform.LocalScale * Swelling, SecondsToSwell).Ease(Ease.InOutSine).Loops(-1, LoopKind.Yoyo);
+        Object.InParents<Marker>()?.Enlarge(Scale);
+        _pulse = Transform.ScaleTo(Transform.LocalScale * PulseScale, PulseDuration).Ease(Ease.InOutSine).Loops(-1, LoopKind.Yoyo);
     }
 
-    protected override void OnDestroyed() => _swelling?.Kill();
+    protected override void OnDestroyed() => _pulse?.Kill();
 }

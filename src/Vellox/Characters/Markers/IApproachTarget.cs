@@ -1,13 +1,16 @@
 namespace Kestry.Vellox.Markers;
 
-/// <summary>Has signs, or somebody who asks for something: where the child is welcome.</summary>
+/// <summary>An object to which the player can send the active character by tapping a marker or an NPC.</summary>
 public interface IApproachTarget
 {
     Transform? Goal { get; }
 
-    /// <summary>The child follows the invitation. Whoever stands there already has come.</summary>
+    /// <summary>Called when the player sends the active character here. If the character is already here, it counts as having just arrived.</summary>
     void BeginApproach() { }
 
-    /// <summary>The sign shows a friend's face, and a tap on it calls that friend. False while there is nobody to be called.</summary>
+    /// <summary>
+    /// Called when the player taps the marker on the screen. If the marker shows the face of a character, activates that character. Returns false if there is
+    /// none to activate: the tap then sends the active character here.
+    /// </summary>
     bool CallCharacter() => false;
 }

@@ -1,22 +1,22 @@
 namespace Kestry.Vellox.Markers;
 
-/// <summary>What is plain to see needs no mark where it is, unless something stands before it.</summary>
+/// <summary>Shows the on-screen marker of an object only while another object hides it.</summary>
 public sealed class MarkWhenOccluded : Component
 {
-    private const float SecondsBetweenLooks = 0.5f;
+    private const float CheckInterval = 0.5f;               // seconds
 
-    private static readonly Box size = new(new(0, 0.5f, 0), new(1.1f, 0.5f, 0));               // metres
+    private static readonly Box bounds = new(new(0, 0.5f, 0), new(1.1f, 0.5f, 0));  // metres, relative to this object
 
     [Authored] private MarkerTarget _target = null!;
 
-    private float _untilNextLook;
+    private float _timeToNextCheck;
 
-    protected override void OnEnabled() => (_target.IsMarkedOnScreen, _untilNextLook) = (false, 0);
+    protected override void OnEnabled() => (_target.IsMarkedOnScreen, _timeToNextCheck) = (false, 0);
 
     protected override void Update()
     {
-        if ((_untilNextLook -= Clock.Delta) > 0) return;
-        _untilNextLook = SecondsBetweenLooks;
-        _target.IsMarkedOnScreen = VisibilityChecks.IsOccluded(size with { Center = Transform.Position + size.Center }, Transform.Parent ?? Transform);
+        if ((_timeToNextCheck -= Clock.Delta) > 0) return;
+        _timeToNextCheck = CheckInterval;
+        _target.IsMarkedOnScreen = VisibilityChecks.IsOccluded(bounds with { Center = Transform.Position + bounds.Center }, Transform.Parent ?? Transform);
     }
 }

@@ -19,12 +19,12 @@ public interface IMarker
     void Show();
 }
 
-/// <summary>A picture on the screen that belongs to something in the world.</summary>
+/// <summary>An icon that marks an object in the world.</summary>
 public abstract class Marker : Component, IMarker, IApproachTarget
 {
     [Authored] private string _id = "";
     [Authored] private AssetReference? _visualsAssetReference = null;
-    /// <summary>How near to the viewer it lies among the things on the screen.</summary>
+    /// <summary>Z position of the marker on the UI layer. Decides which UI elements are in front of it.</summary>
     [Authored] private float _zOffset = -50;
 
     private Handle<SceneObject>? _visualsHandle;
@@ -40,7 +40,7 @@ public abstract class Marker : Component, IMarker, IApproachTarget
     public bool MarkerActive => InstantiatedVisual is { } visual && visual != null && visual.ActiveSelf;
     public MarkerTarget? MarkerTarget { get; set; }
     public Transform? Goal => MarkerTarget == null ? null : MarkerTarget.Transform;
-    /// <summary>Half of the size that its picture has on the screen.</summary>
+    /// <summary>Half the size of the icon on the screen.</summary>
     public Vector3 UIOffset { get; set; }
 
     protected static Camera? GUICamera => CameraManager.IsInstanceNull ? null : CameraManager.Instance.GUICamera;
@@ -54,7 +54,7 @@ public abstract class Marker : Component, IMarker, IApproachTarget
     {
         InstantiatedVisual = visual.KeepOutOfCopies();
         visual.Transform.LocalPosition = Vector3.Zero;
-        if (visual.ActiveSelf) Log.Warning($"\"{visual.Name}\" is the picture of a marker and should start inactive");
+        if (visual.ActiveSelf) Log.Warning($"\"{visual.Name}\" is the icon of a marker and should be inactive in its template");
         if (visual.Get<MarkerVisuals>() is not { } visuals) return;
         UIOffset = visuals.GetUIOffset();
         if (_icon != null) visuals.ChangeIcon(_icon);
@@ -86,14 +86,14 @@ public abstract class Marker : Component, IMarker, IApproachTarget
         Guard.Raise(Shown, this);
     }
 
-    /// <summary>With the room that it takes on the screen.</summary>
-    public virtual void Enlarge(float times)
+    /// <summary>Scales the icon, and the space on the screen that is reserved for it.</summary>
+    public virtual void Enlarge(float factor)
     {
-        UIOffset *= times;
-        InstantiatedVisual?.Transform.LocalScale *= times;
+        UIOffset *= factor;
+        InstantiatedVisual?.Transform.LocalScale *= factor;
     }
 
-    /// <summary>Also before its picture is there.</summary>
+    /// <summary>Can be called before the visuals have been loaded.</summary>
     public void ChangeIcon(Texture? newIcon)
     {
         _icon = newIcon;

@@ -10,34 +10,34 @@ public interface IMarkerTarget
     Camera? Camera { get; }
 }
 
-/// <summary>Something in the world that the child is to find: marked where it is, or at the edge of the screen when it is out of view.</summary>
+/// <summary>An object that the player should find. It is marked where it is, or at the edge of the screen while it is out of view.</summary>
 public sealed class MarkerTarget : Component, IMarkerTarget
 {
     [Authored] private Camera? _cameraToTrack = null;
-    /// <summary>Finds the camera when none is set.</summary>
+    /// <summary>Tag of the camera that is used if <see cref="_cameraToTrack"/> is null.</summary>
     [Authored] private Tag? _cameraToTrackTag = null;
     [Authored] private bool _isActiveOnEnable = true;
     [Authored] private AssetReference? _offScreenMarkerAssetReference = null, _onScreenMarkerAssetReference = null;
 
     private readonly TaggedGameObjectLocator _locator = new();
     private Handle<SceneObject>? _offScreenHandle, _onScreenHandle;
-    private Texture? _offScreenIcon, _onScreenIcon;         // its markers come anew each time that it is enabled
+    private Texture? _offScreenIcon, _onScreenIcon;         // kept here, because the markers are created again each time this component is enabled
 
     public OffScreenMarker? OffMarker { get; set; }
     public OnScreenMarker? OnMarker { get; set; }
     public Camera? Camera => _cameraToTrack == null ? null : _cameraToTrack;
-    /// <summary>Whether its markers may be seen.</summary>
+    /// <summary>If false, all markers are hidden.</summary>
     public bool IsMarkersActive { get; set; }
-    /// <summary>Off for what has a picture of its own where it is.</summary>
+    /// <summary>If false, there is no marker while the object is in view. For objects that are easy to see, or are marked in another way.</summary>
     public bool IsMarkedOnScreen { get; set; } = true;
-    /// <summary>Off for what waits until it comes into view.</summary>
+    /// <summary>If false, there is no marker while the object is out of view.</summary>
     public bool IsMarkedOffScreen { get; set; } = true;
     public bool IsMarkerLoaded => OffMarker != null || OnMarker != null;
 
     protected override void OnEnabled()
     {
-        if (OffMarker == null) _offScreenHandle = Load<OffScreenMarker>(_offScreenMarkerAssetReference, made => (OffMarker = made).ChangeIcon(_offScreenIcon));
-        if (OnMarker == null) _onScreenHandle = Load<OnScreenMarker>(_onScreenMarkerAssetReference, made => (OnMarker = made).ChangeIcon(_onScreenIcon));
+        if (OffMarker == null) _offScreenHandle = Load<OffScreenMarker>(_offScreenMarkerAssetReference, marker => (OffMarker = marker).ChangeIcon(_offScreenIcon));
+        if (OnMarker == null) _onScreenHandle = Load<OnScreenMarker>(_onScreenMarkerAssetReference, marker => (OnMarker = marker).ChangeIcon(_onScreenIcon));
         if (_isActiveOnEnable) IsMarkersActive = true;
     }
 
@@ -48,12 +48,12 @@ public sealed class MarkerTarget : Component, IMarkerTarget
         (OffMarker, OnMarker, _offScreenHandle, _onScreenHandle) = (null, null, null, null);
     }
 
-    private Handle<SceneObject>? Load<T>(AssetReference? template, Action<T> take) where T : Marker =>
-        template is not { KeyIsValid: true } ? null : template.Instantiate(Transform).WhenLoaded(made =>
+    private Handle<SceneObject>? Load<T>(AssetReference? template, Action<T> assign) where T : Marker =>
+        template is not { KeyIsValid: true } ? null : template.Instantiate(Transform).WhenLoaded(instance =>
         {
-            var marker = made.KeepOutOfCopies().Get<T>() ?? throw new MissingComponentException(made, typeof(T));
+            var marker = instance.KeepOutOfCopies().Get<T>() ?? throw new MissingComponentException(instance, typeof(T));
             marker.MarkerTarget = this;
-            take(marker);
+            assign(marker);
         });
 
     protected override void Update()
@@ -67,11 +67,11 @@ public sealed class MarkerTarget : Component, IMarkerTarget
         Show(OffMarker, isOffScreen && IsMarkedOffScreen);
     }
 
-    /// <summary>Depth does not count.</summary>
-    internal static bool IsOffScreen(Vector3 place, Camera camera)
+    /// <summary>Ignores the depth, so a position behind the camera may count as being on the screen.</summary>
+    internal static bool IsOffScreen(Vector3 position, Camera camera)
     {
-        var (at, screen) = (camera.WorldToScreen(place), Display.Main.RenderingSize);
-        return at.X < 0 || at.Y < 0 || at.X > screen.X || at.Y > screen.Y;
+        var (screenPosition, screen) = (camera.WorldToScreen(position), Display.Main.RenderingSize);
+        return screenPosition.X < 0 || screenPosition.Y < 0 || screenPosition.X > screen.X || screenPosition.Y > screen.Y;
     }
 
     private static void Show(Marker? marker, bool isVisible)

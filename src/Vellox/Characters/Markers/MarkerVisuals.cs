@@ -1,6 +1,6 @@
 namespace Kestry.Vellox.Markers;
 
-/// <summary>The picture of a marker: a body with an icon, and an arrow that points to something far away.</summary>
+/// <summary>The visuals of a marker: a body with an icon, and an arrow that points to an object out of view.</summary>
 public class MarkerVisuals : Component
 {
     private static readonly int _mainTextureId = Material.PropertyId("_MainTex");
@@ -8,7 +8,7 @@ public class MarkerVisuals : Component
     [Authored] private Renderer? _markerRenderer = null, _markerArrowRenderer = null, _iconRenderer = null;
     [Authored] private Vector2 _baseResolution = new(1024, 768);
     private Texture? _defaultIcon;
-    private bool _knowsDefaultIcon;
+    private bool _hasDefaultIcon;
 
     protected Renderer? MarkerRenderer => _markerRenderer == null ? null : _markerRenderer;
     protected Renderer? ArrowRenderer => _markerArrowRenderer == null ? null : _markerArrowRenderer;
@@ -21,11 +21,11 @@ public class MarkerVisuals : Component
         if (_iconRenderer != null) RememberDefaultIcon();
     }
 
-    /// <summary>Once: later it may wear another one for a time.</summary>
+    /// <summary>Stores the initial icon before it is replaced for the first time.</summary>
     private void RememberDefaultIcon()
     {
-        if (!_knowsDefaultIcon) _defaultIcon = _iconRenderer!.Material?.Get<Texture>(_mainTextureId);
-        _knowsDefaultIcon = true;
+        if (!_hasDefaultIcon) _defaultIcon = _iconRenderer!.Material?.Get<Texture>(_mainTextureId);
+        _hasDefaultIcon = true;
     }
 
     public void ChangeIcon(Texture? newIcon)
@@ -35,7 +35,9 @@ public class MarkerVisuals : Component
         if (newIcon != null) _iconRenderer!.Material?.Set(_mainTextureId, newIcon);
     }
 
-    /// <summary>A renderer whose picture is not its material's has none to begin with, and shows its own again.</summary>
+    /// <summary>
+    /// Restores the initial icon. For a sprite renderer, this removes the texture from the material, so that the sprite is visible again.
+    /// </summary>
     public void ResetIcon()
     {
         CheckIconRenderer();
@@ -45,15 +47,15 @@ public class MarkerVisuals : Component
 
     private void CheckIconRenderer()
     {
-        if (_iconRenderer == null) throw new ArgumentException($"The Icon Renderer Field was not set for Marker Visuals, {Name}");
+        if (_iconRenderer == null) throw new ArgumentException($"_iconRenderer is not set in the marker visuals \"{Name}\".");
     }
 
-    /// <summary>Half of its size, as large as it is on this screen.</summary>
+    /// <summary>Returns half the size of the marker on the current screen.</summary>
     public Vector3 GetUIOffset()
     {
         var renderer = _markerArrowRenderer != null ? _markerArrowRenderer : _markerRenderer;
         if (renderer == null) return Vector3.Zero;
-        // Its bounds count although it isn't shown yet.
+        // Not WorldBounds: these are empty while the renderer is inactive.
         var extents = renderer.DrawnMesh is { } mesh ? mesh.Bounds.Transformed(renderer.Transform.LocalToWorld).Extents : Vector3.Zero;
         var scale = Display.Main.RenderingSize / _baseResolution;
         return extents * new Vector3(scale, 1);

@@ -3,23 +3,23 @@ using Kestry.UI;
 
 namespace Kestry.Vellox.Markers;
 
-/// <summary>Stands at the edge of the screen and points to something beyond it, clear of what lies there.</summary>
+/// <summary>A marker at the edge of the screen that points to an object out of view. It does not overlap the UI.</summary>
 public class OffScreenMarker : Marker
 {
-    /// <summary>Also those that are not seen now.</summary>
+    /// <summary>All enabled markers, including those that are hidden.</summary>
     internal static readonly List<OffScreenMarker> All = [];
 
-    /// <summary>Pixels that it keeps from the edge.</summary>
+    /// <summary>Distance to the edge of the screen, in pixels.</summary>
     [Authored] private float _screenOffset = 0;
-    /// <summary>The room that it takes.</summary>
+    /// <summary>The area that the marker takes up.</summary>
     [Authored] private BoxCollider2D? _occupyArea = null;
     private bool _isOnSideEdge;
     private Rect _occupiedSpace;
 
     static OffScreenMarker() => Statics.Resetting += All.Clear;
 
-    /// <summary>Signs over what is in the picture keep out of it.</summary>
-    internal Rect Space => Footprint(Transform.Position);
+    /// <summary>The area that the marker takes up on the screen. On-screen markers do not overlap it.</summary>
+    internal Rect Space => AreaAt(Transform.Position);
 
     protected override void OnEnabled() => All.Add(this);
     protected override void OnDisabled() => All.Remove(this);
@@ -27,77 +27,77 @@ public class OffScreenMarker : Marker
     protected override void OnWake()
     {
         base.OnWake();
-        _occupiedSpace = Footprint(Transform.Position);
+        _occupiedSpace = AreaAt(Transform.Position);
     }
 
-    public override void Enlarge(float times)
+    public override void Enlarge(float factor)
     {
-        base.Enlarge(times);
-        _occupyArea?.Size *= times;
+        base.Enlarge(factor);
+        _occupyArea?.Size *= factor;
     }
 
     public override void UpdatePosition()
     {
         if (MarkerTarget is not { Camera: { } camera } || !MarkerActive) return;
-        var at = FindEdgePoint(camera);
-        Transform.Position = new(at.X, at.Y, ZOffset);
+        var position = FindEdgePosition(camera);
+        Transform.Position = new(position.X, position.Y, ZOffset);
         if (_occupyArea != null && CoreServices.Get<IUIService>() is UI.UIService service) KeepClear(service);
-        Point();
+        RotateArrow();
     }
 
-    private Vector3 FindEdgePoint(Camera camera)
+    private Vector3 FindEdgePosition(Camera camera)
     {
         var screen = Display.Main.RenderingSize;
         var target = MarkerTarget!.Transform.Position;
-        var at = camera.WorldToScreen(target).XY();
-        if (Vector3.Dot(target - camera.Transform.Position, camera.Transform.Forward) < 0) at = screen - at;
+        var position = camera.WorldToScreen(target).XY();
+        if (Vector3.Dot(target - camera.Transform.Position, camera.Transform.Forward) < 0) position = screen - position;
         var margin = new Vector2(_screenOffset) + UIOffset.XY();
-        _isOnSideEdge = at.X <= margin.X || at.X >= screen.X - margin.X;
-        var kept = new Vector3(Vector2.Clamp(at, margin, Vector2.Max(margin, screen - margin)), 0);
-        return GUICamera is { } gui ? gui.ScreenToWorld(kept) : kept;
+        _isOnSideEdge = position.X <= margin.X || position.X >= screen.X - margin.X;
+        var clamped = new Vector3(Vector2.Clamp(position, margin, Vector2.Max(margin, screen - margin)), 0);
+        return GUICamera is { } gui ? gui.ScreenToWorld(clamped) : clamped;
     }
 
-    private void Point()
+    private void RotateArrow()
     {
         var visual = InstantiatedVisual!;
         var visuals = visual.Get<MarkerVisuals>() ?? throw new MissingComponentException(visual, typeof(MarkerVisuals));
         float angle = 0;
         if (GUICamera is { } gui)
         {
-            var away = gui.WorldToScreen(Transform.Position).XY() - Display.Main.RenderingSize / 2;
-            angle = (away.Length() <= 1e-5f ? 0 : MathF.Atan2(away.Y, away.X) * Maths.ToDegrees) + 90;
+            var fromCenter = gui.WorldToScreen(Transform.Position).XY() - Display.Main.RenderingSize / 2;
+            angle = (fromCenter.Length() <= 1e-5f ? 0 : MathF.Atan2(fromCenter.Y, fromCenter.X) * Maths.ToDegrees) + 90;
         }
         Transform.LocalRotation = Quaternion.Identity;
         if (visuals.ArrowTransform is { } arrow) arrow.Rotation = Maths.Rotation(angle, Vector3.UnitZ);
         if (visuals.MarkerTransform is { } body) body.LocalRotation = Quaternion.Identity;
     }
 
-    // ---- Clear of what lies on the screen ----
+    // ---- Avoiding the UI ----
 
-    private Rect Footprint(Vector3 at)
+    private Rect AreaAt(Vector3 position)
     {
         if (_occupyArea == null) return default;
-        var center = at.XY() + _occupyArea.Offset;
+        var center = position.XY() + _occupyArea.Offset;
         return Rect.Between(center - _occupyArea.Size / 2, center + _occupyArea.Size / 2);
     }
 
     private void KeepClear(UI.UIService service)
     {
         float height = GUICamera?.OrthographicSize ?? 384, width = GUICamera is { } gui ? gui.OrthographicSize * gui.Aspect : 512;
-        _occupiedSpace = Footprint(Transform.Position);
-        var half = _occupyArea!.Size / 2;
-        foreach (var taken in service.OccupiedSpaces)
+        _occupiedSpace = AreaAt(Transform.Position);
+        var halfSize = _occupyArea!.Size / 2;
+        foreach (var occupied in service.OccupiedSpaces)
         {
-            if (!taken.Overlaps(_occupiedSpace)) continue;
-            var at = Transform.Position;
+            if (!occupied.Overlaps(_occupiedSpace)) continue;
+            var position = Transform.Position;
             if (_isOnSideEdge)
-                at.Y = Beside(_occupiedSpace.Center.Y >= taken.Center.Y, taken.Max.Y + half.Y, taken.Min.Y - half.Y, height - (_screenOffset + UIOffset.Y));
-            else at.X = Beside(_occupiedSpace.Center.X < taken.Center.X, taken.Max.X + half.X, taken.Min.X - half.X, width - (_screenOffset + UIOffset.X));
-            Transform.Position = at;
+                position.Y = PositionBeside(_occupiedSpace.Center.Y >= occupied.Center.Y, occupied.Max.Y + halfSize.Y, occupied.Min.Y - halfSize.Y, height - (_screenOffset + UIOffset.Y));
+            else position.X = PositionBeside(_occupiedSpace.Center.X < occupied.Center.X, occupied.Max.X + halfSize.X, occupied.Min.X - halfSize.X, width - (_screenOffset + UIOffset.X));
+            Transform.Position = position;
         }
     }
 
-    /// <summary>On the one side, or on the other one where that would lead off the screen.</summary>
-    private static float Beside(bool above, float high, float low, float limit) =>
-        above ? high >= limit ? low : high : low <= -limit ? high : low;
+    /// <summary>Returns a position on the preferred side of an occupied area, or on the other side if the first one is off the screen.</summary>
+    private static float PositionBeside(bool preferHigh, float high, float low, float limit) =>
+        preferHigh ? high >= limit ? low : high : low <= -limit ? high : low;
 }

@@ -3,67 +3,70 @@ using Kestry.UI;
 
 namespace Kestry.Vellox.Markers;
 
-/// <summary>Floats over what it belongs to.</summary>
+/// <summary>A marker that floats above an object.</summary>
 public class OnScreenMarker : Marker
 {
     private const float MoveSpeed = 10;
 
-    /// <summary>Otherwise it stands in the world itself.</summary>
+    /// <summary>If true, the marker is part of the UI. If false, it is an object in the world.</summary>
     [Authored] private bool _useGUICamera = true;
-    /// <summary>It stays upright.</summary>
+    /// <summary>If true, the marker stays upright.</summary>
     [Authored] private bool _isFixated = true;
     [Authored] private bool _lerpPosition = false;
 
     public override void UpdatePosition()
     {
         if (MarkerTarget == null) return;
-        var goal = FindPlace(MarkerTarget);
+        var goal = FindPosition(MarkerTarget);
         Transform.Position = _lerpPosition && MarkerActive ? Vector3.Lerp(Transform.Position, goal, Math.Clamp(Clock.Delta * MoveSpeed, 0, 1)) : goal;
         if (_isFixated) Transform.Rotation = Quaternion.Identity;
     }
 
-    private Vector3 FindPlace(MarkerTarget target)
+    private Vector3 FindPosition(MarkerTarget target)
     {
         if (!_useGUICamera) return target.Transform.Position + new Vector3(0, UIOffset.Y, 0);
         if (target.Camera is not { } camera) return Vector3.Zero;
         var onScreen = camera.WorldToScreen(target.Transform.Position);
         if (GUICamera is not { } gui) return onScreen;
-        var at = gui.ScreenToWorld(onScreen);
-        return new(KeepClear(KeepWhole(new(at.X, at.Y + UIOffset.Y), UIOffset.XY(), gui), UIOffset.XY()), ZOffset);
+        var position = gui.ScreenToWorld(onScreen);
+        return new(KeepClear(KeepWhole(new(position.X, position.Y + UIOffset.Y), UIOffset.XY(), gui), UIOffset.XY()), ZOffset);
     }
 
-    /// <summary>Whoever stands at the edge of the picture has a whole sign, also when only their feet are seen.</summary>
-    /// <param name="half">Of its size.</param>
-    internal static Vector2 KeepWhole(Vector2 at, Vector2 half, Camera gui)
+    /// <summary>Keeps the whole marker on the screen, even if only the feet of its character are in view.</summary>
+    /// <param name="halfSize">Half the size of the marker.</param>
+    internal static Vector2 KeepWhole(Vector2 position, Vector2 halfSize, Camera gui)
     {
-        var inside = new Vector2(gui.OrthographicSize * gui.Aspect, gui.OrthographicSize) - half;
-        return Vector2.Clamp(at, -inside, inside);
+        var inside = new Vector2(gui.OrthographicSize * gui.Aspect, gui.OrthographicSize) - halfSize;
+        return Vector2.Clamp(position, -inside, inside);
     }
 
-    /// <summary>Under the controls, or a sign at the edge, nobody would see it: it comes out towards the middle of the screen, by the shorter way.</summary>
-    /// <param name="half">Of its size.</param>
-    internal static Vector2 KeepClear(Vector2 at, Vector2 half)
+    /// <summary>
+    /// Moves a marker that would be hidden by the controls or by a marker at the edge of the screen. It moves towards the middle of the screen, horizontally or
+    /// vertically, whichever is shorter.
+    /// </summary>
+    /// <param name="halfSize">Half the size of the marker.</param>
+    internal static Vector2 KeepClear(Vector2 position, Vector2 halfSize)
     {
-        at = LeaveSigns(at, half);
-        if (CoreServices.Get<IUIService>() is not UI.UIService service) return at;
-        var beside = at;
-        foreach (var taken in service.OccupiedSpaces) at = ComeOut(at, half, taken);
-        // The controls may have driven it back under a sign, which it leaves by the other way then.
-        return at == beside ? at : LeaveSigns(at, half, upOrDown: at.Y == beside.Y);
+        position = AvoidOffScreenMarkers(position, halfSize);
+        if (CoreServices.Get<IUIService>() is not UI.UIService service) return position;
+        var besideMarkers = position;
+        foreach (var occupied in service.OccupiedSpaces) position = MoveOut(position, halfSize, occupied);
+        // Avoiding the controls may have moved it back under another marker. Move it out of that one along the other axis.
+        return position == besideMarkers ? position : AvoidOffScreenMarkers(position, halfSize, isVertical: position.Y == besideMarkers.Y);
     }
 
-    private static Vector2 LeaveSigns(Vector2 at, Vector2 half, bool? upOrDown = null)
+    private static Vector2 AvoidOffScreenMarkers(Vector2 position, Vector2 halfSize, bool? isVertical = null)
     {
-        foreach (var sign in OffScreenMarker.All)
-            if (sign.MarkerActive) at = ComeOut(at, half, sign.Space, upOrDown);
-        return at;
+        foreach (var marker in OffScreenMarker.All)
+            if (marker.MarkerActive) position = MoveOut(position, halfSize, marker.Space, isVertical);
+        return position;
     }
 
-    private static Vector2 ComeOut(Vector2 at, Vector2 half, Rect taken, bool? upOrDown = null)
+    private static Vector2 MoveOut(Vector2 position, Vector2 halfSize, Rect occupied, bool? isVertical = null)
     {
-        if (!taken.Overlaps(Rect.Between(at - half, at + half))) return at;
-        var free = new Vector2(taken.Center.X > 0 ? taken.Min.X - half.X : taken.Max.X + half.X, taken.Center.Y > 0 ? taken.Min.Y - half.Y : taken.Max.Y + half.Y);
-        // In a corner of the screen both ways are as long: by a hair it would jump to and fro.
-        return upOrDown ?? Math.Abs(free.Y - at.Y) < Math.Abs(free.X - at.X) - 1 ? at with { Y = free.Y } : at with { X = free.X };
+        if (!occupied.Overlaps(Rect.Between(position - halfSize, position + halfSize))) return position;
+        var edge = new Vector2(occupied.Center.X > 0 ? occupied.Min.X - halfSize.X : occupied.Max.X + halfSize.X, occupied.Center.Y > 0 ? occupied.Min.Y - halfSize.Y : occupied.Max.Y + halfSize.Y);
+        // In a corner of the screen both distances are almost equal. Without the difference of 1, the marker would jump back and forth.
+        return isVertical ?? Math.Abs(edge.Y - position.Y) < Math.Abs(edge.X - position.X) - 1 ? position with { Y = edge.Y } : position with { X = edge.X };
     }
 }

@@ -1,91 +1,97 @@
 namespace Kestry.Vellox.Markers;
 
-/// <summary>Behind a house, a stall or somebody, where a child does not find what she looks for.</summary>
+/// <summary>Checks whether the player can see an object, or whether a house, a stall or a character hides it.</summary>
 internal static class VisibilityChecks
 {
-    /// <summary>Metres from which the child looks at her friend, at that one's height.</summary>
-    private const float Distance = 13, Height = 1;
-    private const float Beside = 0.5f, Below = 2.5f;         // metres, from where the friend is to stand to where she can
+    /// <summary>Approximate distance of the camera from the player character, and height of the point at which the camera looks, in metres.</summary>
+    private const float CameraDistance = 13, TargetHeight = 1;
+    private const float MaxHorizontalOffset = 0.5f, MaxVerticalOffset = 2.5f;   // metres between a position and the ground that is found for it
     private const int Corners = 4;
 
-    /// <summary>The layer of what is as high as a house. One sees through it where the friend is.</summary>
+    /// <summary>The layer of high objects such as houses. Where they hide the player character, the camera cuts a hole into them.</summary>
     public static readonly int Scenery = Layers.Mask("Detection");
 
-    /// <summary>From a thing towards the viewer, and to both sides.</summary>
-    private static readonly Vector3[] s_stands = [new(0, 0, -4), new(-3, 0, -3), new(3, 0, -3)];
-    /// <summary>What has to be seen of a thing, in its sizes from the middle: its corners, and that.</summary>
+    /// <summary>From an object to positions in front of it, straight ahead and to both sides, in metres.</summary>
+    private static readonly Vector3[] s_standingOffsets = [new(0, 0, -4), new(-3, 0, -3), new(3, 0, -3)];
+    /// <summary>The points of an object that are checked: four corners and the centre. Relative to the centre, in sizes of the object.</summary>
     private static readonly Vector3[] s_points = [new(-0.4f, -0.4f, 0), new(0.4f, -0.4f, 0), new(-0.4f, 0.4f, 0), new(0.4f, 0.4f, 0), default];
     private static readonly LayerMask s_ground = Layers.Mask("Terrain");
-    private static readonly Hit[] s_met = new Hit[16];
+    private static readonly Hit[] s_hits = new Hit[16];
 
-    // ---- As the child looks now ----
+    // ---- From the current camera position ----
 
-    public static bool IsInView(Box thing) => Camera.Main is not { } viewer || viewer.WorldToViewport(thing.Center) is { X: > 0 and < 1, Y: > 0 and < 1 };
+    public static bool IsInView(Box bounds) => Camera.Main is not { } camera || camera.WorldToViewport(bounds.Center) is { X: > 0 and < 1, Y: > 0 and < 1 };
 
-    /// <summary>By something that one could bump into. One of its four corners may be behind a pole.</summary>
-    /// <param name="self">The thing does not hide itself, wherever it is yet.</param>
-    public static bool IsOccluded(Box thing, Transform self)
+    /// <summary>Returns whether colliders hide at least two of the four corners of an object. A single corner may be behind a pole.</summary>
+    /// <param name="self">The object itself, which is ignored wherever it is now.</param>
+    public static bool IsOccluded(Box bounds, Transform self)
     {
-        if (Camera.Main is not { } viewer) return false;
+        if (Camera.Main is not { } camera) return false;
         int hidden = 0;
         for (int corner = 0; corner < Corners && hidden < 2; corner++)
-            if (Meets(viewer, thing.Center + s_points[corner] * thing.Size, self)) hidden++;
+            if (IsHidden(camera, bounds.Center + s_points[corner] * bounds.Size, self)) hidden++;
         return hidden > 1;
     }
 
-    /// <summary>Nor do flowers hide most of it.</summary>
-    public static bool IsVisible(Box thing, Transform self) =>
-        IsInView(thing) && !IsOccluded(thing, self) && (Camera.Main is not { } viewer || PointsSeen(thing, self, viewer.Transform.Position, viewer.Get<KeepInSight>()?.Cutout) > 2);
+    /// <summary>
+    /// Returns whether an object is in view and not occluded, and at least three of its five points are visible. Flowers, for example, have no collider but can
+    /// hide most of it.
+    /// </summary>
+    public static bool IsVisible(Box bounds, Transform self) =>
+        IsInView(bounds) && !IsOccluded(bounds, self) && (Camera.Main is not { } camera || CountVisiblePoints(bounds, self, camera.Transform.Position, camera.Get<KeepInSight>()?.Cutout) > 2);
 
-    private static bool Meets(Camera viewer, Vector3 corner, Transform self)
+    private static bool IsHidden(Camera camera, Vector3 point, Transform self)
     {
-        var eye = viewer.Transform.Position;
-        int count = Physics.RaycastAll(new(eye, corner - eye), s_met, Vector3.Distance(eye, corner), viewer.CullingMask & Physics.DefaultMask & ~s_ground, TriggerMode.Ignore);
-        bool isMet = false;
-        for (int i = 0; i < count && !isMet; i++) isMet = !s_met[i].Transform.IsChildOf(self) && viewer.Get<KeepInSight>()?.IsCutAwayAt(s_met[i]) != true;
-        Array.Clear(s_met, 0, count);                        // they would keep a place that is gone
-        return isMet;
+        var cameraPosition = camera.Transform.Position;
+        int count = Physics.RaycastAll(new(cameraPosition, point - cameraPosition), s_hits, Vector3.Distance(cameraPosition, point), camera.CullingMask & Physics.DefaultMask & ~s_ground, TriggerMode.Ignore);
+        bool isHidden = false;
+        for (int i = 0; i < count && !isHidden; i++) isHidden = !s_hits[i].Transform.IsChildOf(self) && camera.Get<KeepInSight>()?.IsCutAwayAt(s_hits[i]) != true;
+        Array.Clear(s_hits, 0, count);                      // static: drop the references, or they would keep the unloaded stage in memory
+        return isHidden;
     }
 
-    // ---- As she will look ----
+    // ---- From other camera positions ----
 
-    /// <summary>She will see more than a tip of it, from somewhere before it where her friend can stand.</summary>
-    public static bool IsVisibleFromNearby(Box thing, Transform self)
+    /// <summary>Returns whether the player can see more than a tip of an object once the player character is somewhere in front of it.</summary>
+    public static bool IsVisibleFromNearby(Box bounds, Transform self)
     {
-        if (Camera.Main is not { } viewer) return true;
-        var foot = thing.Center with { Y = thing.Min.Y };
-        bool hasGroundBefore = false;
-        foreach (var stand in s_stands)
+        if (Camera.Main is not { } camera) return true;
+        var foot = bounds.Center with { Y = bounds.Min.Y };
+        bool hasGroundInFront = false;
+        foreach (var offset in s_standingOffsets)
         {
-            if (FindGround(foot + stand) is not { } friend) continue;
-            if (IsSeenFrom(friend)) return true;
-            hasGroundBefore = true;
+            if (FindGround(foot + offset) is not { } ground) continue;
+            if (IsVisibleFrom(ground)) return true;
+            hasGroundInFront = true;
         }
-        return !hasGroundBefore && IsSeenFrom(foot);         // at the front edge of a place her friend comes right to it
+        return !hasGroundInFront && IsVisibleFrom(foot);    // at the front edge of a stage, the character can only walk up to the object itself
 
-        bool IsSeenFrom(Vector3 friend) => PointsSeen(thing, self, friend + new Vector3(0, Height, 0) - viewer.Transform.Forward * Distance, null) > 1;
+        bool IsVisibleFrom(Vector3 ground) => CountVisiblePoints(bounds, self, ground + new Vector3(0, TargetHeight, 0) - camera.Transform.Forward * CameraDistance, null) > 1;
     }
 
-    /// <summary>Below there: the thing may lie on a crate.</summary>
-    private static Vector3? FindGround(Vector3 stand) =>
-        Navigation.Nearest(stand, Below, Navigation.AllAreas, out var ground) && (ground.Point - stand).WithY(0).Length() < Beside ? ground.Point : null;
+    /// <summary>Returns the ground at or below a position, because the object may be on a crate. Null if there is none.</summary>
+    private static Vector3? FindGround(Vector3 position) =>
+        Navigation.Nearest(position, MaxVerticalOffset, Navigation.AllAreas, out var ground) && (ground.Point - position).WithY(0).Length() < MaxHorizontalOffset ? ground.Point : null;
 
-    /// <summary>How many of its five points are seen past all that is drawn, wherever that has moved or swayed.</summary>
-    /// <param name="hole">Through which one sees the friend.</param>
-    private static int PointsSeen(Box thing, Transform self, Vector3 eye, SightCutout? hole)
+    /// <summary>
+    /// Returns how many of the five points of an object are visible. Checks the rendered meshes instead of colliders, so objects that have moved or are swaying
+    /// are taken into account where they appear.
+    /// </summary>
+    /// <param name="cutout">The hole through which the player character is visible. Null for none.</param>
+    private static int CountVisiblePoints(Box bounds, Transform self, Vector3 cameraPosition, SightCutout? cutout)
     {
-        uint seen = (1u << s_points.Length) - 1;             // a bit for each
-        var between = thing.Including(eye);
-        for (int i = 0; i < Renderer.All.Count && seen > 0; i++)
+        uint visible = (1u << s_points.Length) - 1;         // one bit for each point
+        var area = bounds.Including(cameraPosition);
+        for (int i = 0; i < Renderer.All.Count && visible > 0; i++)
         {
-            if (Renderer.All[i] is not MeshRenderer { SharedMaterial.IsTransparent: false } drawn || !between.Overlaps(drawn.WorldBounds) || !Stays(drawn, self)) continue;
+            if (Renderer.All[i] is not MeshRenderer { SharedMaterial.IsTransparent: false } renderer || !area.Overlaps(renderer.WorldBounds) || !CanHideObjects(renderer, self)) continue;
             for (int point = 0; point < s_points.Length; point++)
-                if (new Sightline(eye, thing.Center + s_points[point] * thing.Size).IsCutBy(drawn, out var at) && hole?.IsCutAwayAt(drawn, at) != true) seen &= ~(1u << point);
+                if (new Sightline(cameraPosition, bounds.Center + s_points[point] * bounds.Size).IsCutBy(renderer, out var hitPoint) && cutout?.IsCutAwayAt(renderer, hitPoint) != true) visible &= ~(1u << point);
         }
-        return BitOperations.PopCount(seen);
+        return BitOperations.PopCount(visible);
     }
 
-    /// <summary>Nobody can push it away.</summary>
-    private static bool Stays(MeshRenderer drawn, Transform self) =>
-        !s_ground.Has(drawn.Object.Layer) && !drawn.Transform.IsChildOf(self) && drawn.Object.InParents<Rigidbody>() is null;
+    /// <summary>Returns false for the ground, for the object itself, and for objects with a rigidbody, which the player can push away.</summary>
+    private static bool CanHideObjects(MeshRenderer renderer, Transform self) =>
+        !s_ground.Has(renderer.Object.Layer) && !renderer.Transform.IsChildOf(self) && renderer.Object.InParents<Rigidbody>() is null;
 }

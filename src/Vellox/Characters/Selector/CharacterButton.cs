@@ -5,7 +5,7 @@ using Kestry.UI;
 
 namespace Kestry.Vellox.Characters.UI;
 
-/// <summary>The face of a friend.</summary>
+/// <summary>A button with the face of a player character.</summary>
 public sealed class CharacterButton : UIElementBehaviour
 {
     private const float PulseSize = 1.075f;
@@ -52,7 +52,7 @@ public sealed class CharacterButton : UIElementBehaviour
     public void SetHighlighted(bool isHighlighted)
     {
         if (_highlighterVisual != null) _highlighterVisual.SetActive(isHighlighted);
-        if (_pulseSequence is not { } pulse || !isHighlighted && !pulse.IsPlaying) return;         // one that has yet to come grows by itself
+        if (_pulseSequence is not { } pulse || !isHighlighted && !pulse.IsPlaying) return;  // a button that is not shown yet is scaled by its show animation
         SetScale(1);
         if (isHighlighted) pulse.Restart();
         else pulse.Pause();
@@ -63,7 +63,7 @@ public sealed class CharacterButton : UIElementBehaviour
     public void OnButtonClicked(IKUIButton button) => Guard.Raise(Selected, this);
 }
 
-/// <summary>First whom the child plays, then always in the same order.</summary>
+/// <summary>Sorts the button of the active character first, and the others in a fixed order.</summary>
 public sealed class CharacterButtonComparer : IComparer<CharacterButton>
 {
     private readonly List<string> _characterOrder = ["Tansy", "Garrow", "Wrenna", "Brisa", "Coralie"];
@@ -72,8 +72,8 @@ public sealed class CharacterButtonComparer : IComparer<CharacterButton>
     public int Compare(CharacterButton? x, CharacterButton? y)
     {
         int order = _comparer.Compare(x, y);
-        return order != 0 || ReferenceEquals(x, y) ? order : Place(x!).CompareTo(Place(y!));
+        return order != 0 || ReferenceEquals(x, y) ? order : OrderOf(x!).CompareTo(OrderOf(y!));
     }
 
-    private int Place(CharacterButton button) => _characterOrder.IndexOf(button.CharacterID) is >= 0 and var place ? place : int.MaxValue;
+    private int OrderOf(CharacterButton button) => _characterOrder.IndexOf(button.CharacterID) is >= 0 and var index ? index : int.MaxValue;
 }

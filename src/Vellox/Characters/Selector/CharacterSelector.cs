@@ -8,7 +8,7 @@ namespace Kestry.Vellox.Characters.UI;
 
 public interface ICharacterSelector
 {
-    /// <summary>With the character's id, also when that one is played already or another one is still on the way.</summary>
+    /// <summary>Raised with the ID of the selected character, even if that character is already active or another one is still being loaded.</summary>
     event Action<ICharacterSelector, string>? ElementSelected;
     void Collapse();
     void Expand();
@@ -16,41 +16,45 @@ public interface ICharacterSelector
 }
 
 /// <summary>
-/// The faces of the friends: that of whom the child plays, and behind it all the others. As long as nobody is played, all are there to choose from.
+/// The tray with the buttons of all player characters. Only the button of the active character is visible until the tray is expanded. While no character is
+/// active, all buttons are visible.
 /// </summary>
 public class CharacterSelector : Component, ICharacterSelector, IUIElement
 {
     public const string ElementID = "CharacterSelector";
     private const float ButtonHideScaleDelay = 0.2f;
-    /// <summary>Seconds between the hops of those who wait to be chosen, from one to the next, and of one; and how high.</summary>
-    private const float HopPause = 3.5f, HopSpacing = 0.14f, HopDuration = 0.4f, HopHeight = 26;
-    /// <summary>Seconds until somebody has seen that the faces have changed places.</summary>
-    private const double Glance = 0.5;
+    /// <summary>The buttons hop while no character is active. Seconds between two rounds, between two buttons and for one hop, and the height.</summary>
+    private const float HopInterval = 3.5f, HopDelay = 0.14f, HopDuration = 0.4f, HopHeight = 26;
+    /// <summary>Seconds for which taps are ignored after a character switch, until the player has noticed that the buttons have moved.</summary>
+    private const double TapBlockDuration = 0.5;
 
-    /// <summary>The first one is the first on the screen.</summary>
+    /// <summary>In the order in which they appear on the screen.</summary>
     [Authored] private List<CharacterButton> _buttons = [];
-    /// <summary>Seconds from one button to the next.</summary>
+    /// <summary>Seconds between showing or hiding one button and the next.</summary>
     [Authored] private float _buttonTransitionSpacing = 0;
-    /// <summary>All around the open tray; a touch there closes it.</summary>
+    /// <summary>Covers the screen around the expanded tray. A touch there collapses the tray.</summary>
     [Authored] private SceneObject? _closeArea = null;
-    /// <summary>Behind the faces while the child has yet to choose; a touch there that no thing has taken makes them hop.</summary>
+    /// <summary>Shown behind the buttons while no character is active. A touch there that no other object has claimed makes the buttons hop.</summary>
     [Authored] private SceneObject? _fadeBackground = null;
     [Authored] private Panel? _panel = null;
-    /// <summary>Behind the faces, and not to be seen: whoever taps on two of them does not mean what lies behind the second one, which has just gone.</summary>
+    /// <summary>
+    /// Invisible touch target behind the buttons, enabled for a moment after a character switch. Without it, a second tap on a button that has just disappeared
+    /// would reach the world.
+    /// </summary>
     [Authored] private Image? _places = null;
 
     private readonly CharacterButtonComparer _buttonComparer = new();
     private readonly CharacterActivator _characterActivator = new();
     private Sequence? _buttonTransitionSequence, _hops;
-    private float _untilHop = 1;
-    private double _seenFrom;
+    private float _timeToNextHop = 1;
+    private double _tapsBlockedUntil;
     private bool _isInService, _characterCurrentlyActivating;
-    private Action<ICharacter>? _whenThere;
+    private Action<ICharacter>? _onActivated;
 
     public virtual event Action<ICharacterSelector, string>? ElementSelected;
     public virtual event Action<IHideable>? Hidden;
     public virtual event Action<IShowable>? Shown;
-    /// <summary>The child touches the ground, and nobody is there who could go.</summary>
+    /// <summary>Raised when the player touches the ground while there is no character to send there.</summary>
     public event Action? TouchedWithoutCharacter;
     public event Action? Collapsed;
     public event Action? Expanded;
@@ -59,12 +63,12 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     public bool IsHidden { get; private set; }
     public bool IsExpanded { get; private set; }
 
-    /// <summary>That of the place where the child is.</summary>
+    /// <summary>The tray of the current stage.</summary>
     public static CharacterSelector? Current => CoreServices.Get<IUIService>()?.Get(ElementID) as CharacterSelector;
 
     private static ICharacter? ActiveCharacter => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
 
-    // ---- Life ----
+    // ---- Lifecycle ----
 
     protected override void OnWake()
     {
@@ -86,7 +90,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
             characters.CharacterActivated += OnCharacterActivated;
             characters.CharacterDeactivated += OnCharacterDeactivated;
         }
-        ShowWhoIsPlayed();
+        ShowActiveCharacter();
     }
 
     protected override void OnDisabled()
@@ -113,15 +117,15 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
 
     protected override void Update()
     {
-        if (_places != null) _places.Enabled = Clock.UnscaledTime < _seenFrom;
-        if (ActiveCharacter is null && (_untilHop -= Clock.Delta) <= 0) Hop();
+        if (_places != null) _places.Enabled = Clock.UnscaledTime < _tapsBlockedUntil;
+        if (ActiveCharacter is null && (_timeToNextHop -= Clock.Delta) <= 0) Hop();
         if (_isInService || CoreServices.Get<IUIService>() is not { } service) return;
         service.Add(this);
         _isInService = true;
     }
 
-    /// <summary>At once. Somebody else may be played since this was last on.</summary>
-    private void ShowWhoIsPlayed()
+    /// <summary>Updates the buttons without animation, because another character may have been activated while this component was disabled.</summary>
+    private void ShowActiveCharacter()
     {
         Sort();
         var active = ActiveCharacter;
@@ -142,14 +146,14 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
         for (int i = 0; i < _buttons.Count; i++) _buttons[i].SetScale(i == 0 ? 1 : 0);
     }
 
-    // ---- Open and closed ----
+    // ---- Expanding and collapsing ----
 
     public virtual void Sort()
     {
         _buttons.Sort(_buttonComparer);
         for (int i = 0; i < _buttons.Count; i++) _buttons[i].Transform.SiblingIndex = i;
-        // At once: a face that grew at its old place would take the very tap by which its friend was chosen in the world behind it.
-        if (_buttons is [{ Transform.Parent: LayoutRect faces }, ..]) Layout.RebuildNow(faces);
+        // Update the layout now. Otherwise a button could grow at its old position and receive the tap that selected its character in the world behind it.
+        if (_buttons is [{ Transform.Parent: LayoutRect layout }, ..]) Layout.RebuildNow(layout);
     }
 
     public virtual void Expand()
@@ -158,7 +162,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
         IsExpanded = true;
         var sequence = BeginTransition();
         for (int i = 1; i < _buttons.Count; i++) sequence.AppendInterval(_buttonTransitionSpacing).AppendCallback(_buttons[i].Show);
-        // With the first face, not at once: the finger that has opened the tray would close it when it is lifted.
+        // Enable the close area together with the first button. If it were enabled now, the touch that expands the tray would collapse it again on release.
         sequence.InsertCallback(_buttonTransitionSpacing, () => _closeArea?.SetActive(true)).OnComplete(() => _buttonTransitionSequence = null);
         ActiveCharacter?.GetCachedComponent<CharacterHighlighter>()?.Show();
         Guard.Raise(Expanded);
@@ -187,55 +191,58 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
         return _buttonTransitionSequence = new();
     }
 
-    /// <summary>One of them beckons.</summary>
+    /// <summary>Expands the tray and highlights one button.</summary>
     public void ExpandHighlightingCharacter(string characterId)
     {
         foreach (var button in _buttons) button.SetHighlighted(button.CharacterID == characterId);
         Expand();
     }
 
-    /// <summary>One after the other, as long as none of them is chosen.</summary>
+    /// <summary>Makes the buttons hop one after the other, unless a character is active.</summary>
     public void Hop()
     {
         if (ActiveCharacter is not null || _hops is { IsAlive: true }) return;
-        _untilHop = HopPause;
+        _timeToNextHop = HopInterval;
         _hops = new();
-        for (int i = 0; i < _buttons.Count; i++) _hops.Insert(i * HopSpacing, _buttons[i].Transform.JumpLocalTo(_buttons[i].Transform.LocalPosition, HopHeight, 1, HopDuration));
+        for (int i = 0; i < _buttons.Count; i++) _hops.Insert(i * HopDelay, _buttons[i].Transform.JumpLocalTo(_buttons[i].Transform.LocalPosition, HopHeight, 1, HopDuration));
     }
 
     private void OnGroundTouched()
     {
-        if (_characterCurrentlyActivating) return;           // she is on her way
+        if (_characterCurrentlyActivating) return;          // a character is being loaded
         Hop();
         Guard.Raise(TouchedWithoutCharacter);
     }
 
-    /// <summary>Whoever has opened it with two taps, or with the whole hand, wants to see the others; and so does who is there before their faces.</summary>
+    /// <summary>
+    /// Collapses the tray, but only when all buttons are shown. Ignores repeated taps and additional fingers that belong to the tap that expanded the tray.
+    /// </summary>
     public void OnCloseTouched()
     {
         if (ActiveCharacter is not null && _buttonTransitionSequence is null) TapDebounce.Once(_buttons[0], Collapse);
     }
 
-    // ---- A choice ----
+    // ---- Selection ----
 
     private void OnButtonSelected(CharacterButton button)
     {
         if (ActiveCharacter is not null && ReferenceEquals(button, _buttons[0])) TapDebounce.Once(button, IsExpanded ? Collapse : Expand);
-        // On the way out all of them pass under the fingers; and the tray may open again at once, to show who can help.
-        else if (ActiveCharacter is null || IsExpanded && Clock.UnscaledTime >= _seenFrom) TapDebounce.Once(button, () => Choose(button.CharacterID));
+        // Ignore taps while the tray collapses, because all buttons pass under the finger. It may also expand again immediately, to highlight a character.
+        else if (ActiveCharacter is null || IsExpanded && Clock.UnscaledTime >= _tapsBlockedUntil) TapDebounce.Once(button, () => Select(button.CharacterID));
     }
 
-    private void Choose(string characterId)
+    private void Select(string characterId)
     {
         if (characterId.Length > 0) Call(characterId);
         Guard.Raise(ElementSelected, this, characterId);
     }
 
-    /// <summary>From wherever they are called, friends come one at a time: whoever is called while another one is on her way stays away.</summary>
-    public void Call(string characterId, Action<ICharacter>? whenThere = null)
+    /// <summary>Loads and activates a character. Has no effect while another character is being loaded.</summary>
+    /// <param name="onActivated">Called when the character is active.</param>
+    public void Call(string characterId, Action<ICharacter>? onActivated = null)
     {
         if (_characterCurrentlyActivating) return;
-        (_characterCurrentlyActivating, _whenThere) = (true, whenThere);
+        (_characterCurrentlyActivating, _onActivated) = (true, onActivated);
         _characterActivator.ActivationCompleted += OnActivationCompleted;
         _characterActivator.ActivationFailed += OnActivationFailed;
         _characterActivator.ActivateCharacter(characterId);
@@ -244,10 +251,10 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     private void OnActivationCompleted(ICharacter character)
     {
         EndActivation();
-        Guard.Raise(_whenThere, character);
+        Guard.Raise(_onActivated, character);
     }
 
-    /// <summary>Then the next choice counts.</summary>
+    /// <summary>Allows the player to select a character again.</summary>
     private void OnActivationFailed(string id) => EndActivation();
 
     private void EndActivation()
@@ -261,7 +268,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
     {
         _hops?.Kill(complete: true);
         Sort();
-        _seenFrom = Clock.UnscaledTime + Glance;
+        _tapsBlockedUntil = Clock.UnscaledTime + TapBlockDuration;
         if (_fadeBackground != null) _fadeBackground.SetActive(false);
         if (IsExpanded)
         {
@@ -274,7 +281,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
 
     private void OnCharacterDeactivated(ICharactersService characters, ICharacter character) => character.GetCachedComponent<CharacterHighlighter>()?.Hide();
 
-    // ---- As a whole ----
+    // ---- Visibility ----
 
     public virtual void Hide()
     {

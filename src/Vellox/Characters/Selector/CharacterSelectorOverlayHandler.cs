@@ -2,7 +2,7 @@ using Kestry.Vellox.UI;
 
 namespace Kestry.Vellox.Characters.UI;
 
-/// <summary>Keeps markers clear of the tray, which takes more room while it is open.</summary>
+/// <summary>Reserves the area of the tray on the screen, so that markers do not overlap it. The area is larger while the tray is expanded.</summary>
 public sealed class CharacterSelectorOverlayHandler : Component
 {
     [Authored] private CharacterSelector? _characterSelector = null;
@@ -10,7 +10,7 @@ public sealed class CharacterSelectorOverlayHandler : Component
 
     protected override void OnWake()
     {
-        if (_characterSelector == null) throw new InvalidOperationException("The Character Selector was not set in inspector.");
+        if (_characterSelector == null) throw new InvalidOperationException("_characterSelector is not set.");
         if (_expandedOccupy != null) _expandedOccupy.OccupyAreaKey = "CharacterSelector_Expanded";
         if (_collapsedOccupy != null) _collapsedOccupy.OccupyAreaKey = "CharacterSelector_Collapsed";
         OnCollapsed();

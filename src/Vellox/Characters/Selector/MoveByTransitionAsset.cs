@@ -2,8 +2,8 @@ using Kestry.UI;
 
 namespace Kestry.Vellox.Characters.UI;
 
-/// <summary>Moves its subject by a way. One that is stopped is at its end at once, so that the way back leads to where it began.</summary>
-/// <remarks>Nobody in this program uses it.</remarks>
+/// <summary>Moves its subject by a distance. Stopping the transition completes it, so the opposite transition leads back to the initial position.</summary>
+/// <remarks>Not used by this app.</remarks>
 public class MoveByTransitionAsset : TransitionAsset
 {
     [Authored] private Ease _easeType = Ease.OutQuad;

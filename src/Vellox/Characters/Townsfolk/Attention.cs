@@ -2,24 +2,24 @@ using Kestry.Vellox.Characters;
 
 namespace Kestry.Vellox.Trotlings;
 
-/// <summary>Looks at the child who comes near, and otherwise at whoever one is talking with.</summary>
+/// <summary>Makes an NPC look at the player character when it is near, and otherwise at the NPC with which it is chatting.</summary>
 public sealed class Attention : Component
 {
-    private const float Reach = 4.5f, LetsGo = 5.5f;        // metres
-    private const float Behind = 126;                       // degrees from which on nobody looks round
+    private const float NoticeDistance = 4.5f, LoseDistance = 5.5f;     // metres
+    private const float MaxAngle = 126;                     // degrees; an NPC does not look at what is further behind it
 
     [Authored] private Gaze? _gaze = null;
 
-    /// <summary>Somebody to look at while no child is near.</summary>
+    /// <summary>What to look at while the player character is not near, such as another NPC.</summary>
     public Transform? Company { get; set; }
     public bool SeesPlayerCharacter { get; private set; }
 
     protected override void Update()
     {
         if (_gaze == null) return;
-        var child = CharacterUtilities.ActiveCharacter?.SceneObject?.Transform;
-        SeesPlayerCharacter = child != null && Vector3.Distance(child.Position, Transform.Position) < (SeesPlayerCharacter ? LetsGo : Reach);
-        var sight = SeesPlayerCharacter ? child : Company;
-        _gaze.Goal = sight != null && Maths.Angle(Transform.Forward, (sight.Position - Transform.Position).WithY(0)) < Behind ? sight : null;
+        var character = CharacterUtilities.ActiveCharacter?.SceneObject?.Transform;
+        SeesPlayerCharacter = character != null && Vector3.Distance(character.Position, Transform.Position) < (SeesPlayerCharacter ? LoseDistance : NoticeDistance);
+        var target = SeesPlayerCharacter ? character : Company;
+        _gaze.Goal = target != null && Maths.Angle(Transform.Forward, (target.Position - Transform.Position).WithY(0)) < MaxAngle ? target : null;
     }
 }

@@ -2,13 +2,13 @@ using Kestry.Animations;
 
 namespace Kestry.Vellox.Trotlings;
 
-/// <summary>Something to sit on.</summary>
+/// <summary>An object on which NPCs can sit.</summary>
 public interface ISeat
 {
-    /// <summary>Whoever sits here has to look for another one.</summary>
+    /// <summary>Raised when the seat is destroyed. The NPCs on it then have to find another one.</summary>
     event Action? Destroyed;
 
-    /// <summary>Puts somebody onto a free place. They keep it as long as they are there.</summary>
-    /// <param name="trigger">How one sits there.</param>
+    /// <summary>Places an NPC on a free slot of the seat, and reserves the slot for as long as the NPC exists. Returns false if there is none.</summary>
+    /// <param name="trigger">Starts the animation for sitting down on this seat.</param>
     bool TryAnchorNpc(Transform npc, out AnimatorParameter? trigger);
 }

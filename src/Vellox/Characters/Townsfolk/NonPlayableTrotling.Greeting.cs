@@ -7,15 +7,15 @@ using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.Trotlings;
 
-// Somebody comes by, and is greeted.
+// Greets the player character when it comes near.
 public sealed partial class NonPlayableTrotling
 {
-    /// <summary>Seconds from one line to the next.</summary>
+    /// <summary>Minimum time in seconds from the start of one greeting to the next.</summary>
     private const float Cooldown = 5;
 
     private double? _interactionTimestamp;
 
-    /// <summary>A ball that rolls past isn't greeted.</summary>
+    /// <summary>Only greets the player character, and not a ball that rolls past.</summary>
     private void OnEntered(IIntersectionTrigger trigger, SceneObject other)
     {
         if (other.Get<GameObjectTags>()?.Contains(StageTags.PlayerCharacter) == true) Interact();
@@ -24,12 +24,12 @@ public sealed partial class NonPlayableTrotling
     public void Interact()
     {
         if (_interactionTimestamp is { } last && Clock.Time < last + Cooldown) return;
-        if (!IsChildBusy) _speech?.StartSpeaking();
+        if (!IsPlayerBusy) _speech?.StartSpeaking();
     }
 
-    private static bool IsChildBusy => !StageVisibility.CanPlayVoiceover || CharacterUtilities.IsControlsLocked || CoreServices.Get<IActivitiesService>() is { IsMissionActive: true };
+    private static bool IsPlayerBusy => !StageVisibility.CanPlayVoiceover || CharacterUtilities.IsControlsLocked || CoreServices.Get<IActivitiesService>() is { IsMissionActive: true };
 
-    /// <summary>Who was drowned out may greet again at once.</summary>
+    /// <summary>The cooldown starts only now, so a greeting that was not played because of another voiceover can be repeated immediately.</summary>
     private void OnSpeechStarted(TrotlingSpeech speech)
     {
         _interactionTimestamp = Clock.Time;
@@ -39,11 +39,12 @@ public sealed partial class NonPlayableTrotling
 
     private void OnSpeechStopped(TrotlingSpeech speech)
     {
-        if (Object.ActiveInHierarchy) _animator?.StopSpeaking();              // a body out of sight has forgotten it, and would stop at the next line
+        // An inactive animator forgets that the NPC is speaking. The trigger would then stop the animation of the next greeting.
+        if (Object.ActiveInHierarchy) _animator?.StopSpeaking();
         if (_emotes != null) _emotes.HideSpeechBubble();
     }
 
-    private void ForgetSpeech()
+    private void ReleaseSpeech()
     {
         if (_speech is null) return;
         _speech.Started -= OnSpeechStarted;

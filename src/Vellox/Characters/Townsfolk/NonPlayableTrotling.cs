@@ -3,18 +3,18 @@ using Kestry.Triggers.Behaviours;
 
 namespace Kestry.Vellox.Trotlings;
 
-/// <summary>One of those who live here: stands or sits about, and says something to the child who comes by.</summary>
+/// <summary>An NPC that stands or sits somewhere, and greets the player character when it comes near.</summary>
 public sealed partial class NonPlayableTrotling : Component
 {
-    private const float SecondsToSeatTry = 0.5f, SeatReach = 0.5f;
+    private const float SeatSearchInterval = 0.5f, SeatSearchRadius = 0.5f;
 
     private static readonly Collider[] _colliderBuffer = new Collider[5];
 
     [Authored] private TrotlingBody? _body = null;
     [Authored] private TrotlingEmotes? _emotes = null;
-    /// <summary>Notices who comes near.</summary>
+    /// <summary>Detects when the player character is near.</summary>
     [Authored] private IntersectionTrigger? _trigger = null;
-    /// <summary>What is put onto a seat; itself unless content names another one.</summary>
+    /// <summary>The object that is placed on a seat. If null, the object of this component is used.</summary>
     [Authored] private Transform? _root = null;
 
     private TrotlingAnimator? _animator;
@@ -22,9 +22,9 @@ public sealed partial class NonPlayableTrotling : Component
     private TrotlingPoseType _idlePose;
     private bool _playIdlePoseOnEnabled, _isLookingForAnchor;
     private AnimatorParameter? _anchorTrigger;
-    private double _nextSeatTry;
+    private double _nextSeatSearchTime;
 
-    // ---- Who it is ----
+    // ---- Configuration ----
 
     public void SetAnimator(TrotlingAnimator animator)
     {
@@ -42,13 +42,13 @@ public sealed partial class NonPlayableTrotling : Component
     {
         ArgumentNullException.ThrowIfNull(voice);
         if (_speech is { IsHeard: true } old) OnSpeechStopped(old);
-        ForgetSpeech();
+        ReleaseSpeech();
         _speech = new(voice);
         _speech.Started += OnSpeechStarted;
         _speech.Stopped += OnSpeechStopped;
     }
 
-    /// <summary>Kept, and taken up anew whenever it comes into view.</summary>
+    /// <summary>Sets the idle pose. The pose is kept and applied again each time the NPC is enabled.</summary>
     public void SetPose(TrotlingPoseType pose)
     {
         if (pose is TrotlingPoseType.Anchored)
@@ -62,7 +62,7 @@ public sealed partial class NonPlayableTrotling : Component
         (_idlePose, _playIdlePoseOnEnabled) = (pose, true);
     }
 
-    // ---- Life ----
+    // ---- Lifecycle ----
 
     protected override void OnFieldsRestored() => _trigger ??= Get<IntersectionTrigger>();
 
@@ -70,7 +70,7 @@ public sealed partial class NonPlayableTrotling : Component
     {
         if (_trigger != null) _trigger.Entered += OnEntered;
         if (_playIdlePoseOnEnabled) _animator?.SetIdle(_idlePose);
-        else if (_anchorTrigger is { } sits) _animator?.SetTrigger(sits);
+        else if (_anchorTrigger is { } trigger) _animator?.SetTrigger(trigger);
         if (_speech is { IsHeard: true }) _animator?.StartSpeaking();
     }
 
@@ -82,31 +82,31 @@ public sealed partial class NonPlayableTrotling : Component
     protected override void Update()
     {
         _speech?.EndCancelledLine();
-        if (_isLookingForAnchor && Clock.Time >= _nextSeatTry) TryAnchoring();
+        if (_isLookingForAnchor && Clock.Time >= _nextSeatSearchTime) TryAnchoring();
     }
-    protected override void OnDestroyed() => ForgetSpeech();
+    protected override void OnDestroyed() => ReleaseSpeech();
 
-    // ---- A seat ----
+    // ---- Seats ----
 
-    /// <summary>Also when the present one is gone.</summary>
+    /// <summary>Starts searching for a free seat. This is also called when the current seat is destroyed.</summary>
     public void EnableAnchorSearch()
     {
         _anchorTrigger = null;
         _isLookingForAnchor = true;
-        _nextSeatTry = Clock.Time + SecondsToSeatTry;
+        _nextSeatSearchTime = Clock.Time + SeatSearchInterval;
     }
 
     private void TryAnchoring()
     {
-        _nextSeatTry = Clock.Time + SecondsToSeatTry;
-        int count = Physics.OverlapSphere(Transform.Position, SeatReach, Physics.DefaultMask, _colliderBuffer);
+        _nextSeatSearchTime = Clock.Time + SeatSearchInterval;
+        int count = Physics.OverlapSphere(Transform.Position, SeatSearchRadius, Physics.DefaultMask, _colliderBuffer);
         for (int i = 0; i < count; i++)
         {
             if (_colliderBuffer[i].Object.Get<ISeat>() is not { } seat || !seat.TryAnchorNpc(_root != null ? _root : Transform, out _anchorTrigger)) continue;
             _isLookingForAnchor = false;
             seat.Destroyed -= EnableAnchorSearch;
             seat.Destroyed += EnableAnchorSearch;
-            if (_anchorTrigger is { } sits) _animator?.SetTrigger(sits);
+            if (_anchorTrigger is { } trigger) _animator?.SetTrigger(trigger);
             return;
         }
     }

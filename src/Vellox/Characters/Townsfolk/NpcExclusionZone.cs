@@ -1,11 +1,11 @@
 namespace Kestry.Vellox.Trotlings;
 
-/// <summary>Who only strolls keeps away from here: somebody has something to say, or a trail leads by.</summary>
+/// <summary>An area that wandering NPCs avoid, because a quest giver stands there or a trail leads through it.</summary>
 public sealed class NpcExclusionZone : Component
 {
     private static readonly List<NpcExclusionZone> all = [];
 
-    /// <summary>Metres: from whoever speaks to beyond the friend who listens.</summary>
+    /// <summary>In metres. The default is large enough for a quest giver and the player character who listens to it.</summary>
     [Authored] public float Radius { get; set; } = 3.6f;
 
     static NpcExclusionZone() => Statics.Resetting += all.Clear;
@@ -13,28 +13,28 @@ public sealed class NpcExclusionZone : Component
     protected override void OnEnabled() => all.Add(this);
     protected override void OnDisabled() => all.Remove(this);
 
-    /// <summary>The first one that reaches as far as that.</summary>
-    public static NpcExclusionZone? At(Vector3 spot)
+    /// <summary>Returns the first zone that contains a position. Null if there is none.</summary>
+    public static NpcExclusionZone? At(Vector3 position)
     {
-        foreach (var place in all)
-            if (place.Covers(spot)) return place;
+        foreach (var zone in all)
+            if (zone.Covers(position)) return zone;
         return null;
     }
 
-    /// <summary>Somebody who stands in one may walk out of it.</summary>
-    public static bool IsCrossedBy(NavigationPath way)
+    /// <summary>Returns whether a path leads into a zone. Ignores zones that contain the start of the path, so that an NPC can walk out of them.</summary>
+    public static bool IsCrossedBy(NavigationPath path)
     {
-        foreach (var place in all)
-            for (int i = 1; i < way.Corners.Count; i++)
-                if (!place.Covers(way.Corners[0]) && place.Covers(Nearest(way.Corners[i - 1], way.Corners[i], place.Transform.Position))) return true;
+        foreach (var zone in all)
+            for (int i = 1; i < path.Corners.Count; i++)
+                if (!zone.Covers(path.Corners[0]) && zone.Covers(Nearest(path.Corners[i - 1], path.Corners[i], zone.Transform.Position))) return true;
         return false;
     }
 
-    private bool Covers(Vector3 spot) => (spot - Transform.Position).WithY(0).LengthSquared() < Radius * Radius;
+    private bool Covers(Vector3 position) => (position - Transform.Position).WithY(0).LengthSquared() < Radius * Radius;
 
     private static Vector3 Nearest(Vector3 from, Vector3 to, Vector3 point)
     {
-        var way = to - from;
-        return from + way * Math.Clamp(Vector3.Dot(point - from, way) / Math.Max(way.LengthSquared(), 1e-6f), 0, 1);
+        var line = to - from;
+        return from + line * Math.Clamp(Vector3.Dot(point - from, line) / Math.Max(line.LengthSquared(), 1e-6f), 0, 1);
     }
 }

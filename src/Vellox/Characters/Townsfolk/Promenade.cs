@@ -1,11 +1,11 @@
 namespace Kestry.Vellox.Trotlings;
 
-/// <summary>Where those who live at a place like to walk, and what is worth looking at there.</summary>
+/// <summary>The positions in a stage to which NPCs like to walk, and the sights that they look at.</summary>
 public sealed class Promenade : Component
 {
-    /// <summary>Its children are the spots.</summary>
+    /// <summary>The parent of the positions.</summary>
     [Authored] private Transform? _spots = null;
-    /// <summary>Its children are the sights; who stands about looks at the nearest.</summary>
+    /// <summary>The parent of the sights. A standing NPC looks at the nearest one.</summary>
     [Authored] private Transform? _sights = null;
 
     public IReadOnlyList<Transform> Spots => _spots == null ? [] : _spots.Children;

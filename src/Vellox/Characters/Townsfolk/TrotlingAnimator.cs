@@ -3,7 +3,7 @@ using Kestry.Characters;
 
 namespace Kestry.Vellox.Trotlings;
 
-/// <summary>What somebody does who has nothing to do.</summary>
+/// <summary>The pose of an idle NPC.</summary>
 public enum TrotlingPoseType { Standing = 0, AnimalSitting = 1, HumanSitting = 2, Anchored = 3 }
 
 public sealed class TrotlingAnimatorTriggers
@@ -17,7 +17,7 @@ public sealed class TrotlingAnimatorTriggers
     public AnimatorParameter StopSpeaking => _stopSpeaking;
 }
 
-/// <summary>Has a Trotling sit down and talk.</summary>
+/// <summary>Plays the sitting and speaking animations of a Trotling.</summary>
 public sealed class TrotlingAnimator
 {
     private static readonly TrotlingAnimatorTriggers s_triggers = new();

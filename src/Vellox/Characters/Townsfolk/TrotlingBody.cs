@@ -2,7 +2,7 @@ using Kestry.Characters;
 
 namespace Kestry.Vellox.Trotlings;
 
-/// <summary>A body with coat, mane, tail and wings of its own, so that a few models make a whole town.</summary>
+/// <summary>A Trotling's body with interchangeable materials, mane, tail, horn and wings, so that a few models are enough for a whole town.</summary>
 public sealed class TrotlingBody : CharacterBody
 {
     [Authored] private HornBodyPart? _horn = null;
@@ -16,21 +16,21 @@ public sealed class TrotlingBody : CharacterBody
     public override void Apply(CharacterBodySettings settings)
     {
         base.Apply(settings);
-        if (settings is not TrotlingBodySettings look) return;
-        IsMale = look.IsMale;
+        if (settings is not TrotlingBodySettings trotlingSettings) return;
+        IsMale = trotlingSettings.IsMale;
         if (Rig is { } rig && rig != null)
         {
-            Wear(rig.Body, look.BodyMaterial);
-            Wear(rig.FlankGlyph, look.FlankGlyphMaterial);
-            Wear(rig.Eyes, look.EyesMaterial);
+            SetMaterial(rig.Body, trotlingSettings.BodyMaterial);
+            SetMaterial(rig.FlankGlyph, trotlingSettings.FlankGlyphMaterial);
+            SetMaterial(rig.Eyes, trotlingSettings.EyesMaterial);
         }
-        Apply(_horn, look.Horn);
-        Apply(_mane, look.Mane);
-        Apply(_tail, look.Tail);
-        Apply(_wings, look.Wings);
+        Apply(_horn, trotlingSettings.Horn);
+        Apply(_mane, trotlingSettings.Mane);
+        Apply(_tail, trotlingSettings.Tail);
+        Apply(_wings, trotlingSettings.Wings);
     }
 
-    private static void Wear(Renderer? renderer, Material? material)
+    private static void SetMaterial(Renderer? renderer, Material? material)
     {
         if (renderer != null && material != null) renderer.SharedMaterial = material;
     }
@@ -43,17 +43,17 @@ public sealed class TrotlingBody : CharacterBody
         part.Apply(settings);
     }
 
-    /// <summary>Parts that can move by themselves move with the body.</summary>
+    /// <summary>Adds the animator of a part, so that the part is animated together with the body.</summary>
     private void TryAddAnimator(CharacterBodyPart part)
     {
         part.AnimatorAdded -= TryAddAnimator;
-        _animators.RemoveAll(static gone => gone == null);   // those of an earlier look
+        _animators.RemoveAll(static animator => animator == null);  // they belong to parts that have been replaced
         if (part.Animator is not { } animator || _animators.Contains(animator)) return;
         _animators.Add(animator);
         Get<ICharacterAnimator>()?.SetBodyPartsAnimators(_animators);
     }
 
-    /// <summary>How it looks now.</summary>
+    /// <summary>Returns settings that describe the current appearance.</summary>
     public TrotlingBodySettings CreateSettings()
     {
         var rig = Rig == null ? null : Rig;

@@ -2,7 +2,7 @@ using Kestry.Characters;
 
 namespace Kestry.Vellox.Trotlings;
 
-// They mark what hangs on a body, so that it is known by its kind.
+// These components identify the type of a body part.
 public sealed class Horn : Component;
 public sealed class Mane : Component;
 public sealed class Tail : Component;
@@ -14,7 +14,7 @@ public sealed class Wings : Component
     public Renderer? WingTips => _wingTips == null ? null : _wingTips;
 }
 
-/// <summary>A part that is dyed: light and dark of its wool become the colours of a ramp.</summary>
+/// <summary>A body part whose colours can be changed: a colour ramp maps the light and dark areas of its wool to other colours.</summary>
 public abstract class TrotlingBodyPart<T, TSettings> : CharacterBodyPart<T, TSettings> where T : Component where TSettings : TrotlingBodyPartSettings, new()
 {
     private static readonly int s_colorRampId = Material.PropertyId("_ColorRampTex");
@@ -24,15 +24,15 @@ public abstract class TrotlingBodyPart<T, TSettings> : CharacterBodyPart<T, TSet
     protected override void OnPartActivated(CharacterAttachment attachment)
     {
         base.OnPartActivated(attachment);
-        if (Part != null) Dye(Part.Object.InChildren<Renderer>(inactive: true), _colorRamp);
+        if (Part != null) SetColorRamp(Part.Object.InChildren<Renderer>(inactive: true), _colorRamp);
     }
 
-    protected static void Dye(Renderer? renderer, Texture? colorRamp)
+    protected static void SetColorRamp(Renderer? renderer, Texture? colorRamp)
     {
         if (colorRamp != null && renderer != null) renderer.Material?.Set(s_colorRampId, colorRamp);
     }
 
-    /// <summary>In place of what hung there before.</summary>
+    /// <summary>Replaces the current part.</summary>
     public virtual void Apply(TSettings settings)
     {
         ArgumentNullException.ThrowIfNull(settings);
@@ -56,7 +56,7 @@ public sealed class WingsBodyPart : TrotlingBodyPart<Wings, WingsBodyPartSetting
     protected override void OnPartActivated(CharacterAttachment attachment)
     {
         base.OnPartActivated(attachment);
-        Dye(Part?.WingTips, _wingTipsColorRamp);
+        SetColorRamp(Part?.WingTips, _wingTipsColorRamp);
     }
 
     public override void Apply(WingsBodyPartSettings settings)

@@ -23,13 +23,13 @@ public sealed class WingsBodyPartSettings : TrotlingBodyPartSettings
     public Texture? WingTipsColorRamp { get => _wingTipsColorRamp; set => _wingTipsColorRamp = value; }
 }
 
-/// <summary>How one Trotling looks.</summary>
+/// <summary>The appearance of a Trotling.</summary>
 public sealed class TrotlingBodySettings : CharacterBodySettings
 {
     [Authored] public Material? BodyMaterial { get; set; }
     [Authored] public Material? FlankGlyphMaterial { get; set; }
     [Authored] public Material? EyesMaterial { get; set; }
-    /// <summary>A stallion's things do not fit a mare.</summary>
+    /// <summary>True for a stallion. Its body parts do not fit a mare.</summary>
     [Authored] public bool IsMale { get; private set; }
     [Authored] public HornBodyPartSettings? Horn { get; set; }
     [Authored] public ManeBodyPartSettings? Mane { get; set; }
@@ -37,7 +37,7 @@ public sealed class TrotlingBodySettings : CharacterBodySettings
     [Authored] public WingsBodyPartSettings? Wings { get; set; }
 }
 
-/// <summary>All looks that one can meet among the people of a place.</summary>
+/// <summary>All appearances that the NPCs of a stage can have.</summary>
 public sealed class NPCBodiesData : SettingsAsset
 {
     [Authored] private List<TrotlingBodySettings> _npcBodySettings = [];
@@ -46,8 +46,10 @@ public sealed class NPCBodiesData : SettingsAsset
 
     public List<TrotlingBodySettings> NPCBodySettings => _npcBodySettings;
 
-    /// <summary>Any of that sex, but nobody twice before all have come: neighbours are no twins. None when there is nobody of that sex.</summary>
-    public TrotlingBodySettings? GetNext(bool isMale) => (isMale ? _stallionSkins ??= Gather(true) : _mareSkins ??= Gather(false)).GetNext();
+    /// <summary>
+    /// Returns a random appearance for the given sex. None is repeated before all have been used, so that neighbours look different. Null if there is none.
+    /// </summary>
+    public TrotlingBodySettings? GetNext(bool isMale) => (isMale ? _stallionSkins ??= CreateBag(true) : _mareSkins ??= CreateBag(false)).GetNext();
 
-    private ShuffleBag<TrotlingBodySettings> Gather(bool isMale) => new(_npcBodySettings.Where(skin => skin != null && skin.IsMale == isMale).ToArray());
+    private ShuffleBag<TrotlingBodySettings> CreateBag(bool isMale) => new(_npcBodySettings.Where(skin => skin != null && skin.IsMale == isMale).ToArray());
 }

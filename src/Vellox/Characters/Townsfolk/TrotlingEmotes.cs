@@ -2,7 +2,7 @@ using Kestry.Vellox.Markers;
 
 namespace Kestry.Vellox.Trotlings;
 
-/// <summary>Shows over a Trotling's head that it speaks.</summary>
+/// <summary>Shows a speech bubble above a Trotling while it is speaking.</summary>
 public sealed class TrotlingEmotes : Component
 {
     [Authored] private MarkerTarget? _speechBubble = null;
@@ -12,11 +12,11 @@ public sealed class TrotlingEmotes : Component
         if (_speechBubble != null) _speechBubble.Transform.Rotation = Quaternion.Identity;
     }
 
-    /// <param name="about">Its picture.</param>
-    public void ShowSpeechBubble(Texture? about = null)
+    /// <param name="topicImage">The image in the bubble. If null, the last one stays.</param>
+    public void ShowSpeechBubble(Texture? topicImage = null)
     {
         SetActive(_speechBubble!, true);
-        _speechBubble!.ChangeIcon(about, changeOffscreen: false, changeOnscreen: true);
+        _speechBubble!.ChangeIcon(topicImage, changeOffscreen: false, changeOnscreen: true);
     }
 
     public void HideSpeechBubble() => SetActive(_speechBubble!, false);

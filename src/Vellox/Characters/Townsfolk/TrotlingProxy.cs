@@ -5,11 +5,11 @@ using Kestry.Vellox.Audio;
 
 namespace Kestry.Vellox.Trotlings.Proxies;
 
-/// <summary>Whom one can meet at some spot.</summary>
+/// <summary>Describes which NPCs can appear at a position.</summary>
 [Known]
 public sealed class TrotlingProxySettings
 {
-    /// <summary>Says something when the child comes by.</summary>
+    /// <summary>Whether the NPC greets the player character when it comes near.</summary>
     [Authored] private bool _isInteractive = true;
     [Authored] private AssetReference? _mare = null, _stallion = null;
     [Authored] private TrotlingPoseType[] _poses = [];
@@ -24,25 +24,25 @@ public sealed class TrotlingProxySettings
     public RandomVoiceoverVariants? Voiceovers { get => _voices == null ? null : _voices; set => _voices = value; }
 }
 
-/// <summary>Stands for somebody who lives here. Who that is, is drawn anew on each visit.</summary>
+/// <summary>Creates an NPC whose sex and appearance are picked at random on each visit.</summary>
 public sealed class TrotlingProxy : GameObjectProxy<TrotlingProxyData>
 {
     [Authored] private TrotlingProxySettings? _settings = null;
     private TrotlingBodySettings? _skin;
-    private NPCSpawnPoint? _spot;
+    private NPCSpawnPoint? _spawnPoint;
 
     public bool IsStallion { get; private set; }
-    /// <summary>Counts until the Trotling is made.</summary>
+    /// <summary>Changes have no effect once the NPC has been created.</summary>
     public bool IsInteractive { get => _settings!.IsInteractive; set => _settings!.IsInteractive = value; }
 
-    /// <summary>A layout says how somebody stands there, and to whom they speak.</summary>
-    public void StandAt(NPCSpawnPoint spot)
+    /// <summary>Applies the settings of a spawn point: the NPC's pose and voiceovers, and from which distance it greets the player character.</summary>
+    public void StandAt(NPCSpawnPoint spawnPoint)
     {
-        _spot = spot;
+        _spawnPoint = spawnPoint;
         if (_settings is not { } settings) return;
-        settings.IsInteractive = spot.IsInteractive;
-        settings.Poses = [spot.IdleState];
-        settings.Voiceovers = spot.Voiceovers ?? settings.Voiceovers;
+        settings.IsInteractive = spawnPoint.IsInteractive;
+        settings.Poses = [spawnPoint.IdleState];
+        settings.Voiceovers = spawnPoint.Voiceovers ?? settings.Voiceovers;
     }
 
     protected override void OnWake()
@@ -57,10 +57,10 @@ public sealed class TrotlingProxy : GameObjectProxy<TrotlingProxyData>
     protected override void OnInstanceCreated(object instance)
     {
         base.OnInstanceCreated(instance);
-        if (instance is not SceneObject made || _settings is not { } settings || made.Get<NonPlayableTrotling>() is not { } trotling) return;
-        if (made.Get<ITrigger>() is { } trigger) trigger.IsEnabled = settings.IsInteractive;
-        if (_spot?.InteractionBounds is { Size: var size } reach && size != Vector3.Zero && made.Get<SphereCollider>() is { } ear) (ear.Center, ear.Radius) = (reach.Center, GetMaxComponent(reach.Extents));
-        if (made.Get<ICharacterAnimator>() is { } animator) trotling.SetAnimator(new(animator));
+        if (instance is not SceneObject sceneObject || _settings is not { } settings || sceneObject.Get<NonPlayableTrotling>() is not { } trotling) return;
+        if (sceneObject.Get<ITrigger>() is { } trigger) trigger.IsEnabled = settings.IsInteractive;
+        if (_spawnPoint?.InteractionBounds is { Size: var size } bounds && size != Vector3.Zero && sceneObject.Get<SphereCollider>() is { } greetingArea) (greetingArea.Center, greetingArea.Radius) = (bounds.Center, GetMaxComponent(bounds.Extents));
+        if (sceneObject.Get<ICharacterAnimator>() is { } animator) trotling.SetAnimator(new(animator));
         if (_skin is { } skin) trotling.SetSkin(skin);
         if (settings.Voiceovers is { } voiceovers) trotling.SetVoice(new(voiceovers, IsStallion));
         if (settings.Poses.Length > 0) trotling.SetPose(Dice.Pick(settings.Poses));

@@ -2,6 +2,6 @@ using Kestry.Proxies;
 
 namespace Kestry.Vellox.Trotlings.Proxies;
 
-/// <summary>What is stored of a Trotling that nobody plays.</summary>
+/// <summary>The saved state of a Trotling that is an NPC.</summary>
 [Known]
 public sealed class TrotlingProxyData : ObjectProxyData;

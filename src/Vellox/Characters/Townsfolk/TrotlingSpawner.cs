@@ -11,11 +11,11 @@ public sealed class TrotlingTags(string value) : Tag(value)
     public static readonly TrotlingTags TrotlingSpawnPoint = new("TrotlingSpawnPoint");
 }
 
-/// <summary>Where somebody of a layout stands or sits.</summary>
+/// <summary>The position of an NPC in a layout.</summary>
 public sealed class NPCSpawnPoint : LayoutSpawnPoint
 {
     [Authored] private TrotlingPoseType _idleState = TrotlingPoseType.Standing;
-    /// <summary>Whoever comes so near is spoken to; without a size, as near as to all others.</summary>
+    /// <summary>The NPC greets the player character within these bounds. If their size is zero, the default distance is used.</summary>
     [Authored] private Box _interactionBounds = default;
     [Authored] private bool _isInteractive = true;
     [Authored] private RandomVoiceoverVariants? _voiceovers = null;
@@ -26,15 +26,15 @@ public sealed class NPCSpawnPoint : LayoutSpawnPoint
     public RandomVoiceoverVariants? Voiceovers => _voiceovers == null ? null : _voiceovers;
 }
 
-/// <summary>Brings the people of a layout, who come and go with the view like everybody else.</summary>
+/// <summary>Spawns the NPCs of a layout. Like all others, they are only loaded while the player character is near.</summary>
 public sealed class TrotlingSpawner : LayoutSpawner
 {
     [Authored] private ProxyCullingGroup? _group = null;
 
     public override void InstantiateAsset(SceneObject spawnedObject)
     {
-        var somebody = spawnedObject.Need<TrotlingProxy>();
-        if (spawnedObject.InParents<NPCSpawnPoint>() is { } spot) somebody.StandAt(spot);
-        _group!.Add(somebody);
+        var proxy = spawnedObject.Need<TrotlingProxy>();
+        if (spawnedObject.InParents<NPCSpawnPoint>() is { } spawnPoint) proxy.StandAt(spawnPoint);
+        _group!.Add(proxy);
     }
 }

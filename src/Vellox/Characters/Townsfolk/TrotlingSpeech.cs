@@ -3,7 +3,7 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Trotlings;
 
-/// <summary>What somebody has to say, in a voice of their own.</summary>
+/// <summary>The voiceovers of an NPC, spoken by a male or female voice.</summary>
 public sealed class TrotlingVoice
 {
     private readonly bool _isMale;
@@ -16,22 +16,22 @@ public sealed class TrotlingVoice
     }
 
     public VoiceoverResource? GetVoiceover() => _voiceovers.GetNext(_isMale ? "STAL" : "MARE");
-    /// <summary>What that line is about.</summary>
+    /// <summary>An image of what the last voiceover is about. Null if it has none.</summary>
     public Texture? TopicImage => _voiceovers.TopicImage;
 }
 
-/// <summary>Says one line at a time, and tells when that is really heard.</summary>
+/// <summary>Plays one voiceover at a time. Raises <see cref="Started"/> only when a voiceover is audible, not when it is requested.</summary>
 public sealed class TrotlingSpeech
 {
     private readonly VoiceoverManager _manager;
     private readonly TrotlingVoice _voice;
     private readonly Action<VoiceoverResource?> _onVoiceoverStarted, _onVoiceoverStopped, _onVoiceoverIgnored;
-    private VoiceoverResource? _line;
+    private VoiceoverResource? _voiceover;
     private bool _isSpeaking;
 
-    /// <summary>Its line has begun, and not ended yet.</summary>
+    /// <summary>True while a voiceover is audible.</summary>
     public bool IsHeard { get; private set; }
-    /// <summary>What is being said, or was said last.</summary>
+    /// <summary>An image of what the current or last voiceover is about.</summary>
     public Texture? TopicImage { get; private set; }
 
     public event Action<TrotlingSpeech>? Started;
@@ -51,18 +51,18 @@ public sealed class TrotlingSpeech
 
     public void StartSpeaking()
     {
-        if (_isSpeaking || _voice.GetVoiceover() is not { } line) return;
-        (_isSpeaking, _line, TopicImage) = (true, line, _voice.TopicImage);
-        _manager.Play(line, onStart: _onVoiceoverStarted, onEnd: _onVoiceoverStopped, onInterrupt: _onVoiceoverStopped, onIgnore: _onVoiceoverIgnored);
+        if (_isSpeaking || _voice.GetVoiceover() is not { } voiceover) return;
+        (_isSpeaking, _voiceover, TopicImage) = (true, voiceover, _voice.TopicImage);
+        _manager.Play(voiceover, onStart: _onVoiceoverStarted, onEnd: _onVoiceoverStopped, onInterrupt: _onVoiceoverStopped, onIgnore: _onVoiceoverIgnored);
     }
 
-    /// <summary>Lines that somebody takes away end without a word.</summary>
+    /// <summary>Has to be called in each frame. Detects that a voiceover was cancelled, because the manager does not report that.</summary>
     public void EndCancelledLine()
     {
-        if (_isSpeaking && (_manager == null || !_manager.IsPlayingOrQueued(_line!))) End();
+        if (_isSpeaking && (_manager == null || !_manager.IsPlayingOrQueued(_voiceover!))) End();
     }
 
-    private void OnVoiceoverStarted(VoiceoverResource? line)
+    private void OnVoiceoverStarted(VoiceoverResource? voiceover)
     {
         if (!_isSpeaking) return;
         IsHeard = true;

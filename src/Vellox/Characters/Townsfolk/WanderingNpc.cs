@@ -4,26 +4,28 @@ using Kestry.Vellox.Characters;
 namespace Kestry.Vellox.Trotlings;
 
 /// <summary>
-/// Spends the day between the spots of a <see cref="Promenade"/>: walks there, looks at what is to be seen, joins somebody for a chat. Stops for the
-/// child who comes to say hello, and steps out of the way of the child who wants to pass. Keeps off every <see cref="NpcExclusionZone"/>.
+/// An NPC that spends its time at the positions of a <see cref="Promenade"/>: it walks from one to another, looks at the sights, and chats with other NPCs. It
+/// waits for a player character that comes to greet it, and steps aside for one that wants to pass. It avoids every <see cref="NpcExclusionZone"/>.
 /// </summary>
 public sealed class WanderingNpc : Component
 {
-    /// <summary>Metres from the middle of one to that of the other who turn to each other; and the least at which both muzzles are free.</summary>
+    /// <summary>
+    /// Distance in metres between the centres of two characters that face each other, and the minimum distance at which their muzzles do not overlap.
+    /// </summary>
     internal const float FaceToFace = 1.7f;
-    private const float Least = 1.55f;
-    private const float Range = 9, LongestWalk = 14;        // metres: from home, and around what stands in between
-    private const float Courtesy = 5, Patience = 4;         // seconds for the child, and for whoever blocks the way
-    private const float Hesitation = 1;                     // seconds, before another way out is tried
-    private const float Earshot = 2;
-    private const float PersonalSpace = 0.8f, SeesComing = 3;
-    private const float Distance = 1.5f, InFront = 3.5f;    // that people keep to the child, and to what the child looks at
-    private const float TurnsPerSecond = 160;               // degrees
+    private const float MinDistance = 1.55f;
+    private const float HomeRadius = 9, MaxPathLength = 14;     // metres: distance from home, and length of a path including detours
+    private const float MaxAttentionTime = 5, MaxWaitTime = 4;  // seconds that it waits for the player character, and for others that block its path
+    private const float StepAsideInterval = 1;              // seconds until it tries again to step aside
+    private const float ChatDistance = 2;                   // metres
+    private const float PersonalSpace = 0.8f, LookAheadDistance = 3;    // metres to the side and ahead that the player character needs to pass
+    private const float PlayerClearance = 1.5f, ViewClearance = 3.5f;   // metres that it keeps free around the player character, and in front of the camera
+    private const float TurnSpeed = 160;                    // degrees per second
 
-    private static readonly float[] sides = [-90, 90];      // degrees
-    private static readonly List<WanderingNpc> everybody = [];
-    private static readonly List<Vector3> choices = [];
-    private static readonly NavigationPath way = new();
+    private static readonly float[] sideAngles = [-90, 90];     // degrees
+    private static readonly List<WanderingNpc> all = [];
+    private static readonly List<Vector3> destinations = [];
+    private static readonly NavigationPath path = new();
 
     [Authored] private Navigator? _agent = null;
     [Authored] private Attention? _attention = null;
@@ -32,108 +34,112 @@ public sealed class WanderingNpc : Component
     private TrotlingAnimator? animator;
     private Promenade? promenade;
     private Vector3 home;
-    private WanderingNpc? company;
-    private float rest, talk, attended, hindered, sinceAside;
-    private bool isTalking, isGivingWay;
+    private WanderingNpc? partner;
+    private float timeToNextWalk, speechTimer, attentionTime, blockedTime, timeSinceStepAside;
+    private bool isTalking, isSteppingAside;
 
-    static WanderingNpc() => Statics.Resetting += everybody.Clear;
+    static WanderingNpc() => Statics.Resetting += all.Clear;
 
-    // ---- Life ----
+    // ---- Lifecycle ----
 
     protected override void OnStart()
     {
         home = Transform.Position;
-        if (_agent != null && !HasRoom && _agent.FindSpaceNearby(out var free)) _agent.Warp(free);      // whoever was out of sight comes back here, where somebody may stand now
+        // An NPC that was out of view is created again at its initial position, where another character may be standing now.
+        if (_agent != null && !HasSpace && _agent.FindSpaceNearby(out var free)) _agent.Warp(free);
         promenade = Objects.FindActive<Promenade>().FirstOrDefault();
         if (Get<ICharacterAnimator>() is { } body) animator = new(body);
-        rest = Dice.Range(0.5f, 6);
+        timeToNextWalk = Dice.Range(0.5f, 6);
     }
 
-    protected override void OnEnabled() => everybody.Add(this);
+    protected override void OnEnabled() => all.Add(this);
 
     protected override void OnDisabled()
     {
-        everybody.Remove(this);
-        Part();
+        all.Remove(this);
+        EndChat();
     }
 
     protected override void Update()
     {
         if (_agent == null || promenade == null) return;
-        var child = CharacterUtilities.ActiveNavigator?.Agent;
-        sinceAside += Clock.Delta;
-        if (child != null && !isGivingWay && (IsInTheWayOf(child, out var aside) || IsBefore(child, out aside) || IsHoldingUp(child, out aside))) GiveWay(aside);
-        else if (!isGivingWay && NpcExclusionZone.At(_agent.Destination) is { } quiet) Leave(quiet);
-        else if (_agent.HasPath) Walk(child);
-        else if (IsCramped(child, out aside)) GiveWay(aside);
-        else Stand(child);
+        var player = CharacterUtilities.ActiveNavigator?.Agent;
+        timeSinceStepAside += Clock.Delta;
+        if (player != null && !isSteppingAside && (IsBlockingPathOf(player, out var target) || IsBlockingViewOf(player, out target) || IsHoldingUp(player, out target))) StepAside(target);
+        else if (!isSteppingAside && NpcExclusionZone.At(_agent.Destination) is { } zone) LeaveZone(zone);
+        else if (_agent.HasPath) Walk(player);
+        else if (IsCramped(player, out target)) StepAside(target);
+        else Stand(player);
     }
 
-    // ---- On the way ----
+    // ---- Walking ----
 
-    /// <summary>Whoever comes to see somebody finds them waiting.</summary>
-    private void Walk(Navigator? child)
+    /// <summary>Stops while the player character is coming to this NPC. Gives up the path if it is blocked or no longer suitable.</summary>
+    private void Walk(Navigator? player)
     {
-        bool isAttending = !isGivingWay && IsAttendingTo(child);
+        bool isAttending = !isSteppingAside && IsAttendingTo(player);
         _agent!.IsStopped = isAttending;
-        if (isAttending) TurnTo(child!.Transform.Position);
-        hindered = isAttending || _agent.Velocity.LengthSquared() > 0.01f ? 0 : hindered + Clock.Delta;
-        if (hindered > Patience || isAttending && !HasRoom || IsEnteringQuietPlace() || !isGivingWay && child != null && IsWalkingInto(child)) _agent.ClearPath();         // something else is nice, too
+        if (isAttending) TurnTo(player!.Transform.Position);
+        blockedTime = isAttending || _agent.Velocity.LengthSquared() > 0.01f ? 0 : blockedTime + Clock.Delta;
+        if (blockedTime > MaxWaitTime || isAttending && !HasSpace || IsEnteringExclusionZone() || !isSteppingAside && player != null && IsWalkingInto(player)) _agent.ClearPath();
     }
 
-    /// <summary>Nobody had anything to say there when the walk began.</summary>
-    private bool IsEnteringQuietPlace() =>
+    /// <summary>Checks the surroundings again while the NPC is walking, because a zone may have been enabled after it started.</summary>
+    private bool IsEnteringExclusionZone() =>
         NpcExclusionZone.At(Transform.Position) is null && NpcExclusionZone.At(Transform.Position + _agent!.Velocity.Normalized() * PersonalSpace) is not null;
 
-    /// <summary>Who has looked at the child begins every walk in that direction; what counts is where it leads.</summary>
-    private bool IsWalkingInto(Navigator child)
+    /// <summary>
+    /// Checks the destination as well as the velocity. An NPC that has looked at the player character always starts to walk in that direction, even if its path
+    /// leads elsewhere.
+    /// </summary>
+    private bool IsWalkingInto(Navigator player)
     {
-        var apart = (child.Transform.Position - Transform.Position) with { Y = 0 };
-        return apart.Length() < Distance && Vector3.Dot(apart, _agent!.Velocity) > 0 && Vector3.Dot(apart, _agent.Destination - Transform.Position) > 0;
+        var offset = (player.Transform.Position - Transform.Position) with { Y = 0 };
+        return offset.Length() < PlayerClearance && Vector3.Dot(offset, _agent!.Velocity) > 0 && Vector3.Dot(offset, _agent.Destination - Transform.Position) > 0;
     }
 
-    /// <summary>Who stands there would be in the child's way, or in the picture.</summary>
-    private static bool Disturbs(Vector3 spot, Navigator? child)
+    /// <summary>Returns whether an NPC at a position would stand in the way of the player character, or between it and the camera.</summary>
+    private static bool IsInWayOf(Vector3 position, Navigator? player)
     {
-        if (child == null) return false;
-        var apart = spot - child.Transform.Position;
-        return (apart with { Y = 0 }).Length() < Distance || apart.Z is < 0 and > -InFront && Math.Abs(apart.X) < Distance / 2;
+        if (player == null) return false;
+        var offset = position - player.Transform.Position;
+        return (offset with { Y = 0 }).Length() < PlayerClearance || offset.Z is < 0 and > -ViewClearance && Math.Abs(offset.X) < PlayerClearance / 2;
     }
 
-    private void SetOut(Navigator? child)
+    private void StartWalk(Navigator? player)
     {
-        Part();
-        Gather();
-        choices.RemoveAll(spot => Disturbs(spot, child) || NpcExclusionZone.At(spot) is not null);
-        for (int tries = 0; tries < 4 && choices.Count > 0; tries++)
+        EndChat();
+        CollectDestinations();
+        destinations.RemoveAll(position => IsInWayOf(position, player) || NpcExclusionZone.At(position) is not null);
+        for (int tries = 0; tries < 4 && destinations.Count > 0; tries++)
         {
-            int choice = Dice.Range(0, choices.Count);
-            if (_agent!.ComputePath(choices[choice], way) && way.Status == PathStatus.Complete && Length(way) < LongestWalk && !NpcExclusionZone.IsCrossedBy(way))
+            int index = Dice.Range(0, destinations.Count);
+            if (_agent!.ComputePath(destinations[index], path) && path.Status == PathStatus.Complete && Length(path) < MaxPathLength && !NpcExclusionZone.IsCrossedBy(path))
             {
-                hindered = 0;
+                blockedTime = 0;
                 _agent.Speed = _strollSpeed;
-                _agent.SetPath(way);
+                _agent.SetPath(path);
                 return;
             }
-            choices.RemoveAt(choice);
+            destinations.RemoveAt(index);
         }
     }
 
-    /// <summary>Free spots that are not too far from home, and places before those who stand alone elsewhere.</summary>
-    private void Gather()
+    /// <summary>Collects free positions that are not too far from home, and positions in front of NPCs that stand alone.</summary>
+    private void CollectDestinations()
     {
-        choices.Clear();
+        destinations.Clear();
         var spots = promenade!.Spots;
         for (int i = 0; i < spots.Count; i++)
         {
-            var spot = spots[i].Position;
-            if (Vector3.Distance(spot, home) < Range && Vector3.Distance(spot, Transform.Position) > 2 && IsFree(spot) && _agent!.HasSpaceAt(spot, NearestSight(spot) ?? home)) choices.Add(spot);
+            var position = spots[i].Position;
+            if (Vector3.Distance(position, home) < HomeRadius && Vector3.Distance(position, Transform.Position) > 2 && IsFree(position) && _agent!.HasSpaceAt(position, NearestSight(position) ?? home)) destinations.Add(position);
         }
-        foreach (var other in everybody)
+        foreach (var other in all)
         {
-            var apart = Transform.Position - other.Transform.Position;
-            if (apart.Length() > Earshot && other.company is null && !other._agent!.HasPath && Vector3.Distance(other.Transform.Position, home) < Range
-                && _agent!.FindSpaceAround(other.Transform.Position, apart.WithY(0).Normalized() * FaceToFace, out var place)) choices.Add(place);
+            var offset = Transform.Position - other.Transform.Position;
+            if (offset.Length() > ChatDistance && other.partner is null && !other._agent!.HasPath && Vector3.Distance(other.Transform.Position, home) < HomeRadius
+                && _agent!.FindSpaceAround(other.Transform.Position, offset.WithY(0).Normalized() * FaceToFace, out var position)) destinations.Add(position);
         }
     }
 
@@ -144,60 +150,60 @@ public sealed class WanderingNpc : Component
         return length;
     }
 
-    private bool IsFree(Vector3 spot)
+    private bool IsFree(Vector3 position)
     {
-        foreach (var other in everybody)
-            if (other != this && (Vector3.Distance(other.Transform.Position, spot) < FaceToFace || Vector3.Distance(other._agent!.Destination, spot) < FaceToFace)) return false;
+        foreach (var other in all)
+            if (other != this && (Vector3.Distance(other.Transform.Position, position) < FaceToFace || Vector3.Distance(other._agent!.Destination, position) < FaceToFace)) return false;
         return true;
     }
 
-    /// <summary>By the shortest way, or by another one if that leads nowhere.</summary>
-    private void Leave(NpcExclusionZone quiet)
+    /// <summary>Leaves a zone by a nearby point. The point is random, so that another attempt can succeed if there is no path to the first one.</summary>
+    private void LeaveZone(NpcExclusionZone zone)
     {
-        if (sinceAside < Hesitation) return;
-        var middle = quiet.Transform.Position;
-        var apart = (Transform.Position - middle).WithY(0).Normalized();
-        if (apart == Vector3.Zero) apart = Vector3.UnitX;
-        GiveWay(middle + Vector3.Transform(apart, Maths.Rotation(Dice.Range(-70f, 70), Vector3.UnitY)) * (quiet.Radius + PersonalSpace));
+        if (timeSinceStepAside < StepAsideInterval) return;
+        var middle = zone.Transform.Position;
+        var offset = (Transform.Position - middle).WithY(0).Normalized();
+        if (offset == Vector3.Zero) offset = Vector3.UnitX;
+        StepAside(middle + Vector3.Transform(offset, Maths.Rotation(Dice.Range(-70f, 70), Vector3.UnitY)) * (zone.Radius + PersonalSpace));
     }
 
-    private bool HasRoom => _agent!.HasSpaceAt(Transform.Position, Transform.Position + Transform.Forward);
+    private bool HasSpace => _agent!.HasSpaceAt(Transform.Position, Transform.Position + Transform.Forward);
 
     /// <summary>
-    /// Whoever has stepped aside, or is visited, may stand in somebody, or with the head in a wall. There may be room a step away, or face to face with
-    /// the child who has come so close.
+    /// Returns whether the NPC stands in another character or has its head in a wall, and can move to a free position. This happens after it has stepped aside,
+    /// or when the player character comes very close. The free position is a few steps away, or face to face with the player character.
     /// </summary>
-    private bool IsCramped(Navigator? child, out Vector3 aside)
+    private bool IsCramped(Navigator? player, out Vector3 target)
     {
-        aside = default;
-        if (sinceAside < Hesitation || HasRoom) return false;
-        sinceAside = 0;
-        return child != null && (Transform.Position - GoalOf(child)).WithY(0) is var apart && apart.Length() < Least
-            ? _agent!.FindSpaceAround(GoalOf(child), apart.Normalized() * FaceToFace, out aside)
-            : _agent!.FindSpaceNearby(out aside);
+        target = default;
+        if (timeSinceStepAside < StepAsideInterval || HasSpace) return false;
+        timeSinceStepAside = 0;
+        return player != null && (Transform.Position - DestinationOf(player)).WithY(0) is var offset && offset.Length() < MinDistance
+            ? _agent!.FindSpaceAround(DestinationOf(player), offset.Normalized() * FaceToFace, out target)
+            : _agent!.FindSpaceNearby(out target);
     }
 
-    // ---- Standing about ----
+    // ---- Standing ----
 
-    private void Stand(Navigator? child)
+    private void Stand(Navigator? player)
     {
-        isGivingWay = false;
+        isSteppingAside = false;
         _agent!.IsStopped = false;
-        if (IsAttendingTo(child))
+        if (IsAttendingTo(player))
         {
-            Hush();
-            TurnTo(child!.Transform.Position);
+            StopSpeaking();
+            TurnTo(player!.Transform.Position);
             return;
         }
-        rest -= Clock.Delta;
-        if (rest < 0)
+        timeToNextWalk -= Clock.Delta;
+        if (timeToNextWalk < 0)
         {
-            rest = Dice.Range(6f, 16);
-            SetOut(child);
+            timeToNextWalk = Dice.Range(6f, 16);
+            StartWalk(player);
             return;
         }
-        if (company is null) Join();
-        if (company is { } other)
+        if (partner is null) StartChat();
+        if (partner is { } other)
         {
             TurnTo(other.Transform.Position);
             Chat(other);
@@ -209,7 +215,7 @@ public sealed class WanderingNpc : Component
     {
         Vector3? nearest = null;
         var sights = promenade!.Sights;
-        for (int i = 0; i < sights.Count; i++)              // each frame: an enumerator of the list would be garbage
+        for (int i = 0; i < sights.Count; i++)              // runs in each frame: foreach would allocate an enumerator
         {
             var sight = sights[i].Position;
             if (nearest is not { } best || Vector3.DistanceSquared(sight, from) < Vector3.DistanceSquared(best, from)) nearest = sight;
@@ -217,122 +223,128 @@ public sealed class WanderingNpc : Component
         return nearest;
     }
 
-    private void TurnTo(Vector3 point) => _agent!.TurnTo(point, TurnsPerSecond * Clock.Delta);
+    private void TurnTo(Vector3 point) => _agent!.TurnTo(point, TurnSpeed * Clock.Delta);
 
-    // ---- Company ----
+    // ---- Chatting ----
 
-    private void Join()
+    private void StartChat()
     {
-        foreach (var other in everybody)
+        foreach (var other in all)
         {
-            if (other == this || other.company is not null || other._agent!.HasPath || Vector3.Distance(other.Transform.Position, Transform.Position) is < Least or > Earshot) continue;
-            (company, other.company) = (other, this);
-            // Both have time for each other, and one of them begins.
-            rest = Math.Max(rest, 8);
-            other.rest = rest + Dice.Range(1f, 4);
-            (talk, other.talk) = (1, 4);
+            if (other == this || other.partner is not null || other._agent!.HasPath || Vector3.Distance(other.Transform.Position, Transform.Position) is < MinDistance or > ChatDistance) continue;
+            (partner, other.partner) = (other, this);
+            // Both stay for a while, and the timers decide which one speaks first.
+            timeToNextWalk = Math.Max(timeToNextWalk, 8);
+            other.timeToNextWalk = timeToNextWalk + Dice.Range(1f, 4);
+            (speechTimer, other.speechTimer) = (1, 4);
             if (_attention != null) _attention.Company = other.Transform;
             if (other._attention != null) other._attention.Company = Transform;
             return;
         }
     }
 
-    /// <summary>They take turns. Nobody goes on chatting over the head of a child.</summary>
+    /// <summary>The two take turns in speaking. They pause while the player character is near.</summary>
     private void Chat(WanderingNpc other)
     {
         if (_attention is { SeesPlayerCharacter: true })
         {
-            Hush();
+            StopSpeaking();
             return;
         }
-        talk -= Clock.Delta;
-        if (talk > 0) return;
-        if (isTalking) Hush();
+        speechTimer -= Clock.Delta;
+        if (speechTimer > 0) return;
+        if (isTalking) StopSpeaking();
         else if (!other.isTalking)
         {
             isTalking = true;
-            talk = Dice.Range(1.5f, 3);
+            speechTimer = Dice.Range(1.5f, 3);
             animator?.StartSpeaking();
         }
     }
 
-    private void Hush()
+    private void StopSpeaking()
     {
         if (!isTalking) return;
         isTalking = false;
-        talk = Dice.Range(2f, 4);
+        speechTimer = Dice.Range(2f, 4);
         animator?.StopSpeaking();
     }
 
-    private void Part()
+    private void EndChat()
     {
-        Hush();
-        if (company is not { } other) return;
-        company = null;
+        StopSpeaking();
+        if (partner is not { } other) return;
+        partner = null;
         if (_attention != null) _attention.Company = null;
-        other.Part();
+        other.EndChat();
     }
 
-    // ---- The child ----
+    // ---- Player character ----
 
-    /// <summary>The child stands close by, or is on the way here.</summary>
-    private bool IsVisitedBy(Navigator child) => Vector3.Distance(GoalOf(child), Transform.Position) < Earshot;
+    /// <summary>True if the player character stands near this NPC or is on its way there.</summary>
+    private bool IsVisitedBy(Navigator player) => Vector3.Distance(DestinationOf(player), Transform.Position) < ChatDistance;
 
-    private static Vector3 GoalOf(Navigator child) => child.HasPath ? child.Destination : child.Transform.Position;
+    private static Vector3 DestinationOf(Navigator player) => player.HasPath ? player.Destination : player.Transform.Position;
 
-    /// <summary>For a while. A child who only stands about does not stop the whole town, and one who listens to a story is left alone.</summary>
-    private bool IsAttendingTo(Navigator? child)
+    /// <summary>
+    /// Returns whether the NPC waits for the player character. It does so only for a while, or a character that just stands there would stop the whole town. It
+    /// ignores a character that is controlled by a cutscene.
+    /// </summary>
+    private bool IsAttendingTo(Navigator? player)
     {
-        if (child == null || CharacterUtilities.IsControlsLocked || !IsVisitedBy(child))
+        if (player == null || CharacterUtilities.IsControlsLocked || !IsVisitedBy(player))
         {
-            attended = 0;
+            attentionTime = 0;
             return false;
         }
-        attended += Clock.Delta;
-        return attended < Courtesy;
+        attentionTime += Clock.Delta;
+        return attentionTime < MaxAttentionTime;
     }
 
-    private bool IsInTheWayOf(Navigator child, out Vector3 aside)
+    private bool IsBlockingPathOf(Navigator player, out Vector3 target)
     {
-        aside = default;
-        var way = child.Velocity;
-        if (way.LengthSquared() < 0.1f || IsVisitedBy(child)) return false;
-        way = way.Normalized();
-        var apart = (Transform.Position - child.Transform.Position) with { Y = 0 };
-        float ahead = Vector3.Dot(apart, way);
-        if (ahead is < 0 or > SeesComing) return false;
-        var off = apart - way * ahead;
-        if (off.Length() > PersonalSpace) return false;
-        var side = off.Length() > 0.05f ? off.Normalized() : new(way.Z, 0, -way.X);
-        aside = Transform.Position + side * (PersonalSpace + 0.3f - off.Length());
+        target = default;
+        var direction = player.Velocity;
+        if (direction.LengthSquared() < 0.1f || IsVisitedBy(player)) return false;
+        direction = direction.Normalized();
+        var offset = (Transform.Position - player.Transform.Position) with { Y = 0 };
+        float distanceAhead = Vector3.Dot(offset, direction);
+        if (distanceAhead is < 0 or > LookAheadDistance) return false;
+        var sideOffset = offset - direction * distanceAhead;
+        if (sideOffset.Length() > PersonalSpace) return false;
+        var sideDirection = sideOffset.Length() > 0.05f ? sideOffset.Normalized() : new(direction.Z, 0, -direction.X);
+        target = Transform.Position + sideDirection * (PersonalSpace + 0.3f - sideOffset.Length());
         return true;
     }
 
-    /// <summary>Whoever stands between the child's friend and the eye steps beside her.</summary>
-    private bool IsBefore(Navigator child, out Vector3 aside)
+    /// <summary>Returns whether the NPC stands between the player character and the camera, and finds a position beside the character.</summary>
+    private bool IsBlockingViewOf(Navigator player, out Vector3 target)
     {
-        var apart = Transform.Position - child.Transform.Position;
-        aside = child.Transform.Position + new Vector3(apart.X < 0 ? -Distance : Distance, 0, apart.Z / 2);
-        return sinceAside > Patience && !_agent!.HasPath && apart.Z is < -0.1f and > -InFront && Math.Abs(apart.X) < PersonalSpace;
+        var offset = Transform.Position - player.Transform.Position;
+        target = player.Transform.Position + new Vector3(offset.X < 0 ? -PlayerClearance : PlayerClearance, 0, offset.Z / 2);
+        return timeSinceStepAside > MaxWaitTime && !_agent!.HasPath && offset.Z is < -0.1f and > -ViewClearance && Math.Abs(offset.X) < PersonalSpace;
     }
 
-    /// <summary>A child who stays so close after hello wants to go on, and this one stands there. On one of both sides there may be no room.</summary>
-    private bool IsHoldingUp(Navigator child, out Vector3 aside)
+    /// <summary>
+    /// Returns whether the player character is still very close after the greeting, which means that it wants to pass. Picks a random side, because there may
+    /// be no space on one of them.
+    /// </summary>
+    private bool IsHoldingUp(Navigator player, out Vector3 target)
     {
-        aside = default;
-        var apart = (Transform.Position - child.Transform.Position) with { Y = 0 };
-        if (attended < Courtesy || sinceAside < Hesitation || apart.Length() > Least) return false;
-        aside = child.Transform.Position + Vector3.Transform(apart.Normalized(), Maths.Rotation(Dice.Pick(sides), Vector3.UnitY)) * FaceToFace;
+        target = default;
+        var offset = (Transform.Position - player.Transform.Position) with { Y = 0 };
+        if (attentionTime < MaxAttentionTime || timeSinceStepAside < StepAsideInterval || offset.Length() > MinDistance) return false;
+        target = player.Transform.Position + Vector3.Transform(offset.Normalized(), Maths.Rotation(Dice.Pick(sideAngles), Vector3.UnitY)) * FaceToFace;
         return true;
     }
 
-    private void GiveWay(Vector3 aside)
+    private void StepAside(Vector3 target)
     {
-        sinceAside = 0;
-        Part();
-        isGivingWay = true;
+        timeSinceStepAside = 0;
+        EndChat();
+        isSteppingAside = true;
         _agent!.IsStopped = false;
         _agent.Speed = _hurrySpeed;
-        _agent.Destination = aside;
+        _agent.Destination = target;
     }
 }

@@ -3,68 +3,77 @@ using Kestry.TouchInput;
 
 namespace Kestry.Characters;
 
-/// <summary>Where a finger has to lie to lead the friend to something: for those who play the game by a program.</summary>
+/// <summary>Finds the point on the screen that has to be touched to send the player character to a position. For automatic play.</summary>
 public sealed class AutoplayPointer
 {
-    /// <summary>Metres along the way. Somebody may stand there, who would take the finger, or hide the ground.</summary>
-    private static readonly float[] reaches = [3, 2.2f, 1.4f, Step, 4, 5.5f];
-    /// <summary>While a tray lies over everything a tap beside the friend closes it. Further away there may be a button.</summary>
-    private const float Step = 0.8f;
-    /// <summary>Who comes so near to the end is there.</summary>
-    private const float Aside = 0.6f;
-    private const int Sides = 8;
-    private const float Detour = 4;
+    /// <summary>
+    /// Distances along the path in metres, in the order in which they are tried. Another character may stand at one of them, and take the touch or hide the
+    /// ground.
+    /// </summary>
+    private static readonly float[] pathDistances = [3, 2.2f, 1.4f, NearDistance, 4, 5.5f];
+    /// <summary>
+    /// In metres. Also the distance of the last attempt: while an open tray covers the screen, a tap near the character closes it. Further away there may be a
+    /// button.
+    /// </summary>
+    private const float NearDistance = 0.8f;
+    /// <summary>Distance in metres at which a position counts as reached.</summary>
+    private const float ArrivalDistance = 0.6f;
+    private const int DirectionCount = 8;
+    private const float DetourDistance = 4;
 
-    private readonly NavigationPath way = new();
-    private readonly int ground = Layers.Mask("Terrain");
+    private readonly NavigationPath path = new();
+    private readonly int groundMask = Layers.Mask("Terrain");
 
-    /// <summary>A point of the screen.</summary>
+    /// <summary>The point to touch, in screen coordinates.</summary>
     public Vector2 ScreenPoint { get; private set; }
-    /// <summary>What is left to be walked.</summary>
+    /// <summary>Length of the path to the goal, in metres.</summary>
     public float RemainingDistance { get; private set; }
 
-    /// <summary>False when no way leads there.</summary>
+    /// <summary>Returns false if there is no path to the goal.</summary>
     public bool Find(Vector3 goal)
     {
-        if (CoreServices.Get<ICharactersService>()?.ActiveCharacter?.SceneObject is not { ActiveInHierarchy: true } friend || friend.Get<Navigator>() is not { } walker || Camera.Main is not { } camera) return false;
-        // Whoever sits finds no way, but gets up at any touch.
-        IReadOnlyList<Vector3> corners = walker.ComputePath(goal, way) ? way.Corners : friend.Get<ICharacterNavigator>() is { IsOnAnchor: true } ? [friend.Transform.Position, goal] : [];
+        if (CoreServices.Get<ICharactersService>()?.ActiveCharacter?.SceneObject is not { ActiveInHierarchy: true } character || character.Get<Navigator>() is not { } navigator || Camera.Main is not { } camera) return false;
+        // There is no path for a sitting character, but any touch makes it get up.
+        IReadOnlyList<Vector3> corners = navigator.ComputePath(goal, path) ? path.Corners : character.Get<ICharacterNavigator>() is { IsOnAnchor: true } ? [character.Transform.Position, goal] : [];
         if (corners.Count == 0) return false;
         RemainingDistance = 0;
         for (int i = 1; i < corners.Count; i++) RemainingDistance += Vector3.Distance(corners[i - 1], corners[i]);
-        foreach (var place in PlacesOn(corners).Concat(PlacesAround(friend.Transform.Position, Along(corners, Detour))).Append(Along(corners, Step)))
+        foreach (var position in PointsOnPath(corners).Concat(PointsAround(character.Transform.Position, PointAlong(corners, DetourDistance))).Append(PointAlong(corners, NearDistance)))
         {
-            ScreenPoint = camera.WorldToScreen(place).XY();
-            if (IsOpen(camera, place, ScreenPoint)) break;
+            ScreenPoint = camera.WorldToScreen(position).XY();
+            if (IsGroundTouchable(camera, position, ScreenPoint)) break;
         }
         return true;
     }
 
-    private static IEnumerable<Vector3> PlacesOn(IReadOnlyList<Vector3> corners)
+    private static IEnumerable<Vector3> PointsOnPath(IReadOnlyList<Vector3> corners)
     {
-        foreach (float reach in reaches) yield return Along(corners, reach);
-        for (int side = 0; side < Sides; side++) yield return corners[^1] + Vector3.Transform(Vector3.UnitZ * Aside, Maths.Rotation(360f / Sides * side, Vector3.UnitY));
+        foreach (float distance in pathDistances) yield return PointAlong(corners, distance);
+        for (int i = 0; i < DirectionCount; i++) yield return corners[^1] + Vector3.Transform(Vector3.UnitZ * ArrivalDistance, Maths.Rotation(360f / DirectionCount * i, Vector3.UnitY));
     }
 
-    /// <summary>A tree may hide all of the way: then it goes around, by the side that is nearer to where it leads. Never back, or it would do so for ever.</summary>
-    private static IEnumerable<Vector3> PlacesAround(Vector3 friend, Vector3 ahead) =>
-        Enumerable.Range(0, Sides * 2).Select(side => friend + Vector3.Transform(Vector3.UnitZ * Detour / 2, Maths.Rotation(180f / Sides * side, Vector3.UnitY)))
-            .Where(place => Vector3.Distance(place, ahead) < Vector3.Distance(friend, ahead) - Aside && Navigation.Nearest(place, Aside / 2, Navigation.AllAreas, out _))
-            .OrderBy(place => Vector3.DistanceSquared(place, ahead));
+    /// <summary>
+    /// Returns points around the character, for a path that is completely hidden, for example by a tree. The points nearest to the target are first. Points
+    /// that are not closer to it than the character are left out, or the character could walk back and forth forever.
+    /// </summary>
+    private static IEnumerable<Vector3> PointsAround(Vector3 character, Vector3 target) =>
+        Enumerable.Range(0, DirectionCount * 2).Select(i => character + Vector3.Transform(Vector3.UnitZ * DetourDistance / 2, Maths.Rotation(180f / DirectionCount * i, Vector3.UnitY)))
+            .Where(position => Vector3.Distance(position, target) < Vector3.Distance(character, target) - ArrivalDistance && Navigation.Nearest(position, ArrivalDistance / 2, Navigation.AllAreas, out _))
+            .OrderBy(position => Vector3.DistanceSquared(position, target));
 
-    private static Vector3 Along(IReadOnlyList<Vector3> corners, float metres)
+    private static Vector3 PointAlong(IReadOnlyList<Vector3> corners, float distance)
     {
         for (int i = 1; i < corners.Count; i++)
         {
-            float side = Vector3.Distance(corners[i - 1], corners[i]);
-            if (metres < side) return Maths.MoveTowards(corners[i - 1], corners[i], metres);
-            metres -= side;
+            float length = Vector3.Distance(corners[i - 1], corners[i]);
+            if (distance < length) return Maths.MoveTowards(corners[i - 1], corners[i], distance);
+            distance -= length;
         }
         return corners[^1];
     }
 
-    /// <summary>A finger there means the ground, and this piece of it.</summary>
-    private bool IsOpen(Camera camera, Vector3 place, Vector2 point) =>
-        TouchManager.Instance.FindFirst(point)?.Get<CameraTouchHandler>() is not null
-        && (!Physics.Raycast(camera.ScreenRay(point), out var met, mask: ground, triggers: TriggerMode.Ignore) || Vector3.Distance(met.Point, place) < Aside);
+    /// <summary>Returns whether a touch at a point of the screen reaches the ground, and reaches it at the given position.</summary>
+    private bool IsGroundTouchable(Camera camera, Vector3 position, Vector2 screenPoint) =>
+        TouchManager.Instance.FindFirst(screenPoint)?.Get<CameraTouchHandler>() is not null
+        && (!Physics.Raycast(camera.ScreenRay(screenPoint), out var hit, mask: groundMask, triggers: TriggerMode.Ignore) || Vector3.Distance(hit.Point, position) < ArrivalDistance);
 }

@@ -5,40 +5,42 @@ using Kestry.Vellox.Characters;
 namespace Kestry.Characters;
 
 /// <summary>
-/// Sends the child's character to where a finger touches the ground. Its collider lies right before the camera, where every finger meets it, and
-/// it is asked last, so that only those come that nobody else wants.
+/// Sends the player character to where the player touches the ground. Its collider is directly in front of the camera, so every touch hits it. It has the
+/// lowest priority, so it only receives touches that no other object has claimed.
 /// </summary>
 public sealed class CameraTouchHandler : Component, ITouchHandler
 {
-    private const float MeshReach = 0.25f;
-    /// <summary>Who touches a barrel or a house means the ground before it. So far it is looked for, in steps of that length.</summary>
-    private const float BeforeThings = 4, Step = 0.4f;
-    /// <summary>Metres before the last goal at which somebody must know where to go on.</summary>
-    private const float Foresight = 1;
-    /// <summary>How far away the sky is, for somebody who is sent there.</summary>
-    private const float Horizon = 40;
+    private const float MaxMeshDistance = 0.25f;
+    /// <summary>In metres. A touch on a barrel or a house sends the character to the ground in front of it, which is searched in these steps.</summary>
+    private const float GroundSearchDistance = 4, GroundSearchStep = 0.4f;
+    /// <summary>
+    /// In metres. A touch that is held beside the navigation mesh sets a new destination only when the rest of the path is shorter than this.
+    /// </summary>
+    private const float MinRemainingDistance = 1;
+    /// <summary>Distance in metres of the point to which a touch on the sky sends the character.</summary>
+    private const float SkyDistance = 40;
 
     [Authored] private Camera? _camera = null;
     [Authored] private BoxCollider? _collider = null;
-    /// <summary>What counts as ground.</summary>
+    /// <summary>The layers of the ground.</summary>
     [Authored] private LayerMask _layerMask = LayerMask.None;
-    /// <summary>Seconds. Who holds longer drags the character along, and stops it by letting go.</summary>
+    /// <summary>In seconds. A touch that is held for longer leads the character, which stops when the touch ends.</summary>
     [Authored] private float _maxTapDuration = 0.15f;
     [Authored] private TouchHandler _touchHandler = new();
 
-    private bool _isTouchActive, _hasSent;
+    private bool _isTouchActive, _hasSetDestination;
     private Vector2 _touchPosition;
     private double _touchStartTime;
-    private Vector3 _stoodAt;
-    private Vector3 _fittedTo;
-    private string _cameraName = "";                        // with the camera's end its own is gone
+    private Vector3 _positionAtTouchStart;
+    private Vector3 _fittedNearPlane;
+    private string _cameraName = "";                        // stored, because a destroyed camera has no name
 
     public SceneObject? Owner => IsMissing(this) ? null : Object;
 
     private static ICharacterNavigator? ActiveNavigator => CharacterUtilities.ActiveNavigator;
     private bool IsHold => _isTouchActive && Clock.Time - _touchStartTime >= _maxTapDuration;
 
-    // ---- Life ----
+    // ---- Lifecycle ----
 
     protected override void OnFieldsRestored() => _collider ??= Get<BoxCollider>();
 
@@ -60,35 +62,35 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
 
     protected override void OnDisabled()
     {
-        Forget();
+        EndTouch();
         if (_camera is not null && !CameraManager.IsInstanceNull) CameraManager.Instance.UnregisterCamera(_cameraName, _camera);
         if (TouchManager.IsInstanceNull) return;
         if (_camera is not null) TouchManager.Instance.RemoveCamera(_camera);
         TouchManager.Instance.RemoveTouchHandler(_touchHandler);
     }
 
-    // ---- The collider ----
+    // ---- Collider ----
 
-    /// <summary>The camera sees another part of the world now.</summary>
+    /// <summary>Adapts the collider to the near plane of the camera.</summary>
     public void RefreshCollider()
     {
         if (_camera == null || _collider == null) return;
-        _fittedTo = NearPlane;
+        _fittedNearPlane = NearPlane;
         _collider.Transform.LocalPosition = Vector3.Zero;
         _collider.Center = new(0, 0, _camera.Near + 0.00001f);
-        _collider.Size = _fittedTo.WithZ(0);
+        _collider.Size = _fittedNearPlane.WithZ(0);
     }
 
-    /// <summary>Its width, height and distance.</summary>
+    /// <summary>Width, height and distance of the camera's near plane.</summary>
     private Vector3 NearPlane => new(new Vector2(_camera!.Aspect, 1) * 2 * _camera.HalfHeight(_camera.Near), _camera.Near);
 
-    // ---- A finger ----
+    // ---- Touches ----
 
     public bool FingerBegin(TouchEvent touch)
     {
-        (_isTouchActive, _hasSent, _touchPosition, _touchStartTime) = (true, false, touch.Position, Clock.Time);
+        (_isTouchActive, _hasSetDestination, _touchPosition, _touchStartTime) = (true, false, touch.Position, Clock.Time);
         if (ActiveNavigator is not { } navigator) return true;
-        _stoodAt = navigator.SceneObject?.Transform.Position ?? default;
+        _positionAtTouchStart = navigator.SceneObject?.Transform.Position ?? default;
         navigator.Target?.SetVisible(true);
         return true;
     }
@@ -98,7 +100,7 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
     protected override void Update()
     {
         if (_camera == null) return;
-        if (_fittedTo != NearPlane) RefreshCollider();
+        if (_fittedNearPlane != NearPlane) RefreshCollider();
         if (_isTouchActive && ActiveNavigator is { Agent: not null } navigator && FindGround(_touchPosition, IsHold) is { } point) MoveTarget(navigator, point, IsHold);
     }
 
@@ -108,22 +110,22 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
         {
             if (IsHold)
             {
-                if (navigator.IsControllable) navigator.Stop();            // else a story leads, and goes on
+                if (navigator.IsControllable) navigator.Stop();     // otherwise a cutscene controls the character, which continues
             }
             else
             {
                 if (FindGround(touch.Position, isHeld: false) is { } point) MoveTarget(navigator, point, isMoving: false);
-                Answer(navigator, touch.Position);
+                ReactIfUnreachable(navigator, touch.Position);
             }
         }
-        Forget();
+        EndTouch();
     }
 
-    /// <summary>She goes on to where it was.</summary>
-    public void FingerCancel(TouchEvent touch) => Forget();
+    /// <summary>The character continues to its destination.</summary>
+    public void FingerCancel(TouchEvent touch) => EndTouch();
 
-    /// <summary>The mark under the finger goes with it.</summary>
-    private void Forget()
+    /// <summary>Also hides the marker at the touched position.</summary>
+    private void EndTouch()
     {
         if (_isTouchActive && ActiveNavigator?.Target is { } target)
         {
@@ -133,7 +135,10 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
         (_isTouchActive, _touchPosition, _touchStartTime) = (false, Vector2.Zero, 0);
     }
 
-    /// <remarks>The target tells only when it moves, but the character may have been held meanwhile, or taken elsewhere: each finger sends it once.</remarks>
+    /// <remarks>
+    /// The target raises its event only when it moves. The character may have been stopped or moved since the last touch, so each touch sets the destination at
+    /// least once.
+    /// </remarks>
     private void MoveTarget(ICharacterNavigator navigator, Vector3 point, bool isMoving)
     {
         if (navigator.Target is not { } target) return;
@@ -142,52 +147,60 @@ public sealed class CameraTouchHandler : Component, ITouchHandler
         target.IsMoving = isMoving;
         target.SetPosition(point);
         target.SetVisible(true);
-        if (!_hasSent) _hasSent = target.Position != before || navigator.SetDestination(point, false);
+        if (!_hasSetDestination) _hasSetDestination = target.Position != before || navigator.SetDestination(point, false);
     }
 
-    /// <summary>No tap is in vain. Whoever sits gets up at any touch, and whoever is held by a story has no ears for it.</summary>
-    private void Answer(ICharacterNavigator navigator, Vector2 touched)
+    /// <summary>
+    /// Lets the character react if it cannot reach the touched position, so that no tap is without effect. This is not necessary for a sitting character, which
+    /// gets up at any touch. A character that is controlled by a cutscene does not react.
+    /// </summary>
+    private void ReactIfUnreachable(ICharacterNavigator navigator, Vector2 touchedPoint)
     {
-        if (navigator is { IsControllable: true, IsOnAnchor: false, Agent.IsActiveAndEnabled: true, SceneObject: { } character } && FindWish(touched) is { } wish)
-            character.Get<UnreachableReaction>()?.Watch(_stoodAt, wish);
+        if (navigator is { IsControllable: true, IsOnAnchor: false, Agent.IsActiveAndEnabled: true, SceneObject: { } character } && FindTouchedPosition(touchedPoint) is { } touchedPosition)
+            character.Get<UnreachableReaction>()?.Watch(_positionAtTouchStart, touchedPosition);
     }
 
+    /// <summary>Returns where a touch sends the character. Null if it has no effect.</summary>
     /// <param name="isHeld">
-    /// A finger that glides over a barrel is on its way to somewhere else; but one that stays where nobody can walk leads along the edge, or the
-    /// friend would stand still beside the way home.
+    /// True while a touch is held to lead the character. Objects under the finger, such as barrels, are then ignored, because it may only be passing over them.
+    /// If the finger stays where the character cannot walk, the character continues along the edge of the navigation mesh. Otherwise it could stop just before
+    /// an exit.
     /// </param>
-    private Vector3? FindGround(Vector2 at, bool isHeld)
+    private Vector3? FindGround(Vector2 screenPosition, bool isHeld)
     {
         if (_camera == null) return null;
-        var ray = _camera.ScreenRay(at);
+        var ray = _camera.ScreenRay(screenPosition);
         Hit hit = default;
-        var foot = isHeld ? null : FindFoot(ray);
-        if (foot is null && !Physics.Raycast(ray, out hit, float.PositiveInfinity, _layerMask, TriggerMode.Ignore)) return isHeld ? null : FindNearest(FindWish(at));
-        var touched = foot ?? hit.Point;
-        if (Navigation.Nearest(touched, MeshReach, Navigation.AllAreas, out var ground)) return EdgeClearance.Apply(touched, ground.Point);
-        if (isHeld) return ActiveNavigator?.Agent is { RemainingDistance: < Foresight } && Navigation.Nearest(touched, BeforeThings, Navigation.AllAreas, out ground) ? EdgeClearance.Apply(touched, ground.Point) : null;
-        var towardsViewer = -_camera.Transform.Forward.WithY(0).Normalized();
-        for (float far = Step; far <= BeforeThings; far += Step)
-            if (Navigation.Nearest(touched + towardsViewer * far, Step, Navigation.AllAreas, out ground)) return EdgeClearance.Apply(touched, ground.Point);
-        return FindNearest(foot ?? FindWish(at));
+        var groundBelowObject = isHeld ? null : FindGroundBelowObject(ray);
+        if (groundBelowObject is null && !Physics.Raycast(ray, out hit, float.PositiveInfinity, _layerMask, TriggerMode.Ignore)) return isHeld ? null : FindNearestGround(FindTouchedPosition(screenPosition));
+        var touchedPoint = groundBelowObject ?? hit.Point;
+        if (Navigation.Nearest(touchedPoint, MaxMeshDistance, Navigation.AllAreas, out var ground)) return EdgeClearance.Apply(touchedPoint, ground.Point);
+        if (isHeld) return ActiveNavigator?.Agent is { RemainingDistance: < MinRemainingDistance } && Navigation.Nearest(touchedPoint, GroundSearchDistance, Navigation.AllAreas, out ground) ? EdgeClearance.Apply(touchedPoint, ground.Point) : null;
+        var towardsCamera = -_camera.Transform.Forward.WithY(0).Normalized();
+        for (float distance = GroundSearchStep; distance <= GroundSearchDistance; distance += GroundSearchStep)
+            if (Navigation.Nearest(touchedPoint + towardsCamera * distance, GroundSearchStep, Navigation.AllAreas, out ground)) return EdgeClearance.Apply(touchedPoint, ground.Point);
+        return FindNearestGround(groundBelowObject ?? FindTouchedPosition(screenPosition));
     }
 
-    /// <summary>Who touches a roof means the house, not the lawn behind it: the ground below what was met. Through what is open before the friend, fingers reach as far as eyes.</summary>
-    private Vector3? FindFoot(Ray ray) =>
+    /// <summary>
+    /// Returns the ground below a touched object, or null if there is no object. Without this, a touch on a roof would send the character to the lawn behind
+    /// the house. Touches pass through the hole that the camera cuts into objects in front of the character.
+    /// </summary>
+    private Vector3? FindGroundBelowObject(Ray ray) =>
         Physics.Raycast(ray, out var hit, float.PositiveInfinity, _camera!.CullingMask, TriggerMode.Ignore) && hit.Collider is MeshCollider && !_layerMask.Has(hit.Collider.Object.Layer)
         && _camera.Get<KeepInSight>()?.IsCutAwayAt(hit) != true && Physics.Raycast(new(hit.Point, -Vector3.UnitY), out var ground, float.PositiveInfinity, _layerMask, TriggerMode.Ignore) ? ground.Point : null;
 
-    /// <summary>As far as one can go towards the sea, a roof or the sky.</summary>
-    private static Vector3? FindNearest(Vector3? wish) =>
-        wish is { } far && Navigation.Nearest(far, float.PositiveInfinity, Navigation.AllAreas, out var ground) ? EdgeClearance.Apply(far, ground.Point) : null;
+    /// <summary>Returns the ground that is nearest to a touched position, which may be in the sea, on a roof or in the sky.</summary>
+    private static Vector3? FindNearestGround(Vector3? touchedPosition) =>
+        touchedPosition is { } position && Navigation.Nearest(position, float.PositiveInfinity, Navigation.AllAreas, out var ground) ? EdgeClearance.Apply(position, ground.Point) : null;
 
-    /// <summary>Where a finger points to, walkable or not, at the height on which the character stands.</summary>
-    private Vector3? FindWish(Vector2 at)
+    /// <summary>Returns the touched position at the height of the character, no matter whether the character can walk there.</summary>
+    private Vector3? FindTouchedPosition(Vector2 screenPosition)
     {
-        if (_camera == null || ActiveNavigator?.SceneObject?.Transform.Position is not { } place) return null;
-        var ray = _camera.ScreenRay(at);
-        float far = ray.Direction.Y < 0 ? (place.Y - ray.Origin.Y) / ray.Direction.Y : float.PositiveInfinity;
-        var wish = far is >= 0 and < Horizon * 2 ? ray.Origin + ray.Direction * far : place + ray.Direction.WithY(0).Normalized() * Horizon;
-        return wish.WithY(place.Y);
+        if (_camera == null || ActiveNavigator?.SceneObject?.Transform.Position is not { } characterPosition) return null;
+        var ray = _camera.ScreenRay(screenPosition);
+        float distance = ray.Direction.Y < 0 ? (characterPosition.Y - ray.Origin.Y) / ray.Direction.Y : float.PositiveInfinity;
+        var touchedPosition = distance is >= 0 and < SkyDistance * 2 ? ray.Origin + ray.Direction * distance : characterPosition + ray.Direction.WithY(0).Normalized() * SkyDistance;
+        return touchedPosition.WithY(characterPosition.Y);
     }
 }

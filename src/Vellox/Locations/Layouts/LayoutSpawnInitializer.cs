@@ -1,11 +1,11 @@
 namespace Kestry.Vellox.Layouts;
 
-/// <summary>Draws one of several layouts on each visit, and has it filled.</summary>
+/// <summary>Picks one of several layouts at random on each visit, and creates the objects at its spawn points.</summary>
 public sealed class LayoutSpawnInitializer : Component
 {
     [Authored] private SceneObject?[] _layouts = [];
     [Authored] private LayoutSpawner? _spawner = null;
-    /// <summary>Otherwise somebody else says when.</summary>
+    /// <summary>If false, <see cref="Initialize()"/> has to be called.</summary>
     [Authored] private bool _initializeOnStartup = true;
     [Authored] private bool _spawnOnInitialization = true;
 
@@ -16,7 +16,7 @@ public sealed class LayoutSpawnInitializer : Component
         if (_initializeOnStartup) Initialize();
     }
 
-    /// <summary>Once.</summary>
+    /// <summary>Has an effect only the first time.</summary>
     public void Initialize()
     {
         if (_isInitialized) return;
@@ -28,7 +28,7 @@ public sealed class LayoutSpawnInitializer : Component
     {
         ArgumentNullException.ThrowIfNull(spawner);
         ArgumentNullException.ThrowIfNull(layouts);
-        // Its spots have to be there before anybody looks for them.
+        // The spawn points have to exist before the spawner searches for them.
         if (layouts.Length > 0) Objects.Copy(Dice.Pick(layouts)!, spawner.Transform).KeepOutOfCopies().SetActive(true);
         if (shouldSpawn) spawner.Spawn();
     }

@@ -2,42 +2,41 @@ using Kestry.Tagging;
 
 namespace Kestry.Vellox.Layouts;
 
-/// <summary>A spot of a layout where a <see cref="LayoutSpawner"/> puts something.</summary>
+/// <summary>A position in a layout where a <see cref="LayoutSpawner"/> creates an object.</summary>
 public abstract class LayoutSpawnPoint : Component;
 
-/// <summary>One for anything.</summary>
 public sealed class LayoutSpawnPointTemplate : LayoutSpawnPoint;
 
-/// <summary>Puts a copy of one template at each tagged spot of its scene. As long as one stands there, it puts no second one to it.</summary>
+/// <summary>Creates an instance of a template at each tagged spawn point in its scene. Skips spawn points whose instance still exists.</summary>
 public abstract class LayoutSpawner : Component
 {
     [Authored] private AssetReference? _assetReference = null;
     [Authored] private Tag? _spawnPointTag = null;
 
-    private readonly Dictionary<SceneObject, Handle<SceneObject>> _spawnHandles = [];         // by their spots
+    private readonly Dictionary<SceneObject, Handle<SceneObject>> _spawnHandles = [];   // by spawn point
 
-    /// <summary>One has come, and stands at its spot.</summary>
+    /// <summary>Called for each instance when it has been loaded and placed at its spawn point.</summary>
     public abstract void InstantiateAsset(SceneObject spawnedObject);
     protected virtual void PreSpawn() { }
-    /// <summary>All are on their way.</summary>
+    /// <summary>Called when all instances have been requested. They may still be loading.</summary>
     protected virtual void PostSpawn() { }
 
     public void Spawn()
     {
         PreSpawn();
         if (_assetReference is not { KeyIsValid: true } template || _spawnPointTag is not { } tag) return;
-        var spots = new List<SceneObject>();
-        tag.GetElements(spots, spot => spot.Scene == Object.Scene && spot.Get<LayoutSpawnPoint>() is not null && IsFree(spot));
-        foreach (var spot in spots)
+        var spawnPoints = new List<SceneObject>();
+        tag.GetElements(spawnPoints, spawnPoint => spawnPoint.Scene == Object.Scene && spawnPoint.Get<LayoutSpawnPoint>() is not null && IsFree(spawnPoint));
+        foreach (var spawnPoint in spawnPoints)
         {
-            _spawnHandles.GetValueOrDefault(spot)?.Release();
-            _spawnHandles[spot] = template.Instantiate(spot.Transform).WhenLoaded(InstantiateAsset);
+            _spawnHandles.GetValueOrDefault(spawnPoint)?.Release();
+            _spawnHandles[spawnPoint] = template.Instantiate(spawnPoint.Transform).WhenLoaded(InstantiateAsset);
         }
         PostSpawn();
     }
 
-    /// <summary>Nothing has come there yet, or somebody has taken it away.</summary>
-    private bool IsFree(SceneObject spot) => !_spawnHandles.TryGetValue(spot, out var before) || before.IsDone && IsMissing(before.Result);
+    /// <summary>Returns whether a spawn point has no instance yet, or its instance was destroyed.</summary>
+    private bool IsFree(SceneObject spawnPoint) => !_spawnHandles.TryGetValue(spawnPoint, out var handle) || handle.IsDone && IsMissing(handle.Result);
 
     protected override void OnDestroyed()
     {
