@@ -9,7 +9,7 @@ namespace Kestry.Vellox.Locations;
 public sealed record LocationInfo(ELocationID ID, string FlowAction, string? EventName = null, string? CounterName = null)
 {
     public const string LivingRoomEventName = "crystallumenhall_livingroom";
-    /// <summary>A second flow action for the town, for leaving the room.</summary>
+    /// <summary>A second flow action that leads to the town. It is used to leave the room.</summary>
     public const string HomeFlowAction = "GO_TO_SALTMERE_BAY";
     private const string SceneSuffix = "_Stage", CharacterCollection = "Character";
 
@@ -58,10 +58,10 @@ public sealed record LocationInfo(ELocationID ID, string FlowAction, string? Eve
         : All.FirstOrDefault(location => string.Equals(location.FlowAction, flowAction, StringComparison.OrdinalIgnoreCase));
 }
 
-/// <summary>Returns the flow actions that open locations.</summary>
+/// <summary>Finds the flow action that opens a location.</summary>
 public static class LocationFlowActions
 {
-    /// <summary>Empty for a location that is not a destination.</summary>
+    /// <summary>Returns an empty string for a location to which the player cannot travel.</summary>
     public static string GetFlowAction(ELocationID location) => LocationInfo.Of(location)?.FlowAction ?? "";
 
     /// <summary>

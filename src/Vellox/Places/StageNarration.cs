@@ -22,7 +22,7 @@ public sealed class StageNarration : Narration
 {
     private const string FlightShow = "FLIGHT_SHOW";
     private const double SilenceAfterMission = 20;          // seconds
-    private const float ChooseFriendInterval = 4;           // seconds; multiplied by the number of times that it was said
+    private const float ChooseFriendInterval = 4;           // seconds; multiplied by how often it was said before
 
     [Authored] private VoiceoverResource? _chooseFriend = null;
     [Authored] private CharacterSelector? _friendTray = null;
@@ -37,7 +37,7 @@ public sealed class StageNarration : Narration
     private bool _isFirstVisit;
     private int _chooseFriendCount;
     private double _silentUntil;
-    private int _nextIdeaIndex;                             // 0 stands for _firstWay or _help, any other for the entry of _ideas before it
+    private int _nextIdeaIndex;                             // 0 is _firstWay or _help, 1 is the first entry of _ideas
 
     private static ICharacter? ActiveCharacter => CoreServices.Get<ICharactersService>()?.ActiveCharacter;
 

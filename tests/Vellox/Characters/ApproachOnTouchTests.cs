@@ -10,7 +10,7 @@ using Kestry.Vellox.Trotlings;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>What looks like a button is one, and whoever asks for help hears the child.</summary>
+/// <summary>Markers and quest givers that the player touches in the town.</summary>
 public sealed class ApproachOnTouchTests : IDisposable
 {
     private readonly Play play = new();
@@ -19,209 +19,211 @@ public sealed class ApproachOnTouchTests : IDisposable
     {
         play.StartIn("SaltmereBay");
         play.Tap("Tansy");
-        play.StepUntil(static () => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not null && Askers.Length > 1, seconds: 20);
+        play.StepUntil(static () => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not null && QuestGivers.Length > 1, seconds: 20);
         play.StepFor(1.5f);
     }
 
     public void Dispose() => play.Dispose();
 
-    private static ICharacter Friend => CoreServices.Get<ICharactersService>()!.ActiveCharacter!;
-    private static Navigator Agent => Friend.GetCachedComponent<ICharacterNavigator>()!.Agent!;
-    private static Vector3 Place => Friend.SceneObject!.Transform.Position;
-    private static ActivityMissionNPCSpot[] Askers => Objects.FindActive<ActivityMissionNPCSpot>();
-    private static bool IsHeard => CoreServices.Get<IActivitiesService>()!.IsMissionActive;
+    private static ICharacter Character => CoreServices.Get<ICharactersService>()!.ActiveCharacter!;
+    private static Navigator Agent => Character.GetCachedComponent<ICharacterNavigator>()!.Agent!;
+    private static Vector3 Position => Character.SceneObject!.Transform.Position;
+    private static ActivityMissionNPCSpot[] QuestGivers => Objects.FindActive<ActivityMissionNPCSpot>();
+    private static bool IsMissionActive => CoreServices.Get<IActivitiesService>()!.IsMissionActive;
 
-    private void StandBefore(Vector3 place, float far)
+    private void MoveInFrontOf(Vector3 position, float distance)
     {
-        Friend.GetCachedComponent<ICharacterNavigator>()!.SetPosition(place - new Vector3(0, 0, far));
-        play.StepFor(3);                                    // the view follows
+        Character.GetCachedComponent<ICharacterNavigator>()!.SetPosition(position - new Vector3(0, 0, distance));
+        play.StepFor(3);                                    // the camera follows
     }
 
-    private static Vector2 OnScreen(Vector3 place) => Camera.Main!.WorldToScreen(place).XY();
+    private static Vector2 ToScreen(Vector3 position) => Camera.Main!.WorldToScreen(position).XY();
 
-    private void TapSign(SceneObject picture, bool pulls = false)
+    private void TapMarker(SceneObject visuals, bool isDragged = false)
     {
-        var sign = picture.InChildren<ApproachOnTouch>()!;
-        var at = CameraManager.Instance.GUICamera!.WorldToScreen(sign.Transform.Position).XY();
-        Assert.Same(sign.Object, TouchManager.Instance.FindFirst(at));
-        play.Hand.Drag(at, pulls ? at + new Vector2(250, -200) : at);
+        var touchTarget = visuals.InChildren<ApproachOnTouch>()!;
+        var point = CameraManager.Instance.GUICamera!.WorldToScreen(touchTarget.Transform.Position).XY();
+        Assert.Same(touchTarget.Object, TouchManager.Instance.FindFirst(point));
+        play.Hand.Drag(point, isDragged ? point + new Vector2(250, -200) : point);
         play.Hand.Lift();
     }
 
     [Theory, InlineData(false), InlineData(true)]
-    public void A_tap_on_the_star_over_somebody_leads_to_them_and_so_does_a_pull(bool pulls)
+    public void Touching_a_quest_givers_star_starts_the_mission(bool isDragged)
     {
-        var asker = Askers[0];
-        StandBefore(asker.NpcReference!.Position, 4);
-        TapSign(asker.Marker!, pulls);
-        play.StepUntil(static () => IsHeard, seconds: 5);
+        var questGiver = QuestGivers[0];
+        MoveInFrontOf(questGiver.NpcReference!.Position, 4);
+        TapMarker(questGiver.Marker!, isDragged);
+        play.StepUntil(static () => IsMissionActive, seconds: 5);
     }
 
     [Fact]
-    public void Who_is_sent_again_to_somebody_who_has_asked_does_not_run_into_them()
+    public void Character_stops_in_front_of_a_quest_giver_each_time()
     {
-        var asker = Askers[0].NpcReference!;
-        StandBefore(asker.Position, 4);
+        var questGiver = QuestGivers[0].NpcReference!;
+        MoveInFrontOf(questGiver.Position, 4);
         for (int times = 0; times < 3; times++)
         {
-            play.Hand.Tap(OnScreen(asker.Position + new Vector3(0, 0.5f, 0)));
-            play.StepUntil(static () => IsHeard, seconds: 5);
+            play.Hand.Tap(ToScreen(questGiver.Position + new Vector3(0, 0.5f, 0)));
+            play.StepUntil(static () => IsMissionActive, seconds: 5);
             play.StepFor(8);
-            Assert.InRange(Vector3.Distance(Place, asker.Position), 1, 2);
+            Assert.InRange(Vector3.Distance(Position, questGiver.Position), 1, 2);
         }
     }
 
-    /// <summary>A finger that is lifted beside somebody leaves her there, and then she turns to the child. That alone may free her head.</summary>
+    /// <summary>
+    /// A character that stops beside an NPC may have its head in the NPC. It turns to the camera after a moment, which may already be enough to end this.
+    /// </summary>
     [Theory, InlineData(0.65f, 0.3f), InlineData(-0.6f, 0), InlineData(0.2f, -1.1f)]
-    public void Who_was_stopped_beside_somebody_has_her_head_in_them_no_longer(float right, float ahead)
+    public void Character_does_not_keep_overlapping_an_NPC(float right, float forwards)
     {
-        var other = Objects.FindActive<NonPlayableTrotling>().First(static one => one.Transform.Parent?.Name == "ByThePost").Transform;
-        Friend.GetCachedComponent<ICharacterNavigator>()!.SetPosition(other.Position + other.Right * right + other.Forward * ahead);
-        Friend.SceneObject!.Transform.Rotation = Maths.Look((other.Position - Place).WithY(0));
+        var npc = Objects.FindActive<NonPlayableTrotling>().First(static candidate => candidate.Transform.Parent?.Name == "ByThePost").Transform;
+        Character.GetCachedComponent<ICharacterNavigator>()!.SetPosition(npc.Position + npc.Right * right + npc.Forward * forwards);
+        Character.SceneObject!.Transform.Rotation = Maths.Look((npc.Position - Position).WithY(0));
         play.Step();
         Assert.True(Agent.OverlapsCharacter);
         play.StepFor(6);
         Assert.False(Agent.OverlapsCharacter);
-        Assert.InRange(Vector3.Distance(Place, other.Position), 0.6f, 2.2f);
+        Assert.InRange(Vector3.Distance(Position, npc.Position), 0.6f, 2.2f);
     }
 
     [Theory, InlineData(1), InlineData(2)]
-    public void A_tap_on_the_sign_over_a_seat_has_her_sit_down_and_a_second_one_has_her_stay(int taps)
+    public void Character_sits_down_after_one_or_two_taps_on_a_seat_marker(int taps)
     {
-        OnScreenMarker? mark = null;
+        OnScreenMarker? marker = null;
         foreach (var seat in Objects.FindActive<CharacterAnchorHotspotProp>())
         {
-            if (seat.Object.InChildren<MarkerTarget>() is not { } sign) continue;
-            StandBefore(seat.Transform.Position, 1);
-            if (sign.OnMarker is { MarkerActive: true } seen) mark = seen;
-            if (mark is not null) break;
+            if (seat.Object.InChildren<MarkerTarget>() is not { } target) continue;
+            MoveInFrontOf(seat.Transform.Position, 1);
+            if (target.OnMarker is { MarkerActive: true } visibleMarker) marker = visibleMarker;
+            if (marker is not null) break;
         }
-        var at = Play.PointOf(mark!.InstantiatedVisual!);
-        TapSign(mark.InstantiatedVisual!);
+        var point = Play.PointOf(marker!.InstantiatedVisual!);
+        TapMarker(marker.InstantiatedVisual!);
         if (taps > 1)
         {
             play.StepFor(0.45f);
-            play.Hand.Tap(at);
+            play.Hand.Tap(point);
         }
         play.StepFor(4);
-        Assert.True(Friend.GetCachedComponent<ICharacterNavigator>()!.IsOnAnchor);
+        Assert.True(Character.GetCachedComponent<ICharacterNavigator>()!.IsOnAnchor);
     }
 
     [Theory, InlineData(false), InlineData(true)]
-    public void A_tap_on_a_sign_at_the_edge_has_her_set_off_for_what_is_out_of_view_and_so_does_a_finger_that_slips(bool slips)
+    public void Touching_an_off_screen_marker_sends_the_character_to_its_target(bool isDragged)
     {
-        var far = Objects.FindActive<MarkerTarget>().First(static target => target.OffMarker is { MarkerActive: true });
-        var from = Place;
-        TapSign(far.OffMarker!.InstantiatedVisual!, slips);
+        var target = Objects.FindActive<MarkerTarget>().First(static candidate => candidate.OffMarker is { MarkerActive: true });
+        var start = Position;
+        TapMarker(target.OffMarker!.InstantiatedVisual!, isDragged);
         play.StepFor(2);
-        Assert.InRange(Vector3.Distance(Place, from), 2, 20);
-        Assert.InRange(Vector3.Distance(Agent.Destination.WithY(0), far.Transform.Position.WithY(0)), 0, 2);
+        Assert.InRange(Vector3.Distance(Position, start), 2, 20);
+        Assert.InRange(Vector3.Distance(Agent.Destination.WithY(0), target.Transform.Position.WithY(0)), 0, 2);
     }
 
     [Theory, InlineData(0.99f, true), InlineData(1.01f, false)]
-    public void Whoever_stands_at_the_edge_has_a_whole_sign_and_takes_it_along(float place, bool isSeen)
+    public void Floating_marker_stays_whole_at_the_edge_of_the_screen_and_hides_beyond_it(float x, bool isSeen)
     {
-        var (sign, somebody, screen) = (Objects.New("Sign"), Objects.New("Somebody").Transform, CameraManager.Instance.GUICamera!);
-        somebody.Position = Camera.Main!.ViewportToWorld(new(place, 0.5f, 13));
-        new FloatingMarker(sign, Vector3.Zero, unitsOfWholeSize: 120) { CanShow = true }.Follow(somebody);
-        Assert.Equal(isSeen, sign.ActiveSelf);
-        Assert.Equal(1, screen.WorldToViewport(sign.Transform.Position + new Vector3(50 * sign.Transform.LocalScale.X, 0, 0)).X, 0.001f);
+        var (icon, target, uiCamera) = (Objects.New("Icon"), Objects.New("Target").Transform, CameraManager.Instance.GUICamera!);
+        target.Position = Camera.Main!.ViewportToWorld(new(x, 0.5f, 13));
+        new FloatingMarker(icon, Vector3.Zero, unitsOfWholeSize: 120) { CanShow = true }.Follow(target);
+        Assert.Equal(isSeen, icon.ActiveSelf);
+        Assert.Equal(1, uiCamera.WorldToViewport(icon.Transform.Position + new Vector3(50 * icon.Transform.LocalScale.X, 0, 0)).X, 0.001f);
     }
 
     [Theory, InlineData(0.5f, 0.5f, 0), InlineData(0.5f, 0.97f, 1), InlineData(0.99f, 0.97f, -1)]
-    public void Lowered_at_the_upper_edge_a_sign_hangs_beside_the_face(float place, float height, float widthsBeside)
+    public void Floating_marker_moves_beside_the_face_at_the_upper_edge(float x, float y, float expectedWidths)
     {
-        var (sign, somebody, screen) = (Objects.New("Sign"), Objects.New("Somebody").Transform, CameraManager.Instance.GUICamera!);
-        somebody.Position = Camera.Main!.ViewportToWorld(new(place, height, 13));
-        new FloatingMarker(sign, Vector3.Zero, unitsOfWholeSize: 120) { CanShow = true }.Follow(somebody);
-        float beside = sign.Transform.Position.X - screen.ViewportToWorld(new(place, height, 0)).X;
-        Assert.Equal(widthsBeside, Math.Clamp(beside / (100 * sign.Transform.LocalScale.X), -1, 1), 0.1f);
+        var (icon, target, uiCamera) = (Objects.New("Icon"), Objects.New("Target").Transform, CameraManager.Instance.GUICamera!);
+        target.Position = Camera.Main!.ViewportToWorld(new(x, y, 13));
+        new FloatingMarker(icon, Vector3.Zero, unitsOfWholeSize: 120) { CanShow = true }.Follow(target);
+        float offset = icon.Transform.Position.X - uiCamera.ViewportToWorld(new(x, y, 0)).X;
+        Assert.Equal(expectedWidths, Math.Clamp(offset / (100 * icon.Transform.LocalScale.X), -1, 1), 0.1f);
     }
 
     [Theory, InlineData(0.005f), InlineData(0.995f)]
-    public void In_a_corner_below_the_controls_a_sign_keeps_still(float place)
+    public void Floating_marker_does_not_jump_in_a_corner_below_the_controls(float x)
     {
-        var (sign, somebody) = (Objects.New("Sign").Transform, Objects.New("Somebody").Transform);
-        var mark = new FloatingMarker(sign.Object, Vector3.Zero, unitsOfWholeSize: 120) { CanShow = true };
-        var before = new List<Vector3>();
+        var (icon, target) = (Objects.New("Icon").Transform, Objects.New("Target").Transform);
+        var marker = new FloatingMarker(icon.Object, Vector3.Zero, unitsOfWholeSize: 120) { CanShow = true };
+        var positions = new List<Vector3>();
         for (int i = 0; i < 40; i++)
         {
-            somebody.Position = Camera.Main!.ViewportToWorld(new(place, 0.995f, 13 + i * 0.01f));
-            mark.Follow(somebody);
-            before.Add(sign.Position);
+            target.Position = Camera.Main!.ViewportToWorld(new(x, 0.995f, 13 + i * 0.01f));
+            marker.Follow(target);
+            positions.Add(icon.Position);
         }
-        Assert.All(before, at => Assert.InRange(Vector3.Distance(before[0], at), 0, 5));
+        Assert.All(positions, position => Assert.InRange(Vector3.Distance(positions[0], position), 0, 5));
     }
 
     [Fact]
-    public void A_sign_at_the_edge_covers_none_over_somebody()
+    public void Floating_marker_does_not_overlap_an_off_screen_marker()
     {
-        var edge = Objects.FindActive<OffScreenMarker>().First(static marker => marker.MarkerActive).Transform.Position;
-        var (sign, somebody) = (Objects.New("Sign").Transform, Objects.New("Somebody").Transform);
-        somebody.Position = Camera.Main!.ViewportToWorld(CameraManager.Instance.GUICamera!.WorldToViewport(edge) with { Z = 13 });
-        new FloatingMarker(sign.Object, Vector3.Zero, unitsOfWholeSize: 120) { CanShow = true }.Follow(somebody);
-        var apart = Vector3.Abs(sign.Position - edge);
-        Assert.InRange(Math.Max(apart.X, apart.Y), 48 + 50 * sign.LocalScale.X - 0.1f, 300);
+        var markerPosition = Objects.FindActive<OffScreenMarker>().First(static marker => marker.MarkerActive).Transform.Position;
+        var (icon, target) = (Objects.New("Icon").Transform, Objects.New("Target").Transform);
+        target.Position = Camera.Main!.ViewportToWorld(CameraManager.Instance.GUICamera!.WorldToViewport(markerPosition) with { Z = 13 });
+        new FloatingMarker(icon.Object, Vector3.Zero, unitsOfWholeSize: 120) { CanShow = true }.Follow(target);
+        var offset = Vector3.Abs(icon.Position - markerPosition);
+        Assert.InRange(Math.Max(offset.X, offset.Y), 48 + 50 * icon.LocalScale.X - 0.1f, 300);
     }
 
-    /// <summary>Beside the shimmer, and below the open tray.</summary>
+    /// <summary>The positions are next to the shimmer counter, and below the expanded tray.</summary>
     [Theory, InlineData(228, 304), InlineData(-597, -304)]
-    public void Between_the_controls_and_a_sign_beside_them_no_sign_over_somebody_is_caught(float x, float y)
+    public void Floating_marker_avoids_the_controls_and_an_off_screen_marker_beside_them(float x, float y)
     {
         CharacterSelector.Current!.Expand();
         play.StepFor(1);
-        var edge = Objects.FindActive<OffScreenMarker>().First(static marker => marker.MarkerActive);
-        edge.Transform.Position = new(x, y, edge.ZOffset);
-        Rect[] taken = [new(x - 48, y - 48, 96, 96), .. ((UI.UIService)CoreServices.Get<Kestry.UI.IUIService>()!).GetOccupiedSpaces()];
-        var (sign, somebody) = (Objects.New("Sign").Transform, Objects.New("Somebody").Transform);
-        var mark = new FloatingMarker(sign.Object, Vector3.Zero, unitsOfWholeSize: 120) { CanShow = true };
-        for (int spot = 0; spot < 600; spot++)
+        var offScreenMarker = Objects.FindActive<OffScreenMarker>().First(static marker => marker.MarkerActive);
+        offScreenMarker.Transform.Position = new(x, y, offScreenMarker.ZOffset);
+        Rect[] occupied = [new(x - 48, y - 48, 96, 96), .. ((UI.UIService)CoreServices.Get<Kestry.UI.IUIService>()!).GetOccupiedSpaces()];
+        var (icon, target) = (Objects.New("Icon").Transform, Objects.New("Target").Transform);
+        var marker = new FloatingMarker(icon.Object, Vector3.Zero, unitsOfWholeSize: 120) { CanShow = true };
+        for (int i = 0; i < 600; i++)
         {
-            somebody.Position = Camera.Main!.ViewportToWorld(new(spot % 30 / 29f, spot / 30 / 19f, 20));
-            mark.Follow(somebody);
-            var half = new Vector2(50 * sign.LocalScale.X - 0.1f);
-            Assert.DoesNotContain(taken, space => space.Overlaps(Rect.Between(sign.Position.XY() - half, sign.Position.XY() + half)));
+            target.Position = Camera.Main!.ViewportToWorld(new(i % 30 / 29f, i / 30 / 19f, 20));
+            marker.Follow(target);
+            var halfSize = new Vector2(50 * icon.LocalScale.X - 0.1f);
+            Assert.DoesNotContain(occupied, area => area.Overlaps(Rect.Between(icon.Position.XY() - halfSize, icon.Position.XY() + halfSize)));
         }
     }
 
     [Fact]
-    public void A_tap_on_the_glass_over_a_friend_who_searches_is_one_on_her()
+    public void Tapping_the_marker_above_the_player_character_makes_it_hop()
     {
-        var glass = Objects.Copy(Resources.Load<SceneObject>("Quests/Searching")!).Get<MarkerTarget>()!;
-        glass.Transform.SetParent(Friend.SceneObject!.Transform);
-        glass.Transform.LocalPosition = new(0, 1.2f, 0);
-        glass.IsMarkersActive = true;
+        var marker = Objects.Copy(Resources.Load<SceneObject>("Quests/Searching")!).Get<MarkerTarget>()!;
+        marker.Transform.SetParent(Character.SceneObject!.Transform);
+        marker.Transform.LocalPosition = new(0, 1.2f, 0);
+        marker.IsMarkersActive = true;
         play.StepFor(1);
-        var before = Place;
-        play.Hand.Tap(ScreenBounds.Of(glass.OnMarker!.InstantiatedVisual!)!.Value.Middle);
+        var start = Position;
+        play.Hand.Tap(ScreenBounds.Of(marker.OnMarker!.InstantiatedVisual!)!.Value.Middle);
         play.StepFor(0.6f);
-        Assert.True(Friend.GetCachedComponent<ICharacterAnimator>()!.MainAnimator!.Current(0).Is("HappyDance"));
-        Assert.Equal(before, Place);
+        Assert.True(Character.GetCachedComponent<ICharacterAnimator>()!.MainAnimator!.Current(0).Is("HappyDance"));
+        Assert.Equal(start, Position);
     }
 
     [Fact]
-    public void Whoever_asks_for_something_is_touched_before_a_lamp()
+    public void Quest_giver_receives_touches_on_a_lamp_in_front_of_it()
     {
-        var asker = Askers[0].NpcReference!;
-        StandBefore(asker.Position, 4);
+        var questGiver = QuestGivers[0].NpcReference!;
+        MoveInFrontOf(questGiver.Position, 4);
         var lamp = Objects.New("Lamp");
         lamp.Add<BoxCollider>().Size = new(0.5f, 2, 0.1f);
         lamp.Add<TouchableProp>();
-        lamp.Transform.Position = asker.Position + new Vector3(0, 0.6f, -0.7f);
-        play.Hand.Tap(OnScreen(asker.Position + new Vector3(0, 0.9f, 0)));
-        play.StepUntil(static () => IsHeard, seconds: 5);
+        lamp.Transform.Position = questGiver.Position + new Vector3(0, 0.6f, -0.7f);
+        play.Hand.Tap(ToScreen(questGiver.Position + new Vector3(0, 0.9f, 0)));
+        play.StepUntil(static () => IsMissionActive, seconds: 5);
     }
 
     [Fact]
-    public void Who_stands_there_already_is_heard_at_the_next_touch()
+    public void Tapping_a_quest_giver_starts_the_mission_if_the_character_is_already_there()
     {
-        var asker = Askers[0];
-        asker.Object.SetActive(false);                      // as while another mission runs
-        StandBefore(asker.NpcReference!.Position, 0.9f);
-        asker.Object.SetActive(true);
+        var questGiver = QuestGivers[0];
+        questGiver.Object.SetActive(false);                 // as during another mission
+        MoveInFrontOf(questGiver.NpcReference!.Position, 0.9f);
+        questGiver.Object.SetActive(true);
         play.StepFor(1);
-        Assert.False(IsHeard);
-        play.Hand.Tap(OnScreen(asker.NpcReference.Position + new Vector3(0, 1.2f, 0)));         // the friend stands before the rest of them
-        play.StepUntil(static () => IsHeard, seconds: 1);
+        Assert.False(IsMissionActive);
+        play.Hand.Tap(ToScreen(questGiver.NpcReference.Position + new Vector3(0, 1.2f, 0)));    // the character hides the rest of the quest giver
+        play.StepUntil(static () => IsMissionActive, seconds: 1);
     }
 }

@@ -6,13 +6,13 @@ public sealed class CharacterAnimationTests : IDisposable
 {
     private readonly Play play = new();
     private readonly SceneObject tansy;
-    private readonly CharacterNavigator walker;
+    private readonly CharacterNavigator navigator;
 
     public CharacterAnimationTests()
     {
         Objects.New("Ground").Add<NavigationMesh>().Outline = [new(-20, -20), new(20, -20), new(20, 20), new(-20, 20)];
         tansy = Objects.Copy(Resources.Load<SceneObject>("Friends/Tansy")!);
-        walker = tansy.Need<CharacterNavigator>();
+        navigator = tansy.Need<CharacterNavigator>();
         play.Step(2);
     }
 
@@ -21,12 +21,12 @@ public sealed class CharacterAnimationTests : IDisposable
     private Animator Body => tansy.Need<CharacterAnimator>().MainAnimator!;
 
     [Fact]
-    public void Who_is_called_back_at_a_run_skids_once()
+    public void Running_character_brakes_once_when_it_is_sent_back()
     {
-        walker.SetDestination(new(0, 0, 15), false);
+        navigator.SetDestination(new(0, 0, 15), false);
         play.StepFor(1.5f);
         Assert.False(Body.Current(0).Is("HoofBrake") || Body.Next(0).Is("HoofBrake"));
-        walker.SetDestination(new(0, 0, -5), false);
+        navigator.SetDestination(new(0, 0, -5), false);
         play.Step(3);
         Assert.True(Body.Current(0).Is("HoofBrake") || Body.Next(0).Is("HoofBrake"));
         play.StepFor(0.8f);
@@ -35,16 +35,16 @@ public sealed class CharacterAnimationTests : IDisposable
     }
 
     [Fact]
-    public void Who_stands_about_does_something_now_and_then_and_stops_it_to_walk()
+    public void Standing_character_plays_idle_animations_until_it_walks()
     {
         play.StepUntil(() => !Body.Current(3).Is("None"), 17);
-        walker.SetDestination(new(0, 0, 5), false);
+        navigator.SetDestination(new(0, 0, 5), false);
         play.StepFor(0.5f);
         Assert.True(Body.Current(3).Is("None"));
     }
 
     [Fact]
-    public void Whose_body_nobody_has_named_moves_what_hangs_below()
+    public void CharacterAnimator_without_a_body_uses_the_animator_below_it()
     {
         var duck = Objects.New("Duck");
         duck.Add<CharacterAnimator>();

@@ -5,135 +5,135 @@ namespace Kestry.Vellox.Tests;
 public sealed class CharacterNavigatorTests : IDisposable
 {
     private readonly Play play = new();
-    private readonly CharacterNavigator walker;
+    private readonly CharacterNavigator navigator;
 
     public CharacterNavigatorTests()
     {
         Objects.New("Ground").Add<NavigationMesh>().Outline = [new(-20, -20), new(20, -20), new(20, 20), new(-20, 20)];
-        walker = Objects.Copy(Resources.Load<SceneObject>("Friends/Tansy")!).Need<CharacterNavigator>();
+        navigator = Objects.Copy(Resources.Load<SceneObject>("Friends/Tansy")!).Need<CharacterNavigator>();
         play.Step(2);
     }
 
     public void Dispose() => play.Dispose();
 
-    private Navigator Agent => walker.Agent!;
+    private Navigator Agent => navigator.Agent!;
 
     [Fact]
-    public void She_is_refused_what_a_lock_forbids_unless_somebody_insists()
+    public void Locked_character_moves_only_if_the_lock_is_overridden()
     {
-        var asked = new List<Vector3>();
-        walker.DestinationUpdated += (_, place) => asked.Add(place);
-        walker.IsControllable = false;
-        Assert.False(walker.SetDestination(new(5, 0, 0), false));
+        var destinations = new List<Vector3>();
+        navigator.DestinationUpdated += (_, position) => destinations.Add(position);
+        navigator.IsControllable = false;
+        Assert.False(navigator.SetDestination(new(5, 0, 0), false));
         Assert.False(Agent.HasPath);
-        Assert.True(walker.SetDestination(new(5, 0, 0), true));
+        Assert.True(navigator.SetDestination(new(5, 0, 0), true));
         Assert.True(Agent.HasPath);
-        Assert.Single(asked);
+        Assert.Single(destinations);
     }
 
     [Fact]
-    public void She_walks_on_when_the_mark_of_her_place_has_gone()
+    public void Character_walks_on_when_its_target_is_destroyed()
     {
-        var mark = Objects.New("Mark").Add<CharacterNavigatorTarget>();
-        walker.SetTarget(mark);
-        mark.SetPosition(new(2, 0, 0));
-        Objects.Destroy(mark.Object);
+        var target = Objects.New("Target").Add<CharacterNavigatorTarget>();
+        navigator.SetTarget(target);
+        target.SetPosition(new(2, 0, 0));
+        Objects.Destroy(target.Object);
         play.StepUntil(() => !Agent.HasPath, 5);
-        Assert.Null(walker.Target);
+        Assert.Null(navigator.Target);
     }
 
     [Fact]
-    public void She_comes_to_a_mark_where_it_lies()
+    public void Character_walks_to_the_initial_position_of_a_new_target()
     {
-        var mark = Objects.New("Mark");
-        mark.Transform.Position = new(2, 0, 1);
-        walker.SetTarget(mark.Add<CharacterNavigatorTarget>());
+        var target = Objects.New("Target");
+        target.Transform.Position = new(2, 0, 1);
+        navigator.SetTarget(target.Add<CharacterNavigatorTarget>());
         play.StepUntil(() => !Agent.HasPath, 5);
-        Assert.InRange(Vector3.Distance(walker.Transform.Position, new(2, 0, 1)), 0, 0.2f);
+        Assert.InRange(Vector3.Distance(navigator.Transform.Position, new(2, 0, 1)), 0, 0.2f);
     }
 
     [Theory, InlineData(false), InlineData(true)]
-    public void Each_finger_meets_the_glass_before_the_camera(bool isFlat)
+    public void Touch_collider_covers_the_whole_view_of_the_camera(bool isOrthographic)
     {
         var camera = Objects.New("Camera").Add<Camera>();
-        camera.Orthographic = isFlat;
-        var glass = Objects.New("Glass", camera.Transform);
-        glass.Add<BoxCollider>();
-        glass.Add<CameraTouchHandler>();
+        camera.Orthographic = isOrthographic;
+        var touchArea = Objects.New("TouchArea", camera.Transform);
+        touchArea.Add<BoxCollider>();
+        touchArea.Add<CameraTouchHandler>();
         play.Step(2);
-        foreach (float part in (float[])[0.01f, 0.99f]) Assert.True(Physics.Raycast(camera.ScreenRay(Display.Main.RenderingSize * part), out var met) && met.Collider.Object == glass);
+        foreach (float fraction in (float[])[0.01f, 0.99f]) Assert.True(Physics.Raycast(camera.ScreenRay(Display.Main.RenderingSize * fraction), out var hit) && hit.Collider.Object == touchArea);
     }
 
     [Fact]
-    public void Nowhere_is_no_destination()
+    public void Infinite_destination_starts_no_path()
     {
-        Assert.True(walker.SetDestination(new(float.PositiveInfinity, 0, 0), false));
+        Assert.True(navigator.SetDestination(new(float.PositiveInfinity, 0, 0), false));
         Assert.False(Agent.HasPath);
     }
 
     [Fact]
-    public void Settings_are_taken_back_in_the_opposite_order()
+    public void Pushed_agent_settings_are_restored_in_reverse_order()
     {
-        float own = Agent.StoppingDistance;
-        Assert.False(walker.TryPopAgentSettings());
-        walker.PushAgentSettings(new NavMeshAgentSettings(Agent) { StoppingDistance = 1 });
-        walker.PushAgentSettings(new NavMeshAgentSettings(Agent) { StoppingDistance = 2 });
+        float initial = Agent.StoppingDistance;
+        Assert.False(navigator.TryPopAgentSettings());
+        navigator.PushAgentSettings(new NavMeshAgentSettings(Agent) { StoppingDistance = 1 });
+        navigator.PushAgentSettings(new NavMeshAgentSettings(Agent) { StoppingDistance = 2 });
         Assert.Equal(2, Agent.StoppingDistance);
-        Assert.True(walker.TryPopAgentSettings());
+        Assert.True(navigator.TryPopAgentSettings());
         Assert.Equal(1, Agent.StoppingDistance);
-        Assert.True(walker.TryPopAgentSettings());
-        Assert.Equal(own, Agent.StoppingDistance);
-        Assert.False(walker.TryPopAgentSettings());
+        Assert.True(navigator.TryPopAgentSettings());
+        Assert.Equal(initial, Agent.StoppingDistance);
+        Assert.False(navigator.TryPopAgentSettings());
     }
 
     [Fact]
-    public void A_place_says_only_what_is_different_about_their_walk()
+    public void Stage_overrides_only_the_agent_settings_that_it_names()
     {
         using var content = new TestContent().IncludeGameContent();
         content.Write("test/Friends/Stroll.asset.json", """{"type": "CharacterNavigatorSettings", "_agentSettings": {"Speed": 1}}""");
         content.Write("test/Yard.template.json", """{"name": "Yard", "template": "Places/Rig", "set": {"CharactersAnchor:CharacterNavigatorSettingsProvider": {"_settings": "Friends/Stroll"}}}""");
-        walker.Settings = Resources.Load<SceneObject>("Yard")!.AllInChildren<CharacterNavigatorSettingsProvider>(inactive: true)[0].Settings;
-        walker.SetDestination(new(2, 0, 0), false);
+        navigator.Settings = Resources.Load<SceneObject>("Yard")!.AllInChildren<CharacterNavigatorSettingsProvider>(inactive: true)[0].Settings;
+        navigator.SetDestination(new(2, 0, 0), false);
         play.StepFor(1);
-        Assert.InRange(walker.Transform.Position.X, 0.7f, 1);
+        Assert.InRange(navigator.Transform.Position.X, 0.7f, 1);
     }
 
     [Fact]
-    public void She_slows_down_along_her_path_and_not_into_the_fence()
+    public void Character_reaches_a_destination_behind_the_end_of_a_fence()
     {
-        // The goal lies right behind the end of a fence.
+        // The character has to slow down depending on the length of its path. With the direct distance, it would already slow down at the fence.
         var fence = Objects.New("Fence").Add<NavigationObstacle>();
         (fence.Center, fence.Size) = (new(0, 0, 3), new(6, 1, 0.2f));
-        walker.SetDestination(new(2.5f, 0, 3.7f), false);
+        navigator.SetDestination(new(2.5f, 0, 3.7f), false);
         play.StepUntil(() => !Agent.HasPath, 8);
-        Assert.InRange(Vector3.Distance(walker.Transform.Position, new(2.5f, 0, 3.7f)), 0, 0.2f);
+        Assert.InRange(Vector3.Distance(navigator.Transform.Position, new(2.5f, 0, 3.7f)), 0, 0.2f);
     }
 
     [Fact]
-    public void Somebody_who_does_not_play_stands_in_the_way()
+    public void Disabled_navigator_becomes_an_obstacle()
     {
-        var made = Objects.New("Somebody");
-        made.Add<Navigator>();
-        made.Add<NavigationObstacle>();
-        made.Add<CharacterNavigator>();
-        var somebody = Objects.Copy(made).Need<CharacterNavigator>();
-        somebody.SetEnabled(false);
-        Assert.False(somebody.Agent!.Enabled);
-        Assert.True(somebody.Get<NavigationObstacle>()!.Enabled);
-        somebody.SetEnabled(true);
-        Assert.True(somebody.Agent.Enabled);
-        Assert.False(somebody.Get<NavigationObstacle>()!.Enabled);
+        var template = Objects.New("Character");
+        template.Add<Navigator>();
+        template.Add<NavigationObstacle>();
+        template.Add<CharacterNavigator>();
+        var character = Objects.Copy(template).Need<CharacterNavigator>();
+        character.SetEnabled(false);
+        Assert.False(character.Agent!.Enabled);
+        Assert.True(character.Get<NavigationObstacle>()!.Enabled);
+        character.SetEnabled(true);
+        Assert.True(character.Agent.Enabled);
+        Assert.False(character.Get<NavigationObstacle>()!.Enabled);
     }
 
     [Fact]
-    public void What_holds_her_is_asked_to_let_go()
+    public void InvokeDeanchor_asks_the_anchor_to_release_the_character()
     {
-        Assert.False(walker.IsOnAnchor);
-        walker.Deanchor += LetGo;
-        Assert.True(walker.IsOnAnchor);
-        walker.InvokeDeanchor();
-        Assert.False(walker.IsOnAnchor);
+        Assert.False(navigator.IsOnAnchor);
+        navigator.Deanchor += Release;
+        Assert.True(navigator.IsOnAnchor);
+        navigator.InvokeDeanchor();
+        Assert.False(navigator.IsOnAnchor);
 
-        void LetGo(ICharacterNavigator navigator) => navigator.Deanchor -= LetGo;
+        void Release(ICharacterNavigator anchored) => anchored.Deanchor -= Release;
     }
 }

@@ -6,117 +6,117 @@ namespace Kestry.Vellox.Tests;
 public sealed class CharactersServiceTests : IDisposable
 {
     private readonly Play play = new();
-    private readonly CharactersService friends = new([Resources.Load<CharacterDescriptorAsset>("Friends/Known/Tansy"), Resources.Load<CharacterDescriptorAsset>("Friends/Known/Brisa"),
+    private readonly CharactersService characters = new([Resources.Load<CharacterDescriptorAsset>("Friends/Known/Tansy"), Resources.Load<CharacterDescriptorAsset>("Friends/Known/Brisa"),
         Resources.Load<CharacterDescriptorAsset>("Friends/Known/Coralie"), null]);
-    private readonly List<string> told = [];
+    private readonly List<string> events = [];
 
     public CharactersServiceTests()
     {
-        friends.CharacterLoaded += (_, character) => told.Add("loaded " + character.ID);
-        friends.CharacterLoadFailed += (_, id) => told.Add("no " + id);
-        friends.CharacterActivated += (_, character) => told.Add("plays " + character.ID);
-        friends.CharacterDeactivated += (_, character) => told.Add("leaves " + character.ID);
+        characters.CharacterLoaded += (_, character) => events.Add("loaded " + character.ID);
+        characters.CharacterLoadFailed += (_, id) => events.Add("failed " + id);
+        characters.CharacterActivated += (_, character) => events.Add("activated " + character.ID);
+        characters.CharacterDeactivated += (_, character) => events.Add("deactivated " + character.ID);
     }
 
     public void Dispose() => play.Dispose();
 
     [Fact]
-    public void Those_who_ask_while_she_is_on_her_way_get_the_same_one()
+    public void Repeated_load_requests_create_one_character()
     {
-        friends.Load("Tansy");
-        friends.Load("TANSY");
-        play.StepUntil(() => friends.GetCharacter("tansy") is not null);
+        characters.Load("Tansy");
+        characters.Load("TANSY");
+        play.StepUntil(() => characters.GetCharacter("tansy") is not null);
         play.Step(3);
-        Assert.Equal(["loaded Tansy"], told);
+        Assert.Equal(["loaded Tansy"], events);
         Assert.Single(Objects.FindActive<CharacterBehaviour>());
     }
 
     [Fact]
-    public void Nobody_comes_to_a_place_that_was_left_meanwhile()
+    public void UnloadAll_cancels_characters_that_are_being_loaded()
     {
-        friends.Load("Tansy");
-        friends.UnloadAll();
-        friends.Load("Brisa");
-        play.StepUntil(() => friends.AllCharacters.Count > 0);
+        characters.Load("Tansy");
+        characters.UnloadAll();
+        characters.Load("Brisa");
+        play.StepUntil(() => characters.AllCharacters.Count > 0);
         play.Step(3);
-        Assert.Equal(["no Tansy", "loaded Brisa"], told);
+        Assert.Equal(["failed Tansy", "loaded Brisa"], events);
         Assert.Single(Objects.FindActive<CharacterBehaviour>());
     }
 
     [Fact]
-    public void Who_has_gone_with_her_place_comes_anew()
+    public void Character_is_loaded_again_after_its_object_was_destroyed()
     {
-        CoreServices.Set<ICharactersService>(friends);
+        CoreServices.Set<ICharactersService>(characters);
         var activator = new Kestry.Characters.CharacterActivator();
-        for (int place = 0; place < 2; place++)
+        for (int i = 0; i < 2; i++)
         {
             activator.ActivateCharacter("Tansy");
-            play.StepUntil(() => friends.ActiveCharacter?.SceneObject is not null);
-            Objects.Destroy(friends.ActiveCharacter!.SceneObject!);
+            play.StepUntil(() => characters.ActiveCharacter?.SceneObject is not null);
+            Objects.Destroy(characters.ActiveCharacter!.SceneObject!);
             play.Step();
         }
     }
 
     [Fact]
-    public void One_is_played_at_a_time()
+    public void Activating_a_character_deactivates_the_previous_one()
     {
-        friends.Load("Tansy");
-        friends.Load("Brisa");
-        play.StepUntil(() => friends.AllCharacters.Count == 2);
-        told.Clear();
-        friends.ActiveCharacter = friends.GetCharacter("Tansy");
-        friends.ActiveCharacter = friends.GetCharacter("Brisa");
-        friends.ActiveCharacter = friends.GetCharacter("Brisa");
-        friends.Unload(friends.GetCharacter("Brisa")!);
-        Assert.Null(friends.ActiveCharacter);
-        Assert.Equal(["plays Tansy", "leaves Tansy", "plays Brisa", "leaves Brisa", "plays Brisa"], told);
+        characters.Load("Tansy");
+        characters.Load("Brisa");
+        play.StepUntil(() => characters.AllCharacters.Count == 2);
+        events.Clear();
+        characters.ActiveCharacter = characters.GetCharacter("Tansy");
+        characters.ActiveCharacter = characters.GetCharacter("Brisa");
+        characters.ActiveCharacter = characters.GetCharacter("Brisa");
+        characters.Unload(characters.GetCharacter("Brisa")!);
+        Assert.Null(characters.ActiveCharacter);
+        Assert.Equal(["activated Tansy", "deactivated Tansy", "activated Brisa", "deactivated Brisa", "activated Brisa"], events);
         play.Step();
         Assert.Single(Objects.FindActive<CharacterBehaviour>());
     }
 
     [Fact]
-    public void Who_is_asked_for_on_hearing_of_another_one_comes_after_her()
+    public void Activating_a_character_in_a_handler_notifies_all_handlers_in_order()
     {
-        foreach (var id in (string[])["Tansy", "Brisa"]) friends.Load(id);
-        play.StepUntil(() => friends.AllCharacters.Count == 2);
-        string? heard = null;
-        friends.CharacterActivated += (_, character) =>
+        foreach (var id in (string[])["Tansy", "Brisa"]) characters.Load(id);
+        play.StepUntil(() => characters.AllCharacters.Count == 2);
+        string? lastActivated = null;
+        characters.CharacterActivated += (_, character) =>
         {
-            if (character.ID == "Tansy") friends.ActiveCharacter = friends.GetCharacter("Brisa");
+            if (character.ID == "Tansy") characters.ActiveCharacter = characters.GetCharacter("Brisa");
         };
-        friends.CharacterActivated += (_, character) => heard = character.ID;
-        friends.ActiveCharacter = friends.GetCharacter("Tansy");
-        Assert.Equal(("Brisa", "Brisa"), (friends.ActiveCharacter!.ID, heard));
+        characters.CharacterActivated += (_, character) => lastActivated = character.ID;
+        characters.ActiveCharacter = characters.GetCharacter("Tansy");
+        Assert.Equal(("Brisa", "Brisa"), (characters.ActiveCharacter!.ID, lastActivated));
     }
 
     [Fact]
-    public void A_name_stands_for_one_only() =>
+    public void Duplicate_character_IDs_throw() =>
         Assert.Throws<ArgumentException>(() => new CharactersService([Resources.Load<CharacterDescriptorAsset>("Friends/Known/Tansy"), Resources.Load<CharacterDescriptorAsset>("Friends/Known/Tansy")]));
 
     [Fact]
-    public void Who_waits_for_somebody_unknown_is_told()
+    public void CharacterActivator_reports_unknown_characters()
     {
-        CoreServices.Set<ICharactersService>(friends);
+        CoreServices.Set<ICharactersService>(characters);
         var activator = new Characters.CharacterActivator();
-        activator.ActivationFailed += id => told.Add("cannot play " + id);
-        activator.ActivationCompleted += character => told.Add("can play " + character.ID);
-        activator.ActivateCharacter("Nobody");
+        activator.ActivationFailed += id => events.Add("activator failed " + id);
+        activator.ActivationCompleted += character => events.Add("activator completed " + character.ID);
+        activator.ActivateCharacter("Unknown");
         activator.ActivateCharacter("Tansy");
-        play.StepUntil(() => friends.ActiveCharacter is not null);
-        Assert.Equal(["no Nobody", "cannot play Nobody", "loaded Tansy", "plays Tansy", "can play Tansy"], told);
+        play.StepUntil(() => characters.ActiveCharacter is not null);
+        Assert.Equal(["failed Unknown", "activator failed Unknown", "loaded Tansy", "activated Tansy", "activator completed Tansy"], events);
     }
 
-    /// <summary>Tansy is there already, and the others are on their way for a while.</summary>
+    /// <summary>Tansy is loaded already. Loading the others takes a while.</summary>
     [Theory, InlineData("Brisa", "Tansy"), InlineData("Brisa", "Coralie"), InlineData("Coralie", "Brisa", "Coralie")]
-    public void Who_was_asked_for_last_is_played(params string[] asked)
+    public void Last_requested_character_is_activated(params string[] requested)
     {
-        CoreServices.Set<ICharactersService>(friends);
-        friends.Load("Tansy");
-        play.StepUntil(() => friends.GetCharacter("Tansy") is not null);
+        CoreServices.Set<ICharactersService>(characters);
+        characters.Load("Tansy");
+        play.StepUntil(() => characters.GetCharacter("Tansy") is not null);
         var activator = new Characters.CharacterActivator();
-        foreach (var id in asked) activator.ActivateCharacter(id);
-        play.StepUntil(() => asked.All(id => friends.GetCharacter(id) is not null));
+        foreach (var id in requested) activator.ActivateCharacter(id);
+        play.StepUntil(() => requested.All(id => characters.GetCharacter(id) is not null));
         play.Step(3);
-        Assert.Equal(["plays " + asked[^1]], told.Where(static news => news.StartsWith("plays")));
+        Assert.Equal(["activated " + requested[^1]], events.Where(static text => text.StartsWith("activated")));
     }
 }

@@ -5,7 +5,7 @@ using Kestry.Vellox.Characters.UI;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>The faces at the side of the screen, used in the town.</summary>
+/// <summary>The tray in which the player selects a character, tested in the town.</summary>
 public sealed class FriendTrayTests : IDisposable
 {
     private readonly Play play = new();
@@ -19,56 +19,56 @@ public sealed class FriendTrayTests : IDisposable
 
     public void Dispose() => play.Dispose();
 
-    private static string? Played => CoreServices.Get<ICharactersService>()!.ActiveCharacter?.ID;
-    private IEnumerable<string> Faces => tray.Object.AllInChildren<CharacterButton>().Where(face => face.Transform.LocalScale.X > 0.5f).Select(face => face.CharacterID);
+    private static string? ActiveID => CoreServices.Get<ICharactersService>()!.ActiveCharacter?.ID;
+    private IEnumerable<string> VisibleButtons => tray.Object.AllInChildren<CharacterButton>().Where(button => button.Transform.LocalScale.X > 0.5f).Select(button => button.CharacterID);
 
-    private void Choose(string name)
+    private void TapButton(string name)
     {
         play.Hand.Tap(Play.PointOf(tray.Transform.FindBelow(name)!.Object));
         play.StepFor(1.5f);
     }
 
     [Fact]
-    public void The_child_chooses_a_friend_and_another_one_later()
+    public void Player_selects_a_character_and_later_another_one()
     {
-        Assert.Equal(5, Faces.Count());
-        tray.TouchedWithoutCharacter += static () => Assert.Fail("a face was taken for the ground");
-        Choose("Brisa");
-        Assert.Equal("Brisa", Played);
-        Assert.Equal(["Brisa"], Faces);
+        Assert.Equal(5, VisibleButtons.Count());
+        tray.TouchedWithoutCharacter += static () => Assert.Fail("a touch on a button was treated as a touch on the ground");
+        TapButton("Brisa");
+        Assert.Equal("Brisa", ActiveID);
+        Assert.Equal(["Brisa"], VisibleButtons);
 
-        Choose("Brisa");
-        Assert.Equal(["Brisa", "Tansy", "Garrow", "Wrenna", "Coralie"], Faces);
-        Choose("Garrow");
-        Assert.Equal("Garrow", Played);
-        Assert.Equal(["Garrow"], Faces);
+        TapButton("Brisa");
+        Assert.Equal(["Brisa", "Tansy", "Garrow", "Wrenna", "Coralie"], VisibleButtons);
+        TapButton("Garrow");
+        Assert.Equal("Garrow", ActiveID);
+        Assert.Equal(["Garrow"], VisibleButtons);
     }
 
     [Fact]
-    public void The_faces_come_one_after_the_other_with_the_same_time_before_each()
+    public void Buttons_appear_one_after_the_other_at_equal_intervals()
     {
-        Choose("Tansy");
+        TapButton("Tansy");
         tray.Expand();
-        var frames = new List<int>();                        // in which somebody new was seen
+        var frames = new List<int>();                       // in which another button became visible
         for (int frame = 1; frame < 60; frame++)
         {
             play.Step(delta: 0.01f);
-            if (tray.Object.AllInChildren<CharacterButton>().Count(static face => face.Transform.LocalScale.X > 0) > frames.Count + 1) frames.Add(frame);
+            if (tray.Object.AllInChildren<CharacterButton>().Count(static button => button.Transform.LocalScale.X > 0) > frames.Count + 1) frames.Add(frame);
         }
         Assert.Equal(4, frames.Count);
         for (int i = 0; i < 4; i++) Assert.InRange(frames[i], 5 * (i + 1), 5 * (i + 1) + 2);
     }
 
-    [Theory, InlineData("two taps"), InlineData("a row of taps"), InlineData("two fingers"), InlineData("a pull with the whole hand"), InlineData("a tap where a face is yet to come")]
-    public void However_clumsily_it_is_opened_it_stays_open(string how)
+    [Theory, InlineData("two taps"), InlineData("a row of taps"), InlineData("two fingers"), InlineData("a drag with the whole hand"), InlineData("a tap where a button is yet to come")]
+    public void Tray_stays_open_after_clumsy_touches(string how)
     {
-        Choose("Tansy");
-        var face = Play.PointOf(tray.Transform.FindBelow("Tansy")!.Object);
+        TapButton("Tansy");
+        var point = Play.PointOf(tray.Transform.FindBelow("Tansy")!.Object);
         var fingers = Input.Devices.Touches;
-        fingers[0] = face;
-        if (how.Contains("finger") || how.Contains("hand")) fingers[1] = face + new Vector2(25, 10);
+        fingers[0] = point;
+        if (how.Contains("finger") || how.Contains("hand")) fingers[1] = point + new Vector2(25, 10);
         play.Step(4);
-        for (int i = 0; i < 10 && how.StartsWith("a pull", StringComparison.Ordinal); i++)
+        for (int i = 0; i < 10 && how.StartsWith("a drag", StringComparison.Ordinal); i++)
         {
             foreach (int finger in (int[])[0, 1]) fingers[finger] += new Vector2(40, -20);
             play.Step();
@@ -79,111 +79,111 @@ public sealed class FriendTrayTests : IDisposable
         for (int i = how switch { "two taps" => 1, "a row of taps" => 3, _ => 0 }; i > 0; i--)
         {
             play.StepFor(0.25f);
-            play.Hand.Tap(face);
+            play.Hand.Tap(point);
         }
         if (how.EndsWith("to come", StringComparison.Ordinal)) play.Hand.Tap(Play.PointOf(tray.Transform.FindBelow("Coralie")!.Object));
         play.StepFor(1);
-        Assert.Equal(5, Faces.Count());
-        Choose("Tansy");
-        Assert.Equal(["Tansy"], Faces);
+        Assert.Equal(5, VisibleButtons.Count());
+        TapButton("Tansy");
+        Assert.Equal(["Tansy"], VisibleButtons);
     }
 
     [Theory, InlineData(false), InlineData(true)]
-    public void Who_taps_on_two_friends_with_both_hands_gets_no_third_one(bool opensAgainToShowWhoCanHelp)
+    public void Second_quick_tap_in_the_open_tray_is_ignored(bool reopens)
     {
-        Choose("Tansy");
-        Choose("Tansy");
-        if (opensAgainToShowWhoCanHelp) tray.Collapsed += () => tray.ExpandHighlightingCharacter("Coralie");
-        foreach (var face in (Vector2[])[.. ((string[])["Brisa", "Garrow"]).Select(friend => Play.PointOf(tray.Transform.FindBelow(friend)!.Object))])
+        TapButton("Tansy");
+        TapButton("Tansy");
+        if (reopens) tray.Collapsed += () => tray.ExpandHighlightingCharacter("Coralie");
+        foreach (var point in (Vector2[])[.. ((string[])["Brisa", "Garrow"]).Select(id => Play.PointOf(tray.Transform.FindBelow(id)!.Object))])
         {
-            play.Hand.Tap(face);
+            play.Hand.Tap(point);
             play.StepFor(0.1f);
         }
         play.StepFor(1.5f);
-        Assert.Equal("Brisa", Played);
+        Assert.Equal("Brisa", ActiveID);
     }
 
-    /// <summary>Behind the second face lies the sign of the way to the garden.</summary>
+    /// <summary>The marker of the exit to the garden is behind the second button.</summary>
     [Theory, InlineData(0.1f), InlineData(0.25f), InlineData(0.4f)]
-    public void Who_chooses_two_friends_at_once_gets_the_first_one_and_stays(float pause)
+    public void Second_quick_tap_does_not_reach_a_marker_behind_the_tray(float delay)
     {
-        foreach (var seen in (string[])["NimbrelHeights", "FlightShow", "Beach"]) Locations.LocationNotifications.SetVisited(seen, true);
+        foreach (var location in (string[])["NimbrelHeights", "FlightShow", "Beach"]) Locations.LocationNotifications.SetVisited(location, true);
         play.StepFor(2);
         var second = Play.PointOf(tray.Transform.FindBelow("Garrow")!.Object);
         play.Hand.Tap(Play.PointOf(tray.Transform.FindBelow("Tansy")!.Object));
-        play.StepFor(pause);
+        play.StepFor(delay);
         var tansy = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.SceneObject!.Transform;
-        var place = tansy.Position;
+        var position = tansy.Position;
         play.Hand.Tap(second);
         play.StepFor(2);
-        Assert.Equal("Tansy", Played);
-        Assert.InRange(Vector3.Distance(place, tansy.Position), 0, 1);
+        Assert.Equal("Tansy", ActiveID);
+        Assert.InRange(Vector3.Distance(position, tansy.Position), 0, 1);
     }
 
-    /// <summary>It opens again at once, and the first tap may come before anybody has seen who is where.</summary>
+    /// <summary>The tray reopens immediately. It ignores taps for a moment, until the player has seen where the buttons are now.</summary>
     [Fact]
-    public void Who_taps_and_taps_on_whoever_can_help_has_her()
+    public void Repeated_taps_select_a_character_after_the_tray_has_reopened()
     {
-        Choose("Tansy");
-        Choose("Tansy");
+        TapButton("Tansy");
+        TapButton("Tansy");
         tray.Collapsed += () => tray.ExpandHighlightingCharacter("Coralie");
         play.Hand.Tap(Play.PointOf(tray.Transform.FindBelow("Brisa")!.Object));
-        play.StepUntil(static () => Played == "Brisa");
-        for (int taps = 0; taps < 6 && Played == "Brisa"; taps++)
+        play.StepUntil(static () => ActiveID == "Brisa");
+        for (int taps = 0; taps < 6 && ActiveID == "Brisa"; taps++)
         {
             play.StepFor(0.2f);
             play.Hand.Tap(Play.PointOf(tray.Transform.FindBelow("Coralie")!.Object));
         }
-        play.StepUntil(static () => Played == "Coralie", seconds: 2);
+        play.StepUntil(static () => ActiveID == "Coralie", seconds: 2);
     }
 
     [Fact]
-    public void A_friend_who_stands_behind_her_own_folded_face_is_chosen_and_no_more()
+    public void Tapping_a_character_behind_its_hidden_button_does_not_open_the_tray()
     {
-        Choose("Brisa");
+        TapButton("Brisa");
         var brisa = CoreServices.Get<ICharactersService>()!.ActiveCharacter!;
-        Choose("Brisa");
-        Choose("Tansy");
-        play.StepFor(1);                                     // the view comes to rest
-        var beside = Play.PointOf(tray.Transform.FindBelow("Brisa")!.Object) + new Vector2(12, -12);
-        var ray = Camera.Main!.ScreenRay(beside);
+        TapButton("Brisa");
+        TapButton("Tansy");
+        play.StepFor(1);                                    // until the camera stops
+        var point = Play.PointOf(tray.Transform.FindBelow("Brisa")!.Object) + new Vector2(12, -12);
+        var ray = Camera.Main!.ScreenRay(point);
         brisa.GetCachedComponent<ICharacterNavigator>()!.SetPosition(ray.Origin + ray.Direction * ((0.7f - ray.Origin.Y) / ray.Direction.Y));
         play.Step(3);
-        play.Hand.Tap(beside);
+        play.Hand.Tap(point);
         play.StepFor(1.5f);
-        Assert.Equal("Brisa", Played);
-        Assert.Equal(["Brisa"], Faces);
+        Assert.Equal("Brisa", ActiveID);
+        Assert.Equal(["Brisa"], VisibleButtons);
     }
 
     [Fact]
-    public void A_touch_beside_the_open_tray_closes_it_and_sends_nobody_away()
+    public void Touch_beside_the_open_tray_closes_it_without_moving_the_character()
     {
-        Choose("Tansy");
-        Choose("Tansy");
-        var place = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.SceneObject!.Transform.Position;
+        TapButton("Tansy");
+        TapButton("Tansy");
+        var position = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.SceneObject!.Transform.Position;
         play.Hand.Tap(new(700, 200));
         play.StepFor(1);
-        Assert.Equal(["Tansy"], Faces);
-        Assert.Equal(place, CoreServices.Get<ICharactersService>()!.ActiveCharacter!.SceneObject!.Transform.Position);
+        Assert.Equal(["Tansy"], VisibleButtons);
+        Assert.Equal(position, CoreServices.Get<ICharactersService>()!.ActiveCharacter!.SceneObject!.Transform.Position);
     }
 
     [Fact]
-    public void It_knows_who_is_played_although_it_was_off_meanwhile()
+    public void Tray_shows_a_character_that_was_activated_while_it_was_disabled()
     {
-        Choose("Tansy");
-        Choose("Tansy");
+        TapButton("Tansy");
+        TapButton("Tansy");
         tray.Object.SetActive(false);
         new Characters.CharacterActivator().ActivateCharacter("Wrenna");
-        play.StepUntil(() => Played == "Wrenna");
+        play.StepUntil(() => ActiveID == "Wrenna");
         tray.Object.SetActive(true);
         play.StepFor(1);
-        Assert.Equal(["Wrenna"], Faces);
+        Assert.Equal(["Wrenna"], VisibleButtons);
     }
 
     [Fact]
-    public void A_face_beckons_until_the_tray_closes()
+    public void Button_stays_highlighted_until_the_tray_closes()
     {
-        Choose("Tansy");
+        TapButton("Tansy");
         tray.ExpandHighlightingCharacter("Coralie");
         play.StepFor(0.5f);
         var glow = tray.Transform.FindBelow("Coralie")!.FindBelow("Glow")!.Object;

@@ -23,23 +23,23 @@ public sealed class MarkerTests : IDisposable
     public void Dispose() => play.Dispose();
 
     private (bool On, bool Off) Shown => (target.OnMarker!.MarkerActive, target.OffMarker!.MarkerActive);
-    private Vector2 OffPlace => CameraManager.Instance.GUICamera!.WorldToScreen(target.OffMarker!.Transform.Position).XY();
+    private Vector2 OffScreenPosition => CameraManager.Instance.GUICamera!.WorldToScreen(target.OffMarker!.Transform.Position).XY();
 
     [Fact]
-    public void It_floats_over_what_is_seen_and_points_to_what_is_not()
+    public void Marker_floats_above_a_visible_object_and_points_to_one_out_of_view()
     {
         Assert.Equal((true, false), Shown);
         target.Transform.Position = new(50, 0, 10);
         play.Step(2);
         Assert.Equal((false, true), Shown);
         var screen = Display.Main.RenderingSize;
-        Assert.InRange(OffPlace.X, screen.X * 0.85f, screen.X);
-        Assert.InRange(OffPlace.Y, screen.Y * 0.3f, screen.Y * 0.7f);
+        Assert.InRange(OffScreenPosition.X, screen.X * 0.85f, screen.X);
+        Assert.InRange(OffScreenPosition.Y, screen.Y * 0.3f, screen.Y * 0.7f);
 
-        // Behind the viewer left is right.
+        // Behind the camera, left and right are swapped.
         target.Transform.Position = new(-50, 0, -10);
         play.Step(2);
-        Assert.InRange(OffPlace.X, 0, screen.X * 0.15f);
+        Assert.InRange(OffScreenPosition.X, 0, screen.X * 0.15f);
 
         target.IsMarkersActive = false;
         play.Step(2);
@@ -47,34 +47,34 @@ public sealed class MarkerTests : IDisposable
     }
 
     [Fact]
-    public void It_goes_with_all_that_lies_over_the_place()
+    public void Markers_hide_together_with_the_UI()
     {
-        var controls = new UI.UIService();
-        Core.CoreServices.Set<Kestry.UI.IUIService>(controls);
-        controls.HideAll();
+        var service = new UI.UIService();
+        Core.CoreServices.Set<Kestry.UI.IUIService>(service);
+        service.HideAll();
         play.Step(2);
         Assert.Equal((false, false), Shown);
-        controls.ShowAll();
+        service.ShowAll();
         play.Step(2);
         Assert.Equal((true, false), Shown);
     }
 
     [Fact]
-    public void Its_icon_can_be_another_one_for_a_time()
+    public void Icon_can_be_replaced_and_reset()
     {
         var visuals = target.OnMarker!.InstantiatedVisual!.Get<MarkerVisuals>()!;
         var icon = visuals.Transform.FindBelow("Icon")!.Get<Renderer>()!;
-        var (before, cake) = (icon.Material!.MainTexture, new Texture());
-        target.ChangeIcon(cake, changeOffscreen: false, changeOnscreen: true);
-        Assert.Same(cake, icon.Material!.MainTexture);
+        var (before, newIcon) = (icon.Material!.MainTexture, new Texture());
+        target.ChangeIcon(newIcon, changeOffscreen: false, changeOnscreen: true);
+        Assert.Same(newIcon, icon.Material!.MainTexture);
         target.ChangeIcon(null, true, true);
-        Assert.Same(cake, icon.Material.MainTexture);
+        Assert.Same(newIcon, icon.Material.MainTexture);
         visuals.ResetIcon();
         Assert.Same(before, icon.Material.MainTexture);
     }
 
     [Fact]
-    public void It_keeps_clear_of_what_lies_on_the_screen()
+    public void Markers_do_not_overlap_reserved_areas_of_the_screen()
     {
         target.Transform.Position = new(50, 0, 10);
         play.Step(2);
@@ -87,15 +87,15 @@ public sealed class MarkerTests : IDisposable
         Assert.Equal(before.X, after.X, 0.5f);
         Assert.True(after.Y >= before.Y + 80 || after.Y <= before.Y - 100);
 
-        // Also when it stands where the thing itself is.
+        // The on-screen marker avoids these areas, too.
         target.Transform.Position = new(0, 2, 10);
         play.Step(2);
-        var mark = target.OnMarker!;
-        Assert.True(mark.MarkerActive);
-        var under = mark.Transform.Position;
-        service.SetOccupiedSpace("Bar", new(under.X - 235, under.Y - 20, 470, 76));
+        var marker = target.OnMarker!;
+        Assert.True(marker.MarkerActive);
+        var position = marker.Transform.Position;
+        service.SetOccupiedSpace("Bar", new(position.X - 235, position.Y - 20, 470, 76));
         play.Step();
-        Assert.Equal(under.X, mark.Transform.Position.X, 0.5f);
-        Assert.Equal(under.Y - 20, mark.Transform.Position.Y + mark.UIOffset.Y, 0.5f);
+        Assert.Equal(position.X, marker.Transform.Position.X, 0.5f);
+        Assert.Equal(position.Y - 20, marker.Transform.Position.Y + marker.UIOffset.Y, 0.5f);
     }
 }

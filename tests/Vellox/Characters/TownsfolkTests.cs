@@ -11,12 +11,12 @@ using Kestry.Voiceovers;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>Those whom the child meets in the town.</summary>
+/// <summary>The NPCs that the player meets in the town.</summary>
 public sealed class TownsfolkTests : IDisposable
 {
     private readonly Play play = new();
     private readonly Transform tansy;
-    private readonly NonPlayableTrotling neighbour;
+    private readonly NonPlayableTrotling npc;
 
     public TownsfolkTests()
     {
@@ -24,93 +24,93 @@ public sealed class TownsfolkTests : IDisposable
         play.Tap("Tansy");
         play.StepUntil(() => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not null);
         play.StepFor(1.5f);
-        foreach (var narrator in Objects.FindActive<StageNarration>()) narrator.Enabled = false;       // nobody greets while she speaks
+        foreach (var narrator in Objects.FindActive<StageNarration>()) narrator.Enabled = false;    // NPCs do not greet while the narrator is speaking
         tansy = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.SceneObject!.Transform;
-        neighbour = Everybody().MinBy(one => Vector3.Distance(one.Transform.Position, tansy.Position))!;
+        npc = AllNPCs().MinBy(candidate => Vector3.Distance(candidate.Transform.Position, tansy.Position))!;
     }
 
     public void Dispose() => play.Dispose();
 
-    private static NonPlayableTrotling[] Everybody() => [.. Objects.FindActive<NonPlayableTrotling>()];
+    private static NonPlayableTrotling[] AllNPCs() => [.. Objects.FindActive<NonPlayableTrotling>()];
 
-    /// <summary>With head and bubble.</summary>
+    /// <summary>True if the NPC plays the animation and shows the speech bubble.</summary>
     private bool IsTalking
     {
         get
         {
-            bool moves = neighbour.Get<CharacterAnimator>()!.MainAnimator!.Current(1).Is("Talking");
-            return moves == neighbour.Object.InChildren<MarkerTarget>()!.IsMarkersActive && moves;
+            bool isAnimated = npc.Get<CharacterAnimator>()!.MainAnimator!.Current(1).Is("Talking");
+            return isAnimated == npc.Object.InChildren<MarkerTarget>()!.IsMarkersActive && isAnimated;
         }
     }
 
     [Fact]
-    public void Who_comes_by_is_greeted_and_not_again_right_away()
+    public void NPC_greets_the_player_character_once_per_cooldown()
     {
         play.StepFor(1);
         Assert.False(IsTalking);
-        foreach (var other in Everybody().Except([neighbour])) other.Object.SetActive(false);        // they would be in the way, or talk themselves
-        tansy.Object.Get<Navigator>()!.Destination = neighbour.Transform.Position + new Vector3(0.9f, 0, -0.9f);
+        foreach (var other in AllNPCs().Except([npc])) other.Object.SetActive(false);   // they could be in the way, or speak themselves
+        tansy.Object.Get<Navigator>()!.Destination = npc.Transform.Position + new Vector3(0.9f, 0, -0.9f);
         play.StepUntil(() => IsTalking, seconds: 4);
         play.StepUntil(() => !IsTalking, seconds: 5);
-        neighbour.Interact();
+        npc.Interact();
         play.StepFor(0.5f);
         Assert.False(IsTalking);
         play.StepFor(5);
-        neighbour.Interact();
+        npc.Interact();
         play.StepFor(0.5f);
         Assert.True(IsTalking);
     }
 
     [Theory, InlineData("silenced"), InlineData("hidden")]
-    public void Who_is_cut_short_falls_silent_and_speaks_another_time(string how)
+    public void NPC_can_speak_again_after_its_voiceover_was_stopped(string how)
     {
-        foreach (var other in Everybody().Except([neighbour])) other.Object.SetActive(false);        // who walks into things leaves some garbage
-        neighbour.Interact();
+        foreach (var other in AllNPCs().Except([npc])) other.Object.SetActive(false);   // collisions of other NPCs allocate memory
+        npc.Interact();
         play.StepUntil(() => IsTalking, seconds: 1);
         Assert.Equal(0, Play.AllocatedBytes(() => play.Step(5)));
-        if (how == "hidden") neighbour.Object.SetActive(false);
+        if (how == "hidden") npc.Object.SetActive(false);
         VoiceoverManager.Instance.Stop();
         play.StepFor(0.5f);
-        neighbour.Object.SetActive(true);
+        npc.Object.SetActive(true);
         Assert.False(IsTalking);
         play.StepFor(5);
-        neighbour.Interact();
+        npc.Interact();
         play.StepUntil(() => IsTalking, seconds: 1);
         play.StepFor(0.3f);
         Assert.True(IsTalking);
     }
 
     [Fact]
-    public void Who_is_given_another_voice_in_the_middle_of_a_line_falls_silent()
+    public void Changing_the_voice_of_an_NPC_stops_its_voiceover()
     {
-        neighbour.Interact();
+        npc.Interact();
         play.StepUntil(() => IsTalking, seconds: 1);
-        neighbour.SetVoice(new(Resources.Load<RandomVoiceoverVariants>("Voices/Greetings")!, isMale: true));
+        npc.SetVoice(new(Resources.Load<RandomVoiceoverVariants>("Voices/Greetings")!, isMale: true));
         play.StepFor(0.5f);
         Assert.False(IsTalking);
     }
 
     [Theory, InlineData("Greetings", "VO_GREETING_STAL_07", "Bread"), InlineData("InTheGarden", "VO_GARDEN_STAL_04", "Tea"), InlineData("InTheSky", "VO_SKY_STAL_05", "Balloon")]
-    public void Over_the_head_is_a_picture_of_what_is_said(string lines, string line, string picture)
+    public void Speech_bubble_shows_the_topic_of_the_voiceover(string collection, string voiceover, string image)
     {
-        var voice = Resources.Load<RandomVoiceoverVariants>($"Voices/{lines}")!;
-        var seen = new Dictionary<string, string>();
-        for (int i = 0; i < 100; i++) seen[voice.GetNext("STAL")!.ResourceName] = voice.TopicImage!.Name;
-        Assert.Equal((voice.Voiceovers.Count, picture), (seen.Count, seen[line]));
+        var voice = Resources.Load<RandomVoiceoverVariants>($"Voices/{collection}")!;
+        var topics = new Dictionary<string, string>();
+        for (int i = 0; i < 100; i++) topics[voice.GetNext("STAL")!.ResourceName] = voice.TopicImage!.Name;
+        Assert.Equal((voice.Voiceovers.Count, image), (topics.Count, topics[voiceover]));
 
-        var said = "";
-        VoiceoverManager.VoiceoverStarted += now => said = now.Resource.ResourceName;
-        neighbour.SetVoice(new(voice, isMale: true));
-        neighbour.Interact();
+        var playedVoiceover = "";
+        VoiceoverManager.VoiceoverStarted += started => playedVoiceover = started.Resource.ResourceName;
+        npc.SetVoice(new(voice, isMale: true));
+        npc.Interact();
         play.StepUntil(() => IsTalking, seconds: 1);
-        var bubble = neighbour.Object.InChildren<MarkerTarget>()!.OnMarker!.InstantiatedVisual!;
-        Assert.Equal(seen[said], bubble.Transform.FindBelow("Topic")!.Object.Need<Renderer>().Material!.Get<Texture>(Material.PropertyId("_MainTex"))?.Name);
+        var bubble = npc.Object.InChildren<MarkerTarget>()!.OnMarker!.InstantiatedVisual!;
+        Assert.Equal(topics[playedVoiceover], bubble.Transform.FindBelow("Topic")!.Object.Need<Renderer>().Material!.Get<Texture>(Material.PropertyId("_MainTex"))?.Name);
     }
 
     [Fact]
-    public void Wings_and_horns_are_put_on_and_dyed()
+    public void Body_settings_replace_and_colour_wings_and_horns()
     {
-        var mare = Everybody().Select(static one => one.Get<TrotlingBody>()!).First(static body => !body.IsMale);
+        var mare = AllNPCs().Select(static candidate => candidate.Get<TrotlingBody>()!).First(static body => !body.IsMale);
         var ramp = Material.PropertyId("_ColorRampTex");
         mare.Apply(Resources.Load<TrotlingBodySettings>("Townsfolk/Looks/Lark")!);
         play.Step(5);
@@ -119,7 +119,7 @@ public sealed class TownsfolkTests : IDisposable
         mare.Apply(Resources.Load<TrotlingBodySettings>("Townsfolk/Looks/Bluebell")!);
         play.Step(5);
         Assert.Equal("CreamHoney", mare.Object.InChildren<Horn>()!.Object.InChildren<Renderer>()!.Material!.Get<Texture>(ramp)?.Name);
-        Objects.Destroy(mare.Object.InChildren<Horn>()!.Object.InParents<CharacterAttachment>()!.Object);          // whoever did that
+        Objects.Destroy(mare.Object.InChildren<Horn>()!.Object.InParents<CharacterAttachment>()!.Object);   // as if other code had destroyed the horn
         play.Step();
         mare.Apply(mare.CreateSettings());
         play.Step(5);
@@ -127,51 +127,51 @@ public sealed class TownsfolkTests : IDisposable
     }
 
     [Fact]
-    public void Four_are_at_the_market_also_when_they_are_called_twice_and_when_one_has_gone()
+    public void Spawner_replaces_missing_NPCs_and_creates_no_duplicates()
     {
-        var market = Objects.FindFirst<TrotlingSpawner>()!;
-        for (int call = 0; call < 2; call++)
+        var spawner = Objects.FindFirst<TrotlingSpawner>()!;
+        for (int i = 0; i < 2; i++)
         {
-            market.Spawn();
+            spawner.Spawn();
             play.Step(5);
-            Assert.Equal(4, market.Object.AllInChildren<TrotlingProxy>().Length);
-            Objects.Destroy(market.Object.InChildren<TrotlingProxy>()!.Object);
+            Assert.Equal(4, spawner.Object.AllInChildren<TrotlingProxy>().Length);
+            Objects.Destroy(spawner.Object.InChildren<TrotlingProxy>()!.Object);
             play.Step();
         }
     }
 
     [Theory, InlineData("an errand"), InlineData("a gift"), InlineData("the map")]
-    public void Nobody_chats_while_the_child_is_busy(string with)
+    public void NPCs_do_not_speak_while_the_player_is_busy(string activity)
     {
-        if (with == "the map") play.OpenMap();
-        else if (with == "an errand") CoreServices.Get<IActivitiesService>()!.StartMission(new Errand());
+        if (activity == "the map") play.OpenMap();
+        else if (activity == "an errand") CoreServices.Get<IActivitiesService>()!.StartMission(new FakeActivity());
         else
         {
             CoreServices.Get<IRewardsService>()!.GetCounter(Shimmer.CounterID)!.Value = 20;
             play.StepUntil(static () => CoreServices.Get<IShimmerPayoffService>() is { IsPayoffRunning: true });
         }
-        neighbour.Interact();
+        npc.Interact();
         play.StepFor(0.5f);
         Assert.False(IsTalking);
     }
 
     [Fact]
-    public void Everybody_looks_different_and_wears_one_mane_and_one_tail()
+    public void NPCs_look_different_and_have_one_mane_and_one_tail()
     {
-        var looks = Everybody().Select(static one => one.Get<TrotlingBody>()!).ToArray();
-        Assert.True(looks.Length > 8);
-        Assert.All(looks.GroupBy(static body => body.IsMale), static group => Assert.True(group.Count() > 8 || group.Select(static body => body.Settings).Distinct().Count() == group.Count()));
+        var bodies = AllNPCs().Select(static candidate => candidate.Get<TrotlingBody>()!).ToArray();
+        Assert.True(bodies.Length > 8);
+        Assert.All(bodies.GroupBy(static body => body.IsMale), static group => Assert.True(group.Count() > 8 || group.Select(static body => body.Settings).Distinct().Count() == group.Count()));
 
-        var body = neighbour.Get<TrotlingBody>()!;
-        foreach (var dressed in (TrotlingBody[])[body, Objects.Copy(body)])
+        var body = npc.Get<TrotlingBody>()!;
+        foreach (var target in (TrotlingBody[])[body, Objects.Copy(body)])
         {
-            dressed.Apply(body.Settings!);
+            target.Apply(body.Settings!);
             play.StepFor(0.5f);
-            Assert.Equal((1, 1), (dressed.Object.AllInChildren<Mane>().Length, dressed.Object.AllInChildren<Tail>().Length));
+            Assert.Equal((1, 1), (target.Object.AllInChildren<Mane>().Length, target.Object.AllInChildren<Tail>().Length));
         }
     }
 
-    private sealed class Errand : IActivity
+    private sealed class FakeActivity : IActivity
     {
         public bool IsActive { get; set; }
         public void PauseActivity() { }

@@ -1,6 +1,6 @@
 namespace Kestry.Vellox.Tests;
 
-/// <summary>What a whole game asks of the Trotlings' controller by its names.</summary>
+/// <summary>The animation controller of the Trotlings, whose states and parameters the game uses by name.</summary>
 public sealed class TrotlingMotionTests : IDisposable
 {
     private readonly Play play = new();
@@ -15,10 +15,10 @@ public sealed class TrotlingMotionTests : IDisposable
 
     public void Dispose() => play.Dispose();
 
-    private void Until(string state) => play.StepUntil(() => animator.Current(0).Is(state) && !animator.InTransition(0), 6);
+    private void StepUntilState(string state) => play.StepUntil(() => animator.Current(0).Is(state) && !animator.InTransition(0), 6);
 
     [Fact]
-    public void It_has_what_the_game_sets()
+    public void Controller_has_all_states_and_parameters_that_the_game_uses()
     {
         var names = animator.Parameters.Select(static parameter => parameter.Name);
         Assert.Empty(((string[])["RunSpeed", "Accelerating", "IdleBreak", "GetUpSpeedMultiplier", "HoofBrakeTrigger", "IdleReactionTrigger", "IdleInterrupt",
@@ -27,10 +27,10 @@ public sealed class TrotlingMotionTests : IDisposable
     }
 
     [Theory, InlineData("SitDownTrigger"), InlineData("SitDownChairTrigger")]
-    public void Who_sits_down_sits_until_told_to_get_up(string trigger)
+    public void Sitting_lasts_until_the_character_gets_up(string trigger)
     {
         animator.SetTrigger(trigger);
-        Until("Sit");
+        StepUntilState("Sit");
         play.StepFor(5);
         Assert.True(animator.Current(0).Is("Sit"));
         animator.SetTrigger("StartTalkingTrigger");
@@ -38,22 +38,22 @@ public sealed class TrotlingMotionTests : IDisposable
         Assert.True(animator.Current(0).Is("Sit") && animator.Current(1).Is("Talking"));
         animator.SetTrigger("StopTalkingTrigger");
         animator.SetTrigger("GetUpTrigger");
-        Until("Locomotion");
+        StepUntilState("Locomotion");
         Assert.True(animator.Current(1).Is("Silent"));
     }
 
     [Theory, InlineData("HoofBrakeTrigger", "HoofBrake"), InlineData("HappyDanceTrigger", "HappyDance")]
-    public void Short_things_end_by_themselves(string trigger, string state)
+    public void Short_animations_return_to_locomotion(string trigger, string state)
     {
         animator.SetFloat("RunSpeed", 0.4f);
         play.StepFor(0.3f);
         animator.SetTrigger(trigger);
-        Until(state);
-        Until("Locomotion");
+        StepUntilState(state);
+        StepUntilState("Locomotion");
     }
 
     [Fact]
-    public void An_idle_break_lies_over_the_rest_and_ends_with_the_first_step()
+    public void Idle_animation_has_its_own_layer_and_ends_when_the_character_walks()
     {
         animator.SetInt("IdleBreak", 1);
         animator.SetTrigger("IdleReactionTrigger");
@@ -67,14 +67,14 @@ public sealed class TrotlingMotionTests : IDisposable
     }
 
     [Theory, InlineData(0.4f), InlineData(0.8f), InlineData(1.2f), InlineData(1.7f), InlineData(2.6f)]
-    public void A_hoof_on_the_ground_stays_where_it_was_put(float speed)
+    public void Hooves_do_not_slide_over_the_ground(float speed)
     {
         Transform[] hooves = [.. ((string[])["hoof.L", "hoof.R", "heel.L", "heel.R"]).Select(name => animator.Transform.FindBelow(name)!)];
         float length = hooves[0].Position.Y;                // from the joint down to the sole
         animator.SetFloat("RunSpeed", 1);
         var before = new Vector3[hooves.Length];
-        float slid = 0;
-        int steps = 0;
+        float slideSpeeds = 0;
+        int sampleCount = 0;
         for (int frame = 0; frame < 240; frame++)
         {
             animator.Transform.Position += new Vector3(0, 0, speed / 60);
@@ -84,13 +84,13 @@ public sealed class TrotlingMotionTests : IDisposable
                 var sole = hooves[i].ToWorld(new(0, -length, 0));
                 if (frame > 60 && sole.Y < 0.002f && before[i].Y < 0.002f)
                 {
-                    slid += Math.Abs(sole.Z - before[i].Z) * 60;
-                    steps++;
+                    slideSpeeds += Math.Abs(sole.Z - before[i].Z) * 60;
+                    sampleCount++;
                 }
                 before[i] = sole;
             }
         }
-        Assert.True(steps > 20);
-        Assert.InRange(slid / steps, 0, speed * 0.12f);
+        Assert.True(sampleCount > 20);
+        Assert.InRange(slideSpeeds / sampleCount, 0, speed * 0.12f);
     }
 }

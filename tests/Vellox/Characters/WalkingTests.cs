@@ -4,7 +4,7 @@ using Kestry.Vellox.Characters;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>The first thing that a child does, played in the town.</summary>
+/// <summary>The player leads the player character through the town.</summary>
 [Trait("Length", "Medium")]
 public sealed class WalkingTests : IDisposable
 {
@@ -22,109 +22,109 @@ public sealed class WalkingTests : IDisposable
 
     public void Dispose() => play.Dispose();
 
-    private Vector3 Place => tansy.SceneObject!.Transform.Position;
+    private Vector3 Position => tansy.SceneObject!.Transform.Position;
     private ICharacterNavigator Navigator => tansy.GetCachedComponent<ICharacterNavigator>()!;
-    private static Vector2 OnScreen(Vector3 point) => Camera.Main!.WorldToScreen(point).XY();
+    private static Vector2 ToScreen(Vector3 point) => Camera.Main!.WorldToScreen(point).XY();
     private float Speed => Navigator.Agent!.Velocity.Length();
 
     [Fact]
-    public void A_tap_on_the_ground_is_answered_at_once_and_leads_there()
+    public void Character_starts_immediately_and_walks_to_the_tapped_position()
     {
-        var (start, goal) = (Place, Place + new Vector3(2.5f, 0, -1));
-        play.Hand.Press(OnScreen(goal));
+        var (start, goal) = (Position, Position + new Vector3(2.5f, 0, -1));
+        play.Hand.Press(ToScreen(goal));
         play.Step();
-        Assert.NotEqual(start, Place);
+        Assert.NotEqual(start, Position);
         play.Hand.Lift();
         play.StepFor(0.6f);
         Assert.Equal(Navigator.Agent!.Speed, Speed, 0.1f);
         play.StepFor(2);
-        Assert.InRange(Vector3.Distance(Place, goal), 0, 0.25f);
+        Assert.InRange(Vector3.Distance(Position, goal), 0, 0.25f);
         Assert.Equal(0, Speed);
     }
 
     [Fact]
-    public void A_touch_on_a_thing_means_the_ground_before_it()
+    public void Tapping_an_object_sends_the_character_in_front_of_it()
     {
-        Objects.Find("ByThePost")!.SetActive(false);        // she would come to a halt before them
+        Objects.Find("ByThePost")!.SetActive(false);        // the character would stop in front of these NPCs
         var house = Objects.Find("Post")!.Transform.Position;
-        play.Hand.Tap(OnScreen(house + new Vector3(0.5f, 0, 0)));
+        play.Hand.Tap(ToScreen(house + new Vector3(0.5f, 0, 0)));
         play.StepFor(4);
-        Assert.InRange(Vector3.Distance(Place, house), 1.5f, 4);
-        Assert.True(Place.Z < house.Z);
+        Assert.InRange(Vector3.Distance(Position, house), 1.5f, 4);
+        Assert.True(Position.Z < house.Z);
     }
 
     [Fact]
-    public void A_touch_on_a_roof_means_the_house_and_not_what_lies_behind_it()
+    public void Tapping_a_roof_sends_the_character_to_the_house()
     {
         var house = Objects.Find("CottageHoney")!.Transform.Position;
         Navigator.SetPosition(house + new Vector3(0.5f, 0, -5));
         play.StepFor(3);
-        play.Hand.Tap(OnScreen(house + new Vector3(0.8f, 2.6f, -0.4f)));
+        play.Hand.Tap(ToScreen(house + new Vector3(0.8f, 2.6f, -0.4f)));
         play.StepFor(4);
-        Assert.InRange(Vector3.Distance(Place, house), 1.2f, 3.5f);
-        Assert.True(Place.Z < house.Z);
+        Assert.InRange(Vector3.Distance(Position, house), 1.2f, 3.5f);
+        Assert.True(Position.Z < house.Z);
     }
 
     [Fact]
-    public void Whoever_was_taken_elsewhere_can_be_sent_to_the_same_place_again()
+    public void Teleported_character_can_be_sent_to_the_same_position_again()
     {
-        Vector3 corner = new(-22.3f, 0, 16.6f);              // one who is sent there always comes to the same point
+        Vector3 corner = new(-22.3f, 0, 16.6f);             // in this corner, the destination is always the same point
         for (int i = 0; i < 2; i++)
         {
             Navigator.SetPosition(corner + new Vector3(3, 0, 0));
             play.StepFor(3);
-            play.Hand.Tap(OnScreen(corner));
+            play.Hand.Tap(ToScreen(corner));
             play.StepFor(3);
-            Assert.InRange(Vector3.Distance(Place, corner), 0, 1);
+            Assert.InRange(Vector3.Distance(Position, corner), 0, 1);
         }
     }
 
     [Fact]
-    public void She_follows_a_finger_that_is_held_and_stops_when_it_is_lifted()
+    public void Character_follows_a_held_touch_and_stops_when_it_ends()
     {
-        var start = Place;
-        play.Hand.Press(OnScreen(start + new Vector3(3, 0, -1)));
+        var start = Position;
+        play.Hand.Press(ToScreen(start + new Vector3(3, 0, -1)));
         play.StepFor(0.5f);
-        play.Hand.Move(OnScreen(Place + new Vector3(-3, 0, -1)));
+        play.Hand.Move(ToScreen(Position + new Vector3(-3, 0, -1)));
         play.StepFor(1);
-        Assert.True(Place.X < start.X);
+        Assert.True(Position.X < start.X);
         play.Hand.Lift();
         play.StepFor(0.4f);
         Assert.Equal(0, Speed);
     }
 
     [Fact]
-    public void No_mark_stays_on_the_ground_when_the_window_goes_away_under_the_finger()
+    public void Destination_marker_disappears_when_the_touch_is_cancelled()
     {
-        var mark = Objects.Find("CharacterNavigationMarker")!.Transform.FindBelow("Hold")!.Object.Need<ParticleSystem>();
-        play.Hand.Press(OnScreen(Place + new Vector3(3, 0, -1)));
+        var holdEffect = Objects.Find("CharacterNavigationMarker")!.Transform.FindBelow("Hold")!.Object.Need<ParticleSystem>();
+        play.Hand.Press(ToScreen(Position + new Vector3(3, 0, -1)));
         play.StepFor(1);
-        Assert.True(mark.IsAlive);
+        Assert.True(holdEffect.IsAlive);
         play.Hand.CancelTouch();
         play.StepFor(1);
-        Assert.False(mark.IsAlive);
+        Assert.False(holdEffect.IsAlive);
     }
 
     [Fact]
-    public void A_finger_held_on_a_lamp_leads_her_there()
+    public void Touch_held_on_a_prop_leads_the_character_there()
     {
         var lamp = Objects.New("Lamp");
         lamp.Add<BoxCollider>().Size = new(0.5f, 3, 0.5f);
         lamp.Add<Props.TouchableProp>();
-        lamp.Transform.Position = Place + new Vector3(4, 0, -1);
-        var start = Place;
-        play.Hand.Press(OnScreen(lamp.Transform.Position + new Vector3(0, 0.5f, 0)));
+        lamp.Transform.Position = Position + new Vector3(4, 0, -1);
+        var start = Position;
+        play.Hand.Press(ToScreen(lamp.Transform.Position + new Vector3(0, 0.5f, 0)));
         play.StepFor(0.3f);
-        Assert.Equal(start, Place);
+        Assert.Equal(start, Position);
         play.StepFor(1);
-        Assert.InRange(Place.X - start.X, 0.8f, 3);
+        Assert.InRange(Position.X - start.X, 0.8f, 3);
         play.Hand.Lift();
         play.StepFor(0.4f);
         Assert.Equal(0, Speed);
     }
 
     [Theory, InlineData(0.38f), InlineData(0.36f)]
-    public void A_finger_held_to_the_edge_of_the_beach_leads_home(float height)
+    public void Touch_held_at_the_edge_of_the_beach_leads_to_the_town(float height)
     {
         play.Travel("Beach");
         Stages.Stage.SetCharacterPosition(Stages.Stage.GetActiveCharacter()!, new(0, 0, -4.6f));
@@ -136,88 +136,88 @@ public sealed class WalkingTests : IDisposable
     }
 
     [Fact]
-    public void Her_steps_sound_like_the_ground_that_they_fall_on()
+    public void Step_sounds_match_the_ground()
     {
-        play.Hand.Tap(OnScreen(Place + new Vector3(3, 0, -1)));
-        var heard = new HashSet<string>();
+        play.Hand.Tap(ToScreen(Position + new Vector3(3, 0, -1)));
+        var clipNames = new HashSet<string>();
         for (int i = 0; i < 90; i++)
         {
             play.Step();
             foreach (var source in Objects.FindActive<AudioSource>())
-                if (source.IsPlaying && source.Clip is { } clip && clip.Name.StartsWith("Hoof", StringComparison.Ordinal)) heard.Add(clip.Name);
+                if (source.IsPlaying && source.Clip is { } clip && clip.Name.StartsWith("Hoof", StringComparison.Ordinal)) clipNames.Add(clip.Name);
         }
-        Assert.NotEmpty(heard);
-        Assert.All(heard, name => Assert.StartsWith("HoofStone", name));
+        Assert.NotEmpty(clipNames);
+        Assert.All(clipNames, name => Assert.StartsWith("HoofStone", name));
     }
 
     [Fact]
-    public void A_steady_walk_leaves_no_garbage()
+    public void Walking_allocates_nothing()
     {
-        foreach (var somebody in Objects.FindActive<Trotlings.NonPlayableTrotling>()) somebody.Object.SetActive(false);          // they say hello, and kick balls about, which meet things for the first time
+        foreach (var npc in Objects.FindActive<Trotlings.NonPlayableTrotling>()) npc.Object.SetActive(false);   // they greet the character, and kick balls into other objects, which allocates memory
         play.StepUntil(static () => !Voiceovers.VoiceoverManager.Instance.IsPlaying);
-        play.Hand.Press(OnScreen(Place + new Vector3(3, 0, -1)));
+        play.Hand.Press(ToScreen(Position + new Vector3(3, 0, -1)));
         play.StepFor(0.5f);
         Assert.True(Speed > 1);
         Assert.InRange(Play.AllocatedBytes(() => play.Step(2)), 0, 0);
     }
 
     [Fact]
-    public void The_finger_means_only_whom_the_child_plays()
+    public void Tap_on_the_ground_moves_only_the_active_character()
     {
-        int sent = 0;
-        Navigator.DestinationUpdated += (_, _) => sent++;
-        Navigator.Deanchor += static _ => { };               // she sits on a bench
+        int destinationCount = 0;
+        Navigator.DestinationUpdated += (_, _) => destinationCount++;
+        Navigator.Deanchor += static _ => { };              // as if the character were sitting on a bench
         new Characters.CharacterActivator().ActivateCharacter("Garrow");
         play.StepUntil(() => CoreServices.Get<ICharactersService>()!.ActiveCharacter!.ID == "Garrow");
         play.StepFor(1.5f);
-        sent = 0;
-        play.Hand.Tap(OnScreen(Place + new Vector3(3, 0, -1)));
+        destinationCount = 0;
+        play.Hand.Tap(ToScreen(Position + new Vector3(3, 0, -1)));
         play.StepFor(0.5f);
-        Assert.Equal(0, sent);
+        Assert.Equal(0, destinationCount);
     }
 
     [Fact]
-    public void Whoever_holds_a_lock_keeps_everybody_where_they_are()
+    public void Controls_stay_locked_for_all_characters_until_the_last_lock_is_released()
     {
-        var start = Place;
+        var start = Position;
         object cutscene = new(), bubbles = new();
         CharacterUtilities.SetCharacterControlsLocked(true, cutscene, true);
-        play.Hand.Tap(OnScreen(start + new Vector3(2, 0, -1)));
+        play.Hand.Tap(ToScreen(start + new Vector3(2, 0, -1)));
         play.StepFor(0.5f);
-        Assert.Equal(start, Place);
+        Assert.Equal(start, Position);
 
-        // Those who come meanwhile are held, too.
+        // The lock also applies to characters that are loaded later.
         CharacterUtilities.SetCharacterControlsLocked(true, bubbles, true);
         CoreServices.Get<ICharactersService>()!.Load("Garrow");
         play.StepUntil(() => CoreServices.Get<ICharactersService>()!.GetCharacter("Garrow") is not null);
         var garrow = CoreServices.Get<ICharactersService>()!.GetCharacter("Garrow")!;
         garrow.SceneObject!.Transform.Position = start + new Vector3(2, 0, 0);
         play.Step(2);
-        play.Hand.Tap(OnScreen(garrow.SceneObject.Transform.Position + new Vector3(0, 0.6f, 0)));
+        play.Hand.Tap(ToScreen(garrow.SceneObject.Transform.Position + new Vector3(0, 0.6f, 0)));
         Assert.Same(tansy, CoreServices.Get<ICharactersService>()!.ActiveCharacter);
 
         CharacterUtilities.SetCharacterControlsLocked(false, bubbles, false);
-        play.Hand.Tap(OnScreen(start + new Vector3(-2, 0, -1)));
+        play.Hand.Tap(ToScreen(start + new Vector3(-2, 0, -1)));
         play.StepFor(0.5f);
-        Assert.Equal(start, Place);
+        Assert.Equal(start, Position);
         CharacterUtilities.SetCharacterControlsLocked(false, cutscene, false);
-        play.Hand.Tap(OnScreen(garrow.SceneObject.Transform.Position + new Vector3(0, 0.6f, 0)));
+        play.Hand.Tap(ToScreen(garrow.SceneObject.Transform.Position + new Vector3(0, 0.6f, 0)));
         Assert.Same(garrow, CoreServices.Get<ICharactersService>()!.ActiveCharacter);
         play.StepFor(1.5f);
-        Assert.InRange(Vector3.Distance(Place, start), 0, 0.01f);
+        Assert.InRange(Vector3.Distance(Position, start), 0, 0.01f);
     }
 
     [Fact]
-    public void A_story_leads_on_when_a_finger_that_was_held_is_lifted()
+    public void Cutscene_keeps_moving_the_character_when_a_held_touch_ends()
     {
-        var aside = Place + new Vector3(1.5f, 0, -0.5f);
-        play.Hand.Press(OnScreen(Place + new Vector3(3, 0, -1)));
+        var destination = Position + new Vector3(1.5f, 0, -0.5f);
+        play.Hand.Press(ToScreen(Position + new Vector3(3, 0, -1)));
         play.StepFor(0.5f);
         CharacterUtilities.SetCharacterControlsLocked(true, this, true);
-        tansy.GetCachedComponent<ICharacterNavigator>()!.SetDestination(aside, overrideControlLock: true);
+        tansy.GetCachedComponent<ICharacterNavigator>()!.SetDestination(destination, overrideControlLock: true);
         play.Step();
         play.Hand.Lift();
         play.StepFor(2);
-        Assert.InRange(Vector3.Distance(Place, aside), 0, 0.3f);
+        Assert.InRange(Vector3.Distance(Position, destination), 0, 0.3f);
     }
 }

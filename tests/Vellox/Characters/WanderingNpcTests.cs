@@ -4,12 +4,12 @@ using Kestry.Vellox.Trotlings;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>Those who are out for a walk in the town, and the child among them.</summary>
+/// <summary>NPCs that walk around in the town, and their behaviour towards the player character.</summary>
 public sealed class WanderingNpcTests : IDisposable
 {
     private readonly Play play = new();
     private readonly Navigator tansy;
-    private readonly WanderingNpc[] people;
+    private readonly WanderingNpc[] npcs;
 
     public WanderingNpcTests()
     {
@@ -18,61 +18,61 @@ public sealed class WanderingNpcTests : IDisposable
         play.StepUntil(() => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not null);
         play.StepFor(1.5f);
         tansy = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!.Agent!;
-        people = [.. Objects.FindActive<WanderingNpc>()];
+        npcs = [.. Objects.FindActive<WanderingNpc>()];
     }
 
     public void Dispose() => play.Dispose();
 
     [Fact]
-    public void People_walk_about_and_pause_in_between()
+    public void NPCs_walk_around_and_pause_in_between()
     {
-        var starts = people.Select(static one => one.Transform.Position).ToArray();
-        var farthest = new float[people.Length];
+        var starts = npcs.Select(static npc => npc.Transform.Position).ToArray();
+        var maxDistances = new float[npcs.Length];
         int walking = 0, standing = 0;
         for (int i = 0; i < 120; i++)
         {
             play.StepFor(0.5f);
-            for (int k = 0; k < people.Length; k++)
+            for (int k = 0; k < npcs.Length; k++)
             {
-                farthest[k] = Math.Max(farthest[k], Vector3.Distance(starts[k], people[k].Transform.Position));
-                if (people[k].Get<Navigator>()!.Velocity == Vector3.Zero) standing++;
+                maxDistances[k] = Math.Max(maxDistances[k], Vector3.Distance(starts[k], npcs[k].Transform.Position));
+                if (npcs[k].Get<Navigator>()!.Velocity == Vector3.Zero) standing++;
                 else walking++;
             }
         }
-        Assert.All(farthest, static distance => Assert.InRange(distance, 1.5f, 12));
+        Assert.All(maxDistances, static distance => Assert.InRange(distance, 1.5f, 12));
         Assert.InRange(walking / (float)(walking + standing), 0.15f, 0.7f);
     }
 
     [Fact]
-    public void Nobody_stands_with_the_head_in_somebody_or_in_a_wall()
+    public void NPCs_do_not_stand_in_characters_or_walls_for_long()
     {
-        const float Long = 4;                               // seconds: whoever makes room for another may brush past
-        var since = new Dictionary<WanderingNpc, float>();
+        const float MaxSeconds = 4;                         // an NPC that steps aside may touch others for a moment
+        var crampedTime = new Dictionary<WanderingNpc, float>();
         for (int i = 0; i < 3000; i++)
         {
             play.Step(1, 0.1f);
-            foreach (var one in people)
+            foreach (var npc in npcs)
             {
-                var legs = one.Get<Navigator>()!;
-                bool isCramped = !legs.HasPath && !legs.HasSpaceAt(one.Transform.Position, one.Transform.Position + one.Transform.Forward);
-                since[one] = isCramped ? since.GetValueOrDefault(one) + 0.1f : 0;
-                Assert.InRange(since[one], 0, Long);
+                var navigator = npc.Get<Navigator>()!;
+                bool isCramped = !navigator.HasPath && !navigator.HasSpaceAt(npc.Transform.Position, npc.Transform.Position + npc.Transform.Forward);
+                crampedTime[npc] = isCramped ? crampedTime.GetValueOrDefault(npc) + 0.1f : 0;
+                Assert.InRange(crampedTime[npc], 0, MaxSeconds);
             }
         }
     }
 
     [Fact]
-    public void Who_stands_in_the_childs_way_steps_aside()
+    public void NPC_steps_out_of_the_player_characters_path()
     {
-        foreach (var other in people[1..]) other.Object.SetActive(false);
-        var inTheWay = new Vector3(0.5f, 0, -0.5f);
-        people[0].Get<Navigator>()!.Warp(inTheWay);
-        float hindered = Cross(out float nearest);
-        people[0].Object.SetActive(false);
-        Assert.InRange(hindered, 0, Cross(out _) + 0.6f);
+        foreach (var other in npcs[1..]) other.Object.SetActive(false);
+        var position = new Vector3(0.5f, 0, -0.5f);
+        npcs[0].Get<Navigator>()!.Warp(position);
+        float duration = Cross(out float nearest);
+        npcs[0].Object.SetActive(false);
+        Assert.InRange(duration, 0, Cross(out _) + 0.6f);
         Assert.InRange(nearest, 0.5f, 9);
 
-        // Seconds from one side of the square to the other.
+        // Returns how many seconds the player character needs from one side of the square to the other.
         float Cross(out float nearest)
         {
             tansy.Warp(new(-2.5f, 0, -2));
@@ -83,125 +83,125 @@ public sealed class WanderingNpcTests : IDisposable
             {
                 play.Step();
                 seconds += Clock.Delta;
-                nearest = Math.Min(nearest, Vector3.Distance(tansy.Transform.Position, people[0].Transform.Position));
+                nearest = Math.Min(nearest, Vector3.Distance(tansy.Transform.Position, npcs[0].Transform.Position));
             }
             return seconds;
         }
     }
 
     [Fact]
-    public void Two_who_chat_where_the_child_wants_to_go_let_her_through()
+    public void Chatting_NPCs_make_room_for_the_player_character()
     {
-        var wanted = new Vector3(4.4f, 0, 3.2f);
-        people[0].Get<Navigator>()!.Warp(wanted);
-        people[1].Get<Navigator>()!.Warp(new(4.2f, 0, 2.1f));
+        var destination = new Vector3(4.4f, 0, 3.2f);
+        npcs[0].Get<Navigator>()!.Warp(destination);
+        npcs[1].Get<Navigator>()!.Warp(new(4.2f, 0, 2.1f));
         tansy.Warp(new(2, 0, 2));
-        for (int tries = 0; Vector3.Distance(tansy.Transform.Position, wanted) > 0.3f; tries++)
+        for (int tries = 0; Vector3.Distance(tansy.Transform.Position, destination) > 0.3f; tries++)
         {
             Assert.InRange(tries, 0, 10);
-            tansy.Destination = wanted;
+            tansy.Destination = destination;
             play.StepFor(1);
         }
     }
 
     [Fact]
-    public void Nobody_stays_between_the_friend_and_the_eye()
+    public void NPC_does_not_stay_between_the_player_character_and_the_camera()
     {
-        foreach (var other in people[1..]) other.Object.SetActive(false);
+        foreach (var other in npcs[1..]) other.Object.SetActive(false);
         tansy.Warp(new(-1, 0, -2.6f));
         play.Step();
-        people[0].Get<Navigator>()!.Warp(new(-1.2f, 0, -4));
+        npcs[0].Get<Navigator>()!.Warp(new(-1.2f, 0, -4));
         play.StepFor(7);
-        var apart = people[0].Transform.Position - tansy.Transform.Position;
-        Assert.True(Math.Abs(apart.X) > 0.9f || apart.Z > 0, $"stands {apart} from her");
+        var offset = npcs[0].Transform.Position - tansy.Transform.Position;
+        Assert.True(Math.Abs(offset.X) > 0.9f || offset.Z > 0, $"stands {offset} from the player character");
     }
 
     [Fact]
-    public void Nobody_stands_near_somebody_who_has_something_to_say_or_on_a_trail()
+    public void NPCs_stay_out_of_exclusion_zones()
     {
-        play.StepFor(15, 0.1f);                             // whoever was there has left
-        int near = 0, looks = 0;
+        play.StepFor(15, 0.1f);                             // until all NPCs have left the zones
+        int insideCount = 0, checkCount = 0;
         for (int i = 0; i < 60; i++)
         {
             play.StepFor(1, 0.1f);
-            foreach (var one in people)
+            foreach (var npc in npcs)
             {
-                looks++;
-                if (NpcExclusionZone.At(one.Transform.Position) is not null) near++;
+                checkCount++;
+                if (NpcExclusionZone.At(npc.Transform.Position) is not null) insideCount++;
             }
         }
-        Assert.InRange(near, 0, looks / 50);
+        Assert.InRange(insideCount, 0, checkCount / 50);
     }
 
     [Fact]
-    public void Whoever_is_on_the_way_turns_back_when_somebody_begins_to_speak_there()
+    public void NPC_does_not_enter_an_exclusion_zone_that_appears_on_its_path()
     {
-        foreach (var other in people[1..]) other.Object.SetActive(false);
+        foreach (var other in npcs[1..]) other.Object.SetActive(false);
         tansy.Warp(new(-10, 0, 0));
         play.Step();
-        var (walker, speaker) = (people[0].Get<Navigator>()!, Objects.New("Speaker"));
+        var (walker, zone) = (npcs[0].Get<Navigator>()!, Objects.New("Speaker"));
         walker.Warp(new(-3, 0, -3));
         play.Step();
         walker.Destination = new(3, 0, -3);
         play.StepFor(0.5f);
-        speaker.Transform.Position = new(0.5f, 0, -3);
-        speaker.Add<NpcExclusionZone>().Radius = 1.5f;
+        zone.Transform.Position = new(0.5f, 0, -3);
+        zone.Add<NpcExclusionZone>().Radius = 1.5f;
         float nearest = 10;
         for (int i = 0; i < 60; i++)
         {
             play.StepFor(0.1f);
-            nearest = Math.Min(nearest, Vector3.Distance(walker.Transform.Position, speaker.Transform.Position));
+            nearest = Math.Min(nearest, Vector3.Distance(walker.Transform.Position, zone.Transform.Position));
         }
         Assert.InRange(nearest, 1.4f, 3);
     }
 
     [Fact]
-    public void Crates_stay_where_they_are_when_people_walk_around_them()
+    public void Crates_do_not_move_when_characters_walk_around_them()
     {
-        foreach (var other in people[1..]) other.Object.SetActive(false);
-        Transform crate = Objects.Find("SquareCrate2")!.Transform.Child(0), above = Objects.Find("SquareCrate1")!.Transform.Child(0);
-        above.Position = crate.Position + new Vector3(0.08f, 0.73f, 0.08f);       // askew, as children pile
+        foreach (var other in npcs[1..]) other.Object.SetActive(false);
+        Transform crate = Objects.Find("SquareCrate2")!.Transform.Child(0), upperCrate = Objects.Find("SquareCrate1")!.Transform.Child(0);
+        upperCrate.Position = crate.Position + new Vector3(0.08f, 0.73f, 0.08f);    // not exactly on top, as when children stack crates
         play.StepFor(1.5f);
-        Vector3 place = crate.Position, placeAbove = above.Position;
+        Vector3 position = crate.Position, upperPosition = upperCrate.Position;
         Walk(tansy);
         tansy.Warp(new(3, 0, -3));
-        Walk(people[0].Get<Navigator>()!);
+        Walk(npcs[0].Get<Navigator>()!);
 
-        void Walk(Navigator somebody)
+        void Walk(Navigator navigator)
         {
-            Vector3 ahead = new(0.3f, 0, -1.5f);
-            somebody.Warp(place + ahead);
+            Vector3 offset = new(0.3f, 0, -1.5f);
+            navigator.Warp(position + offset);
             play.Step();
             for (int i = 0; i < 4; i++)
             {
-                ahead = -ahead;
-                somebody.Destination = place + ahead;
-                play.StepUntil(() => !somebody.HasPath);
+                offset = -offset;
+                navigator.Destination = position + offset;
+                play.StepUntil(() => !navigator.HasPath);
             }
-            Assert.InRange(Vector3.Distance(crate.Position, place), 0, 0.01f);
-            Assert.InRange(Vector3.Distance(above.Position, placeAbove), 0, 0.01f);
+            Assert.InRange(Vector3.Distance(crate.Position, position), 0, 0.01f);
+            Assert.InRange(Vector3.Distance(upperCrate.Position, upperPosition), 0, 0.01f);
         }
     }
 
-    /// <summary>Whom she comes very close to makes room for both heads.</summary>
+    /// <summary>If the player character comes very close, the NPC steps back, so that their heads do not overlap.</summary>
     [Theory, InlineData(-1.1f, 0.2f), InlineData(-0.4f, 1)]
-    public void Who_is_visited_waits_and_looks_at_the_child_but_not_for_ever(float x, float steps)
+    public void NPC_waits_for_an_approaching_player_character_but_not_forever(float x, float maxDistance)
     {
-        var somebody = people[0];
-        somebody.Get<Navigator>()!.Warp(new(0.5f, 0, -0.5f));
+        var npc = npcs[0];
+        npc.Get<Navigator>()!.Warp(new(0.5f, 0, -0.5f));
         tansy.Warp(new(-2.5f, 0, -2));
         play.Step();
         tansy.Destination = new(x, 0, -0.9f);
         play.StepFor(4);
-        var towards = tansy.Transform.Position - somebody.Transform.Position;
-        Assert.InRange(Vector3.Distance(somebody.Transform.Position, new(0.5f, 0, -0.5f)), 0, steps);
-        Assert.InRange(towards.Length(), 1.35f, 2.3f);
-        Assert.InRange(Maths.Angle(somebody.Transform.Forward, towards), 0, 15);
-        play.StepUntil(() => Vector3.Distance(somebody.Transform.Position, tansy.Transform.Position) > 2.5f, seconds: 180, delta: 0.05f);     // one chat may lead to the next
+        var direction = tansy.Transform.Position - npc.Transform.Position;
+        Assert.InRange(Vector3.Distance(npc.Transform.Position, new(0.5f, 0, -0.5f)), 0, maxDistance);
+        Assert.InRange(direction.Length(), 1.35f, 2.3f);
+        Assert.InRange(Maths.Angle(npc.Transform.Forward, direction), 0, 15);
+        play.StepUntil(() => Vector3.Distance(npc.Transform.Position, tansy.Transform.Position) > 2.5f, seconds: 180, delta: 0.05f);    // it may chat with several others first
     }
 
-    [Theory, InlineData(5), InlineData(14)]                 // the view comes nearer
-    public void A_town_that_lives_leaves_no_garbage(float seconds)
+    [Theory, InlineData(5), InlineData(14)]                 // the camera moves closer after 12 seconds
+    public void NPCs_in_the_town_allocate_nothing(float seconds)
     {
         play.StepFor(seconds);
         Assert.InRange(Play.AllocatedBytes(() => play.Step(2)), 0, 0);

@@ -6,7 +6,7 @@ namespace Kestry.Vellox.Tests;
 public sealed class GardenTests
 {
     [Fact]
-    public void A_friend_who_sits_on_the_swing_goes_to_and_fro_with_it()
+    public void Character_on_the_swing_moves_with_it()
     {
         using var play = new Play();
         play.StartIn("Garden");

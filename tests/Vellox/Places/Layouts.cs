@@ -2,30 +2,32 @@ using Kestry.Proxies;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>What stands in a place on some days only, all at once.</summary>
+/// <summary>
+/// Loads all layouts of a stage at the same time, so that tests can check all of their objects. In the game, each visit shows only one layout.
+/// </summary>
 internal static class Layouts
 {
-    public static List<SceneObject> SetOut(Play play, string place)
+    public static List<SceneObject> SetOut(Play play, string location)
     {
-        var days = Files.Below("Scenes").Where(file => file.Path["Scenes/".Length..].StartsWith(place.Replace("Nimbrel", ""), StringComparison.Ordinal) && !file.Path.EndsWith("Scenery", StringComparison.Ordinal) && !file.Path.EndsWith("Stage", StringComparison.Ordinal));
-        var there = days.SelectMany(day => play.Load(day.Path["Scenes/".Length..], LoadMode.Additive).Roots).SelectMany(static root => root.AllInChildren<ObjectProxy>())
+        var layouts = Files.Below("Scenes").Where(file => file.Path["Scenes/".Length..].StartsWith(location.Replace("Nimbrel", ""), StringComparison.Ordinal) && !file.Path.EndsWith("Scenery", StringComparison.Ordinal) && !file.Path.EndsWith("Stage", StringComparison.Ordinal));
+        var handles = layouts.SelectMany(layout => play.Load(layout.Path["Scenes/".Length..], LoadMode.Additive).Roots).SelectMany(static root => root.AllInChildren<ObjectProxy>())
             .Select(static proxy => proxy.AssetReference!.Instantiate(proxy.Transform)).ToList();
-        play.StepUntil(() => there.TrueForAll(static thing => thing.IsDone));
-        foreach (var thing in there) thing.Result!.SetActive(true);
+        play.StepUntil(() => handles.TrueForAll(static handle => handle.IsDone));
+        foreach (var handle in handles) handle.Result!.SetActive(true);
         play.Step();
-        return [.. there.Select(static thing => thing.Result!)];
+        return [.. handles.Select(static handle => handle.Result!)];
     }
 
-    /// <summary>What comes when somebody is near comes now.</summary>
+    /// <summary>Loads all objects of the stage, including those that are usually loaded only when the player character comes near.</summary>
     public static void ShowEverything(Play play)
     {
-        var things = Objects.FindActive<ObjectProxy>();
-        foreach (var thing in things)
+        var proxies = Objects.FindActive<ObjectProxy>();
+        foreach (var proxy in proxies)
         {
-            thing.IsProbeExempt = true;
-            thing.LoadAssets();
-            thing.Activate();
+            proxy.IsProbeExempt = true;
+            proxy.LoadAssets();
+            proxy.Activate();
         }
-        play.StepUntil(() => Array.TrueForAll(things, static thing => thing == null || thing.IsActive), seconds: 30);
+        play.StepUntil(() => Array.TrueForAll(proxies, static proxy => proxy == null || proxy.IsActive), seconds: 30);
     }
 }

@@ -8,168 +8,170 @@ using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>Who walks about in the places that have narrow ways.</summary>
+/// <summary>Tests whether characters can walk everywhere in the stages, some of which have narrow paths.</summary>
 [Trait("Length", "Long")]
 public sealed class PathTests
 {
     [Theory]
     [InlineData("Garden", "Wrenna"), InlineData("Garden", "Garrow")]
     [InlineData("NimbrelHeights", "Wrenna"), InlineData("NimbrelHeights", "Garrow")]
-    public void The_smallest_and_the_largest_friend_get_everywhere(string place, string name)
+    public void Smallest_and_largest_character_can_reach_every_spot(string location, string characterID)
     {
         using var play = new Play();
-        play.StartIn(place);
-        play.Tap(name);
+        play.StartIn(location);
+        play.Tap(characterID);
         play.StepUntil(static () => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not null);
-        var friend = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!;
+        var navigator = CoreServices.Get<ICharactersService>()!.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!;
         var spots = Objects.Find("Stroll")!.Transform;
 
         var missed = new List<string>();
         for (int i = 0; i < spots.ChildCount; i++)
         {
             var spot = spots.Child(i).Position;
-            friend.SetDestination(spot, overrideControlLock: true);
-            for (int frame = 0; frame < 1200 && !IsThere(); frame++)
+            navigator.SetDestination(spot, overrideControlLock: true);
+            for (int frame = 0; frame < 1200 && !HasArrived(); frame++)
             {
-                if (friend.Agent is { HasPath: false }) friend.SetDestination(spot, overrideControlLock: true);              // somebody has asked for help
+                if (navigator.Agent is { HasPath: false }) navigator.SetDestination(spot, overrideControlLock: true);   // a quest giver may have stopped the character
                 play.Step(delta: 1 / 30f);
             }
-            if (!IsThere()) missed.Add($"{friend.Agent!.Transform.Position} for {spot}");
+            if (!HasArrived()) missed.Add($"{navigator.Agent!.Transform.Position} instead of {spot}");
 
-            bool IsThere() => (friend.Agent!.Transform.Position - spot).WithY(0).Length() < 1.5f;     // somebody may stand there
+            bool HasArrived() => (navigator.Agent!.Transform.Position - spot).WithY(0).Length() < 1.5f;     // an NPC may be standing there
         }
         Assert.Empty(missed);
     }
 
-    /// <summary>Heights come from the ground: who walks through flowers that are part of it hops from one to the next.</summary>
+    /// <summary>
+    /// The height of a character is that of the ground below it. If flowers were part of the ground mesh, the character would hop from one to the next.
+    /// </summary>
     [Theory, MemberData(nameof(Game.PlacesOutdoors), MemberType = typeof(Game))]
-    public void Nobody_steps_onto_a_daisy(string place)
+    public void Walkable_ground_has_no_small_bumps(string location)
     {
-        const float Apart = 0.15f, Step = 0.12f, Post = 0.4f;        // metres; posts stand at the edge of bridges
-        const int Around = 2, Half = 170;                   // points
+        const float GridSize = 0.15f, MinBumpHeight = 0.12f, MaxBumpHeight = 0.4f;  // metres; higher bumps are the posts at the edge of bridges
+        const int NeighbourDistance = 2, GridRadius = 170;  // grid points
         using var play = new Play();
-        play.StartIn(place);
-        var things = Objects.FindActive<ObjectProxy>();     // the ground comes when somebody is near
-        foreach (var thing in things)
+        play.StartIn(location);
+        var proxies = Objects.FindActive<ObjectProxy>();    // the ground is only loaded near the player character
+        foreach (var proxy in proxies)
         {
-            thing.IsProbeExempt = true;
-            thing.LoadAssets();
-            thing.Activate();
+            proxy.IsProbeExempt = true;
+            proxy.LoadAssets();
+            proxy.Activate();
         }
-        play.StepUntil(() => Array.TrueForAll(things, static thing => thing == null || thing.IsActive), seconds: 30);
+        play.StepUntil(() => Array.TrueForAll(proxies, static proxy => proxy == null || proxy.IsActive), seconds: 30);
 
-        var heights = new float[Half * 2 + 1, Half * 2 + 1];
-        for (int i = 0; i <= Half * 2; i++)
-            for (int j = 0; j <= Half * 2; j++)
-                heights[i, j] = Physics.Raycast(new(PointAt(i, j) with { Y = 20 }, -Vector3.UnitY), out var met, 40, Layers.Mask("Terrain"), TriggerMode.Ignore) ? met.Point.Y : float.NaN;
+        var heights = new float[GridRadius * 2 + 1, GridRadius * 2 + 1];
+        for (int i = 0; i <= GridRadius * 2; i++)
+            for (int j = 0; j <= GridRadius * 2; j++)
+                heights[i, j] = Physics.Raycast(new(PointAt(i, j) with { Y = 20 }, -Vector3.UnitY), out var hit, 40, Layers.Mask("Terrain"), TriggerMode.Ignore) ? hit.Point.Y : float.NaN;
         var bumps = new List<string>();
-        for (int i = Around; i <= Half * 2 - Around; i++)
-            for (int j = Around; j <= Half * 2 - Around; j++)
+        for (int i = NeighbourDistance; i <= GridRadius * 2 - NeighbourDistance; i++)
+            for (int j = NeighbourDistance; j <= GridRadius * 2 - NeighbourDistance; j++)
             {
                 int lower = 0;
-                for (int side = -Around; side <= Around; side += Around)
-                    for (int ahead = -Around; ahead <= Around; ahead += Around)
-                        if (heights[i, j] - heights[i + side, j + ahead] is > Step and < Post) lower++;
+                for (int side = -NeighbourDistance; side <= NeighbourDistance; side += NeighbourDistance)
+                    for (int ahead = -NeighbourDistance; ahead <= NeighbourDistance; ahead += NeighbourDistance)
+                        if (heights[i, j] - heights[i + side, j + ahead] is > MinBumpHeight and < MaxBumpHeight) lower++;
                 if (lower >= 7 && Navigation.Nearest(PointAt(i, j) with { Y = heights[i, j] }, 0.01f, Navigation.AllAreas, out _)) bumps.Add($"{PointAt(i, j)} {heights[i, j]:0.00}");
             }
         Assert.Empty(bumps);
 
-        static Vector3 PointAt(int i, int j) => new((i - Half) * Apart, 0, (j - Half) * Apart);
+        static Vector3 PointAt(int i, int j) => new((i - GridRadius) * GridSize, 0, (j - GridRadius) * GridSize);
     }
 
-    /// <summary>Towards the viewer the picture ends somewhere.</summary>
+    /// <summary>The camera does not show everything in front of a stage, so a character at the front edge could be out of view.</summary>
     [Fact]
-    public void Who_walks_along_the_near_edge_of_a_place_is_seen()
+    public void Character_is_visible_at_the_front_edge_of_each_stage()
     {
         using var play = new Play();
         play.StartIn("SaltmereBay");
         play.Tap("Tansy");
-        var friends = CoreServices.Get<ICharactersService>()!;
-        foreach (var place in (string[])["SaltmereBay", "Beach", "Garden", "NimbrelHeights"])
+        var characters = CoreServices.Get<ICharactersService>()!;
+        foreach (var location in (string[])["SaltmereBay", "Beach", "Garden", "NimbrelHeights"])
         {
-            if (place != "SaltmereBay") play.Travel(place);
-            play.StepUntil(() => friends.ActiveCharacter is not null);
-            var friend = friends.ActiveCharacter!;
+            if (location != "SaltmereBay") play.Travel(location);
+            play.StepUntil(() => characters.ActiveCharacter is not null);
+            var character = characters.ActiveCharacter!;
             for (int x = -20; x <= 22; x += 6)
             {
                 int z = -30;
                 while (z < 0 && !Navigation.Nearest(new(x, 0, z), 0.6f, Navigation.AllAreas, out _)) z++;
-                if (z == 0 || Array.Exists(Objects.FindActive<StageHotspot>(), way => Vector3.Distance(way.Transform.Position, new(x, 0, z)) < 6)) continue;
-                friend.GetCachedComponent<ICharacterNavigator>()!.SetPosition(new(x, 0, z));
+                if (z == 0 || Array.Exists(Objects.FindActive<StageHotspot>(), exit => Vector3.Distance(exit.Transform.Position, new(x, 0, z)) < 6)) continue;
+                character.GetCachedComponent<ICharacterNavigator>()!.SetPosition(new(x, 0, z));
                 play.StepFor(2, 0.1f);
-                Assert.True(Camera.Main!.WorldToScreen(friend.SceneObject!.Transform.Position).Y > 20, $"{place}: {x},{z}");
+                Assert.True(Camera.Main!.WorldToScreen(character.SceneObject!.Transform.Position).Y > 20, $"{location}: {x},{z}");
             }
         }
     }
 
     [Theory, InlineData("Garden", "Garden"), InlineData("NimbrelHeights", "Heights")]
-    public void A_friend_can_step_up_to_every_seat(string place, string room)
+    public void Every_seat_can_be_reached(string location, string propFolder)
     {
         using var play = new Play();
-        var ways = Objects.Copy(Resources.Load<SceneObject>($"Scenery/{place}/Ways")!).Transform;
+        var paths = Objects.Copy(Resources.Load<SceneObject>($"Scenery/{location}/Ways")!).Transform;
         var walker = Objects.New("Walker").Add<Navigator>();
-        walker.Transform.Position = ways.Find("SpawnPoints")!.Child(0).Position;
+        walker.Transform.Position = paths.Find("SpawnPoints")!.Child(0).Position;
         play.Step();
 
-        var (route, seats) = (new NavigationPath(), Seats(place, room));
+        var (route, seats) = (new NavigationPath(), Seats(location, propFolder));
         Assert.NotEmpty(seats);
-        Assert.DoesNotContain(seats, seat => !walker.ComputePath(seat.Before, route) || (route.Corners[^1] - seat.Before).WithY(0).Length() > 0.2f);
+        Assert.DoesNotContain(seats, seat => !walker.ComputePath(seat.PositionInFront, route) || (route.Corners[^1] - seat.PositionInFront).WithY(0).Length() > 0.2f);
     }
 
-    /// <summary>Whoever waits for help stops a friend who comes near: that must not happen each time that one is sent to a seat.</summary>
+    /// <summary>Quest givers stop a player character that comes near. That must not happen each time the character is sent to a seat.</summary>
     [Theory, InlineData("SaltmereBay", "SaltmereBay"), InlineData("Beach", "Beach"), InlineData("Garden", "Garden"), InlineData("NimbrelHeights", "Heights")]
-    public void Nobody_waits_on_the_way_to_a_seat(string place, string room)
+    public void No_quest_giver_stands_on_the_path_to_a_seat(string location, string propFolder)
     {
-        const float Reach = 1.6f;
+        const float StopDistance = 1.6f;
         using var play = new Play();
-        var ways = Objects.Copy(Resources.Load<SceneObject>($"Scenery/{place}/Ways")!).Transform;
+        var paths = Objects.Copy(Resources.Load<SceneObject>($"Scenery/{location}/Ways")!).Transform;
         var walker = Objects.New("Walker").Add<Navigator>();
         play.Step();
 
-        FollowPathData[] trails = [Resources.Load<TansySkillFollowPathData>("Skills/Hoofprints/" + place)!, Resources.Load<CritterRescueFollowPathData>("Critters/Trails/" + place)!];
-        Vector3[] waiting =
+        FollowPathData[] trails = [Resources.Load<TansySkillFollowPathData>("Skills/Hoofprints/" + location)!, Resources.Load<CritterRescueFollowPathData>("Critters/Trails/" + location)!];
+        Vector3[] questGivers =
         [
             .. trails.SelectMany(static trail => trail.PathSets!).Select(static start => start!.StartingIndicator2),
-            .. Resources.Load<TreasureHuntData>("Quests/Hunts/" + place)!.TreasureHuntSpawnDatas!.Select(static giver => giver.TrotlingSpawnPosition)
+            .. Resources.Load<TreasureHuntData>("Quests/Hunts/" + location)!.TreasureHuntSpawnDatas!.Select(static giver => giver.TrotlingSpawnPosition)
         ];
-        var (route, stopped) = (new NavigationPath(), new List<string>());
-        var from = ways.FindBelow("Stroll")!.Children.Select(static spot => spot.Position).ToArray();
-        foreach (var (seat, before) in Seats(place, room))
-            foreach (var one in waiting)
+        var (route, blockedSeats) = (new NavigationPath(), new List<string>());
+        var starts = paths.FindBelow("Stroll")!.Children.Select(static spot => spot.Position).ToArray();
+        foreach (var (seat, positionInFront) in Seats(location, propFolder))
+            foreach (var questGiver in questGivers)
             {
-                int times = from.Count(spot =>
+                int times = starts.Count(spot =>
                 {
                     walker.Transform.Position = spot;
-                    return walker.ComputePath(before, route) && Gap(route, one) < Reach;
+                    return walker.ComputePath(positionInFront, route) && DistanceTo(route, questGiver) < StopDistance;
                 });
-                if (times > from.Length / 2) stopped.Add($"{seat}: by who waits at {one}");
+                if (times > starts.Length / 2) blockedSeats.Add($"{seat}: quest giver at {questGiver}");
             }
-        Assert.Empty(stopped);
+        Assert.Empty(blockedSeats);
 
-        static float Gap(NavigationPath route, Vector3 point) => Enumerable.Range(1, route.Corners.Count - 1).Min(i =>
+        static float DistanceTo(NavigationPath route, Vector3 point) => Enumerable.Range(1, route.Corners.Count - 1).Min(i =>
         {
-            var (start, way) = (route.Corners[i - 1].WithY(0), (route.Corners[i] - route.Corners[i - 1]).WithY(0));
-            float share = way == Vector3.Zero ? 0 : Math.Clamp(Vector3.Dot(point - start, way) / way.LengthSquared(), 0, 1);
-            return Vector3.Distance(start + way * share, point);
+            var (start, segment) = (route.Corners[i - 1].WithY(0), (route.Corners[i] - route.Corners[i - 1]).WithY(0));
+            float fraction = segment == Vector3.Zero ? 0 : Math.Clamp(Vector3.Dot(point - start, segment) / segment.LengthSquared(), 0, 1);
+            return Vector3.Distance(start + segment * fraction, point);
         });
     }
 
-    /// <summary>Each with the spot from which one sits down.</summary>
-    private static List<(string Name, Vector3 Before)> Seats(string place, string room)
+    /// <summary>Returns the seats of a location, each with the position in front of it from which a character sits down.</summary>
+    private static List<(string Name, Vector3 PositionInFront)> Seats(string location, string propFolder)
     {
         var seats = new List<(string, Vector3)>();
-        foreach (var thing in Resources.Load<SceneObject>($"Scenery/{place}/Things")!.Transform.Children)
+        foreach (var prop in Resources.Load<SceneObject>($"Scenery/{location}/Things")!.Transform.Children)
         {
-            var name = thing.Name.TrimEnd([.. "0123456789"]);
-            var template = Resources.Load<SceneObject>($"Props/{room}/{name}") ?? Resources.Load<SceneObject>("Props/" + name);
-            if (template?.Get<CharacterAnchorHotspotProp>() is not null) seats.Add((thing.Name, thing.ToWorld(template.Transform.Find("Before")!.LocalPosition)));
+            var name = prop.Name.TrimEnd([.. "0123456789"]);
+            var template = Resources.Load<SceneObject>($"Props/{propFolder}/{name}") ?? Resources.Load<SceneObject>("Props/" + name);
+            if (template?.Get<CharacterAnchorHotspotProp>() is not null) seats.Add((prop.Name, prop.ToWorld(template.Transform.Find("Before")!.LocalPosition)));
         }
         return seats;
     }
 
     /// <summary>Each bridge is two metres wide, between ropes.</summary>
     [Theory, InlineData("Bridge1"), InlineData("Bridge2"), InlineData("Bridge3"), InlineData("Bridge4")]
-    public void Two_friends_pass_each_other_on_a_bridge(string name)
+    public void Two_characters_can_pass_each_other_on_a_bridge(string name)
     {
         using var play = new Play();
         play.Load("NimbrelHeightsScenery");

@@ -7,93 +7,93 @@ using Kestry.Vellox.Trotlings.Proxies;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>What is under everybody's feet, whatever day it is.</summary>
+/// <summary>Tests the ground and the space around all NPCs, with all layouts loaded at the same time.</summary>
 [Trait("Length", "Medium")]
 public sealed class SpawnPointTests : IDisposable
 {
-    /// <summary>Metres between two who stand nose to nose: they are 1.6 m long.</summary>
-    private const float Apart = 1.6f;
+    /// <summary>Minimum distance in metres between two characters. Each character is 1.6 m long.</summary>
+    private const float MinDistance = 1.6f;
 
     private readonly Play play = new();
-    private readonly SortedSet<string> missed = [];
+    private readonly SortedSet<string> failures = [];
 
     private readonly record struct Body(Vector3 Middle, Vector3 Forward)
     {
-        private const float Half = 0.5f, Wool = 0.1f;
+        private const float HalfLength = 0.5f, Tolerance = 0.1f;
 
-        public static Body Of(Component one) => new(one.Transform.Position, one.Transform.Forward);
-        public static Body Of(TreasureHuntSpawnData giver) => new(giver.TrotlingSpawnPosition, Vector3.Transform(Vector3.UnitZ, Maths.Rotation(giver.TrotlingSpawnRotation, Vector3.UnitY)));
+        public static Body Of(Component npc) => new(npc.Transform.Position, npc.Transform.Forward);
+        public static Body Of(TreasureHuntSpawnData questGiver) => new(questGiver.TrotlingSpawnPosition, Vector3.Transform(Vector3.UnitZ, Maths.Rotation(questGiver.TrotlingSpawnRotation, Vector3.UnitY)));
 
-        public bool HasGround => HasGroundAt(Middle) && HasGroundAt(Middle + Forward * Half) && HasGroundAt(Middle - Forward * Half);
-        public bool Covers(Vector3 spot) => Vector3.Distance(spot, Middle) < Half;
+        public bool HasGround => HasGroundAt(Middle) && HasGroundAt(Middle + Forward * HalfLength) && HasGroundAt(Middle - Forward * HalfLength);
+        public bool Covers(Vector3 position) => Vector3.Distance(position, Middle) < HalfLength;
 
-        private static bool HasGroundAt(Vector3 point) => Navigation.Nearest(point, Wool, Navigation.AllAreas, out _);
+        private static bool HasGroundAt(Vector3 point) => Navigation.Nearest(point, Tolerance, Navigation.AllAreas, out _);
     }
 
     public void Dispose() => play.Dispose();
 
-    public static TheoryData<string> Places => Game.PlacesOutdoors;
+    public static TheoryData<string> Locations => Game.PlacesOutdoors;
 
-    private void Open(string place)
+    private void Open(string location)
     {
-        play.StartIn(place);
-        Layouts.SetOut(play, place);
+        play.StartIn(location);
+        Layouts.SetOut(play, location);
         Layouts.ShowEverything(play);
     }
 
-    /// <summary>Whoever stays somewhere leaves room for those who stroll.</summary>
-    [Theory, MemberData(nameof(Places))]
-    public void Who_lives_there_stands_in_nothing_and_nobody_and_on_no_shimmer(string place)
+    /// <summary>NPCs that always stay at one position have to leave space for those that walk around.</summary>
+    [Theory, MemberData(nameof(Locations))]
+    public void NPCs_stand_on_free_ground_away_from_others_and_from_shimmer(string location)
     {
-        Open(place);
-        var guests = Objects.FindActive<NPCSpawnPoint>();
-        var residents = Objects.FindActive<TrotlingProxy>().Where(static one => one.Object.InParents<ProxyCullingGroup>() is not null && !IsSeated(one)).ToArray();
-        Body[] staying = [.. guests.Select(Body.Of), .. residents.Where(static one => one.Object.InChildren<WanderingNpc>() is null).Select(Body.Of)];
-        Body[] all = [.. staying, .. residents.Select(Body.Of), .. Resources.Load<TreasureHuntData>("Quests/Hunts/" + place)!.TreasureHuntSpawnDatas!.Select(Body.Of)];
-        foreach (var one in Objects.FindActive<TrotlingProxy>()) Objects.Destroy(one.Object);          // nobody stands in himself
+        Open(location);
+        var layoutNPCs = Objects.FindActive<NPCSpawnPoint>();
+        var permanentNPCs = Objects.FindActive<TrotlingProxy>().Where(static proxy => proxy.Object.InParents<ProxyCullingGroup>() is not null && !IsSeated(proxy)).ToArray();
+        Body[] standingNPCs = [.. layoutNPCs.Select(Body.Of), .. permanentNPCs.Where(static proxy => proxy.Object.InChildren<WanderingNpc>() is null).Select(Body.Of)];
+        Body[] all = [.. standingNPCs, .. permanentNPCs.Select(Body.Of), .. Resources.Load<TreasureHuntData>("Quests/Hunts/" + location)!.TreasureHuntSpawnDatas!.Select(Body.Of)];
+        foreach (var proxy in Objects.FindActive<TrotlingProxy>()) Objects.Destroy(proxy.Object);   // an NPC must not count as an obstacle for itself
         play.Step();
 
         var shimmer = Objects.FindActive<ShimmerSplineSet>().SelectMany(static set => ShimmerSplineSet.GetPointPositions(set.Splines)).ToArray();
-        foreach (var one in all)
+        foreach (var npc in all)
         {
-            if (!one.HasGround) missed.Add($"{one.Middle:0.0}: stands in something");
-            if (Array.Exists(shimmer, one.Covers)) missed.Add($"{one.Middle:0.0}: stands on shimmer");
+            if (!npc.HasGround) failures.Add($"{npc.Middle:0.0}: no free ground");
+            if (Array.Exists(shimmer, npc.Covers)) failures.Add($"{npc.Middle:0.0}: stands on shimmer");
         }
         foreach (var spot in Objects.FindActive<Promenade>().Single().Spots)
-            foreach (var one in staying)
-                if (Vector3.Distance(one.Middle, spot.Position) < Apart) missed.Add($"{one.Middle:0.0}: somebody strolls to {spot.Position:0.0}");
-        foreach (var guest in guests)
-            foreach (var other in guests)
+            foreach (var npc in standingNPCs)
+                if (Vector3.Distance(npc.Middle, spot.Position) < MinDistance) failures.Add($"{npc.Middle:0.0}: other NPCs walk to {spot.Position:0.0}");
+        foreach (var npc in layoutNPCs)
+            foreach (var other in layoutNPCs)
             {
-                bool isOfSameGroup = other != guest && other.Transform.Parent == guest.Transform.Parent;
-                if (isOfSameGroup && Vector3.Distance(other.Transform.Position, guest.Transform.Position) < Apart) missed.Add($"{guest.Transform.Position:0.0}: another guest");
+                bool isOfSameGroup = other != npc && other.Transform.Parent == npc.Transform.Parent;
+                if (isOfSameGroup && Vector3.Distance(other.Transform.Position, npc.Transform.Position) < MinDistance) failures.Add($"{npc.Transform.Position:0.0}: too close to another NPC of the layout");
             }
-        Assert.True(missed.Count == 0, string.Join("\n", missed));
+        Assert.True(failures.Count == 0, string.Join("\n", failures));
     }
 
-    private static bool IsSeated(TrotlingProxy one) => Objects.FindActive<CharacterAnchorHotspotProp>().Any(seat => Vector3.Distance(seat.Transform.Position, one.Transform.Position) < 1);
+    private static bool IsSeated(TrotlingProxy proxy) => Objects.FindActive<CharacterAnchorHotspotProp>().Any(seat => Vector3.Distance(seat.Transform.Position, proxy.Transform.Position) < 1);
 
-    /// <summary>It would lift her up, as she would hang in the air where scenery takes the place of ground.</summary>
-    [Theory, MemberData(nameof(Places))]
-    public void Nobody_steps_onto_the_foot_of_a_post_or_on_nothing(string place)
+    /// <summary>A character would step up onto a bump, and float in the air above a hole in the ground mesh that other scenery covers.</summary>
+    [Theory, MemberData(nameof(Locations))]
+    public void Walkable_ground_has_no_bumps_or_holes(string location)
     {
-        const float Step = 0.12f, Hump = 0.06f;
-        Open(place);
-        for (float x = -26; x < 26; x += Step)
-            for (float z = -24; z < 24; z += Step)
-                if (FindGround(x, z) is { } at && HeightAround(at) is var around && (HeightAt(at) > around + Hump || !float.IsFinite(around))) missed.Add($"{at:0.0}");
-        Assert.True(missed.Count == 0, string.Join(" ", missed));
+        const float GridSize = 0.12f, MaxBumpHeight = 0.06f;
+        Open(location);
+        for (float x = -26; x < 26; x += GridSize)
+            for (float z = -24; z < 24; z += GridSize)
+                if (FindGround(x, z) is { } ground && HeightAround(ground) is var heightAround && (HeightAt(ground) > heightAround + MaxBumpHeight || !float.IsFinite(heightAround))) failures.Add($"{ground:0.0}");
+        Assert.True(failures.Count == 0, string.Join(" ", failures));
     }
 
     private static Vector3? FindGround(float x, float z) =>
         Navigation.Nearest(new(x, 0, z), 1, Navigation.AllAreas, out var ground) && (ground.Point - new Vector3(x, 0, z)).WithY(0).Length() < 0.01f ? ground.Point : null;
 
-    private static float HeightAround(Vector3 at)
+    private static float HeightAround(Vector3 position)
     {
-        const float Away = 0.45f;
-        return Enumerable.Range(0, 12).Max(hour => HeightAt(at + Vector3.Transform(Vector3.UnitZ * Away, Maths.Rotation(hour * 30, Vector3.UnitY))));
+        const float Radius = 0.45f;
+        return Enumerable.Range(0, 12).Max(i => HeightAt(position + Vector3.Transform(Vector3.UnitZ * Radius, Maths.Rotation(i * 30, Vector3.UnitY))));
     }
 
-    private static float HeightAt(Vector3 at) =>
-        Physics.Raycast(new Ray(at.WithY(50), -Vector3.UnitY), out var hit, 100, Layers.Mask("Terrain"), TriggerMode.Ignore) ? hit.Point.Y : float.NegativeInfinity;
+    private static float HeightAt(Vector3 position) =>
+        Physics.Raycast(new Ray(position.WithY(50), -Vector3.UnitY), out var hit, 100, Layers.Mask("Terrain"), TriggerMode.Ignore) ? hit.Point.Y : float.NegativeInfinity;
 }

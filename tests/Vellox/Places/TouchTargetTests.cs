@@ -12,217 +12,221 @@ using Kestry.Vellox.Stages;
 
 namespace Kestry.Vellox.Tests;
 
-/// <summary>What a finger meets first in the places as they stand. Nobody walks about meanwhile.</summary>
+/// <summary>Tests which objects in the finished stages receive a touch. NPCs are removed if they could be in the way.</summary>
 [Trait("Length", "Long")]
 public sealed class TouchTargetTests : IDisposable
 {
     private readonly Play play = new();
     private readonly Hit[] hits = new Hit[32];
-    /// <summary>The face, and both flanks.</summary>
-    private readonly Vector3[] body = [new(0, 0.9f, 0), new(-0.35f, 0.6f, 0), new(0.35f, 0.6f, 0)];
+    /// <summary>The face and both flanks of an NPC.</summary>
+    private readonly Vector3[] checkedPoints = [new(0, 0.9f, 0), new(-0.35f, 0.6f, 0), new(0.35f, 0.6f, 0)];
 
     public void Dispose() => play.Dispose();
 
-    public static TheoryData<string> Places => Game.PlacesOutdoors;
+    public static TheoryData<string> Locations => Game.PlacesOutdoors;
 
-    private static ICharacterNavigator Friend => CoreServices.Get<ICharactersService>()!.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!;
+    private static ICharacterNavigator PlayerNavigator => CoreServices.Get<ICharactersService>()!.ActiveCharacter!.GetCachedComponent<ICharacterNavigator>()!;
 
-    private void Open(string place)
+    private void Open(string location)
     {
-        play.StartIn(place);
+        play.StartIn(location);
         play.Tap("Tansy");
         play.StepUntil(static () => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not null);
         play.StepFor(2);
-        foreach (var one in Objects.FindActive<Trotlings.Proxies.TrotlingProxy>()) Objects.Destroy(one.Object);
-        foreach (var one in Objects.FindActive<SkillSpot>()) Objects.Destroy(one.Object);
+        foreach (var component in Objects.FindActive<Trotlings.Proxies.TrotlingProxy>()) Objects.Destroy(component.Object);
+        foreach (var component in Objects.FindActive<SkillSpot>()) Objects.Destroy(component.Object);
     }
 
-    /// <summary>Waits for somebody, and hears the finger that means them.</summary>
-    private sealed class Asker : Component, IApproachTarget
+    /// <summary>Records whether the player has tapped the quest giver.</summary>
+    private sealed class FakeQuestGiver : Component, IApproachTarget
     {
-        public bool IsMeant { get; set; }
+        public bool IsTapped { get; set; }
         public Transform Goal => Transform;
-        public void BeginApproach() => IsMeant = true;
+        public void BeginApproach() => IsTapped = true;
     }
 
-    [Theory, MemberData(nameof(Places))]
-    public void A_finger_on_whoever_asks_for_help_means_them(string place)
+    [Theory, MemberData(nameof(Locations))]
+    public void Quest_givers_are_visible_and_receive_touches(string location)
     {
-        Open(place);
-        var missed = new List<string>();
-        IEnumerable<(string, Vector3)> guide = place == "SaltmereBay" ? Starts("Skills/Hoofprints/FirstVisit") : [];
-        foreach (var (who, spot) in Waiting(place).Concat(guide))
+        Open(location);
+        var failures = new List<string>();
+        IEnumerable<(string, Vector3)> tutorialTrail = location == "SaltmereBay" ? TrailStarts("Skills/Hoofprints/FirstVisit") : [];
+        foreach (var (name, spot) in QuestGivers(location).Concat(tutorialTrail))
         {
-            var asker = Objects.New("Asker").Add<Asker>();
-            asker.Transform.Position = spot;
-            Objects.Copy(Resources.Load<SceneObject>("Marks/Asker")!, asker.Transform);
+            var questGiver = Objects.New("Asker").Add<FakeQuestGiver>();
+            questGiver.Transform.Position = spot;
+            Objects.Copy(Resources.Load<SceneObject>("Marks/Asker")!, questGiver.Transform);
             int sides = 0;
             foreach (float aside in (float[])[-3, 3])
             {
                 if (!Navigation.Nearest(spot + new Vector3(aside, 0, -1), 1, Navigation.AllAreas, out var free)) continue;
                 sides++;
-                Friend.SetPosition(free.Point);
-                play.StepFor(2, 0.05f);                     // the view follows
-                asker.IsMeant = false;
-                foreach (var part in body)
-                    if (WhatHides(spot + part) is { } other) missed.Add($"{who} at {spot.X:0.0},{spot.Z:0.0} stands behind {other}");
-                play.Hand.Tap(Camera.Main!.WorldToScreen(spot + body[0]).XY());
-                if (!asker.IsMeant) missed.Add($"{who} at {spot.X:0.0},{spot.Z:0.0} does not hear a finger");
-                Friend.Stop();
+                PlayerNavigator.SetPosition(free.Point);
+                play.StepFor(2, 0.05f);                     // the camera follows
+                questGiver.IsTapped = false;
+                foreach (var part in checkedPoints)
+                    if (FindOccluder(spot + part) is { } occluder) failures.Add($"{name} at {spot.X:0.0},{spot.Z:0.0} is hidden by {occluder}");
+                play.Hand.Tap(Camera.Main!.WorldToScreen(spot + checkedPoints[0]).XY());
+                if (!questGiver.IsTapped) failures.Add($"{name} at {spot.X:0.0},{spot.Z:0.0} does not receive the tap");
+                PlayerNavigator.Stop();
             }
-            if (sides == 0) missed.Add($"nobody comes near {who} at {spot.X:0.0},{spot.Z:0.0}");
-            Objects.Destroy(asker.Object);
+            if (sides == 0) failures.Add($"no ground beside {name} at {spot.X:0.0},{spot.Z:0.0}");
+            Objects.Destroy(questGiver.Object);
         }
-        Assert.True(missed.Count == 0, string.Join("\n", missed));
+        Assert.True(failures.Count == 0, string.Join("\n", failures));
     }
 
-    /// <summary>Whoever asks takes the finger before a lamp; but who wants to touch a face that is not seen?</summary>
-    private string? WhatHides(Vector3 part)
+    /// <summary>
+    /// Returns the name of a prop that hides a point of a quest giver. The quest giver would still receive the touch, but the player cannot see where to touch.
+    /// </summary>
+    private string? FindOccluder(Vector3 point)
     {
-        var way = part - Camera.Main!.Transform.Position;
-        int count = Physics.RaycastAll(new(Camera.Main.Transform.Position, Vector3.Normalize(way)), hits, way.Length() - 0.6f);
-        return hits.Take(count).Select(static hit => hit.Collider.Object.InParents<Prop>()).FirstOrDefault(static thing => thing is not null and not ApproachOnTouch)?.Name;
+        var direction = point - Camera.Main!.Transform.Position;
+        int count = Physics.RaycastAll(new(Camera.Main.Transform.Position, Vector3.Normalize(direction)), hits, direction.Length() - 0.6f);
+        return hits.Take(count).Select(static hit => hit.Collider.Object.InParents<Prop>()).FirstOrDefault(static prop => prop is not null and not ApproachOnTouch)?.Name;
     }
 
-    private static IEnumerable<(string Who, Vector3 Spot)> Waiting(string place)
+    private static IEnumerable<(string Name, Vector3 Spot)> QuestGivers(string location)
     {
-        foreach (var spot in Resources.Load<TreasureHuntData>("Quests/Hunts/" + place)!.TreasureHuntSpawnDatas!) yield return ("who has lost something", spot.TrotlingSpawnPosition);
-        if (Resources.Load<GatherData>("Quests/Gathering/" + place) is { } gathering)
-            foreach (var spot in gathering.GatherSpawnDatas!) yield return ("who has something gathered", spot.TrotlingSpawnPosition);
-        foreach (var start in Starts("Skills/Hoofprints/" + place).Concat(Starts("Critters/Trails/" + place))) yield return start;
+        foreach (var spot in Resources.Load<TreasureHuntData>("Quests/Hunts/" + location)!.TreasureHuntSpawnDatas!) yield return ("quest giver of a treasure hunt", spot.TrotlingSpawnPosition);
+        if (Resources.Load<GatherData>("Quests/Gathering/" + location) is { } gathering)
+            foreach (var spot in gathering.GatherSpawnDatas!) yield return ("quest giver of a gathering", spot.TrotlingSpawnPosition);
+        foreach (var start in TrailStarts("Skills/Hoofprints/" + location).Concat(TrailStarts("Critters/Trails/" + location))) yield return start;
     }
 
-    private static IEnumerable<(string Who, Vector3 Spot)> Starts(string trails) => Resources.Load<FollowPathData>(trails)!.PathSets!.Select(start => (trails, start!.StartingIndicator2));
+    private static IEnumerable<(string Name, Vector3 Spot)> TrailStarts(string trails) => Resources.Load<FollowPathData>(trails)!.PathSets!.Select(start => (trails, start!.StartingIndicator2));
 
-    /// <summary>Whoever asks is heard from 1.6 m, and the friend who listens stands 1.8 m beside.</summary>
-    [Theory, MemberData(nameof(Places))]
-    public void Whoever_asks_for_help_has_room_for_a_talk(string place)
+    /// <summary>A quest giver speaks to a player character that is within 1.6 m, and the character then stands 1.8 m beside it.</summary>
+    [Theory, MemberData(nameof(Locations))]
+    public void Quest_givers_have_space_for_a_conversation(string location)
     {
-        play.StartIn(place);
-        var others = Layouts.SetOut(play, place).Select(static thing => (What: thing.Name, Spot: thing.Transform.Position, Room: 1 + thing.Get<NavigationObstacle>()!.Radius))
-            .Concat(Objects.FindActive<Trotlings.Proxies.TrotlingProxy>().Where(static one => one.Object.InParents<Kestry.Proxies.Probes.ProxyCullingGroup>() is not null).Select(static one => (one.Name, one.Transform.Position, 3f))).ToArray();
-        var waiting = Waiting(place).ToArray();
-        var missed = new List<string>();
-        foreach (var (who, spot) in waiting)
+        play.StartIn(location);
+        var obstacles = Layouts.SetOut(play, location).Select(static instance => (Name: instance.Name, Position: instance.Transform.Position, MinDistance: 1 + instance.Get<NavigationObstacle>()!.Radius))
+            .Concat(Objects.FindActive<Trotlings.Proxies.TrotlingProxy>().Where(static proxy => proxy.Object.InParents<Kestry.Proxies.Probes.ProxyCullingGroup>() is not null).Select(static proxy => (proxy.Name, proxy.Transform.Position, 3f))).ToArray();
+        var questGivers = QuestGivers(location).ToArray();
+        var failures = new List<string>();
+        foreach (var (name, spot) in questGivers)
         {
-            foreach (var (what, where, room) in others)
-                if (Vector3.Distance(spot, where.WithY(0)) < room) missed.Add($"{who} at {spot.X:0.0},{spot.Z:0.0}: {what} at {where.X:0.0},{where.Z:0.0}");
-            foreach (var (other, where) in waiting)
-                if (where != spot && Vector3.Distance(spot, where) < 3.2f) missed.Add($"{who} at {spot.X:0.0},{spot.Z:0.0}: {other} at {where.X:0.0},{where.Z:0.0}");
-            if (!Beside(spot, 1.7f) && !Beside(spot, -1.7f)) missed.Add($"{who} at {spot.X:0.0},{spot.Z:0.0} has nobody beside");
+            foreach (var (obstacle, otherPosition, minDistance) in obstacles)
+                if (Vector3.Distance(spot, otherPosition.WithY(0)) < minDistance) failures.Add($"{name} at {spot.X:0.0},{spot.Z:0.0}: {obstacle} at {otherPosition.X:0.0},{otherPosition.Z:0.0}");
+            foreach (var (other, otherPosition) in questGivers)
+                if (otherPosition != spot && Vector3.Distance(spot, otherPosition) < 3.2f) failures.Add($"{name} at {spot.X:0.0},{spot.Z:0.0}: {other} at {otherPosition.X:0.0},{otherPosition.Z:0.0}");
+            if (!HasSpaceBeside(spot, 1.7f) && !HasSpaceBeside(spot, -1.7f)) failures.Add($"{name} at {spot.X:0.0},{spot.Z:0.0} has no space beside it");
         }
-        Assert.True(missed.Count == 0, string.Join("\n", missed));
+        Assert.True(failures.Count == 0, string.Join("\n", failures));
 
-        static bool Beside(Vector3 spot, float aside) => Navigation.Nearest(spot + new Vector3(aside, 0, -0.55f), 0.25f, Navigation.AllAreas, out _);
+        static bool HasSpaceBeside(Vector3 position, float offset) => Navigation.Nearest(position + new Vector3(offset, 0, -0.55f), 0.25f, Navigation.AllAreas, out _);
     }
 
-    /// <summary>From wherever somebody likes to go.</summary>
-    [Theory, MemberData(nameof(Places))]
-    public void A_finger_on_a_sign_means_the_sign(string place)
+    /// <summary>Checks the markers that are visible from each of the positions to which NPCs walk.</summary>
+    [Theory, MemberData(nameof(Locations))]
+    public void Markers_receive_the_touches_on_them(string location)
     {
-        play.StartIn(place);
+        play.StartIn(location);
         play.Tap("Tansy");
         play.StepUntil(static () => CoreServices.Get<ICharactersService>()?.ActiveCharacter is not null);
-        var (missed, count) = (new List<string>(), 0);
+        var (failures, count) = (new List<string>(), 0);
         foreach (var spot in Objects.Find("Stroll")!.Transform.Children.ToArray())
         {
-            Friend.SetPosition(spot.Position);
+            PlayerNavigator.SetPosition(spot.Position);
             play.StepFor(1, 0.05f);
-            if (Objects.Find("CloseArea") is not null) continue;               // somebody else can help here: the friends lie over all
-            foreach (var sign in Objects.FindActive<ApproachOnTouch>().Where(static one => one.Object.Get<CircleCollider2D>() is not null))
+            if (Objects.Find("CloseArea") is not null) continue;    // the tray has opened to show which character can help, and covers everything
+            foreach (var marker in Objects.FindActive<ApproachOnTouch>().Where(static candidate => candidate.Object.Get<CircleCollider2D>() is not null))
             {
-                var at = CameraManager.Instance.GUICamera!.WorldToScreen(sign.Transform.Position).XY();
-                if (!new Rect(default, Display.Main.RenderingSize).Contains(at)) continue;
+                var point = CameraManager.Instance.GUICamera!.WorldToScreen(marker.Transform.Position).XY();
+                if (!new Rect(default, Display.Main.RenderingSize).Contains(point)) continue;
                 count++;
-                if (TouchManager.Instance.FindFirst(at) is { } first && first.Get<ApproachOnTouch>() is null) missed.Add($"{sign.Transform.Parent!.Name} seen from {spot.Position.X:0.0},{spot.Position.Z:0.0}: {first.Name}");
+                if (TouchManager.Instance.FindFirst(point) is { } first && first.Get<ApproachOnTouch>() is null) failures.Add($"{marker.Transform.Parent!.Name} seen from {spot.Position.X:0.0},{spot.Position.Z:0.0}: {first.Name}");
             }
         }
-        Assert.True(missed.Count == 0 && count > 0, $"{count} signs\n{string.Join("\n", missed)}");
+        Assert.True(failures.Count == 0 && count > 0, $"{count} markers\n{string.Join("\n", failures)}");
     }
 
-    /// <summary>On each day something else lies on the same spots. A sign or the friend may be before it.</summary>
-    [Theory, MemberData(nameof(Places))]
-    public void A_finger_on_what_lies_there_today_means_it(string place)
+    /// <summary>
+    /// Different layouts have objects at the same positions, so each object is checked on its own. A marker or the player character may be in front of it.
+    /// </summary>
+    [Theory, MemberData(nameof(Locations))]
+    public void Objects_of_each_layout_receive_the_touches_on_them(string location)
     {
-        Open(place);
+        Open(location);
         Objects.Destroy(Objects.Find("Layout")!);
-        var days = Layouts.SetOut(play, place).ConvertAll(static thing => thing.Transform.Parent!.Object);       // its proxy may have made another one by itself
-        var missed = new SortedSet<string>();
-        foreach (var today in days)
+        var instances = Layouts.SetOut(play, location).ConvertAll(static instance => instance.Transform.Parent!.Object);    // the parent proxies, which may have created further instances
+        var failures = new SortedSet<string>();
+        foreach (var current in instances)
         {
-            foreach (var other in days) other.SetActive(other == today);
-            var spot = today.Transform.Position.WithY(0);
-            if (!Navigation.Nearest(spot + new Vector3(1.5f, 0, 0), 1, Navigation.AllAreas, out var free)) missed.Add($"nobody comes near what lies at {spot.X:0.0},{spot.Z:0.0}");
-            Friend.SetPosition(free.Point);
+            foreach (var other in instances) other.SetActive(other == current);
+            var spot = current.Transform.Position.WithY(0);
+            if (!Navigation.Nearest(spot + new Vector3(1.5f, 0, 0), 1, Navigation.AllAreas, out var free)) failures.Add($"no ground beside the object at {spot.X:0.0},{spot.Z:0.0}");
+            PlayerNavigator.SetPosition(free.Point);
             play.StepFor(2, 0.05f);
-            foreach (var thing in today.AllInChildren<Prop>())
+            foreach (var prop in current.AllInChildren<Prop>())
             {
-                var touched = TouchManager.Instance.FindFirst(Camera.Main!.WorldToScreen(thing.Get<Collider>()!.Bounds.Center).XY());
-                if (touched?.InParents<Prop>() is not (ApproachOnTouch or PlayerCharacterTouch) and var first && first?.Transform.IsChildOf(today.Transform) is not true) missed.Add($"{thing.Transform.Parent!.Name}/{thing.Name} at {spot.X:0.0},{spot.Z:0.0}: {touched?.Name}");
+                var touched = TouchManager.Instance.FindFirst(Camera.Main!.WorldToScreen(prop.Get<Collider>()!.Bounds.Center).XY());
+                if (touched?.InParents<Prop>() is not (ApproachOnTouch or PlayerCharacterTouch) and var first && first?.Transform.IsChildOf(current.Transform) is not true) failures.Add($"{prop.Transform.Parent!.Name}/{prop.Name} at {spot.X:0.0},{spot.Z:0.0}: {touched?.Name}");
             }
         }
-        Assert.True(missed.Count == 0, string.Join("\n", missed));
+        Assert.True(failures.Count == 0, string.Join("\n", failures));
     }
 
-    /// <summary>"Somebody needs help! Tap the star!" leads nowhere else.</summary>
-    [Theory, MemberData(nameof(Places))]
-    public void No_gate_and_no_show_wears_the_star_of_those_who_need_help(string place)
+    /// <summary>The narrator says "Somebody needs help! Tap the star!", so only quest givers may have a star.</summary>
+    [Theory, MemberData(nameof(Locations))]
+    public void Exit_markers_do_not_show_the_star_of_quest_givers(string location)
     {
-        play.StartIn(place);
-        var signs = Objects.FindActive<StageHotspotMarker>().SelectMany(static way => way.Object.AllInChildren<Marker>()).ToArray();
-        play.StepUntil(() => Array.TrueForAll(signs, static sign => sign.InstantiatedVisual is not null), seconds: 10);
+        play.StartIn(location);
+        var markers = Objects.FindActive<StageHotspotMarker>().SelectMany(static exit => exit.Object.AllInChildren<Marker>()).ToArray();
+        play.StepUntil(() => Array.TrueForAll(markers, static marker => marker.InstantiatedVisual is not null), seconds: 10);
         var star = Resources.Load<Sprite>("Sprites/Marks/News");
-        Assert.Empty(signs.Where(sign => sign.InstantiatedVisual!.AllInChildren<SpriteRenderer>(inactive: true).Any(part => part.Sprite == star)).Select(static sign => $"{sign.Transform.Parent!.Parent!.Name}: {sign.Name}"));
-        Assert.NotEmpty(signs);
+        Assert.Empty(markers.Where(marker => marker.InstantiatedVisual!.AllInChildren<SpriteRenderer>(inactive: true).Any(part => part.Sprite == star)).Select(static marker => $"{marker.Transform.Parent!.Parent!.Name}: {marker.Name}"));
+        Assert.NotEmpty(markers);
     }
 
     [Fact]
-    public void A_finger_on_the_markets_fountain_means_it_and_past_its_fish_the_ground_behind()
+    public void Fountain_receives_touches_except_those_beside_its_fish()
     {
         Open("SaltmereBay");
         var fountain = Objects.Find("Fountain1")!.Transform;
-        Friend.SetPosition(fountain.Position + new Vector3(0, 0, -2.6f));
+        PlayerNavigator.SetPosition(fountain.Position + new Vector3(0, 0, -2.6f));
         play.StepFor(2, 0.05f);
-        foreach (var (aside, up) in ((float, float)[])[(-1.3f, 0.5f), (-0.3f, 1.8f), (0.6f, 1.6f)]) Assert.True(First(aside, up).Transform.IsChildOf(fountain), $"{aside}, {up}");
-        foreach (var (aside, up) in ((float, float)[])[(-0.3f, 2.25f), (0.5f, 2.1f)]) Assert.True(First(aside, up).Get<CameraTouchHandler>() is not null, $"{aside}, {up}");
+        foreach (var (right, up) in ((float, float)[])[(-1.3f, 0.5f), (-0.3f, 1.8f), (0.6f, 1.6f)]) Assert.True(First(right, up).Transform.IsChildOf(fountain), $"{right}, {up}");
+        foreach (var (right, up) in ((float, float)[])[(-0.3f, 2.25f), (0.5f, 2.1f)]) Assert.True(First(right, up).Get<CameraTouchHandler>() is not null, $"{right}, {up}");
 
-        SceneObject First(float aside, float up) => TouchManager.Instance.FindFirst(Camera.Main!.WorldToScreen(fountain.Position + new Vector3(aside, up, 0)).XY())!;
+        SceneObject First(float right, float up) => TouchManager.Instance.FindFirst(Camera.Main!.WorldToScreen(fountain.Position + new Vector3(right, up, 0)).XY())!;
     }
 
-    /// <summary>What hangs or flies belongs to itself, and the ground below it to whoever walks there.</summary>
+    /// <summary>An object that hangs or flies receives the touches on it, but not those on the ground below it.</summary>
     [Theory]
     [InlineData("Beach", "KiteTeal", 1.2f, 2.9f, -0.8f)]
     [InlineData("Beach", "Bunting", 0, 1.7f, 0)]
     [InlineData("Garden", "Bees", 0, 1.15f, 0)]
     [InlineData("SaltmereBay", "Laundry", 0, 1.3f, 0)]
-    public void A_finger_below_what_hangs_means_the_ground(string place, string name, float aside, float up, float back)
+    public void Touches_below_a_hanging_object_reach_the_ground(string location, string name, float right, float up, float back)
     {
-        Open(place);
-        var thing = Objects.FindActive<TouchableProp>().First(one => one.Name.StartsWith(name + "(", StringComparison.Ordinal)).Transform;
-        Friend.SetPosition(thing.Position + new Vector3(2, 0, 0));
+        Open(location);
+        var prop = Objects.FindActive<TouchableProp>().First(candidate => candidate.Name.StartsWith(name + "(", StringComparison.Ordinal)).Transform;
+        PlayerNavigator.SetPosition(prop.Position + new Vector3(2, 0, 0));
         play.StepFor(2, 0.05f);
-        Assert.True(First(new(aside, up, back)).Transform.IsChildOf(thing));
+        Assert.True(First(new(right, up, back)).Transform.IsChildOf(prop));
         Assert.NotNull(First(new(0, 0.1f, 0)).Get<CameraTouchHandler>());
 
-        SceneObject First(Vector3 part) => TouchManager.Instance.FindFirst(Camera.Main!.WorldToScreen(thing.ToWorld(part)).XY())!;
+        SceneObject First(Vector3 point) => TouchManager.Instance.FindFirst(Camera.Main!.WorldToScreen(prop.ToWorld(point)).XY())!;
     }
 
-    [Theory, MemberData(nameof(Places))]
-    public void A_finger_in_a_gate_leads_through_it(string place)
+    [Theory, MemberData(nameof(Locations))]
+    public void Touches_in_a_gate_reach_the_ground_of_the_exit(string location)
     {
-        Open(place);
-        var closed = new List<string>();
+        Open(location);
+        var failures = new List<string>();
         foreach (var gate in Objects.FindActive<StageHotspot>())
         {
             var middle = gate.Transform.Position;
-            if (Navigation.Nearest(middle + new Vector3(0, 0, middle.Z > 0 ? -4 : 4), 4, Navigation.AllAreas, out var free)) Friend.SetPosition(free.Point);
+            if (Navigation.Nearest(middle + new Vector3(0, 0, middle.Z > 0 ? -4 : 4), 4, Navigation.AllAreas, out var free)) PlayerNavigator.SetPosition(free.Point);
             play.StepFor(2, 0.05f);
             var point = Camera.Main!.WorldToScreen(middle).XY();
-            if (TouchManager.Instance.FindFirst(point) is { } first && first.Get<CameraTouchHandler>() is null) closed.Add($"{gate.DestinationLocationID} {middle}: {first.Name}");
-            // Who stands under the arch is on the way.
-            foreach (var arch in Objects.FindActive<MeshCollider>().Where(static one => one.Name.EndsWith("Gate", StringComparison.Ordinal) || one.Name.EndsWith("Arch", StringComparison.Ordinal)))
-                if (Vector3.Distance(arch.Transform.Position, middle) is var far && far < 5 && far > gate.StartVolume.Range) closed.Add($"{gate.DestinationLocationID} {middle}: {far:0.0} m from the {arch.Name}");
+            if (TouchManager.Instance.FindFirst(point) is { } first && first.Get<CameraTouchHandler>() is null) failures.Add($"{gate.DestinationLocationID} {middle}: {first.Name}");
+            // A character below the arch has to be within the range of the exit.
+            foreach (var arch in Objects.FindActive<MeshCollider>().Where(static collider => collider.Name.EndsWith("Gate", StringComparison.Ordinal) || collider.Name.EndsWith("Arch", StringComparison.Ordinal)))
+                if (Vector3.Distance(arch.Transform.Position, middle) is var distance && distance < 5 && distance > gate.StartVolume.Range) failures.Add($"{gate.DestinationLocationID} {middle}: {distance:0.0} m from the {arch.Name}");
         }
-        Assert.True(closed.Count == 0, string.Join("\n", closed));
+        Assert.True(failures.Count == 0, string.Join("\n", failures));
     }
 }

@@ -23,7 +23,7 @@ public class CharacterSelector : Component, ICharacterSelector, IUIElement
 {
     public const string ElementID = "CharacterSelector";
     private const float ButtonHideScaleDelay = 0.2f;
-    /// <summary>The buttons hop while no character is active. Seconds between two rounds, between two buttons and for one hop, and the height.</summary>
+    /// <summary>The buttons hop while no character is active: every few seconds, one after the other. All values but the height are in seconds.</summary>
     private const float HopInterval = 3.5f, HopDelay = 0.14f, HopDuration = 0.4f, HopHeight = 26;
     /// <summary>Seconds for which taps are ignored after a character switch, until the player has noticed that the buttons have moved.</summary>
     private const double TapBlockDuration = 0.5;

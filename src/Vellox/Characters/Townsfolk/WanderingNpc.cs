@@ -9,17 +9,15 @@ namespace Kestry.Vellox.Trotlings;
 /// </summary>
 public sealed class WanderingNpc : Component
 {
-    /// <summary>
-    /// Distance in metres between the centres of two characters that face each other, and the minimum distance at which their muzzles do not overlap.
-    /// </summary>
+    /// <summary>Distance in metres between the centres of two characters that face each other.</summary>
     internal const float FaceToFace = 1.7f;
-    private const float MinDistance = 1.55f;
+    private const float MinDistance = 1.55f;                // metres; any closer, and the muzzles would overlap
     private const float HomeRadius = 9, MaxPathLength = 14;     // metres: distance from home, and length of a path including detours
-    private const float MaxAttentionTime = 5, MaxWaitTime = 4;  // seconds that it waits for the player character, and for others that block its path
-    private const float StepAsideInterval = 1;              // seconds until it tries again to step aside
+    private const float MaxAttentionTime = 5, MaxWaitTime = 4;  // seconds for which the NPC waits for the player character, and for others that block its path
+    private const float StepAsideInterval = 1;              // seconds between two attempts to step aside
     private const float ChatDistance = 2;                   // metres
-    private const float PersonalSpace = 0.8f, LookAheadDistance = 3;    // metres to the side and ahead that the player character needs to pass
-    private const float PlayerClearance = 1.5f, ViewClearance = 3.5f;   // metres that it keeps free around the player character, and in front of the camera
+    private const float PersonalSpace = 0.8f, LookAheadDistance = 3;    // metres to the side and ahead that the player character needs in order to pass
+    private const float PlayerClearance = 1.5f, ViewClearance = 3.5f;   // metres that NPCs keep free around the player character, and in front of the camera
     private const float TurnSpeed = 160;                    // degrees per second
 
     private static readonly float[] sideAngles = [-90, 90];     // degrees
