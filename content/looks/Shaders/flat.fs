@@ -1,4 +1,4 @@
-// One picture without light; what else a shader of this family does is switched on by its name.
+// Draws a texture without lighting. Other features are enabled by the #defines of the material's shader and keywords.
 in vec3 place;
 in vec2 uv;
 in vec4 colour;
@@ -6,7 +6,7 @@ in vec2 maskUv;
 
 uniform sampler2D _MainTex;
 uniform vec4 _Color;
-uniform vec4 clip;                       // left, bottom, right, top in the world
+uniform vec4 clip;                       // left, bottom, right, top in world space
 
 uniform float _PositionTop, _PositionBottom, _AlphaScale, _FillRatio, _PulseRatio, _RampPosition, _FlashAmount, _ShineLocation, _ShineWidth, _WhiteRatio;
 uniform sampler2D _RampTex, _SrcTex, _MaskTex, _OutlineTex;
@@ -34,7 +34,7 @@ void main() {
 #endif
 #ifdef GAUGE
     c.rgb = mix(c.rgb, vec3(1), _PulseRatio * .5);
-    float aside = uv.y * 2 - 1;          // its end is round
+    float aside = uv.y * 2 - 1;          // the end of the gauge is round
     if (_FillRatio < 1 && uv.x > _FillRatio - .035 * (1 - sqrt(max(0, 1 - aside * aside)))) c.a = 0;
 #endif
 #ifdef TAB_RAMP

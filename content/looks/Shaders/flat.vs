@@ -1,12 +1,12 @@
-// SKINNED: follows bones. BILLBOARD: corners around their middle, always seen from the front. BAND: corners beside a way.
+// SKINNED: follows bones. BILLBOARD: vertices around a centre, which always face the camera. BAND: vertices on both sides of a line.
 layout(location = 0) in vec3 vertexPosition;
 layout(location = 1) in vec2 vertexTexCoord;
 layout(location = 2) in vec3 vertexNormal;
 layout(location = 3) in vec4 vertexColor;
-layout(location = 4) in vec2 vertexTexCoord2;    // on a mask; or where a corner lies from its middle
+layout(location = 4) in vec2 vertexTexCoord2;    // on a mask; or the offset of a vertex from its centre
 layout(location = 5) in vec4 vertexBoneIds;
 layout(location = 6) in vec4 vertexBoneWeights;
-layout(location = 7) in vec3 smoothNormal;       // for outlines: without gaps at hard edges
+layout(location = 7) in vec3 smoothNormal;       // for outlines: leaves no gaps at hard edges
 layout(location = 8) in vec4 rowX;
 layout(location = 9) in vec4 rowY;
 layout(location = 10) in vec4 rowZ;
@@ -53,6 +53,6 @@ void main() {
     maskUv = vertexTexCoord2;
     gl_Position = viewProjection * vec4(place, 1);
 #ifdef OUTLINE_MASK
-    gl_Position.z -= .0006 * gl_Position.w;      // so that the outline behind it shows around the thing, not within
+    gl_Position.z -= .0006 * gl_Position.w;      // in front of the outline, which is therefore only visible around the object
 #endif
 }

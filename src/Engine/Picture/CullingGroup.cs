@@ -3,35 +3,35 @@ namespace Engine;
 public record struct BoundingSphere(Vector3 Center, float Radius);
 
 /// <summary>
-/// Sorts spheres into bands by how far their surface lies from a point: 0 within the first distance, and so on, the last one beyond all. The
-/// owner goes on writing into the array that it gave.
+/// Sorts spheres into bands by how far their surface is from a reference point: band 0 is within the first distance, and the last band beyond all
+/// distances. The group uses the caller's array of spheres directly, so the caller can go on updating it.
 /// </summary>
 public sealed class CullingGroup : IDisposable
 {
-    private static readonly List<CullingGroup> watched = [];
+    private static readonly List<CullingGroup> groupsWithCamera = [];
 
     private BoundingSphere[] spheres = [];
     private float[] distances = [];
     private int[] bands = [];
     private Transform? reference;
 
-    static CullingGroup() => Statics.Resetting += watched.Clear;
+    static CullingGroup() => Statics.Resetting += groupsWithCamera.Clear;
 
     public bool Enabled { get; set; } = true;
 
-    /// <summary>With one, <see cref="BandChanged"/> is raised.</summary>
+    /// <summary><see cref="BandChanged"/> is only raised while a camera is set.</summary>
     public Camera? TargetCamera
     {
         get;
         set
         {
             field = value;
-            watched.Remove(this);
-            if (value is not null) watched.Add(this);
+            groupsWithCamera.Remove(this);
+            if (value is not null) groupsWithCamera.Add(this);
         }
     }
 
-    /// <summary>A sphere's number and the band that it has come into.</summary>
+    /// <summary>Raised when a sphere enters another band, with the index of the sphere and the new band. The first check reports every sphere.</summary>
     public event Action<int, int>? BandChanged;
 
     public void SetSpheres(BoundingSphere[] all, int count)
@@ -42,20 +42,20 @@ public sealed class CullingGroup : IDisposable
 
     public int Count { get; set; }
 
-    /// <summary>In ascending order.</summary>
+    /// <summary>Sets the distances at which the bands end, in ascending order.</summary>
     public void SetDistances(params float[] all) => distances = all;
 
-    public void SetReference(Transform moving) => reference = moving;
+    public void SetReference(Transform transform) => reference = transform;
 
     public int BandOf(int sphere)
     {
-        float far = Vector3.Distance(reference is { IsGone: false } ? reference.Position : Vector3.Zero, spheres[sphere].Center) - spheres[sphere].Radius;
+        float distance = Vector3.Distance(reference is { IsGone: false } ? reference.Position : Vector3.Zero, spheres[sphere].Center) - spheres[sphere].Radius;
         int band = 0;
-        while (band < distances.Length && far > distances[band]) band++;
+        while (band < distances.Length && distance > distances[band]) band++;
         return band;
     }
 
-    /// <summary>Writes the numbers of the spheres in a band, from a place on, and tells how many there were.</summary>
+    /// <summary>Writes the indices of the spheres in a band to an array, beginning at index <paramref name="first"/>, and returns their number.</summary>
     public int Indices(int band, int[] result, int first = 0)
     {
         if (!Enabled) return 0;
@@ -67,23 +67,23 @@ public sealed class CullingGroup : IDisposable
 
     public void Dispose()
     {
-        watched.Remove(this);
+        groupsWithCamera.Remove(this);
         (spheres, Count, Enabled) = ([], 0, false);
     }
 
     internal static void Step()
     {
-        for (int i = 0; i < watched.Count; i++) watched[i].Tell();
+        for (int i = 0; i < groupsWithCamera.Count; i++) groupsWithCamera[i].RaiseBandChanges();
     }
 
-    private void Tell()
+    private void RaiseBandChanges()
     {
         if (!Enabled || BandChanged is null) return;
         if (bands.Length < Count)
         {
-            int known = bands.Length;
+            int oldLength = bands.Length;
             Array.Resize(ref bands, Count);
-            Array.Fill(bands, -1, known, Count - known);
+            Array.Fill(bands, -1, oldLength, Count - oldLength);
         }
         for (int i = 0; i < Count; i++)
         {

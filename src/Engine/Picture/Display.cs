@@ -3,10 +3,10 @@ namespace Engine;
 public enum ScreenOrientation { Unknown, Portrait, PortraitUpsideDown, LandscapeLeft, LandscapeRight }
 public enum FullScreenMode { Exclusive, FullScreenWindow, MaximizedWindow, Windowed }
 
-/// <summary>One of the layers that a picture is drawn into.</summary>
+/// <summary>Size and depth of one of the buffers that a frame is rendered to.</summary>
 public readonly record struct RenderBuffer(Vector2 Size, int BitsPerPixel);
 
-/// <summary>What is known of a screen. The window keeps the main one up to date; a test sets what it needs.</summary>
+/// <summary>The properties of a display. The window keeps those of the main one up to date; tests set what they need.</summary>
 public sealed class Display
 {
     static Display() => Statics.Resetting += static () => All = [new()];
@@ -14,11 +14,12 @@ public sealed class Display
     public static IReadOnlyList<Display> All { get; private set; } = [new()];
     public static Display Main => All[0];
 
-    /// <summary>Pixels that are drawn, and those that the system speaks of when it tells of pointers.</summary>
+    /// <summary>Size of the rendered image, in pixels.</summary>
     public Vector2 RenderingSize { get; set; } = new(1280, 720);
+    /// <summary>Size of the area in which the system reports pointer positions.</summary>
     public Vector2 SystemSize => RenderingSize;
 
-    /// <summary>A fixed one, whatever the monitor says: sizes of letters, icons and thresholds hang on it.</summary>
+    /// <summary>A fixed value, whatever the monitor has, because the sizes of text and icons and the thresholds for touches depend on it.</summary>
     public float Dpi { get; set; } = 160;
     public ScreenOrientation Orientation => ScreenOrientation.LandscapeLeft;
     public Rect SafeArea => new(Vector2.Zero, RenderingSize);
@@ -26,13 +27,13 @@ public sealed class Display
     public float Brightness { get; set; } = 1;
     public RenderBuffer ColorBuffer => new(RenderingSize, 32);
     public RenderBuffer DepthBuffer => new(RenderingSize, 24);
-    /// <summary>The window has the system leave it on, also when nobody touches anything.</summary>
+    /// <summary>Tells the window to keep the monitor awake even if there is no input.</summary>
     public bool NeverSleeps { get; set; }
 
     public FullScreenMode FullScreenMode { get; private set; } = FullScreenMode.Windowed;
     public bool FullScreen => FullScreenMode != FullScreenMode.Windowed;
 
-    /// <summary>Asks the window for another size or mode, which may take a few frames.</summary>
+    /// <summary>Requests another window size or mode, which may take a few frames.</summary>
     public void Resize(Vector2 size, FullScreenMode mode)
     {
         FullScreenMode = mode;
@@ -42,6 +43,6 @@ public sealed class Display
 
     internal Action<Vector2, FullScreenMode>? Resizing { get; set; }
 
-    /// <summary>A point of the screen as seen from the display under it, whose number is z.</summary>
+    /// <summary>Returns a screen position relative to the display that contains it, with the index of that display as z.</summary>
     public static Vector3 Locate(Vector2 point) => new(point, 0);
 }

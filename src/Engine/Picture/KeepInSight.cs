@@ -1,29 +1,29 @@
 namespace Engine;
 
-/// <summary>On a camera: whatever stands before its target is open there, for eyes and for fingers.</summary>
+/// <summary>Keeps a target in view of the camera on the same object: whatever hides the target is cut away there and lets touches through.</summary>
 public sealed class KeepInSight : Component
 {
-    private static readonly List<Renderer> parts = [];
+    private static readonly List<Renderer> renderers = [];
 
     [Authored] public Transform? Target { get; set; }
-    /// <summary>Of the target.</summary>
+    /// <summary>The point that must stay visible, in the target's local space.</summary>
     [Authored] public Vector3 Center { get; set; }
-    /// <summary>Of the hole, in metres.</summary>
+    /// <summary>Radius of the hole, in metres.</summary>
     [Authored] public float Radius { get; set; } = 1;
-    /// <summary>What opens. Ground should not.</summary>
+    /// <summary>Layers that may be cut away. Leave out the ground.</summary>
     [Authored] public LayerMask Through { get; set; } = LayerMask.All;
 
-    /// <summary>None while there is nobody to be seen.</summary>
+    /// <summary>The current cutout, or null without a target.</summary>
     public SightCutout? Cutout => Target is { IsGone: false } target ? new(Transform.VisualPosition, target, target.ToWorld(Center), Radius, Through) : null;
 
-    /// <summary>What a ray from the camera has met is open where it did.</summary>
-    public bool IsCutAwayAt(Hit met)
+    /// <summary>Returns whether the object that was hit by a ray from the camera is cut away at the hit point.</summary>
+    public bool IsCutAwayAt(Hit hit)
     {
-        if (Cutout is not { } hole) return false;
-        met.Collider.Object.AllInChildren(parts);
-        bool isOpen = false;
-        foreach (var part in parts) isOpen |= hole.IsCutAwayAt(part, met.Point);
-        parts.Clear();
-        return isOpen;
+        if (Cutout is not { } cutout) return false;
+        hit.Collider.Object.AllInChildren(renderers);
+        bool isCutAway = false;
+        foreach (var renderer in renderers) isCutAway |= cutout.IsCutAwayAt(renderer, hit.Point);
+        renderers.Clear();
+        return isCutAway;
     }
 }

@@ -1,8 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// A lamp: it shines on what stands near, besides the <see cref="SceneLighting"/> of the place, and throws no shadows. Of many only the nearest to the
-/// viewer count, as many as <see cref="Quality.PixelLightCount"/> says.
+/// A point light without shadows. Illuminates nearby objects in addition to the <see cref="SceneLighting"/>. Only the lights nearest to the camera are
+/// rendered, up to <see cref="Quality.PixelLightCount"/>.
 /// </summary>
 public sealed class Light : Component
 {
@@ -10,12 +10,12 @@ public sealed class Light : Component
 
     static Light() => Statics.Resetting += all.Clear;
 
-    /// <summary>Those that are on.</summary>
+    /// <summary>All enabled lights.</summary>
     public static IReadOnlyList<Light> All => all;
 
     [Authored] public Color Color { get; set; } = Color.White;
     [Authored] public float Intensity { get; set; } = 1;
-    /// <summary>Metres that it reaches.</summary>
+    /// <summary>Distance at which the light has faded completely, in metres.</summary>
     [Authored] public float Range { get; set; } = 10;
 
     protected internal override void OnEnabled() => all.Add(this);

@@ -1,26 +1,26 @@
 namespace Engine;
 
 /// <summary>
-/// A shader with its values. A property that the shader lacks is passed over when set. Several renderers may share a material; one that
-/// asks for its own gets a copy.
+/// A shader and the values of its properties. Setting a property that the shader doesn't have does nothing. Several renderers can share a material;
+/// <see cref="Renderer.Material"/> gives a renderer its own copy.
 /// </summary>
 public class Material : Asset
 {
     internal struct Value
     {
-        /// <summary>A number in its first part, a colour, or how often and from where a texture is laid on.</summary>
+        /// <summary>A number in X, a colour, or the tiling of a texture: scale in X and Y, offset in Z and W.</summary>
         public Vector4 Number;
         public Texture? Texture;
     }
 
     private static readonly int mainTexture = PropertyId("_MainTex"), color = PropertyId("_Color");
 
-    /// <summary>What most of the toy world is made of: all its colours are in the meshes.</summary>
+    /// <summary>Default material of the toy world, where all colours are stored in the meshes.</summary>
     public static readonly Material Toy = new() { Name = "Toy" };
 
     private Shader shader;
     private Value[] values;
-    private Dictionary<int, Value>? others;                 // of earlier shaders: one of them may come back
+    private Dictionary<int, Value>? previousValues;         // from earlier shaders, restored when a later one has the same property
     private SortedSet<string>? keywords;
     private int? queue;
 
@@ -29,7 +29,7 @@ public class Material : Asset
     public Material(Shader shader)
     {
         this.shader = shader;
-        values = FirstValues(shader);
+        values = DefaultValues(shader);
     }
 
     public Shader Shader
@@ -38,45 +38,45 @@ public class Material : Asset
         set
         {
             if (ReferenceEquals(shader, value)) return;
-            others ??= [];
-            for (int i = 0; i < values.Length; i++) others[shader.Properties[i].Id] = values[i];
-            values = FirstValues(value);
+            previousValues ??= [];
+            for (int i = 0; i < values.Length; i++) previousValues[shader.Properties[i].Id] = values[i];
+            values = DefaultValues(value);
             for (int i = 0; i < values.Length; i++)
-                if (value.Properties[i] is var property && !property.Name.EndsWith("Blend", StringComparison.Ordinal) && others.TryGetValue(property.Id, out var kept)) values[i] = kept;
+                if (value.Properties[i] is var property && !property.Name.EndsWith("Blend", StringComparison.Ordinal) && previousValues.TryGetValue(property.Id, out var kept)) values[i] = kept;
             shader = value;
             Version++;
         }
     }
 
-    /// <summary>Counts the changes: for who keeps something worked out from it.</summary>
+    /// <summary>Increases with every change, so that caches can detect it.</summary>
     public int Version { get; private set; }
 
-    /// <summary>Opaque things have 2000 and are drawn first, transparent ones 3000.</summary>
+    /// <summary>Materials are drawn in ascending order. Opaque ones use 2000, transparent ones 3000.</summary>
     public int Queue { get => queue ?? shader.Queue; set { queue = value; Version++; } }
     public string RenderTypeTag { get; set { field = value; Version++; } } = "";
 
-    /// <summary>What lies behind it shines through: it is drawn after all others, the farthest first.</summary>
-    public bool IsTransparent => Queue > 2500 || values[3].Number.X != 0;
+    /// <summary>The background shows through transparent materials. They are drawn after all others, the farthest first.</summary>
+    public bool IsTransparent => Queue > 2500 || values[3].Number.X != 0;       // "_DestinationBlend"
 
     public Color Color { get => Get<Color>(color); set => Set(color, value); }
     public Texture? MainTexture { get => Get<Texture>(mainTexture); set => Set(mainTexture, value); }
 
     internal Value[] Values => values;
-    /// <summary>Those that are on, with spaces between: what its shader does besides.</summary>
+    /// <summary>The enabled keywords, separated by spaces. Each is a #define in the shader's source code.</summary>
     internal string Keywords { get; private set; } = "";
 
-    // ---- What a settings file can say ----
+    // ---- Fields of content files ----
 
     [Authored] private string shaderName { get => shader.Name; set => Shader = Shader.Find(value) ?? throw new FormatException($"there is no shader \"{value}\""); }
-    [Authored] private Dictionary<string, float> numbers { get => Authored<float>(PropertyKind.Number); set => Take(value, Set); }
-    [Authored] private Dictionary<string, Color> colors { get => Authored<Color>(PropertyKind.Color); set => Take(value, Set); }
-    [Authored] private Dictionary<string, Texture> textures { get => Authored<Texture>(PropertyKind.Texture); set => Take(value, Set); }
+    [Authored] private Dictionary<string, float> numbers { get => ValuesOf<float>(PropertyKind.Number); set => SetAll(value, Set); }
+    [Authored] private Dictionary<string, Color> colors { get => ValuesOf<Color>(PropertyKind.Color); set => SetAll(value, Set); }
+    [Authored] private Dictionary<string, Texture> textures { get => ValuesOf<Texture>(PropertyKind.Texture); set => SetAll(value, Set); }
     [Authored] private Texture? texture { get => MainTexture; set => MainTexture = value; }
     [Authored] private Color tint { get => Color; set => Color = value; }
 
     // ---- Properties ----
 
-    /// <summary>A number for a property's name, the same for the whole run.</summary>
+    /// <summary>Returns the ID of a property name. It stays the same until the program ends.</summary>
     public static int PropertyId(string name) => PropertyNames.Number(name);
 
     public bool Has(string property) => Has(PropertyId(property));
@@ -91,23 +91,23 @@ public class Material : Asset
 
     public void Set(int propertyId, Vector4 value)
     {
-        int place = shader.IndexOf(propertyId);
-        if (place < 0 || values[place].Number == value) return;
-        values[place].Number = value;
+        int index = shader.IndexOf(propertyId);
+        if (index < 0 || values[index].Number == value) return;
+        values[index].Number = value;
         Version++;
     }
 
     public void Set(int propertyId, Texture? value)
     {
-        int place = shader.IndexOf(propertyId);
-        if (place < 0 || ReferenceEquals(values[place].Texture, value)) return;
-        values[place].Texture = value;
+        int index = shader.IndexOf(propertyId);
+        if (index < 0 || ReferenceEquals(values[index].Texture, value)) return;
+        values[index].Texture = value;
         Version++;
     }
 
-    /// <summary>A float, colour, vector or texture; nothing or 0 where the shader has no such property.</summary>
+    /// <summary>Returns a float, colour, vector or texture. If the shader doesn't have the property, the result is null or 0.</summary>
     public T? Get<T>(string property) => Get<T>(PropertyId(property));
-    public T? Get<T>(int propertyId) => shader.IndexOf(propertyId) is >= 0 and var place ? Read<T>(values[place]) : default;
+    public T? Get<T>(int propertyId) => shader.IndexOf(propertyId) is >= 0 and var index ? Read<T>(values[index]) : default;
 
     public (Vector2 Scale, Vector2 Offset) GetTiling(string property) =>
         Get<Vector4>(property) is var v && Has(property) ? (new(v.X, v.Y), new(v.Z, v.W)) : (Vector2.One, Vector2.Zero);
@@ -136,30 +136,30 @@ public class Material : Asset
     {
         var copy = new Material(shader) { Name = Name, queue = queue, RenderTypeTag = RenderTypeTag };
         values.CopyTo(copy.values, 0);
-        if (others is not null) copy.others = new(others);
+        if (previousValues is not null) copy.previousValues = new(previousValues);
         if (keywords is not null) (copy.keywords, copy.Keywords) = ([.. keywords], Keywords);
         return copy;
     }
 
-    private static Value[] FirstValues(Shader of)
+    private static Value[] DefaultValues(Shader shader)
     {
-        var first = new Value[of.Properties.Length];
-        for (int i = 0; i < first.Length; i++) first[i].Number = of.Properties[i].First;
-        return first;
+        var defaults = new Value[shader.Properties.Length];
+        for (int i = 0; i < defaults.Length; i++) defaults[i].Number = shader.Properties[i].First;
+        return defaults;
     }
 
-    private Dictionary<string, T> Authored<T>(PropertyKind kind) =>
+    private Dictionary<string, T> ValuesOf<T>(PropertyKind kind) =>
         shader.Properties.Where(property => property.Kind == kind && Get<T>(property.Id) is not null).ToDictionary(property => property.Name, property => Get<T>(property.Id)!);
 
-    private void Take<T>(Dictionary<string, T> given, Action<string, T> set)
+    private void SetAll<T>(Dictionary<string, T> newValues, Action<string, T> set)
     {
-        foreach (var (property, value) in given)
+        foreach (var (property, value) in newValues)
             if (Has(property)) set(property, value);
-            else throw new FormatException($"the shader \"{shader.Name}\" has no \"{property}\"");
+            else throw new FormatException($"the shader \"{shader.Name}\" has no property \"{property}\"");
     }
 }
 
-/// <summary>Values that count for one renderer only, over those of its materials.</summary>
+/// <summary>Property values for a single renderer, which override those of its materials.</summary>
 public sealed class PropertyBlock
 {
     private readonly List<(int Id, Material.Value Value)> values = [];
@@ -195,9 +195,9 @@ public sealed class PropertyBlock
 
     private void Set(int propertyId, Material.Value value)
     {
-        int place = values.FindIndex(other => other.Id == propertyId);
-        if (place < 0) values.Add((propertyId, value));
-        else values[place] = (propertyId, value);
+        int index = values.FindIndex(other => other.Id == propertyId);
+        if (index < 0) values.Add((propertyId, value));
+        else values[index] = (propertyId, value);
     }
 }
 

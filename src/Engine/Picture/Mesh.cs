@@ -1,8 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// Triangles to be drawn; their front is clockwise. Arrays may be empty, but for the vertices. After changing one in place call
-/// <see cref="Apply"/>. Each part is drawn with the material of its number.
+/// Triangles to draw. Their front faces are clockwise. All arrays except <see cref="Vertices"/> may be empty. After changing elements of an array, call
+/// <see cref="Apply"/>. Each part is drawn with the renderer's material of the same index.
 /// </summary>
 public class Mesh : Asset
 {
@@ -11,30 +11,30 @@ public class Mesh : Asset
     public Vector3[] Vertices { get; set { field = value; Apply(); } } = [];
     public Vector3[] Normals { get; set { field = value; Apply(); } } = [];
     public Color32[] Colors { get; set { field = value; Apply(); } } = [];
-    /// <summary>Texture coordinates; models keep surface and dye slot in the second set, outlines their smoothed normals in the fourth.</summary>
+    /// <summary>Texture coordinates. Models store surface type and dye slot in the second set; the fourth contains smoothed normals for outlines.</summary>
     public Vector2[] Uv { get; set { field = value; Apply(); } } = [];
     public Vector2[] Uv2 { get; set { field = value; Apply(); } } = [];
     public Vector2[] Uv3 { get; set { field = value; Apply(); } } = [];
     public Vector3[] Uv4 { get; set { field = value; Apply(); } } = [];
     public int[] Triangles { get; set { field = value; Apply(); } } = [];
 
-    /// <summary>The same with fewer triangles, for creatures that look small; none where nobody has worked it out.</summary>
+    /// <summary>The same shape with fewer triangles, drawn while a character is small on the screen. Null if none was generated.</summary>
     public Mesh? LowDetail { get; set; }
-    /// <summary>Its outline alone, with fewer still, for shadows.</summary>
+    /// <summary>An even simpler shape with the same outline, for drawing shadows.</summary>
     public Mesh? Silhouette { get; set; }
 
-    /// <summary>Up to four bones each, as indices into <see cref="Bones"/>, with their shares.</summary>
+    /// <summary>Up to four bones per vertex, as indices into <see cref="Bones"/>, and their weights.</summary>
     public Vector4[] BoneIndices { get; set { field = value; Apply(); } } = [];
     public Vector4[] BoneWeights { get; set { field = value; Apply(); } } = [];
     public Bone[] Bones { get; set; } = [];
 
-    /// <summary>Where each part ends in <see cref="Triangles"/>; empty for a mesh in one part.</summary>
+    /// <summary>The index in <see cref="Triangles"/> at which each part ends. Empty for a mesh with a single part.</summary>
     public int[] PartEnds { get; set; } = [];
     public int PartCount => Math.Max(1, PartEnds.Length);
 
     public int VertexCount => Vertices.Length;
     public int Version { get; private set; }
-    public Box Bounds { get => bounds ??= Measure(); set => bounds = value; }
+    public Box Bounds { get => bounds ??= ComputeBounds(); set => bounds = value; }
 
     public void Apply()
     {
@@ -67,7 +67,7 @@ public class Mesh : Asset
 
     private Mesh MemberwiseCopy() => new() { Name = Name, BoneIndices = BoneIndices, BoneWeights = BoneWeights, Bones = Bones, PartEnds = PartEnds, LowDetail = LowDetail, Silhouette = Silhouette };
 
-    private Box Measure()
+    private Box ComputeBounds()
     {
         if (Vertices.Length == 0) return default;
         Vector3 min = Vertices[0], max = min;
@@ -80,5 +80,5 @@ public class Mesh : Asset
     }
 }
 
-/// <summary>A bone by its name, and the way from the mesh's space into its own at rest.</summary>
+/// <summary>The name of a bone, and the matrix from mesh space to the bone's local space in the bind pose.</summary>
 public readonly record struct Bone(string Name, Matrix4x4 InverseBindMatrix);

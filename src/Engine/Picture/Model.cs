@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>Stands at the root of whatever was made from a model file, and holds its movements.</summary>
+/// <summary>Contains the animations of an imported model. Attached to its root object.</summary>
 public sealed class Model : Component
 {
     [Authored] public Clip[] Clips { get; set; } = [];

@@ -7,21 +7,21 @@ using SharpGLTF.Validation;
 namespace Engine;
 
 /// <summary>
-/// Reads a .glb file as a tree of named objects. Files are right-handed and the game is not: x is mirrored here, once and for all, so that a
-/// model still faces +z.
+/// Reads a .glb file as a tree of named nodes. Files are right-handed and the engine is left-handed, so x is mirrored on import. Models still face +z.
 /// </summary>
 internal static class ModelReader
 {
-    private const float CellSize = 6;                        // large still meshes are cut up, so that what is out of view is not drawn
-    private const int LargeMesh = 3000;                      // triangles
+    // Large static meshes are split into cells, so that those out of view are not drawn.
+    private const float CellSize = 6;                       // metres
+    private const int MinTrianglesToSplit = 3000;
 
-    /// <summary>What can be read on any thread.</summary>
+    /// <summary>The contents of a model file. They can be read on any thread, because no scene objects are created yet.</summary>
     public sealed record File(Node[] Nodes, Clip[] Clips)
     {
         public File Copy() => this with { Nodes = [.. Nodes.Select(static node => node with { Pieces = [.. node.Pieces.Select(static piece => piece with { Mesh = (Mesh)piece.Mesh.MakeCopy() })] })] };
     }
     public sealed record Node(string Name, int Parent, Vector3 Position, Quaternion Rotation, Vector3 Scale, Piece[] Pieces);
-    /// <param name="Picture">In a file of other tools; ours have colours alone.</param>
+    /// <param name="Picture">Only used by models from other tools. The game's own models have vertex colours instead.</param>
     public readonly record struct Piece(Mesh Mesh, DecodedImage? Picture = null);
 
     public static File Read(ContentFile from)
@@ -32,12 +32,12 @@ internal static class ModelReader
         }
         catch (Exception e) when (e is ModelException or IOException or ArgumentException or FormatException or OverflowException or NullReferenceException or InvalidOperationException or IndexOutOfRangeException)
         {
-            Log.Error($"{from}: {e.Message}; a felt cube stands in its place");
+            Log.Error($"{from}: {e.Message}; a felt cube is shown instead");
             return new File([new(Path.GetFileName(from.Path), -1, default, Quaternion.Identity, Vector3.One, [new(FeltCube())])], []);
         }
     }
 
-    /// <summary>For a model that isn't there.</summary>
+    /// <summary>Creates the cube that is shown instead of a missing model.</summary>
     public static SceneObject CreatePlaceholder(string name)
     {
         var cube = new SceneObject(name, new Transform(), isTemplate: true);
@@ -50,46 +50,46 @@ internal static class ModelReader
     {
         var root = new SceneObject(Path.GetFileName(from.Path), new Transform(), isTemplate: true);
         root.Attach(new Model { Clips = file.Clips });
-        // One for each model: who writes into a shared material means this thing, not the whole world.
-        var plain = new Material { Name = "Toy" };
-        var painted = new Dictionary<DecodedImage, Material>();
-        var made = new SceneObject[file.Nodes.Length];
-        for (int i = 0; i < made.Length; i++)
+        // Each model has a material of its own: code that changes a shared material means this model, not the whole world.
+        var untexturedMaterial = new Material { Name = "Toy" };
+        var texturedMaterials = new Dictionary<DecodedImage, Material>();
+        var objects = new SceneObject[file.Nodes.Length];
+        for (int i = 0; i < objects.Length; i++)
         {
             var node = file.Nodes[i];
-            // Most props are a single mesh: they need no object below their own.
-            bool isAll = made.Length == 1 && file.Clips.Length == 0 && (node.Position, node.Rotation, node.Scale) == (default, Quaternion.Identity, Vector3.One);
-            made[i] = isAll ? root : New(node.Name, node.Parent < 0 ? root : made[node.Parent]);
-            made[i].Transform.LocalPosition = node.Position;
-            made[i].Transform.LocalRotation = node.Rotation;
-            made[i].Transform.LocalScale = node.Scale;
-            for (int part = 0; part < node.Pieces.Length; part++) Dress(part == 0 ? made[i] : New($"{node.Name} {part + 1}", made[i]), node.Pieces[part]);
+            // Most props are a single mesh, which doesn't need a child object.
+            bool isSingleMesh = objects.Length == 1 && file.Clips.Length == 0 && (node.Position, node.Rotation, node.Scale) == (default, Quaternion.Identity, Vector3.One);
+            objects[i] = isSingleMesh ? root : NewChild(node.Name, node.Parent < 0 ? root : objects[node.Parent]);
+            objects[i].Transform.LocalPosition = node.Position;
+            objects[i].Transform.LocalRotation = node.Rotation;
+            objects[i].Transform.LocalScale = node.Scale;
+            for (int part = 0; part < node.Pieces.Length; part++) AttachMesh(part == 0 ? objects[i] : NewChild($"{node.Name} {part + 1}", objects[i]), node.Pieces[part]);
         }
         return root;
 
-        void Dress(SceneObject carrier, Piece piece)
+        void AttachMesh(SceneObject target, Piece piece)
         {
             var (mesh, material) = (piece.Mesh, MaterialOf(piece.Picture));
             mesh.Name = root.Name;
             if (mesh.Bones.Length > 0)
             {
-                carrier.Attach(new SkinnedRenderer { Mesh = mesh, SharedMaterials = [material] });
+                target.Attach(new SkinnedRenderer { Mesh = mesh, SharedMaterials = [material] });
                 return;
             }
-            carrier.Attach(new MeshFilter { SharedMesh = mesh });
-            carrier.Attach(new MeshRenderer { SharedMaterials = [material] });
+            target.Attach(new MeshFilter { SharedMesh = mesh });
+            target.Attach(new MeshRenderer { SharedMaterials = [material] });
         }
 
-        Material MaterialOf(DecodedImage? picture)
+        Material MaterialOf(DecodedImage? image)
         {
-            if (picture is null) return plain;
-            if (painted.TryGetValue(picture, out var known)) return known;
+            if (image is null) return untexturedMaterial;
+            if (texturedMaterials.TryGetValue(image, out var existing)) return existing;
             var texture = new Texture { Name = root.Name, Wrap = TextureWrap.Repeat };
-            texture.SetImage(picture);
-            return painted[picture] = new Material { Name = plain.Name, MainTexture = texture };
+            texture.SetImage(image);
+            return texturedMaterials[image] = new Material { Name = untexturedMaterial.Name, MainTexture = texture };
         }
 
-        static SceneObject New(string name, SceneObject parent)
+        static SceneObject NewChild(string name, SceneObject parent)
         {
             var child = new SceneObject(name, new Transform(), isTemplate: true);
             child.Transform.AttachDuringBuild(parent.Transform);
@@ -99,42 +99,42 @@ internal static class ModelReader
 
     private static File Read(byte[] bytes, ContentFile from)
     {
-        var context = ReadContext.Create(ReadBeside);
+        var context = ReadContext.Create(ReadExternalFile);
         context.Validation = ValidationMode.Skip;
         using var stream = new MemoryStream(bytes);
         var gltf = context.ReadBinarySchema2(stream);
-        var pictures = new Dictionary<SharpGLTF.Schema2.Image, DecodedImage?>();
-        var places = new Dictionary<SharpGLTF.Schema2.Node, int>();
+        var decodedImages = new Dictionary<SharpGLTF.Schema2.Image, DecodedImage?>();
+        var nodeIndices = new Dictionary<SharpGLTF.Schema2.Node, int>();
         var nodes = new List<Node>();
-        // Without movements of its own it is made to be hung on a body: bones at rest would keep it from following those.
-        bool isWorn = gltf.LogicalAnimations.Count == 0;
-        foreach (var node in gltf.DefaultScene.VisualChildren) Walk(node, -1);
-        return new File([.. nodes], [.. gltf.LogicalAnimations.Select(animation => ReadClip(animation, node => PathOf(places[node])))]);
+        // A model without animations is worn by a character and follows its bones. With bone objects of its own it would follow those, which never move.
+        bool isAccessory = gltf.LogicalAnimations.Count == 0;
+        foreach (var node in gltf.DefaultScene.VisualChildren) AddNode(node, -1);
+        return new File([.. nodes], [.. gltf.LogicalAnimations.Select(animation => ReadClip(animation, node => PathOf(nodeIndices[node])))]);
 
-        void Walk(SharpGLTF.Schema2.Node node, int parent)
+        void AddNode(SharpGLTF.Schema2.Node node, int parent)
         {
-            if (isWorn && node.IsSkinJoint) return;
-            places[node] = nodes.Count;
-            var at = node.LocalTransform;
-            var pieces = node.Mesh?.Primitives.GroupBy(PictureOf).SelectMany(parts => ReadMeshes([.. parts], node.Skin).Select(mesh => new Piece(mesh, parts.Key)));
-            nodes.Add(new(node.Name ?? "Node", parent, Mirrored(at.Translation), Mirrored(at.Rotation), at.Scale, [.. pieces ?? []]));
-            int self = nodes.Count - 1;
-            foreach (var child in node.VisualChildren) Walk(child, self);
+            if (isAccessory && node.IsSkinJoint) return;
+            nodeIndices[node] = nodes.Count;
+            var transform = node.LocalTransform;
+            var pieces = node.Mesh?.Primitives.GroupBy(ReadImage).SelectMany(parts => ReadMeshes([.. parts], node.Skin).Select(mesh => new Piece(mesh, parts.Key)));
+            nodes.Add(new(node.Name ?? "Node", parent, Mirrored(transform.Translation), Mirrored(transform.Rotation), transform.Scale, [.. pieces ?? []]));
+            int index = nodes.Count - 1;
+            foreach (var child in node.VisualChildren) AddNode(child, index);
         }
 
-        DecodedImage? PictureOf(MeshPrimitive part)
+        DecodedImage? ReadImage(MeshPrimitive part)
         {
             if (part.Material?.FindChannel("BaseColor")?.Texture?.PrimaryImage is not { } image) return null;
-            if (!pictures.TryGetValue(image, out var picture) && (pictures[image] = picture = DecodedImage.Read(image.Content.Content.Span)) is null)
-                Log.Warning($"{from}: its picture \"{image.Name}\" is no PNG, JPEG or WebP, and is not seen");
-            return picture;
+            if (!decodedImages.TryGetValue(image, out var decoded) && (decodedImages[image] = decoded = DecodedImage.Read(image.Content.Content.Span)) is null)
+                Log.Warning($"{from}: the image \"{image.Name}\" is not a PNG, JPEG or WebP file and is not shown");
+            return decoded;
         }
 
-        // Some keep the picture of many models in a file of its own.
-        ArraySegment<byte> ReadBeside(string name)
+        // Some tools store one texture for many models in a separate file.
+        ArraySegment<byte> ReadExternalFile(string name)
         {
             var (path, kind) = Files.Split(name);
-            return from.Home.At(from.Path[..(from.Path.LastIndexOf('/') + 1)] + path).FirstOrDefault(file => file.Kind == kind)?.ReadBytes() ?? throw new FileNotFoundException($"\"{name}\" does not lie beside it");
+            return from.Home.At(from.Path[..(from.Path.LastIndexOf('/') + 1)] + path).FirstOrDefault(file => file.Kind == kind)?.ReadBytes() ?? throw new FileNotFoundException($"the file \"{name}\" is missing from the model's folder");
         }
 
         string PathOf(int node) => nodes[node].Parent < 0 ? nodes[node].Name : PathOf(nodes[node].Parent) + "/" + nodes[node].Name;
@@ -146,113 +146,113 @@ internal static class ModelReader
 
     private static Mesh[] ReadMeshes(MeshPrimitive[] parts, Skin? skin)
     {
-        var from = parts[0].LogicalParent;
+        var sourceMesh = parts[0].LogicalParent;
         int vertexCount = parts.Sum(static part => part.GetVertexAccessor("POSITION").Count);
-        var whole = new Mesh { Vertices = new Vector3[vertexCount], Triangles = new int[parts.Sum(static part => (part.IndexAccessor ?? part.GetVertexAccessor("POSITION")).Count)] };
-        int first = 0, corner = 0;
+        var mesh = new Mesh { Vertices = new Vector3[vertexCount], Triangles = new int[parts.Sum(static part => (part.IndexAccessor ?? part.GetVertexAccessor("POSITION")).Count)] };
+        int firstVertex = 0, indexCount = 0;
         foreach (var part in parts)
         {
             int count = part.GetVertexAccessor("POSITION").Count;
-            Take("POSITION", whole.Vertices, static accessor => accessor.AsVector3Array());
-            whole.Normals = Take("NORMAL", whole.Normals, static accessor => accessor.AsVector3Array());
-            whole.Colors = Take("COLOR_0", whole.Colors, static accessor => accessor.AsColorArray().Select(static color => (Color32)Color.From(color)), EncodingType.UNSIGNED_BYTE);
-            whole.Uv = Take("TEXCOORD_0", whole.Uv, static accessor => accessor.AsVector2Array());
-            if (part.GetVertexAccessor("COLOR_0") is null) Translate(part, count);
-            else whole.Uv2 = Take("TEXCOORD_1", whole.Uv2, static accessor => accessor.AsVector2Array());
-            whole.BoneIndices = Take("JOINTS_0", whole.BoneIndices, static accessor => accessor.AsVector4Array());
-            whole.BoneWeights = Take("WEIGHTS_0", whole.BoneWeights, static accessor => accessor.AsVector4Array());
-            foreach (int own in Triangles(part.GetIndices())) whole.Triangles[corner++] = first + own;
-            first += count;
+            ReadAttribute("POSITION", mesh.Vertices, static accessor => accessor.AsVector3Array());
+            mesh.Normals = ReadAttribute("NORMAL", mesh.Normals, static accessor => accessor.AsVector3Array());
+            mesh.Colors = ReadAttribute("COLOR_0", mesh.Colors, static accessor => accessor.AsColorArray().Select(static color => (Color32)Color.From(color)), EncodingType.UNSIGNED_BYTE);
+            mesh.Uv = ReadAttribute("TEXCOORD_0", mesh.Uv, static accessor => accessor.AsVector2Array());
+            if (part.GetVertexAccessor("COLOR_0") is null) UseMaterialColor(part, count);
+            else mesh.Uv2 = ReadAttribute("TEXCOORD_1", mesh.Uv2, static accessor => accessor.AsVector2Array());
+            mesh.BoneIndices = ReadAttribute("JOINTS_0", mesh.BoneIndices, static accessor => accessor.AsVector4Array());
+            mesh.BoneWeights = ReadAttribute("WEIGHTS_0", mesh.BoneWeights, static accessor => accessor.AsVector4Array());
+            foreach (int index in ReverseWinding(part.GetIndices())) mesh.Triangles[indexCount++] = firstVertex + index;
+            firstVertex += count;
 
-            T[] Take<T>(string name, T[] to, Func<Accessor, IEnumerable<T>> slowly, EncodingType asItIs = EncodingType.FLOAT) where T : unmanaged
+            T[] ReadAttribute<T>(string name, T[] target, Func<Accessor, IEnumerable<T>> convert, EncodingType rawEncoding = EncodingType.FLOAT) where T : unmanaged
             {
-                if (part.GetVertexAccessor(name) is not { } accessor) return to;
-                if (to.Length == 0) to = new T[vertexCount];
+                if (part.GetVertexAccessor(name) is not { } accessor) return target;
+                if (target.Length == 0) target = new T[vertexCount];
                 int size = Unsafe.SizeOf<T>(), stride = accessor.SourceBufferView.ByteStride;
-                if (accessor.Encoding == asItIs && accessor.Format.ByteSize == size && (stride == 0 || stride == size))
-                    MemoryMarshal.Cast<byte, T>(accessor.SourceBufferView.Content.AsSpan(accessor.ByteOffset, count * size)).CopyTo(to.AsSpan(first));
+                if (accessor.Encoding == rawEncoding && accessor.Format.ByteSize == size && (stride == 0 || stride == size))
+                    MemoryMarshal.Cast<byte, T>(accessor.SourceBufferView.Content.AsSpan(accessor.ByteOffset, count * size)).CopyTo(target.AsSpan(firstVertex));
                 else
                 {
-                    int at = first;
-                    foreach (var value in slowly(accessor)) to[at++] = value;
+                    int i = firstVertex;
+                    foreach (var value in convert(accessor)) target[i++] = value;
                 }
-                return to;
+                return target;
             }
         }
-        foreach (ref var place in whole.Vertices.AsSpan()) place = Mirrored(place);
-        foreach (ref var normal in whole.Normals.AsSpan()) normal = Mirrored(normal);
-        if (skin is null) return Cut(whole);
-        whole.Bones = new Bone[skin.JointsCount];
-        for (int i = 0; i < whole.Bones.Length; i++)
+        foreach (ref var vertex in mesh.Vertices.AsSpan()) vertex = Mirrored(vertex);
+        foreach (ref var normal in mesh.Normals.AsSpan()) normal = Mirrored(normal);
+        if (skin is null) return SplitIntoCells(mesh);
+        mesh.Bones = new Bone[skin.JointsCount];
+        for (int i = 0; i < mesh.Bones.Length; i++)
         {
-            var (joint, atRest) = skin.GetJoint(i);
-            whole.Bones[i] = new Bone(joint.Name, mirror * atRest * mirror);
+            var (joint, inverseBindMatrix) = skin.GetJoint(i);
+            mesh.Bones[i] = new Bone(joint.Name, mirror * inverseBindMatrix * mirror);
         }
-        var made = Part(whole, whole.Triangles);
-        // The two lists of a creature with fewer triangles, which "art/outlines" works out. Who has none is drawn whole.
-        if (from.Extras?["plain"] is { } plain) made.LowDetail = Part(whole, List(plain));
-        if (from.Extras?["silhouette"] is { } silhouette)
-            made.Silhouette = Part(new Mesh { Vertices = whole.Vertices, BoneIndices = whole.BoneIndices, BoneWeights = whole.BoneWeights, Bones = whole.Bones }, List(silhouette));
-        return [made];
+        var result = CreateSubmesh(mesh, mesh.Triangles);
+        // Two simplified versions of a character, generated by "art/outlines". Without them the full mesh is always drawn.
+        if (sourceMesh.Extras?["plain"] is { } lowDetail) result.LowDetail = CreateSubmesh(mesh, ReadTriangles(lowDetail));
+        if (sourceMesh.Extras?["silhouette"] is { } silhouette)
+            result.Silhouette = CreateSubmesh(new Mesh { Vertices = mesh.Vertices, BoneIndices = mesh.BoneIndices, BoneWeights = mesh.BoneWeights, Bones = mesh.Bones }, ReadTriangles(silhouette));
+        return [result];
 
-        // What other tools make has no colours of its own, but those of its materials, and its pictures begin at the top.
-        void Translate(MeshPrimitive part, int count)
+        // Models from other tools have no vertex colours but a colour for each material, and their texture coordinates start at the top.
+        void UseMaterialColor(MeshPrimitive part, int count)
         {
-            var light = part.Material?.FindChannel("BaseColor")?.Color ?? Vector4.One;
-            if (whole.Colors.Length == 0) whole.Colors = new Color32[vertexCount];
-            whole.Colors.AsSpan(first, count).Fill((Color32)new Color(Shown(light.X), Shown(light.Y), Shown(light.Z)));
-            if (whole.Uv.Length == 0) return;
-            foreach (ref var place in whole.Uv.AsSpan(first, count)) place.Y = 1 - place.Y;
+            var linear = part.Material?.FindChannel("BaseColor")?.Color ?? Vector4.One;
+            if (mesh.Colors.Length == 0) mesh.Colors = new Color32[vertexCount];
+            mesh.Colors.AsSpan(firstVertex, count).Fill((Color32)new Color(ToSrgb(linear.X), ToSrgb(linear.Y), ToSrgb(linear.Z)));
+            if (mesh.Uv.Length == 0) return;
+            foreach (ref var uv in mesh.Uv.AsSpan(firstVertex, count)) uv.Y = 1 - uv.Y;
         }
 
-        static float Shown(float light) => light <= 0.0031308f ? light * 12.92f : 1.055f * MathF.Pow(light, 1 / 2.4f) - 0.055f;
+        static float ToSrgb(float linear) => linear <= 0.0031308f ? linear * 12.92f : 1.055f * MathF.Pow(linear, 1 / 2.4f) - 0.055f;
 
-        int[] List(JsonNode number) => Triangles(from.LogicalParent.LogicalAccessors[number.GetValue<int>()].AsIndicesArray());
+        int[] ReadTriangles(JsonNode accessorIndex) => ReverseWinding(sourceMesh.LogicalParent.LogicalAccessors[accessorIndex.GetValue<int>()].AsIndicesArray());
     }
 
-    /// <summary>A file's front is counter-clockwise, ours the other way round.</summary>
-    private static int[] Triangles(IList<uint> inFile)
+    /// <summary>Front faces are counter-clockwise in files, and clockwise in the engine.</summary>
+    private static int[] ReverseWinding(IList<uint> indices)
     {
-        var corners = new int[inFile.Count];
-        for (int i = 0; i < corners.Length; i += 3) (corners[i], corners[i + 1], corners[i + 2]) = ((int)inFile[i], (int)inFile[i + 2], (int)inFile[i + 1]);
-        return corners;
+        var result = new int[indices.Count];
+        for (int i = 0; i < result.Length; i += 3) (result[i], result[i + 1], result[i + 2]) = ((int)indices[i], (int)indices[i + 2], (int)indices[i + 1]);
+        return result;
     }
 
-    private static Mesh[] Cut(Mesh whole)
+    private static Mesh[] SplitIntoCells(Mesh mesh)
     {
-        if (whole.Triangles.Length / 3 < LargeMesh || whole.Bounds.Size is { X: < CellSize * 1.5f, Z: < CellSize * 1.5f }) return [Part(whole, whole.Triangles)];
+        if (mesh.Triangles.Length / 3 < MinTrianglesToSplit || mesh.Bounds.Size is { X: < CellSize * 1.5f, Z: < CellSize * 1.5f }) return [CreateSubmesh(mesh, mesh.Triangles)];
         var cells = new Dictionary<(int, int), List<int>>();
-        for (int i = 0; i < whole.Triangles.Length; i += 3)
+        for (int i = 0; i < mesh.Triangles.Length; i += 3)
         {
-            var middle = (whole.Vertices[whole.Triangles[i]] + whole.Vertices[whole.Triangles[i + 1]] + whole.Vertices[whole.Triangles[i + 2]]) / 3;
-            var cell = ((int)MathF.Floor(middle.X / CellSize), (int)MathF.Floor(middle.Z / CellSize));
+            var center = (mesh.Vertices[mesh.Triangles[i]] + mesh.Vertices[mesh.Triangles[i + 1]] + mesh.Vertices[mesh.Triangles[i + 2]]) / 3;
+            var cell = ((int)MathF.Floor(center.X / CellSize), (int)MathF.Floor(center.Z / CellSize));
             if (!cells.TryGetValue(cell, out var triangles)) cells[cell] = triangles = [];
-            triangles.AddRange([whole.Triangles[i], whole.Triangles[i + 1], whole.Triangles[i + 2]]);
+            triangles.AddRange([mesh.Triangles[i], mesh.Triangles[i + 1], mesh.Triangles[i + 2]]);
         }
-        return [.. cells.Values.Select(triangles => Part(whole, [.. triangles]))];
+        return [.. cells.Values.Select(triangles => CreateSubmesh(mesh, [.. triangles]))];
     }
 
-    /// <summary>Some of the triangles with corners of their own, in their order: the file has the one in which they are drawn fastest.</summary>
-    private static Mesh Part(Mesh whole, int[] triangles)
+    /// <summary>Copies some triangles and the vertices that they use. Their order stays the same, because the file has the fastest one for drawing.</summary>
+    private static Mesh CreateSubmesh(Mesh mesh, int[] triangles)
     {
-        var places = new int[whole.VertexCount];             // from 1
-        var used = new List<int>();
-        triangles = Array.ConvertAll(triangles, corner =>
+        var newIndices = new int[mesh.VertexCount];         // index + 1, or 0 for a vertex that isn't copied yet
+        var usedVertices = new List<int>();
+        triangles = Array.ConvertAll(triangles, index =>
         {
-            if (places[corner] == 0)
+            if (newIndices[index] == 0)
             {
-                used.Add(corner);
-                places[corner] = used.Count;
+                usedVertices.Add(index);
+                newIndices[index] = usedVertices.Count;
             }
-            return places[corner] - 1;
+            return newIndices[index] - 1;
         });
         return new Mesh
         {
-            Vertices = Take(whole.Vertices), Normals = Take(whole.Normals), Colors = Take(whole.Colors), Uv = Take(whole.Uv), Uv2 = Take(whole.Uv2),
-            BoneIndices = Take(whole.BoneIndices), BoneWeights = Take(whole.BoneWeights), Bones = whole.Bones, Triangles = triangles
+            Vertices = CopyUsed(mesh.Vertices), Normals = CopyUsed(mesh.Normals), Colors = CopyUsed(mesh.Colors), Uv = CopyUsed(mesh.Uv), Uv2 = CopyUsed(mesh.Uv2),
+            BoneIndices = CopyUsed(mesh.BoneIndices), BoneWeights = CopyUsed(mesh.BoneWeights), Bones = mesh.Bones, Triangles = triangles
         };
 
-        T[] Take<T>(T[] all) => all.Length == 0 ? [] : [.. used.Select(index => all[index])];
+        T[] CopyUsed<T>(T[] all) => all.Length == 0 ? [] : [.. usedVertices.Select(index => all[index])];
     }
 
     private static Clip ReadClip(Animation from, Func<SharpGLTF.Schema2.Node, string> pathOf)
@@ -261,10 +261,10 @@ internal static class ModelReader
         foreach (var channel in from.Channels)
         {
             var path = pathOf(channel.TargetNode);
-            if (channel.GetRotationSampler() is { } turns)
-                Add("rotation", turns.GetLinearKeys().Select(key => (key.Key, Mirrored(key.Value) is var q ? new Vector4(q.X, q.Y, q.Z, q.W) : default)));
-            if (channel.GetTranslationSampler() is { } moves) Add("position", moves.GetLinearKeys().Select(key => (key.Key, new Vector4(Mirrored(key.Value), 0))));
-            if (channel.GetScaleSampler() is { } sizes) Add("scale", sizes.GetLinearKeys().Select(key => (key.Key, new Vector4(key.Value, 0))));
+            if (channel.GetRotationSampler() is { } rotations)
+                Add("rotation", rotations.GetLinearKeys().Select(key => (key.Key, Mirrored(key.Value) is var q ? new Vector4(q.X, q.Y, q.Z, q.W) : default)));
+            if (channel.GetTranslationSampler() is { } positions) Add("position", positions.GetLinearKeys().Select(key => (key.Key, new Vector4(Mirrored(key.Value), 0))));
+            if (channel.GetScaleSampler() is { } scales) Add("scale", scales.GetLinearKeys().Select(key => (key.Key, new Vector4(key.Value, 0))));
 
             void Add(string property, IEnumerable<(float Time, Vector4 Value)> keys)
             {

@@ -1,7 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// Draws at once, outside the order of a frame. This one draws nothing, since a test has no screen; the window brings its own.
+/// Draws immediately, outside the regular order of a frame. This base class draws nothing, because tests have no window; the window replaces
+/// <see cref="Current"/>.
 /// </summary>
 public class Painter
 {
@@ -9,29 +10,29 @@ public class Painter
 
     public static Painter Current { get; set; } = new();
 
-    /// <summary>The camera's picture, into its own target, whether it is on or not.</summary>
+    /// <summary>Renders a camera to its target, even if the camera is disabled.</summary>
     public virtual void Render(Camera camera) { }
 
-    /// <summary>In the next picture, for all cameras that see the first layer: a mesh many times, at places with turns.</summary>
+    /// <summary>Draws copies of a mesh in the next frame, one for each position and rotation. They are visible to all cameras that draw layer 0.</summary>
     public virtual void DrawCopies(Mesh mesh, Material material, List<Vector3> positions, List<Quaternion> rotations) { }
 
-    /// <summary>Fills one picture with another one, drawn with a material where one is given. No target is the screen.</summary>
-    public virtual void Copy(Texture? from, RenderTexture? to, Material? with = null) { }
+    /// <summary>Fills a render texture, or the screen if it is null, with another texture. A material can change how the texture is drawn.</summary>
+    public virtual void Copy(Texture? from, RenderTexture? to, Material? material = null) { }
 
-    /// <param name="distance">What is farther is not drawn any more: from 0, where the viewer is, to 1, as far as one sees.</param>
-    public virtual void Clear(RenderTexture? target, bool color, bool depth, Color with, float distance = 1) { }
+    /// <param name="distance">Whatever is drawn afterwards is only visible in front of this depth: 0 is at the camera, 1 at its far plane.</param>
+    public virtual void Clear(RenderTexture? target, bool color, bool depth, Color clearColor, float distance = 1) { }
 
-    /// <summary>Brings what was drawn into the pixels of a texture, which takes its size.</summary>
+    /// <summary>Copies the rendered pixels, or those of the screen if <paramref name="from"/> is null, to a texture, and resizes it to match.</summary>
     public virtual void Read(RenderTexture? from, Texture into) { }
 
-    /// <summary>Saves the next complete picture of the screen as a PNG file in the persistent folder.</summary>
+    /// <summary>Saves the next complete frame as a PNG file in the persistent folder.</summary>
     public virtual void CaptureScreen(string relativeFile) { }
 }
 
-/// <summary>A component beside a camera that is handed the camera's picture before anybody sees it.</summary>
+/// <summary>Implemented by components beside a camera that change the camera's image before it is displayed.</summary>
 public interface ICameraFilter
 {
-    /// <param name="picture">All that is there once the camera has drawn.</param>
-    /// <param name="shown">What is copied here is shown in its place; who copies nothing leaves the picture as it is.</param>
-    void OnRendered(RenderTexture picture, RenderTexture shown);
+    /// <param name="source">The image after the camera has drawn, including what earlier cameras have drawn there.</param>
+    /// <param name="result">Copy a changed image here to display it. If nothing is copied, the image stays as it is.</param>
+    void OnRendered(RenderTexture source, RenderTexture result);
 }

@@ -1,14 +1,14 @@
 namespace Engine;
 
-/// <summary>The last touch to a picture.</summary>
+/// <summary>Post-processing settings: the last changes to a rendered image.</summary>
 public sealed class PostProfile : SettingsAsset
 {
-    /// <summary>How much darker the corners are.</summary>
+    /// <summary>How much the corners of the image are darkened.</summary>
     [Authored] public float Vignette { get; set; } = 1;
     [Authored] public float Saturation { get; set; } = 1;
 }
 
-/// <summary>Says how pictures are finished, everywhere or near its place. The one with the highest priority counts.</summary>
+/// <summary>Applies post-processing settings everywhere or within a radius. If several volumes apply, the one with the highest priority is used.</summary>
 public sealed class PostVolume : Component
 {
     private static readonly List<PostVolume> all = [];
@@ -23,7 +23,7 @@ public sealed class PostVolume : Component
     protected internal override void OnEnabled() => all.Add(this);
     protected internal override void OnDisabled() => all.Remove(this);
 
-    /// <summary>What a camera with a <see cref="PostLayer"/> beside it is told; none for the usual finish.</summary>
+    /// <summary>Returns the settings for a camera, or null for the default ones. Volumes only affect cameras with a <see cref="PostLayer"/>.</summary>
     internal static PostProfile? For(Camera camera)
     {
         if (all.Count == 0 || camera.Get<PostLayer>() is not { IsActiveAndEnabled: true } layer) return null;
@@ -37,10 +37,10 @@ public sealed class PostVolume : Component
     }
 }
 
-/// <summary>Has a camera's picture follow the volumes of some layers.</summary>
+/// <summary>Makes the camera on the same object use the volumes of some layers.</summary>
 public sealed class PostLayer : Component
 {
     [Authored] public LayerMask VolumeLayers { get; set; } = LayerMask.All;
-    /// <summary>Whose place counts for volumes that are not everywhere; without one the camera's.</summary>
+    /// <summary>The position that has to be within the radius of a volume. If null, that of the camera.</summary>
     [Authored] public Transform? Trigger { get; set; }
 }

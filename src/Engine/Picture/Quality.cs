@@ -6,7 +6,8 @@ public enum ShadowProjection { Close, Stable }
 public enum ShadowmaskMode { Baked, BakedAndDistant }
 
 /// <summary>
-/// How much the picture may cost. The drawing floor looks only at the level; the single figures are kept for those who compare machines.
+/// The quality level and other settings that trade image quality for speed. The renderer only uses the level and <see cref="PixelLightCount"/>; the
+/// others are stored for benchmarks.
 /// </summary>
 public static class Quality
 {
@@ -18,13 +19,13 @@ public static class Quality
         Statics.Resetting += Reset;
     }
 
-    /// <summary>From the plainest to the richest.</summary>
+    /// <summary>From the lowest to the highest.</summary>
     public static IReadOnlyList<string> Names { get; } = ["Low", "Medium", "High"];
 
     public static int Level { get; private set; } = 2;
     public static string Name => Names[Level];
 
-    /// <summary>-1 for an unknown name; capitals don't matter.</summary>
+    /// <summary>Returns the index of a level, or -1 for an unknown name. Ignores case.</summary>
     public static int Find(string name)
     {
         for (int i = 0; i < Names.Count; i++)
@@ -32,16 +33,16 @@ public static class Quality
         return -1;
     }
 
-    /// <summary>Counts from the next picture on, whatever is suggested later.</summary>
+    /// <summary>Sets the level from the next frame on. Later calls of <see cref="Suggest"/> don't change it.</summary>
     public static void Set(int level) => (Level, isChosen) = (Math.Clamp(level, 0, Names.Count - 1), true);
 
-    /// <summary>What suits the machine, as long as nobody has set another level.</summary>
+    /// <summary>Sets the level that suits the machine, unless <see cref="Set"/> was called before.</summary>
     public static void Suggest(int level)
     {
         if (!isChosen) Level = Math.Clamp(level, 0, Names.Count - 1);
     }
 
-    // ---- Figures that can be asked for and set ----
+    // ---- Individual settings ----
 
     public static int PixelLightCount { get; set; }
     public static float ShadowCascade2Split { get; set; }

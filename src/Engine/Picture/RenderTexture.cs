@@ -1,45 +1,45 @@
 namespace Engine;
 
-/// <summary>A texture that cameras draw into. What they draw stays in the graphics card until <see cref="Painter.Read"/> brings it.</summary>
+/// <summary>A texture that cameras can render to. The rendered pixels stay in GPU memory until <see cref="Painter.Read"/> copies them.</summary>
 public sealed class RenderTexture : Texture
 {
-    private static readonly List<RenderTexture> spare = [];
+    private static readonly List<RenderTexture> pool = [];
 
     static RenderTexture() => Statics.Resetting += static () =>
     {
-        spare.Clear();
+        pool.Clear();
         Active = null;
     };
 
-    /// <summary>Bits: 0, 16 or 24.</summary>
+    /// <summary>Bits of the depth buffer: 0, 16 or 24.</summary>
     [Authored] public int Depth { get; private set; }
     [Authored] private Vector2Int size { get => new(Width, Height); set => Resize(value.X, value.Y); }
 
-    /// <summary>What is drawn at once goes there; none is the screen.</summary>
+    /// <summary>The target for drawing outside the regular order of a frame. Null is the screen.</summary>
     public static RenderTexture? Active { get; set; }
 
     public RenderTexture() : this(256, 256) { }
     public RenderTexture(int width, int height, int depth = 24, TextureFormat format = TextureFormat.Default) : base(width, height, format) => Depth = depth;
 
-    /// <summary>One for a short use. Give it back, or it stays as long as somebody knows it.</summary>
+    /// <summary>Takes a texture from the pool, or creates one. Pass it to <see cref="Return"/> after use, so that it can be reused.</summary>
     public static RenderTexture Rent(int width, int height, int depth = 0, TextureFormat format = TextureFormat.Default)
     {
-        for (int i = spare.Count - 1; i >= 0; i--)
+        for (int i = pool.Count - 1; i >= 0; i--)
         {
-            var found = spare[i];
-            if ((found.Width, found.Height, found.Depth, found.Format) != (width, height, depth, format)) continue;
-            spare.RemoveAt(i);
-            return found;
+            var texture = pool[i];
+            if ((texture.Width, texture.Height, texture.Depth, texture.Format) != (width, height, depth, format)) continue;
+            pool.RemoveAt(i);
+            return texture;
         }
         return new RenderTexture(width, height, depth, format);
     }
 
-    public static void Return(RenderTexture? taken)
+    public static void Return(RenderTexture? texture)
     {
-        if (taken is { IsGone: false } && !spare.Contains(taken)) spare.Add(taken);
+        if (texture is { IsGone: false } && !pool.Contains(texture)) pool.Add(texture);
     }
 
-    /// <summary>Frees what it holds in the graphics card. Whoever draws into it again gets it back, empty.</summary>
+    /// <summary>Frees the GPU memory. If something is rendered to the texture again, it gets new memory, which is empty at first.</summary>
     public void Release() => Releases++;
 
     internal int Releases { get; private set; }

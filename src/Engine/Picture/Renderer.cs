@@ -1,28 +1,26 @@
 namespace Engine;
 
-/// <summary>Which way a mesh turns: as it lies, each quad to the viewer, or a band about its own way.</summary>
+/// <summary>How a mesh turns towards the camera: not at all, each quad on its own, or as a band that turns around its own direction.</summary>
 internal enum Facing { None, Billboard, Band }
 
-/// <summary>
-/// Whatever is drawn: a mesh, its materials, a place, and what lies over what. The drawing floor walks over all that are on.
-/// </summary>
+/// <summary>Base class of everything visible: a mesh with materials, a position and a sorting order. All enabled renderers are drawn.</summary>
 public abstract class Renderer : Component
 {
-    private const double Settling = 1;                       // seconds
+    private const double RestDelay = 1;                     // seconds without a change, after which a renderer is at rest
 
     private static readonly List<Renderer> all = [];
 
     private bool isStatic;
-    private double restsFrom;
-    private Material[]? own;
+    private double restTime;
+    private Material[]? ownMaterials;
     private PropertyBlock? block;
-    private (int Place, int Mesh, int Shape) boundsOf;
+    private (int TransformVersion, int MeshId, int MeshVersion) boundsKey;
     private Box bounds;
-    private int place;
+    private int listIndex;
 
     static Renderer() => Statics.Resetting += all.Clear;
 
-    /// <summary>All that are on, in no order that anybody may count on.</summary>
+    /// <summary>All enabled renderers, in no particular order.</summary>
     public static IReadOnlyList<Renderer> All => all;
     internal static List<Renderer> List => all;
 
@@ -30,33 +28,33 @@ public abstract class Renderer : Component
     [Authored] public int SortingOrder { get; set; }
     [Authored] private Material?[] materials { get => SharedMaterials; set => SharedMaterials = value!; }
 
-    /// <summary>What is drawn now; none for nothing.</summary>
+    /// <summary>The mesh to draw now, or null for nothing.</summary>
     public abstract Mesh? DrawnMesh { get; }
 
-    /// <summary>Lies over the pictures of all cameras, in pixels from the lower left corner of the screen. No camera sees it.</summary>
+    /// <summary>Overlays are drawn over the images of all cameras, at positions in pixels from the lower left corner of the screen.</summary>
     public virtual bool IsOverlay => false;
 
-    /// <summary>In the world's space. Null leaves the whole mesh; otherwise what lies outside is cut away, as in a scroll view.</summary>
+    /// <summary>A clipping rectangle in world space, as for scroll views: nothing outside of it is drawn. Null draws the whole mesh.</summary>
     public virtual Rect? Clip => null;
 
-    /// <summary>Dyes all of it, over the colours of mesh and material.</summary>
+    /// <summary>Multiplied with the colours of the mesh and the material.</summary>
     internal virtual Color Tint => Color.White;
 
-    /// <summary>Stands in where neither block nor material has a main texture.</summary>
+    /// <summary>Used if neither the property block nor the material has a main texture.</summary>
     internal virtual Texture? OwnTexture => null;
 
     internal virtual Facing Facing => Facing.None;
 
-    /// <summary>Its mesh lies in the world's space already.</summary>
+    /// <summary>Whether the vertices are already in world space.</summary>
     internal virtual bool IsInWorldSpace => false;
 
-    /// <summary>Its shadow is kept: it, or something that it belongs to, is marked as never moving.</summary>
+    /// <summary>Static shadows are only redrawn after a change. True if the object or one of its parents is marked as static.</summary>
     internal virtual bool HasStaticShadow => isStatic;
 
-    /// <summary>It has not changed for a while, as far as its bounds were looked at.</summary>
-    private protected bool IsAtRest => Clock.Time >= restsFrom;
+    /// <summary>Whether nothing has changed for a while. Movement is only noticed when <see cref="WorldBounds"/> is read.</summary>
+    private protected bool IsAtRest => Clock.Time >= restTime;
 
-    /// <summary>Empty while it is inactive.</summary>
+    /// <summary>Bounds in world space. They have no size while the renderer is disabled.</summary>
     public virtual Box WorldBounds
     {
         get
@@ -64,38 +62,42 @@ public abstract class Renderer : Component
             if (!IsActiveAndEnabled || DrawnMesh is not { } mesh) return new(Transform.VisualPosition, Vector3.Zero);
             if (IsInWorldSpace) return mesh.Bounds;
             var key = (Transform.Version, mesh.Id, mesh.Version);
-            if (key == boundsOf) return bounds;
-            boundsOf = key;
-            Stir();
+            if (key == boundsKey) return bounds;
+            boundsKey = key;
+            MarkChanged();
             return bounds = mesh.Bounds.Transformed(Transform.LocalToWorld);
         }
     }
 
     /// <summary>
-    /// Of clear things in one picture the nearer one is drawn over the others, unless its layer or order says otherwise; of equal ones the younger.
+    /// Returns whether this renderer is drawn over another transparent one in the same image. The sorting layer decides, then the order, then which one is
+    /// nearer, then which one is newer.
     /// </summary>
-    /// <param name="viewer">None for what lies over all cameras.</param>
+    /// <param name="viewer">The camera, or null for overlays.</param>
     internal bool IsOver(Renderer other, Camera? viewer)
     {
-        return (SortingLayer, SortingOrder, -Far(this), Id).CompareTo((other.SortingLayer, other.SortingOrder, -Far(other), other.Id)) > 0;
+        return (SortingLayer, SortingOrder, -DistanceOf(this), Id).CompareTo((other.SortingLayer, other.SortingOrder, -DistanceOf(other), other.Id)) > 0;
 
-        float Far(Renderer one)
+        float DistanceOf(Renderer renderer)
         {
-            var middle = one.WorldBounds.Center;
-            return viewer is null ? middle.Z : viewer.Orthographic ? Vector3.Dot(middle - viewer.Eye, viewer.ViewDirection) : Vector3.Distance(middle, viewer.Eye);
+            var center = renderer.WorldBounds.Center;
+            return viewer is null ? center.Z : viewer.Orthographic ? Vector3.Dot(center - viewer.Eye, viewer.ViewDirection) : Vector3.Distance(center, viewer.Eye);
         }
     }
 
     // ---- Materials ----
 
-    /// <summary>Those of everybody who uses them: writing one changes all. What stands beyond the mesh's parts draws the whole mesh once more.</summary>
+    /// <summary>
+    /// Materials that are shared with other renderers: changing one changes it for all. Each material beyond the number of mesh parts draws the whole mesh
+    /// once more.
+    /// </summary>
     public Material[] SharedMaterials
     {
         get;
         set
         {
-            (field, own) = (value, null);
-            Stir();
+            (field, ownMaterials) = (value, null);
+            MarkChanged();
         }
     } = [];
     public Material? SharedMaterial
@@ -104,20 +106,20 @@ public abstract class Renderer : Component
         set => SharedMaterials = WithFirst(value);
     }
 
-    /// <summary>Its own, copied when first asked for.</summary>
+    /// <summary>The renderer's own materials, copied on first access.</summary>
     public Material[] Materials
     {
         get
         {
-            if (own is not null) return own;
+            if (ownMaterials is not null) return ownMaterials;
             var copies = Array.ConvertAll(SharedMaterials, static material => IsMissing(material) ? material : material.Copy());
             SharedMaterials = copies;
-            return own = copies;
+            return ownMaterials = copies;
         }
         set
         {
             SharedMaterials = value;
-            own = value;
+            ownMaterials = value;
         }
     }
     public Material? Material
@@ -133,7 +135,7 @@ public abstract class Renderer : Component
         return copy;
     }
 
-    /// <summary>Takes the values over; null or none takes all back.</summary>
+    /// <summary>Copies the values of a property block, which then override those of the materials. Null or an empty block removes them.</summary>
     public void SetBlock(PropertyBlock? values)
     {
         if (values is null or { IsEmpty: true }) block = null;
@@ -144,45 +146,45 @@ public abstract class Renderer : Component
 
     private Material[] WithFirst(Material? first) => first is null ? [] : [first, .. SharedMaterials.AsSpan(Math.Min(1, SharedMaterials.Length))];
 
-    // ---- Life ----
+    // ---- Lifecycle ----
 
     protected internal override void OnEnabled()
     {
-        place = all.Count;
+        listIndex = all.Count;
         all.Add(this);
-        Stir();
+        MarkChanged();
         isStatic = false;
         for (var t = Transform; t is not null && !isStatic; t = t.Parent) isStatic = t.Object.IsStatic;
     }
 
-    private void Stir() => restsFrom = Clock.Time + Settling;
+    private void MarkChanged() => restTime = Clock.Time + RestDelay;
 
     protected internal override void OnDisabled()
     {
-        if (place >= all.Count || all[place] != this) return;
+        if (listIndex >= all.Count || all[listIndex] != this) return;
         var last = all[^1];
-        all[place] = last;
-        last.place = place;
+        all[listIndex] = last;
+        last.listIndex = listIndex;
         all.RemoveAt(all.Count - 1);
     }
 }
 
-/// <summary>Holds the mesh that a <see cref="MeshRenderer"/> beside it draws.</summary>
+/// <summary>Contains the mesh for the <see cref="MeshRenderer"/> on the same object.</summary>
 public sealed class MeshFilter : Component
 {
-    private Mesh? own;
+    private Mesh? ownMesh;
 
-    /// <summary>The one of everybody who uses it.</summary>
-    [Authored] public Mesh? SharedMesh { get; set { field = value; own = null; } }
+    /// <summary>The mesh that is shared with other objects: changing it changes it for all.</summary>
+    [Authored] public Mesh? SharedMesh { get; set { field = value; ownMesh = null; } }
 
-    /// <summary>Its own, copied when first asked for.</summary>
+    /// <summary>The object's own mesh, copied on first access.</summary>
     public Mesh? Mesh
     {
-        get => own ??= SharedMesh is { IsGone: false } shared ? SharedMesh = (Mesh)shared.MakeCopy() : null;
+        get => ownMesh ??= SharedMesh is { IsGone: false } shared ? SharedMesh = (Mesh)shared.MakeCopy() : null;
         set
         {
             SharedMesh = value;
-            own = value;
+            ownMesh = value;
         }
     }
 }
@@ -193,6 +195,6 @@ public class MeshRenderer : Renderer
 
     public override Mesh? DrawnMesh => (filter ??= Get<MeshFilter>()) is { IsGone: false, SharedMesh: { IsGone: false } mesh } ? mesh : null;
 
-    /// <summary>Or it lies at rest, as most things do that a child could push.</summary>
+    /// <summary>Also true for objects at rest, such as most props that the player could push.</summary>
     internal override bool HasStaticShadow => base.HasStaticShadow || IsAtRest;
 }

@@ -2,18 +2,16 @@ namespace Engine;
 
 public enum PropertyKind { Number, Color, Texture }
 
-/// <summary>Something that a material can set, with the value that it has until then.</summary>
+/// <summary>A property that materials can set, and its default value.</summary>
 public readonly record struct ShaderProperty(string Name, int Id, PropertyKind Kind, Vector4 First)
 {
     public ShaderProperty(string name, float first) : this(name, PropertyNames.Number(name), PropertyKind.Number, new(first, 0, 0, 0)) { }
     public ShaderProperty(string name, Color first) : this(name, PropertyNames.Number(name), PropertyKind.Color, first.AsVector) { }
-    /// <summary>A texture; white until one is set, and laid on once.</summary>
+    /// <summary>A texture property. By default the texture is white and not tiled.</summary>
     public ShaderProperty(string name) : this(name, PropertyNames.Number(name), PropertyKind.Texture, new(1, 1, 0, 0)) { }
 }
 
-/// <summary>
-/// A way of drawing, known by its name. What stands behind the name is the drawing floor's business; here are the properties that it has.
-/// </summary>
+/// <summary>The name and properties of a shader. The desktop host has the GPU code for each name.</summary>
 public sealed class Shader : Asset
 {
     private static readonly Dictionary<string, Shader> byName = [];
@@ -25,7 +23,7 @@ public sealed class Shader : Asset
 
     public static Shader? Find(string name) => byName.GetValueOrDefault(name);
 
-    /// <summary>Its place in <see cref="Properties"/>, or -1.</summary>
+    /// <summary>Returns the index in <see cref="Properties"/>, or -1.</summary>
     internal int IndexOf(int propertyId)
     {
         for (int i = 0; i < Properties.Length; i++)
@@ -33,7 +31,7 @@ public sealed class Shader : Asset
         return -1;
     }
 
-    /// <summary>Every shader has "_MainTex", "_Color" and the two factors of its blending, in this order.</summary>
+    /// <summary>Defines a shader. The first properties are always "_MainTex", "_Color" and the two blend factors, in this order.</summary>
     private static Shader Define(string name, bool isTransparent, params ReadOnlySpan<ShaderProperty> more) =>
         isTransparent ? Define(name, 3000, 5, 10, more) : Define(name, 2000, 1, 0, more);
 
@@ -45,33 +43,33 @@ public sealed class Shader : Asset
 
     private static readonly ShaderProperty top = new("_PositionTop", 1e9f), bottom = new("_PositionBottom", -1e9f);
 
-    /// <summary>Wool, wood, paper and enamel in the light of the place: props, characters, places.</summary>
+    /// <summary>Felt, wood, paper and enamel in the light of the stage, for props, characters and scenery.</summary>
     public static readonly Shader Toy = Define("Toy", false,
         new("_Coat", Color.White), new("_Mane", Color.White), new("_Cloth", Color.White),
         new("_TilingTex"), new("_TilingColor", Color.White), new("_ColorRampTex"), new("_RampTex"),
         new("_PulseEnabled", 0), new("_GlowIntensity", 0), new("_WhiteRatio", 0));
-    /// <summary>A picture as it is, without light.</summary>
+    /// <summary>A texture without lighting.</summary>
     public static readonly Shader Flat = Define("KestrySprite/UnlitBlendColor", true);
     public static readonly Shader ClipHeight = Define("Kestry Studios/Clip Height Alpha", true, top, bottom);
     public static readonly Shader ClipWidth = Define("Kestry Studios/Clip Width Alpha", true, top, bottom);
     public static readonly Shader Text = Define("Text", true);
     public static readonly Shader TextClipHeight = Define("Kestry Studios/Clipped Height 3D Text Shader", true, top, bottom);
     public static readonly Shader TextClipWidth = Define("Kestry Studios/Clipped Width 3D Text Shader", true, top, bottom);
-    /// <summary>Light that is added to what lies behind.</summary>
+    /// <summary>Additive blending: brightens the background.</summary>
     public static readonly Shader Halo = Define("Halo", 3000, 5, 1, new ShaderProperty("_AlphaScale", 1));
     public static readonly Shader Gauge = Define("Gauge", true, new("_FillRatio", 1), new("_PulseRatio", 0));
     public static readonly Shader TabRamp = Define("Tab Ramp", true, new("_RampTex"), new("_RampPosition", 0));
     public static readonly Shader Grayscale = Define("Grayscale", true,
         new("_GrayscaleBaseColor", Color.White), new("_GrayscaleHighlightColor", Color.White), new("_GrayscaleOutlineColor", Color.Black));
     public static readonly Shader Masked = Define("Masked", true, new ShaderProperty("_SrcTex"));
-    /// <summary>Seen only where a second picture is, which lies by the second set of texture coordinates.</summary>
+    /// <summary>Only visible where a mask texture is opaque. The mask uses the second set of texture coordinates.</summary>
     public static readonly Shader MaskedWidget = Define("Masked Widget", true, new ShaderProperty("_MaskTex"));
     public static readonly Shader MaskedIcon = Define("Masked Icon", true, new("_MaskTex"), new("_OutlineTex"), new("_FlashAmount", 0));
     public static readonly Shader Shine = Define("Shine", true, new("_ShineLocation", -1), new("_ShineWidth", 0.1f));
-    /// <summary>Marks where a thing is, so that its <see cref="OutlineFill"/> is seen only around it.</summary>
+    /// <summary>Marks the area of an object, so that its <see cref="OutlineFill"/> is only visible around it.</summary>
     public static readonly Shader OutlineMask = Define("Outline Mask", 2100, 1, 0);
     public static readonly Shader OutlineFill = Define("Outline Fill", 2110, 1, 0, new ShaderProperty("_OutlineWidth", 0.02f));
     public static readonly Shader Particle = Define("Particle", true);
-    /// <summary>A picture that can flash white.</summary>
+    /// <summary>A texture that can flash white.</summary>
     public static readonly Shader Flash = Define("Flash", true, new ShaderProperty("_WhiteRatio", 0));
 }

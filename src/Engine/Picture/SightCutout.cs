@@ -1,94 +1,95 @@
 namespace Engine;
 
-/// <summary>What is left of a drawn thing that stands before somebody.</summary>
-/// <param name="Opacity">Of all of it.</param>
-/// <param name="HasHole">And there is a hole in that.</param>
+/// <summary>How visible an object is that may block the view of the camera's target.</summary>
+/// <param name="Opacity">Opacity of the whole object, from 0 to 1.</param>
+/// <param name="HasHole">Whether there is also a hole around the line of sight.</param>
 public readonly record struct OccluderVisibility(float Opacity, bool HasHole)
 {
     public static readonly OccluderVisibility Full = new(1, false);
 }
 
 /// <summary>
-/// The way from the eye to whom it is to be kept in sight, and what becomes of all that stands in it. A wall, a roof or a crown has a soft round hole; but a
-/// lamp, a pole or a trunk goes with all that it carries, or that would hang in the air. People stay: nobody sees through anybody.
+/// The line of sight from the camera to a target, and what happens to objects that block it. Walls, roofs and treetops get a soft round hole. Objects on a
+/// stem, such as lamps, poles and trees, fade out with everything they carry: with a hole, parts of them would hang in the air. Characters are not cut away.
 /// </summary>
 public readonly record struct SightCutout(Vector3 Eye, Transform Target, Vector3 Center, float Radius, LayerMask Through)
 {
-    private const float Thin = 0.7f;                         // metres; a hole would only break it apart
-    private const float Before = 0.5f;                       // what is no nearer than this stands beside her
-    private const float Widest = 1.6f, Slender = 1.8f;       // is what stands on a foot, and so many times as high
-    private const float Highest = 4;                         // is what it carries, and goes with it from before her, too
+    private const float MinHoleWidth = 0.7f;                // metres; a hole would only break narrower objects apart
+    private const float MinTargetDistance = 0.5f;           // metres; objects closer to the target than this are beside it, not in front of it
+    // An object on a stem is at most this wide, in metres, and at least this many times as high as wide.
+    private const float MaxStemWidth = 1.6f, MinStemSlenderness = 1.8f;
+    private const float StemVerticalMargin = 4;             // metres; what a stem carries fades with it, even if it is this far above or below the line of sight
 
-    private static readonly List<MeshRenderer> parts = [];
+    private static readonly List<MeshRenderer> renderers = [];
 
-    public OccluderVisibility Of(Renderer drawn, in Box bounds)
+    public OccluderVisibility Of(Renderer renderer, in Box bounds)
     {
-        if (drawn is not MeshRenderer || !Through.Has(drawn.Object.Layer) || !IsInWay(bounds, Highest) || drawn.Transform.IsChildOf(Target)) return OccluderVisibility.Full;      // what she carries is to be seen, too
-        float left = 1;
-        if (drawn.Object.InParents<Collider>() is { } thing)
+        if (renderer is not MeshRenderer || !Through.Has(renderer.Object.Layer) || !IntersectsSightline(bounds, StemVerticalMargin) || renderer.Transform.IsChildOf(Target)) return OccluderVisibility.Full;        // what the target carries stays visible, too
+        float opacity = 1;
+        if (renderer.Object.InParents<Collider>() is { } collider)
         {
-            if (thing.Object.InChildren<SkinnedRenderer>() is not null) return OccluderVisibility.Full;           // somebody's hat
-            if (FootOf(thing) is { } foot) left = ShareLeft(foot);
+            if (collider.Object.InChildren<SkinnedRenderer>() is not null) return OccluderVisibility.Full;        // a character, or part of one, such as a hat
+            if (FindStem(collider) is { } stem) opacity = StemOpacity(stem);
         }
-        return new(left, bounds.Size is not { X: < Thin, Z: < Thin } && IsInWay(bounds, Radius));
+        return new(opacity, bounds.Size is not { X: < MinHoleWidth, Z: < MinHoleWidth } && IntersectsSightline(bounds, Radius));
     }
 
-    /// <summary>Whether eyes and fingers get through it there.</summary>
-    public bool IsCutAwayAt(Renderer drawn, Vector3 at) => Of(drawn, drawn.WorldBounds) is var opening && (opening.Opacity < 0.5f || opening.HasHole && IsInHole(at));
+    /// <summary>Returns whether the player can see and touch what is behind a renderer at a world position.</summary>
+    public bool IsCutAwayAt(Renderer renderer, Vector3 position) => Of(renderer, renderer.WorldBounds) is var visibility && (visibility.Opacity < 0.5f || visibility.HasHole && IsInHole(position));
 
-    // ---- A hole ----
+    // ---- Objects with a hole ----
 
-    /// <summary>The box, as wide around as the hole, and the line of sight.</summary>
-    /// <param name="above">And below it.</param>
-    private bool IsInWay(in Box bounds, float above)
+    /// <summary>Returns whether the line of sight hits a box that is extended by the radius of the hole to all sides.</summary>
+    /// <param name="verticalMargin">How far the box is extended upwards and downwards.</param>
+    private bool IntersectsSightline(in Box bounds, float verticalMargin)
     {
-        var way = Center - Eye;
-        float far = way.Length();
-        way /= far;
-        Vector3 half = bounds.Size / 2 + new Vector3(Radius, above, Radius), a = (bounds.Center - half - Eye) / way, b = (bounds.Center + half - Eye) / way;
+        var direction = Center - Eye;
+        float distance = direction.Length();
+        direction /= distance;
+        Vector3 half = bounds.Size / 2 + new Vector3(Radius, verticalMargin, Radius), a = (bounds.Center - half - Eye) / direction, b = (bounds.Center + half - Eye) / direction;
         Vector3 first = Vector3.Min(a, b), last = Vector3.Max(a, b);
         float from = Math.Max(first.X, Math.Max(first.Y, first.Z)), to = Math.Min(last.X, Math.Min(last.Y, last.Z));
-        return from < to && to > 0 && from < far - Before;
+        return from < to && to > 0 && from < distance - MinTargetDistance;
     }
 
-    /// <summary>Where more than half is gone. "toy.fs" draws the same hole.</summary>
-    private bool IsInHole(Vector3 at)
+    /// <summary>Returns whether the hole is more than half transparent at a position. The shader "toy.fs" draws the same hole.</summary>
+    private bool IsInHole(Vector3 position)
     {
-        Vector3 way = Center - Eye, sight = at - Eye;
-        float share = Vector3.Dot(sight, way) / way.LengthSquared();
-        return share > 0 && (1 - share) * way.Length() > 0.85f && Vector3.Distance(sight / share, way) < Radius * 0.86f;
+        Vector3 sightline = Center - Eye, ray = position - Eye;
+        float part = Vector3.Dot(ray, sightline) / sightline.LengthSquared();
+        return part > 0 && (1 - part) * sightline.Length() > 0.85f && Vector3.Distance(ray / part, sightline) < Radius * 0.86f;
     }
 
-    // ---- What stands on a foot ----
+    // ---- Objects on a stem ----
 
-    /// <summary>What one bumps into tells. It may carry something that is met by itself.</summary>
-    private static Collider? FootOf(Collider thing)
+    /// <summary>Returns the slender collider that carries an object, or null. Searches the parents: what a stem carries can have its own collider.</summary>
+    private static Collider? FindStem(Collider collider)
     {
-        for (var t = thing.Transform; t is not null; t = t.Parent)
-            if (t.Object.Get<Collider>() is { Bounds.Size: var size } foot && Math.Max(size.X, size.Z) is var wide && wide < Widest && size.Y > wide * Slender) return foot;
+        for (var t = collider.Transform; t is not null; t = t.Parent)
+            if (t.Object.Get<Collider>() is { Bounds.Size: var size } stem && Math.Max(size.X, size.Z) is var width && width < MaxStemWidth && size.Y > width * MinStemSlenderness) return stem;
         return null;
     }
 
-    /// <summary>All parts of it go and come alike, as softly as she walks past.</summary>
-    private float ShareLeft(Collider foot)
+    /// <summary>Returns the opacity of a stem and everything on it. All parts fade alike, and gradually while the target walks past.</summary>
+    private float StemOpacity(Collider stem)
     {
-        Vector3 way = Center - Eye, stem = foot.Bounds.Center;
-        float share = Vector2.Dot((stem - Eye).ToGround(), way.ToGround()) / way.ToGround().LengthSquared();
-        var passes = Eye + way * share;
-        float aside = Vector2.Distance(passes.ToGround(), stem.ToGround()), before = (1 - share) * way.Length();
-        if (aside >= Radius) return 1;
-        float above = passes.Y - TopOf(foot);
-        return Math.Max(Softly(0.55f, Radius, Math.Max(aside, above + 0.3f)), 1 - Softly(0.15f, 0.35f, before));
+        Vector3 sightline = Center - Eye, center = stem.Bounds.Center;
+        float part = Vector2.Dot((center - Eye).ToGround(), sightline.ToGround()) / sightline.ToGround().LengthSquared();
+        var nearest = Eye + sightline * part;
+        float sideDistance = Vector2.Distance(nearest.ToGround(), center.ToGround()), targetDistance = (1 - part) * sightline.Length();
+        if (sideDistance >= Radius) return 1;
+        float heightAboveTop = nearest.Y - TopOf(stem);
+        return Math.Max(SmoothStep(0.55f, Radius, Math.Max(sideDistance, heightAboveTop + 0.3f)), 1 - SmoothStep(0.15f, 0.35f, targetDistance));
     }
 
-    private static float TopOf(Collider foot)
+    private static float TopOf(Collider stem)
     {
-        foot.Object.AllInChildren(parts);
+        stem.Object.AllInChildren(renderers);
         float top = 0;
-        foreach (var part in parts) top = Math.Max(top, part.WorldBounds.Max.Y);
-        parts.Clear();
+        foreach (var renderer in renderers) top = Math.Max(top, renderer.WorldBounds.Max.Y);
+        renderers.Clear();
         return top;
     }
 
-    private static float Softly(float from, float to, float value) => Ease.InOutSine.At(Maths.InverseLerp(from, to, value));
+    private static float SmoothStep(float from, float to, float value) => Ease.InOutSine.At(Maths.InverseLerp(from, to, value));
 }

@@ -1,8 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// A skin that follows bones: objects of these names below the nearest parent that has them. Manes and clothes are hung below a body and
-/// follow its bones; alone they keep their shape.
+/// A mesh that is deformed by bones. The bones are objects with the names from the mesh, below the nearest parent that has them. Manes and clothes are
+/// attached below a body and follow its bones; on their own they keep their shape.
 /// </summary>
 public sealed class SkinnedRenderer : Renderer
 {
@@ -11,15 +11,15 @@ public sealed class SkinnedRenderer : Renderer
     private Rig? rig;
 
     [Authored] public Mesh? Mesh { get; set; }
-    /// <summary>Where to look for the bones, if not in its own parents.</summary>
+    /// <summary>Where to search for the bones. If null, the parents of this object are searched.</summary>
     [Authored] public Transform? Root { get; set; }
 
     public override Mesh? DrawnMesh => Mesh is { IsGone: false } mesh ? mesh : null;
 
-    /// <summary>Those that it follows now, in the order of the mesh's; empty when it hangs on none.</summary>
+    /// <summary>The bone objects that the mesh follows, in the order of <see cref="Mesh.Bones"/>. Empty if it follows none.</summary>
     public IReadOnlyList<Transform?> Bones => Rig?.Objects ?? [];
 
-    /// <summary>None when it hangs on no bones.</summary>
+    /// <summary>Null if the mesh follows no bones.</summary>
     internal Rig? Rig
     {
         get
@@ -37,17 +37,17 @@ public sealed class SkinnedRenderer : Renderer
         while (root is not null && root.FindBelow(bones[0].Name) is null) root = IsMissing(Root) ? root.Parent : null;
         if (root is null) return null;
         foreach (var other in root.Object.AllInChildren<SkinnedRenderer>(inactive: true))
-            if (other.rig is { } known && ReferenceEquals(known.Root, root) && known.Fits(bones)) return known;
+            if (other.rig is { } existing && ReferenceEquals(existing.Root, root) && existing.Fits(bones)) return existing;
         return new Rig(root, bones);
     }
 }
 
-/// <summary>The bones of a body, worked out once a frame for all that hangs on them.</summary>
+/// <summary>The bones of a body. Their matrices are computed once per frame for all meshes that follow them.</summary>
 internal sealed class Rig
 {
     private readonly Bone[] bones;
     private readonly Vector4[] pose;
-    private int posedIn = -1;
+    private int posedFrame = -1;
 
     public Transform Root { get; }
     public Transform?[] Objects { get; }
@@ -67,11 +67,11 @@ internal sealed class Rig
         return true;
     }
 
-    /// <summary>For each bone the way from the mesh's space at rest into the world: three rows, to be multiplied with a point and 1.</summary>
+    /// <summary>Returns a matrix for each bone, from the bind pose to world space: three rows, to be multiplied with a point (x, y, z, 1).</summary>
     public Vector4[] Pose(int frame)
     {
-        if (frame == posedIn) return pose;
-        posedIn = frame;
+        if (frame == posedFrame) return pose;
+        posedFrame = frame;
         for (int i = 0; i < bones.Length; i++)
         {
             var m = Objects[i] is { IsGone: false } bone ? bones[i].InverseBindMatrix * bone.LocalToWorld : Root.LocalToWorld;

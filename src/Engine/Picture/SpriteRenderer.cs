@@ -1,19 +1,19 @@
 namespace Engine;
 
-/// <summary>A flat picture.</summary>
+/// <summary>Draws a sprite as a flat quad.</summary>
 public sealed class SpriteRenderer : Renderer
 {
     private static readonly Material plain = new(Shader.Flat) { Name = "Sprite" };
 
     private Mesh? mesh;
-    private Sprite? builtFor;
+    private Sprite? meshSprite;
 
     public SpriteRenderer() => SharedMaterials = [plain];
 
     [Authored] public Sprite? Sprite { get; set; }
     [Authored] public Color Color { get; set; } = Color.White;
-    [Authored] public bool FlipX { get; set { field = value; builtFor = null; } }
-    [Authored] public bool FlipY { get; set { field = value; builtFor = null; } }
+    [Authored] public bool FlipX { get; set { field = value; meshSprite = null; } }
+    [Authored] public bool FlipY { get; set { field = value; meshSprite = null; } }
 
     internal override Color Tint => Color;
     internal override Texture? OwnTexture => Sprite?.Texture;
@@ -23,8 +23,8 @@ public sealed class SpriteRenderer : Renderer
         get
         {
             if (Sprite is not { IsGone: false } sprite) return null;
-            if (ReferenceEquals(builtFor, sprite) && mesh is not null) return mesh;
-            builtFor = sprite;
+            if (ReferenceEquals(meshSprite, sprite) && mesh is not null) return mesh;
+            meshSprite = sprite;
             return mesh = Build(sprite);
         }
     }
@@ -33,8 +33,8 @@ public sealed class SpriteRenderer : Renderer
     {
         var size = sprite.Rect.Size / sprite.PixelsPerUnit;
         Vector2 low = -size * sprite.Pivot, high = low + size;
-        var whole = new Vector2(Math.Max(1, sprite.Texture?.Width ?? 1), Math.Max(1, sprite.Texture?.Height ?? 1));
-        Vector2 from = sprite.Rect.Min / whole, to = sprite.Rect.Max / whole;
+        var textureSize = new Vector2(Math.Max(1, sprite.Texture?.Width ?? 1), Math.Max(1, sprite.Texture?.Height ?? 1));
+        Vector2 from = sprite.Rect.Min / textureSize, to = sprite.Rect.Max / textureSize;
         if (FlipX) (from.X, to.X) = (to.X, from.X);
         if (FlipY) (from.Y, to.Y) = (to.Y, from.Y);
         return new Mesh

@@ -6,24 +6,23 @@ public enum TextureFormat { Default, Argb32, Rgb24, Alpha8, Rgb565 }
 public enum TextureWrap { Clamp, Repeat }
 
 /// <summary>
-/// A picture in memory, its first pixel in the lower left corner. Who draws it looks at <see cref="Version"/> for changes. One that was
-/// destroyed is drawn white.
+/// An image in memory, whose first pixel is the lower left one. Renderers check <see cref="Version"/> for changes. A destroyed texture is drawn white.
 /// </summary>
 /// <remarks>
-/// Once the graphics card has its copy, the pixels of a file are let go; whoever asks for them has them read again, and then they stay. Of a large
-/// picture that nobody has seen for a while the card's copy goes, too, until it is drawn again.
+/// The pixels of an image file are released as soon as the GPU has a copy. Accessing them reads the file again, and after that they stay. The GPU copy of
+/// a large texture is released, too, if it hasn't been drawn for a while.
 /// </remarks>
 public class Texture : Asset
 {
-    private const int Large = 1 << 16;                       // pixels
+    private const int LargeSize = 1 << 16;                  // pixels
 
-    private static readonly List<WeakReference<Texture>> large = [];
+    private static readonly List<WeakReference<Texture>> largeTextures = [];
 
     private Color32[]? pixels;
-    private Func<DecodedImage>? file;                      // as long as nobody can have changed them
-    private BitArray? solid;
+    private Func<DecodedImage>? reload;                     // null once the pixels may have been changed
+    private BitArray? opaquePixels;
 
-    static Texture() => Statics.Resetting += large.Clear;
+    static Texture() => Statics.Resetting += largeTextures.Clear;
 
     public int Width { get; private set; }
     public int Height { get; private set; }
@@ -31,23 +30,23 @@ public class Texture : Asset
     [Authored] public TextureWrap Wrap { get; set; }
     public int Version { get; private set; }
 
-    /// <summary>Row by row from below. After writing call <see cref="Apply"/>.</summary>
+    /// <summary>Row by row, beginning at the bottom. Call <see cref="Apply"/> after changing them.</summary>
     public Span<Color32> Pixels
     {
         get
         {
             _ = ReadOnlyPixels;
-            (file, solid) = (null, null);
+            (reload, opaquePixels) = (null, null);
             return pixels;
         }
     }
 
-    /// <summary>For those who promise not to write.</summary>
+    /// <summary>Unlike <see cref="Pixels"/>, this lets the texture release the pixels again.</summary>
     internal ReadOnlySpan<Color32> ReadOnlyPixels
     {
         get
         {
-            if (pixels is null && file?.Invoke() is { } again) (Width, Height, pixels) = (again.Width, again.Height, again.Pixels);
+            if (pixels is null && reload?.Invoke() is { } image) (Width, Height, pixels) = (image.Width, image.Height, image.Pixels);
             return pixels ??= new Color32[Width * Height];
         }
     }
@@ -61,11 +60,11 @@ public class Texture : Asset
 
     public void Resize(int width, int height)
     {
-        (Width, Height, pixels, file, solid) = (width, height, null, null, null);
+        (Width, Height, pixels, reload, opaquePixels) = (width, height, null, null, null);
         Apply();
     }
 
-    /// <summary>The pixels were changed: the next picture shows it.</summary>
+    /// <summary>Marks the pixels as changed, so that the next frame shows it.</summary>
     public void Apply() => Version++;
 
     public void SetPixels(ReadOnlySpan<Color32> all)
@@ -74,7 +73,7 @@ public class Texture : Asset
         Apply();
     }
 
-    /// <summary>The colour at a point from 0 to 1, mixed from the four pixels around it.</summary>
+    /// <summary>Returns the colour at a texture coordinate from 0 to 1, interpolated from the four nearest pixels.</summary>
     public Color Sample(float u, float v)
     {
         if (Width == 0 || Height == 0) return Color.White;
@@ -83,18 +82,18 @@ public class Texture : Asset
         return Color.Lerp(Color.Lerp(At(left, low), At(left + 1, low), x - left), Color.Lerp(At(left, low + 1), At(left + 1, low + 1), x - left), y - low);
     }
 
-    /// <summary>Whether there is more to be seen than to be seen through.</summary>
+    /// <summary>Returns whether the pixel at a texture coordinate is more opaque than transparent.</summary>
     public bool IsOpaque(float u, float v)
     {
         if (Width == 0 || Height == 0) return true;
-        int place = PlaceOf((int)MathF.Floor(u * Width), (int)MathF.Floor(v * Height));
-        if (solid is not null) return solid[place];
-        return file is not null || ReadOnlyPixels[place].A > 127;      // a file without clear parts
+        int index = IndexOf((int)MathF.Floor(u * Width), (int)MathF.Floor(v * Height));
+        if (opaquePixels is not null) return opaquePixels[index];
+        return reload is not null || ReadOnlyPixels[index].A > 127;     // an image file without transparent pixels
     }
 
-    private Color At(int x, int y) => Pixels[PlaceOf(x, y)];
+    private Color At(int x, int y) => Pixels[IndexOf(x, y)];
 
-    private int PlaceOf(int x, int y)
+    private int IndexOf(int x, int y)
     {
         (x, y) = Wrap == TextureWrap.Repeat
             ? ((x % Width + Width) % Width, (y % Height + Height) % Height)
@@ -102,25 +101,25 @@ public class Texture : Asset
         return y * Width + x;
     }
 
-    // ---- Picture files ----
+    // ---- Image files ----
 
-    /// <summary>Takes over a PNG, JPEG or WebP picture with its size. Of what is none, one white pixel stays.</summary>
+    /// <summary>Loads a PNG, JPEG or WebP image and takes its size. Returns false if it is invalid; the texture is then one white pixel.</summary>
     public bool Decode(ReadOnlySpan<byte> file)
     {
         var read = DecodedImage.Read(file);
-        (this.file, solid) = (null, null);
+        (this.reload, opaquePixels) = (null, null);
         if (read is null) (Width, Height, pixels) = (1, 1, [new Color32(255, 255, 255, 255)]);
         else (Width, Height, pixels) = (read.Width, read.Height, Format == TextureFormat.Alpha8 ? AsMask(read.Pixels) : read.Pixels);
         Apply();
         return read is not null;
     }
 
-    /// <summary>Of a picture without anything clear in it the brightness tells what is masked.</summary>
-    private static Color32[] AsMask(Color32[] picture)
+    /// <summary>Turns brightness into opacity, unless the image already has transparent pixels.</summary>
+    private static Color32[] AsMask(Color32[] pixels)
     {
-        if (!Array.Exists(picture, static pixel => pixel.A < 255))
-            foreach (ref var pixel in picture.AsSpan()) pixel = pixel with { A = (byte)((pixel.R * 3 + pixel.G * 6 + pixel.B) / 10) };
-        return picture;
+        if (!Array.Exists(pixels, static pixel => pixel.A < 255))
+            foreach (ref var pixel in pixels.AsSpan()) pixel = pixel with { A = (byte)((pixel.R * 3 + pixel.G * 6 + pixel.B) / 10) };
+        return pixels;
     }
 
     public byte[] EncodePng()
@@ -140,50 +139,50 @@ public class Texture : Asset
         return copy;
     }
 
-    /// <param name="again">Reads the same once more.</param>
-    internal void SetImage(DecodedImage read, Func<DecodedImage>? again = null)
+    /// <param name="reloadImage">Reads the same image again.</param>
+    internal void SetImage(DecodedImage read, Func<DecodedImage>? reloadImage = null)
     {
-        (Width, Height, pixels, solid, file) = (read.Width, read.Height, read.Pixels, read.OpaquePixels, again);
-        if (again is not null && Width * Height >= Large) large.Add(new(this));
+        (Width, Height, pixels, opaquePixels, reload) = (read.Width, read.Height, read.Pixels, read.OpaquePixels, reloadImage);
+        if (reloadImage is not null && Width * Height >= LargeSize) largeTextures.Add(new(this));
         Apply();
     }
 
     internal void ReleasePixels()
     {
-        if (file is not null) pixels = null;
+        if (reload is not null) pixels = null;
     }
 
-    /// <summary>Whoever draws it says so.</summary>
+    /// <summary>Set whenever the texture is drawn.</summary>
     internal bool WasDrawn { private get; set; } = true;
 
-    /// <summary>Lets go of large pictures that can be read again and were not seen since the last call. True when there were some.</summary>
+    /// <summary>Releases large textures that can be read again and were not drawn since the last call. Returns whether there were any.</summary>
     internal static bool ReleaseUndrawn()
     {
-        bool some = false;
-        for (int i = large.Count - 1; i >= 0; i--)
+        bool any = false;
+        for (int i = largeTextures.Count - 1; i >= 0; i--)
         {
-            if (!large[i].TryGetTarget(out var texture) || texture is { IsGone: true } or { file: null }) large.RemoveAt(i);
+            if (!largeTextures[i].TryGetTarget(out var texture) || texture is { IsGone: true } or { reload: null }) largeTextures.RemoveAt(i);
             else if (texture.WasDrawn) texture.WasDrawn = false;
             else if (texture.pixels is not null || texture.GpuResource is not null)
             {
-                some = true;
+                any = true;
                 texture.pixels = null;
                 texture.GpuResource?.Dispose();
                 texture.GpuResource = null;
             }
         }
-        return some;
+        return any;
     }
 }
 
-/// <summary>A picture file's pixels, read on any thread.</summary>
-/// <param name="OpaquePixels">Those that are to be seen, where others are clear: a touch asks for it long after the pixels are gone.</param>
+/// <summary>The pixels of an image file. Can be read on any thread.</summary>
+/// <param name="OpaquePixels">Null if all pixels are opaque. Hit tests need this long after the pixels have been released.</param>
 internal sealed record DecodedImage(int Width, int Height, Color32[] Pixels, BitArray? OpaquePixels = null)
 {
-    /// <summary>What says that it has more pixels is not even begun: a small file can claim any size.</summary>
+    /// <summary>Larger images are rejected before memory is allocated, because a small file can claim any size.</summary>
     internal const int MaxPixels = 16_000_000;
 
-    /// <summary>Null when there is no whole picture in it.</summary>
+    /// <summary>Returns null if the data isn't a complete image.</summary>
     public static DecodedImage? Read(ReadOnlySpan<byte> file)
     {
         using var data = SKData.CreateCopy(file);
@@ -199,36 +198,36 @@ internal sealed record DecodedImage(int Width, int Height, Color32[] Pixels, Bit
         }
         var (width, height) = (info.Width, info.Height);
         if (codec.EncodedOrigin != SKEncodedOrigin.TopLeft) (width, height) = SetUpright(ref pixels, width, height, codec.EncodedOrigin);
-        TurnOver(pixels, width);
-        return new(width, height, pixels, codec.Info.IsOpaque ? null : SolidOf(pixels));
+        FlipVertically(pixels, width);
+        return new(width, height, pixels, codec.Info.IsOpaque ? null : FindOpaquePixels(pixels));
     }
 
-    /// <summary>A telephone writes down what it sees, and how it was held.</summary>
-    private static (int Width, int Height) SetUpright(ref Color32[] pixels, int width, int height, SKEncodedOrigin held)
+    /// <summary>Applies the orientation in which a phone was held when it took the photo. The file stores it separately.</summary>
+    private static (int Width, int Height) SetUpright(ref Color32[] pixels, int width, int height, SKEncodedOrigin orientation)
     {
-        bool isOnItsSide = held >= SKEncodedOrigin.LeftTop;
-        bool isFromRight = held is SKEncodedOrigin.TopRight or SKEncodedOrigin.BottomRight or SKEncodedOrigin.RightBottom or SKEncodedOrigin.LeftBottom;
-        bool isFromBelow = held is SKEncodedOrigin.BottomRight or SKEncodedOrigin.BottomLeft or SKEncodedOrigin.RightTop or SKEncodedOrigin.RightBottom;
+        bool isRotated = orientation >= SKEncodedOrigin.LeftTop;
+        bool flipsX = orientation is SKEncodedOrigin.TopRight or SKEncodedOrigin.BottomRight or SKEncodedOrigin.RightBottom or SKEncodedOrigin.LeftBottom;
+        bool flipsY = orientation is SKEncodedOrigin.BottomRight or SKEncodedOrigin.BottomLeft or SKEncodedOrigin.RightTop or SKEncodedOrigin.RightBottom;
         var upright = new Color32[pixels.Length];
         for (int i = 0; i < upright.Length; i++)
         {
-            var (y, x) = Math.DivRem(i, isOnItsSide ? height : width);
-            if (isOnItsSide) (x, y) = (y, x);
-            upright[i] = pixels[(isFromBelow ? height - 1 - y : y) * width + (isFromRight ? width - 1 - x : x)];
+            var (y, x) = Math.DivRem(i, isRotated ? height : width);
+            if (isRotated) (x, y) = (y, x);
+            upright[i] = pixels[(flipsY ? height - 1 - y : y) * width + (flipsX ? width - 1 - x : x)];
         }
         pixels = upright;
-        return isOnItsSide ? (height, width) : (width, height);
+        return isRotated ? (height, width) : (width, height);
     }
 
-    private static BitArray SolidOf(Color32[] pixels)
+    private static BitArray FindOpaquePixels(Color32[] pixels)
     {
         var words = new int[(pixels.Length + 31) / 32];
         for (int i = 0; i < pixels.Length; i++) words[i / 32] |= (pixels[i].A >> 7) << i;
         return new BitArray(words);
     }
 
-    /// <summary>Files begin with the uppermost row. In place: large pictures are garbage for long.</summary>
-    private static void TurnOver(Span<Color32> pixels, int width)
+    /// <summary>Flips the image, because files begin with the top row. Works in place, because a second large array would remain in memory for long.</summary>
+    private static void FlipVertically(Span<Color32> pixels, int width)
     {
         var row = new Color32[width];
         for (; pixels.Length >= 2 * width; pixels = pixels[width..^width])

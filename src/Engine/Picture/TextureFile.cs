@@ -1,27 +1,27 @@
 namespace Engine;
 
-/// <summary>Reads picture files. A broken one becomes a checked pattern that nobody overlooks.</summary>
+/// <summary>Reads image files. An invalid one is replaced by a checked pattern that is easy to notice.</summary>
 internal static class TextureFile
 {
     public static DecodedImage Read(ContentFile file)
     {
         if (DecodedCache.From(file, static bytes => DecodedImage.Read(bytes), static picture => picture with { Pixels = [.. picture.Pixels] }) is { } read) return read;
-        Log.Error($"{file}: is no picture; a checked pattern stands in its place");
-        return Pattern();
+        Log.Error($"{file}: not a valid image file; a checked pattern is shown instead");
+        return CheckedPattern();
     }
 
-    /// <summary>For a picture that isn't there.</summary>
+    /// <summary>Shown instead of a missing image.</summary>
     public static Texture Placeholder
     {
         get
         {
             var texture = new Texture { Name = "Missing" };
-            texture.SetImage(Pattern());
+            texture.SetImage(CheckedPattern());
             return texture;
         }
     }
 
-    private static DecodedImage Pattern()
+    private static DecodedImage CheckedPattern()
     {
         var pixels = new Color32[64 * 64];
         for (int i = 0; i < pixels.Length; i++) pixels[i] = (i / 8 + i / 512) % 2 == 0 ? new(229, 112, 92, 255) : new(247, 235, 211, 255);
@@ -31,7 +31,7 @@ internal static class TextureFile
     public static Texture Make(DecodedImage read, ContentFile file)
     {
         var texture = new Texture();
-        texture.SetImage(read, () => Resources.ReadData(file) as DecodedImage ?? Pattern());
+        texture.SetImage(read, () => Resources.ReadData(file) as DecodedImage ?? CheckedPattern());
         return texture;
     }
 }

@@ -22,37 +22,37 @@ public sealed class CameraViewTests : IDisposable
     [InlineData(true, 0, 1)]
     [InlineData(false, 0.5f, 0.5f)]
     [InlineData(true, 0.25f, 0.5f)]
-    public void A_point_goes_to_the_screen_and_back(bool orthographic, float left, float width)
+    public void World_position_converts_to_the_screen_and_back(bool orthographic, float left, float width)
     {
         var camera = Make(orthographic, new(left, 0, width, 1));
-        Vector3 point = new(9, 4, -13);                     // 8 before it, 2 above, 3 to its right
-        var seen = camera.WorldToScreen(point);
-        Assert.Equal(8, seen.Z, 3);
-        Assert.True(seen.X > camera.PixelRect.Center.X && seen.Y > camera.PixelRect.Center.Y);
-        Assert.True(Vector3.Distance(point, camera.ScreenToWorld(seen)) < 1e-3f);
-        var ray = camera.ScreenRay(seen.XY());
+        Vector3 point = new(9, 4, -13);                     // 8 in front of the camera, 2 above it, and 3 to its right
+        var screenPoint = camera.WorldToScreen(point);
+        Assert.Equal(8, screenPoint.Z, 3);
+        Assert.True(screenPoint.X > camera.PixelRect.Center.X && screenPoint.Y > camera.PixelRect.Center.Y);
+        Assert.True(Vector3.Distance(point, camera.ScreenToWorld(screenPoint)) < 1e-3f);
+        var ray = camera.ScreenRay(screenPoint.XY());
         Assert.True(Vector3.Distance(point, ray.At(Vector3.Distance(ray.Origin, point))) < 1e-2f);
     }
 
     [Fact]
-    public void A_marker_keeps_its_place_when_it_goes_through_the_screen_to_another_camera()
+    public void Position_converted_for_another_camera_stays_at_the_same_screen_position()
     {
-        var stage = Make(orthographic: false);
-        var gui = Make(orthographic: true);
-        var onScreen = stage.WorldToScreen(new(9, 4, -13));
-        var marker = gui.ScreenToWorld(onScreen with { Z = 5 });
-        Assert.True(Vector2.Distance(onScreen.XY(), gui.WorldToScreen(marker).XY()) < 0.01f);
+        var stageCamera = Make(orthographic: false);
+        var uiCamera = Make(orthographic: true);
+        var onScreen = stageCamera.WorldToScreen(new(9, 4, -13));
+        var marker = uiCamera.ScreenToWorld(onScreen with { Z = 5 });
+        Assert.True(Vector2.Distance(onScreen.XY(), uiCamera.WorldToScreen(marker).XY()) < 0.01f);
     }
 
     [Fact]
-    public void A_ray_begins_at_the_camera_so_that_what_lies_on_its_plane_is_hit()
+    public void Orthographic_screen_ray_begins_on_the_plane_of_the_camera()
     {
         var camera = Make(orthographic: true);
         Assert.Equal(1, camera.ScreenRay(new(700, 100)).Origin.X, 4);
     }
 
     [Fact]
-    public void Cameras_follow_their_depth_and_the_main_one_is_marked()
+    public void Cameras_are_sorted_by_depth_and_the_topmost_marked_one_is_Main()
     {
         var high = Objects.New("High").Add<Camera>();
         high.Depth = 5;
@@ -64,14 +64,14 @@ public sealed class CameraViewTests : IDisposable
         Assert.Equal([high, low], Camera.All);
         Assert.Equal(low, Camera.Main);
         high.IsMain = true;
-        Assert.Equal(low, Camera.Main);                      // it lies over the other one
+        Assert.Equal(low, Camera.Main);                     // because it draws over the other one
         high.IsMain = false;
         low.Enabled = false;
         Assert.Null(Camera.Main);
     }
 
     [Fact]
-    public void A_camera_that_rested_has_its_old_place_among_equals()
+    public void Reenabled_camera_keeps_its_order_among_cameras_of_equal_depth()
     {
         Camera below = Objects.New("Below").Add<Camera>(), above = Objects.New("Above").Add<Camera>();
         below.Enabled = false;

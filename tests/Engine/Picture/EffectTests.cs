@@ -14,7 +14,7 @@ public sealed class EffectTests : IDisposable
     }
 
     [Fact]
-    public void Particles_come_by_the_second_and_finish_their_flight_when_it_stops()
+    public void Particles_are_emitted_at_the_set_rate_and_outlive_a_stop()
     {
         var sparkles = Make();
         play.StepFor(3);
@@ -28,7 +28,7 @@ public sealed class EffectTests : IDisposable
     }
 
     [Fact]
-    public void They_stay_in_the_world_when_the_effect_is_hung_elsewhere()
+    public void Particles_keep_their_world_position_when_the_effect_is_reparented()
     {
         var sparkles = Make();
         play.StepFor(0.5f);
@@ -40,7 +40,7 @@ public sealed class EffectTests : IDisposable
     }
 
     [Fact]
-    public void A_whole_effect_can_be_put_forward_and_goes_on_from_there()
+    public void Simulate_advances_an_effect_and_its_children_and_Play_continues_it()
     {
         var sparkles = Make();
         var inner = Make(sparkles.Transform);
@@ -50,14 +50,14 @@ public sealed class EffectTests : IDisposable
         Assert.InRange(inner.Count, 9, 11);
         int before = sparkles.Count;
         play.StepFor(0.3f);
-        Assert.Equal(before, sparkles.Count);               // held there
+        Assert.Equal(before, sparkles.Count);               // still paused
         sparkles.Play();
         play.StepFor(0.3f);
         Assert.InRange(sparkles.Count, before + 4, before + 8);
     }
 
     [Fact]
-    public void A_burst_comes_once_in_each_round_and_no_more_than_there_is_room_for()
+    public void Bursts_are_emitted_once_per_run_up_to_the_maximum_count()
     {
         var sparkles = Make();
         (sparkles.Rate, sparkles.Loops, sparkles.Duration, sparkles.StartLifetime) = (0, false, 1, new(100));
@@ -71,7 +71,7 @@ public sealed class EffectTests : IDisposable
     }
 
     [Fact]
-    public void What_is_told_to_play_in_each_frame_plays()
+    public void Calling_Play_in_each_frame_does_not_restart_an_effect()
     {
         var sparkles = Make();
         (sparkles.Rate, sparkles.Loops, sparkles.StartLifetime) = (20, false, new(100));
@@ -84,7 +84,7 @@ public sealed class EffectTests : IDisposable
     }
 
     [Fact]
-    public void Each_tap_has_its_puff()
+    public void Calling_Play_again_emits_another_burst()
     {
         var puff = Make();
         (puff.Rate, puff.Loops, puff.StartLifetime, puff.Bursts) = (0, false, new(100), [new() { Count = 5 }]);
@@ -97,11 +97,11 @@ public sealed class EffectTests : IDisposable
         puff.Pause();
         puff.Play();
         play.StepFor(0.2f);
-        Assert.Equal(15, puff.Count);                       // it only went on
+        Assert.Equal(15, puff.Count);                       // it was only resumed
     }
 
     [Fact]
-    public void A_line_ends_in_half_circles()
+    public void Line_has_round_ends()
     {
         var line = Objects.New("Line").Add<LineRenderer>();
         (line.StartWidth, line.EndWidth) = (1, 2);
@@ -109,16 +109,16 @@ public sealed class EffectTests : IDisposable
         var mesh = line.DrawnMesh!;
         for (int i = 0; i < mesh.PartEnds[0]; i++)
         {
-            var (x, away) = (mesh.Vertices[mesh.Triangles[i]].X, Math.Abs(mesh.Uv2[mesh.Triangles[i]].X));
-            if (x <= 0) Assert.Equal(0.5, Math.Sqrt(x * x + away * away), 0.001);
-            if (x >= 6) Assert.Equal(1, Math.Sqrt((x - 6) * (x - 6) + away * away), 0.001);
+            var (x, offset) = (mesh.Vertices[mesh.Triangles[i]].X, Math.Abs(mesh.Uv2[mesh.Triangles[i]].X));
+            if (x <= 0) Assert.Equal(0.5, Math.Sqrt(x * x + offset * offset), 0.001);
+            if (x >= 6) Assert.Equal(1, Math.Sqrt((x - 6) * (x - 6) + offset * offset), 0.001);
         }
         Assert.Equal(-0.5, mesh.Vertices[0].X, 0.001);
         Assert.Equal(7, mesh.Vertices[mesh.Triangles[mesh.PartEnds[0] - 1]].X, 0.001);
     }
 
     [Fact]
-    public void A_trail_lies_behind_what_moves_and_fades()
+    public void Trail_follows_a_moving_object_and_then_disappears()
     {
         var walker = Objects.New("Walker");
         var trail = walker.Add<TrailRenderer>();
@@ -133,7 +133,7 @@ public sealed class EffectTests : IDisposable
     }
 
     [Fact]
-    public void Spheres_are_sorted_by_how_far_their_surface_is()
+    public void CullingGroup_sorts_spheres_by_the_distance_to_their_surface()
     {
         var probe = Objects.New("Probe").Transform;
         using var group = new CullingGroup();
@@ -147,7 +147,7 @@ public sealed class EffectTests : IDisposable
         Assert.Equal(1, group.Indices(2, found));
         Assert.Equal(3, found[0]);
         probe.Position = new(50, 0, 0);
-        spheres[0] = new(new(51, 0, 0), 1);                 // the owner writes on
+        spheres[0] = new(new(51, 0, 0), 1);                 // the caller goes on using its array
         Assert.Equal(2, group.Indices(0, found));
         Assert.Equal([0, 3], found[..2]);
     }

@@ -15,7 +15,7 @@ public sealed class MaterialTests : IDisposable
     }
 
     [Fact]
-    public void A_shared_material_changes_for_all_and_an_own_one_for_itself()
+    public void Shared_material_affects_all_its_renderers_and_a_copy_only_one()
     {
         var (table, chair) = (Make(), Make());
         table.SharedMaterial!.Color = Color.Red;
@@ -23,11 +23,11 @@ public sealed class MaterialTests : IDisposable
         table.Material!.Color = Color.Blue;
         Assert.Equal(Color.Red, chair.SharedMaterial.Color);
         Assert.Equal(Color.Blue, table.SharedMaterial!.Color);
-        Assert.Same(table.Material, table.Materials[0]);     // copied once
+        Assert.Same(table.Material, table.Materials[0]);    // copied only once
     }
 
     [Fact]
-    public void A_property_that_the_shader_lacks_is_passed_over()
+    public void Setting_a_property_that_the_shader_lacks_does_nothing()
     {
         wood.Set("_FillRatio", 0.5f);
         Assert.False(wood.Has("_FillRatio"));
@@ -36,11 +36,11 @@ public sealed class MaterialTests : IDisposable
         wood.Set("_FillRatio", 0.5f);
         wood.Shader = Shader.Flat;
         wood.Shader = Shader.Gauge;
-        Assert.Equal(0.5f, wood.Get<float>("_FillRatio"));   // it comes back with its shader
+        Assert.Equal(0.5f, wood.Get<float>("_FillRatio"));      // the value was kept while the material had another shader
     }
 
     [Fact]
-    public void A_block_counts_until_it_is_taken_back()
+    public void Property_block_applies_to_one_renderer_until_it_is_removed()
     {
         var table = Make();
         var block = table.GetBlock();
@@ -54,7 +54,7 @@ public sealed class MaterialTests : IDisposable
     }
 
     [Fact]
-    public void The_blend_switch_makes_it_transparent_and_back()
+    public void Blend_factors_and_queue_make_a_material_transparent()
     {
         wood.Set("_SourceBlend", 5f);
         wood.Set("_DestinationBlend", 10f);
@@ -67,7 +67,7 @@ public sealed class MaterialTests : IDisposable
     }
 
     [Fact]
-    public void Content_writes_one_as_a_file()
+    public void Material_can_be_loaded_from_a_content_file()
     {
         using var content = new TestContent();
         content.Write("town/Looks/Bar.asset.json", """{"type": "Material", "shaderName": "Gauge", "numbers": {"_FillRatio": 0.4}, "colors": {"_Color": "FF0000"}}""");

@@ -18,7 +18,7 @@ public sealed class ModelTests : IDisposable
     }
 
     [Fact]
-    public void A_model_is_mirrored_so_that_it_looks_the_same_and_still_faces_forward()
+    public void Model_is_converted_to_left_handed_space_and_still_faces_forward()
     {
         Write("town/Models/Flag.glb", SmallModel.Make());
         var flag = Objects.Copy(Resources.Load<SceneObject>("Models/Flag")!);
@@ -28,29 +28,29 @@ public sealed class ModelTests : IDisposable
         Assert.Equal(Vector3.UnitZ, mesh.Normals[0]);
         Assert.Equal(new Color32(128, 0, 255, 255), mesh.Colors[0]);
         var (a, b, c) = (mesh.Vertices[mesh.Triangles[0]], mesh.Vertices[mesh.Triangles[1]], mesh.Vertices[mesh.Triangles[2]]);
-        Assert.True(Vector3.Dot(Vector3.Cross(b - a, c - a), Vector3.UnitZ) > 0, "its front is not clockwise for who stands before it");
+        Assert.True(Vector3.Dot(Vector3.Cross(b - a, c - a), Vector3.UnitZ) > 0, "the front face is not clockwise");
 
         var pole = flag.Transform.Find("Pole")!;
         Assert.Equal(new(-3, 0, 0), pole.LocalPosition);
-        // In the file the pole turns towards +x, which is on the other side here.
+        // In the file, the pole turns towards +x. In the engine that is -x.
         var end = flag.Get<Model>()!.Clips[0].Tracks[0].At(1);
         Assert.True(Vector3.Transform(Vector3.UnitZ, new Quaternion(end.X, end.Y, end.Z, end.W)).X < -0.99f);
     }
 
     [Fact]
-    public void A_model_of_other_tools_shows_the_picture_beside_it_and_says_when_there_is_none()
+    public void Model_loads_its_texture_from_another_file_and_logs_a_missing_one()
     {
         play.ExpectErrors();
         Write("town/Models/Pictures/Sky.png", new Texture(5, 4).EncodePng());
         foreach (var name in (string[])["Sky", "Sea"]) Write($"town/Models/{name}.glb", SmallModel.Make(picture: $"Pictures/{name}.png"));
         var sky = Resources.Load<SceneObject>("Models/Sky")!.InChildren<MeshRenderer>(inactive: true)!;
-        Assert.Equal((5, 0), (sky.SharedMaterials[0]!.MainTexture!.Width, sky.DrawnMesh!.Uv[0].Y));           // files count from the top
+        Assert.Equal((5, 0), (sky.SharedMaterials[0]!.MainTexture!.Width, sky.DrawnMesh!.Uv[0].Y));     // texture coordinates in files begin at the top
         Resources.Load<SceneObject>("Models/Sea");
-        Assert.Contains("\"Pictures/Sea.png\" does not lie beside it", Assert.Single(play.LogErrors));
+        Assert.Contains("the file \"Pictures/Sea.png\" is missing from the model's folder", Assert.Single(play.LogErrors));
     }
 
     [Fact]
-    public void A_model_is_on_its_layer_with_all_its_parts_that_have_none_of_their_own()
+    public void Layer_of_a_template_applies_to_children_without_a_layer_of_their_own()
     {
         content.Write("town/Layers.json", """{"Terrain": 8, "Water": 4}""");
         content.Write("town/Ground.template.json", """
@@ -62,21 +62,21 @@ public sealed class ModelTests : IDisposable
     }
 
     [Theory, InlineData("Models/Torn.glb", "felt cube"), InlineData("Textures/Torn.png", "checked pattern")]
-    public void What_cannot_be_read_is_seen_and_said_once(string path, string stand_in)
+    public void Unreadable_asset_is_replaced_by_a_placeholder_and_logged_once(string path, string placeholder)
     {
         play.ExpectErrors();
         Write("town/" + path, [1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16]);
         var name = path[..path.IndexOf('.')];
-        var made = path.EndsWith("glb", StringComparison.Ordinal) ? (EngineObject?)Resources.Load<SceneObject>(name) : Resources.Load<Texture>(name);
-        if (made is SceneObject cube) Assert.NotEqual(Vector3.Zero, Objects.Copy(cube).InChildren<Renderer>()!.WorldBounds.Size);
-        else Assert.True(((Texture)made!).Width > 8);
+        var asset = path.EndsWith("glb", StringComparison.Ordinal) ? (EngineObject?)Resources.Load<SceneObject>(name) : Resources.Load<Texture>(name);
+        if (asset is SceneObject cube) Assert.NotEqual(Vector3.Zero, Objects.Copy(cube).InChildren<Renderer>()!.WorldBounds.Size);
+        else Assert.True(((Texture)asset!).Width > 8);
         Resources.Load<EngineObject>(name);
         Assert.Single(play.LogErrors);
-        Assert.Contains(stand_in, play.LogErrors[0], StringComparison.Ordinal);
+        Assert.Contains(placeholder, play.LogErrors[0], StringComparison.Ordinal);
     }
 
     [Fact]
-    public void Clothes_follow_the_bones_of_the_body_that_they_are_hung_on()
+    public void Clothes_follow_the_bones_of_the_body_to_which_they_are_attached()
     {
         Write("town/Models/Body.glb", SmallModel.Make(isSkinned: true));
         var template = Resources.Load<SceneObject>("Models/Body")!;
@@ -89,6 +89,6 @@ public sealed class ModelTests : IDisposable
         Assert.Equal([second.Transform.Find("Pole")], clothes.Bones);
 
         clothes.Transform.SetParent(null);
-        Assert.Empty(clothes.Bones);                          // alone they keep their shape
+        Assert.Empty(clothes.Bones);                        // on their own, clothes keep their shape
     }
 }

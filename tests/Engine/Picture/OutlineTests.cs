@@ -2,19 +2,19 @@ using System.Text;
 
 namespace Engine.Tests;
 
-/// <summary>Creatures that look small are drawn with fewer triangles, and must not be told by it.</summary>
+/// <summary>Characters that look small are drawn with fewer triangles, which must not be noticeable.</summary>
 public sealed class OutlineTests
 {
     [Fact]
-    public void Whatever_has_bones_brings_its_plain_shape_and_its_outline()
+    public void Models_with_bones_contain_a_low_detail_mesh_and_a_silhouette()
     {
-        var bare = Files.All.Where(static file => file.Kind == ".glb").Select(static file => (file, Text: Encoding.ASCII.GetString(file.ReadBytes())))
+        var incomplete = Files.All.Where(static file => file.Kind == ".glb").Select(static file => (file, Text: Encoding.ASCII.GetString(file.ReadBytes())))
             .Where(static model => model.Text.Contains("\"skins\"") && !model.Text.Contains("\"silhouette\""));
-        Assert.Empty(bare.Select(static model => model.file));                // "art/outlines" makes them
+        Assert.Empty(incomplete.Select(static model => model.file));    // run "art/outlines" to create them
     }
 
     [Theory, InlineData("Models/tansy"), InlineData("Models/Crowd/mare"), InlineData("Models/Crowd/stallion-ribbons")]
-    public void A_creature_keeps_its_size_and_each_of_its_colours(string path)
+    public void Simplified_mesh_keeps_the_size_and_all_colours(string path)
     {
         using var play = new Play();
         var mesh = Resources.Load<SceneObject>(path)!.InChildren<SkinnedRenderer>(inactive: true)!.DrawnMesh!;
@@ -25,13 +25,13 @@ public sealed class OutlineTests
 
         foreach (var color in mesh.Uv2.Distinct())
         {
-            var (whole, plain) = (Measure(mesh, color), Measure(mesh.LowDetail, color));
-            Assert.InRange(Vector3.Distance(whole.Box.Min, plain.Box.Min) + Vector3.Distance(whole.Box.Max, plain.Box.Max), 0, 0.08f);
-            Assert.InRange(plain.Area / whole.Area, 0.45f, 1.1f);         // seams become thin, but stay
+            var (full, simplified) = (Measure(mesh, color), Measure(mesh.LowDetail, color));
+            Assert.InRange(Vector3.Distance(full.Box.Min, simplified.Box.Min) + Vector3.Distance(full.Box.Max, simplified.Box.Max), 0, 0.08f);
+            Assert.InRange(simplified.Area / full.Area, 0.45f, 1.1f);       // seams become thinner, but don't disappear
         }
     }
 
-    /// <summary>All that has one surface and dye.</summary>
+    /// <summary>Measures all triangles with the same type of surface and dye slot.</summary>
     private static (Box Box, float Area) Measure(Mesh mesh, Vector2 color)
     {
         int[] triangles = mesh.Triangles;

@@ -4,24 +4,24 @@ using System.Text;
 
 namespace Engine.Tests;
 
-/// <summary>A model file with one triangle that looks towards its +z, has its right angle at the origin, and one bone that turns.</summary>
+/// <summary>A model file with one triangle, which faces +z and has its right angle at the origin, and one bone that turns.</summary>
 internal static class SmallModel
 {
-    /// <param name="picture">A file beside it, whose lower end lies at the triangle's first corner.</param>
+    /// <param name="picture">An image file beside the model. The triangle's first vertex is at its lower edge.</param>
     public static byte[] Make(bool isSkinned = false, string? picture = null)
     {
-        float[] numbers =
+        float[] floats =
         [
-            0, 0, 0, 2, 0, 0, 0, 1, 0,                       // places, counter-clockwise as files have them
-            0, 0, 1, 0, 0, 1, 0, 0, 1,                       // normals
-            0, 1,                                            // times
-            0, 0, 0, 1, 0, 0.70710677f, 0, 0.70710677f,      // no turn, a quarter turn from +z to +x
-            1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1,  // the bone at rest
-            1, 0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0               // each corner hangs on it
+            0, 0, 0, 2, 0, 0, 0, 1, 0,                          // positions, counter-clockwise as in all files
+            0, 0, 1, 0, 0, 1, 0, 0, 1,                          // normals
+            0, 1,                                               // times
+            0, 0, 0, 1, 0, 0.70710677f, 0, 0.70710677f,         // no rotation, then a quarter turn from +z to +x
+            1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1,     // inverse bind matrix of the bone
+            1, 0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0                  // each vertex follows only this bone
         ];
-        byte[] rest = [0, 0, 1, 0, 2, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0];     // corners of the triangle, then bones
-        byte[] data = [.. MemoryMarshal.AsBytes(numbers.AsSpan()), .. rest];
-        int after = numbers.Length * 4;
+        byte[] indices = [0, 0, 1, 0, 2, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0];      // vertices of the triangle, then bones
+        byte[] data = [.. MemoryMarshal.AsBytes(floats.AsSpan()), .. indices];
+        int indexOffset = floats.Length * 4;
         var json = $$$"""
             {"asset": {"version": "2.0"}, "scene": 0, "scenes": [{"nodes": [0, 1]}],
              "nodes": [{"name": "Flag", "mesh": 0{{{(isSkinned ? ", \"skin\": 0" : "")}}}}, {"name": "Pole", "translation": [3, 0, 0]}],
@@ -38,17 +38,17 @@ internal static class SmallModel
               {"bufferView": 0, "byteOffset": 72, "componentType": 5126, "count": 2, "type": "SCALAR", "min": [0], "max": [1]},
               {"bufferView": 0, "byteOffset": 80, "componentType": 5126, "count": 2, "type": "VEC4"},
               {"bufferView": 0, "byteOffset": 112, "componentType": 5126, "count": 1, "type": "MAT4"},
-              {"bufferView": 0, "byteOffset": {{{after}}}, "componentType": 5123, "count": 3, "type": "SCALAR"},
-              {"bufferView": 0, "byteOffset": {{{after + 8}}}, "componentType": 5121, "count": 3, "type": "VEC4"},
+              {"bufferView": 0, "byteOffset": {{{indexOffset}}}, "componentType": 5123, "count": 3, "type": "SCALAR"},
+              {"bufferView": 0, "byteOffset": {{{indexOffset + 8}}}, "componentType": 5121, "count": 3, "type": "VEC4"},
               {"bufferView": 0, "byteOffset": 176, "componentType": 5126, "count": 3, "type": "VEC4"},
               {"bufferView": 0, "byteOffset": 88, "componentType": 5126, "count": 3, "type": "VEC2"}]}
             """;
         byte[] text = [.. Encoding.UTF8.GetBytes(json)];
         text = [.. text, .. Enumerable.Repeat((byte)' ', (4 - text.Length % 4) % 4)];
-        byte[] file = [.. Numbers(0x46546C67, 2, (uint)(28 + text.Length + data.Length)), .. Numbers((uint)text.Length, 0x4E4F534A), .. text, .. Numbers((uint)data.Length, 0x004E4942), .. data];
+        byte[] file = [.. Bytes(0x46546C67, 2, (uint)(28 + text.Length + data.Length)), .. Bytes((uint)text.Length, 0x4E4F534A), .. text, .. Bytes((uint)data.Length, 0x004E4942), .. data];
         return file;
 
-        static byte[] Numbers(params uint[] all)
+        static byte[] Bytes(params uint[] all)
         {
             var bytes = new byte[all.Length * 4];
             for (int i = 0; i < all.Length; i++) BinaryPrimitives.WriteUInt32LittleEndian(bytes.AsSpan(i * 4), all[i]);

@@ -3,7 +3,7 @@ namespace Engine.Tests;
 public sealed class SpriteTests
 {
     [Fact]
-    public void Content_names_a_whole_picture_and_a_missing_one_is_seen()
+    public void Sprite_can_show_a_whole_image_and_a_missing_one_has_a_placeholder()
     {
         using var play = new Play().ExpectErrors();
         using var content = new TestContent();

@@ -1,43 +1,43 @@
 namespace Engine.Tests;
 
-/// <summary>Models are cut up and mirrored when they are read. A triangle that is lost, doubled or turned over would be a hole.</summary>
+/// <summary>Models are split and mirrored when they are loaded. A triangle that is lost, duplicated or reversed would be visible as a hole.</summary>
 public sealed class TriangleOrderTests
 {
     [Theory, InlineData("Models/tansy"), InlineData("Models/crate"), InlineData("Models/Crowd/mare-coils")]
-    public void A_model_has_each_triangle_of_its_file(string path)
+    public void Imported_model_has_all_triangles_of_its_file(string path)
     {
         using var play = new Play();
         var parts = SharpGLTF.Schema2.ModelRoot.ParseGLB(Files.At(path)[0].ReadBytes()).LogicalMeshes.SelectMany(static mesh => mesh.Primitives);
-        // Mirrored, and so from the other side.
+        // Mirroring reverses the order of the vertices.
         var inFile = parts.SelectMany(static part => part.GetTriangleIndices().Select(t => Corners(part.GetVertexAccessor("POSITION").AsVector3Array(), t.A, t.C, t.B, -1)));
         var drawn = MeshesOf(path).SelectMany(static mesh => mesh.Triangles.Chunk(3).Select(t => Corners(mesh.Vertices, t[0], t[1], t[2], 1)));
         Assert.Equal(inFile.Order(), drawn.Order());
 
-        static string Corners(IList<Vector3> places, int a, int b, int c, int side)
+        static string Corners(IList<Vector3> positions, int a, int b, int c, int side)
         {
-            string[] all = [.. new[] { a, b, c }.Select(i => $"{places[i].X * side + 0f:0.00000} {places[i].Y:0.00000} {places[i].Z:0.00000}")];
+            string[] all = [.. new[] { a, b, c }.Select(i => $"{positions[i].X * side + 0f:0.00000} {positions[i].Y:0.00000} {positions[i].Z:0.00000}")];
             int first = Array.IndexOf(all, all.Min());
             return $"{all[first]}, {all[(first + 1) % 3]}, {all[(first + 2) % 3]}";
         }
     }
 
-    /// <summary>Whoever draws them remembers the last corners. Where many are worked out anew, "art/kit/order.py" was left out.</summary>
+    /// <summary>GPUs cache the last vertices. If this fails, many have to be processed again, because "art/kit/order.py" was not used for the model.</summary>
     [Fact]
-    public void The_triangles_of_all_models_lie_in_an_order_that_shares_corners()
+    public void Triangles_of_all_models_are_ordered_for_the_vertex_cache()
     {
         using var play = new Play();
-        Assert.DoesNotContain(Files.Below("Models"), static file => file.Kind == ".glb" && MeshesOf(file.Path).Any(static mesh => WorkedOut(mesh.Triangles) > 1.5f * mesh.VertexCount));
+        Assert.DoesNotContain(Files.Below("Models"), static file => file.Kind == ".glb" && MeshesOf(file.Path).Any(static mesh => CountProcessedVertices(mesh.Triangles) > 1.5f * mesh.VertexCount));
 
-        static int WorkedOut(int[] corners)
+        static int CountProcessedVertices(int[] indices)
         {
-            var remembered = new Queue<int>();
+            var cache = new Queue<int>();
             int count = 0;
-            foreach (int corner in corners)
+            foreach (int index in indices)
             {
-                if (remembered.Contains(corner)) continue;
+                if (cache.Contains(index)) continue;
                 count++;
-                remembered.Enqueue(corner);
-                if (remembered.Count > 32) remembered.Dequeue();
+                cache.Enqueue(index);
+                if (cache.Count > 32) cache.Dequeue();
             }
             return count;
         }

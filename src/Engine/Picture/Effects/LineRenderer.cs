@@ -1,9 +1,9 @@
 namespace Engine;
 
-/// <summary>A band through points of the world that turns its flat side to whoever looks. Its ends are round.</summary>
+/// <summary>A band along a list of points. Its flat side always faces the camera, and its ends are round.</summary>
 public class LineRenderer : Renderer
 {
-    private const int EndRows = 4;                          // of corners, beyond the first point and beyond the last
+    private const int CapRows = 4;                          // rows of vertices for the rounding of each end
 
     private static readonly Material plain = new(Shader.Flat) { Name = "Line" };
 
@@ -13,12 +13,12 @@ public class LineRenderer : Renderer
 
     public LineRenderer() => SharedMaterials = [plain];
 
-    /// <summary>At its beginning and its end.</summary>
+    /// <summary>Width at the first point, in metres.</summary>
     [Authored] public float StartWidth { get; set { field = value; hasChanged = true; } } = 0.1f;
     [Authored] public float EndWidth { get; set { field = value; hasChanged = true; } } = 0.1f;
     [Authored] public Color StartColor { get; set { field = value; hasChanged = true; } } = Color.White;
     [Authored] public Color EndColor { get; set { field = value; hasChanged = true; } } = Color.White;
-    /// <summary>The points are the world's, or they move with the object.</summary>
+    /// <summary>Whether the points are in world space. Otherwise they move with the object.</summary>
     [Authored] public bool UsesWorldSpace { get; set; } = true;
     [Authored] private Vector3[] linePoints { get => points[..PointCount]; set => SetPoints(value); }
 
@@ -46,7 +46,7 @@ public class LineRenderer : Renderer
         all.CopyTo(points);
     }
 
-    // ---- What is drawn ----
+    // ---- Drawing ----
 
     internal override Facing Facing => Facing.Band;
     internal override bool IsInWorldSpace => UsesWorldSpace;
@@ -61,16 +61,16 @@ public class LineRenderer : Renderer
         }
     }
 
-    /// <summary>Two corners at each point; the shader moves them apart, across to the way and to the view.</summary>
+    /// <summary>Creates two vertices for each point. The shader moves them apart, at right angles to the line and to the view direction.</summary>
     private void Build()
     {
         hasChanged = false;
-        int rows = PointCount + 2 * EndRows;
+        int rows = PointCount + 2 * CapRows;
         if (mesh.Vertices.Length < rows * 2)
         {
-            int room = (points.Length + 2 * EndRows) * 2;
-            (mesh.Vertices, mesh.Normals, mesh.Colors, mesh.Uv, mesh.Uv2) = (new Vector3[room], new Vector3[room], new Color32[room], new Vector2[room], new Vector2[room]);
-            var triangles = new int[(room / 2 - 1) * 6];
+            int capacity = (points.Length + 2 * CapRows) * 2;
+            (mesh.Vertices, mesh.Normals, mesh.Colors, mesh.Uv, mesh.Uv2) = (new Vector3[capacity], new Vector3[capacity], new Color32[capacity], new Vector2[capacity], new Vector2[capacity]);
+            var triangles = new int[(capacity / 2 - 1) * 6];
             for (int i = 0, corner = 0; i < triangles.Length; i += 6, corner += 2)
                 (triangles[i], triangles[i + 1], triangles[i + 2], triangles[i + 3], triangles[i + 4], triangles[i + 5]) = (corner, corner + 1, corner + 3, corner, corner + 3, corner + 2);
             mesh.Triangles = triangles;
@@ -78,17 +78,17 @@ public class LineRenderer : Renderer
         var box = new Box(points[0], Vector3.Zero);
         for (int row = 0; row < rows; row++)
         {
-            int i = Math.Clamp(row - EndRows, 0, PointCount - 1), beyond = row - EndRows - i;
-            float part = i / (PointCount - 1f), half = Maths.Lerp(StartWidth, EndWidth, part) / 2, turn = beyond * MathF.PI / 2 / EndRows;
-            var way = (points[Math.Min(i + 1, PointCount - 1)] - points[Math.Max(i - 1, 0)]).Normalized();
-            var place = points[i] + way * (half * MathF.Sin(turn));
-            half *= MathF.Cos(turn);
-            Color32 color = Color.Lerp(StartColor, EndColor, part);
+            int i = Math.Clamp(row - CapRows, 0, PointCount - 1), beyond = row - CapRows - i;
+            float progress = i / (PointCount - 1f), halfWidth = Maths.Lerp(StartWidth, EndWidth, progress) / 2, angle = beyond * MathF.PI / 2 / CapRows;
+            var direction = (points[Math.Min(i + 1, PointCount - 1)] - points[Math.Max(i - 1, 0)]).Normalized();
+            var position = points[i] + direction * (halfWidth * MathF.Sin(angle));
+            halfWidth *= MathF.Cos(angle);
+            Color32 color = Color.Lerp(StartColor, EndColor, progress);
             for (int side = 0; side < 2; side++)
             {
                 int corner = row * 2 + side;
-                (mesh.Vertices[corner], mesh.Normals[corner], mesh.Colors[corner]) = (place, way, color);
-                (mesh.Uv[corner], mesh.Uv2[corner]) = (new(part, side), new(side == 0 ? -half : half, 0));
+                (mesh.Vertices[corner], mesh.Normals[corner], mesh.Colors[corner]) = (position, direction, color);
+                (mesh.Uv[corner], mesh.Uv2[corner]) = (new(progress, side), new(side == 0 ? -halfWidth : halfWidth, 0));
             }
             box = box.Including(points[i]);
         }
@@ -98,20 +98,20 @@ public class LineRenderer : Renderer
     }
 }
 
-/// <summary>The way that an object has come, as a band that fades behind it.</summary>
+/// <summary>A band along the path of a moving object, which disappears behind it.</summary>
 public sealed class TrailRenderer : LineRenderer
 {
-    private readonly List<(Vector3 Point, Deadline End)> way = [];
+    private readonly List<(Vector3 Point, Deadline End)> path = [];
 
-    /// <summary>Seconds that a point of it lasts.</summary>
+    /// <summary>Seconds until a point disappears.</summary>
     [Authored] public float Lifetime { get; set; } = 1;
-    /// <summary>Metres between two points.</summary>
+    /// <summary>Distance between two points, in metres.</summary>
     [Authored] public float Spacing { get; set; } = 0.1f;
     [Authored] public bool IsEmitting { get; set; } = true;
 
     public void Clear()
     {
-        way.Clear();
+        path.Clear();
         PointCount = 0;
     }
 
@@ -123,15 +123,15 @@ public sealed class TrailRenderer : LineRenderer
 
     protected internal override void LateUpdate()
     {
-        var here = Transform.VisualPosition;
-        int old = 0;
-        while (old < way.Count && way[old].End.HasPassed) old++;
-        way.RemoveRange(0, old);
-        if (IsEmitting && (way.Count == 0 || Vector3.Distance(way[^1].Point, here) >= Spacing)) way.Add((here, Deadline.In(Lifetime, Clock.UsesUnscaledTime)));
-        // Its end, which lies where the object is now, comes last.
-        bool isAhead = IsEmitting && way.Count > 0 && way[^1].Point != here;
-        PointCount = way.Count + (isAhead ? 1 : 0);
-        for (int i = 0; i < way.Count; i++) SetPoint(i, way[i].Point);
-        if (isAhead) SetPoint(way.Count, here);
+        var position = Transform.VisualPosition;
+        int expiredCount = 0;
+        while (expiredCount < path.Count && path[expiredCount].End.HasPassed) expiredCount++;
+        path.RemoveRange(0, expiredCount);
+        if (IsEmitting && (path.Count == 0 || Vector3.Distance(path[^1].Point, position) >= Spacing)) path.Add((position, Deadline.In(Lifetime, Clock.UsesUnscaledTime)));
+        // The last point is where the object is now.
+        bool hasMoved = IsEmitting && path.Count > 0 && path[^1].Point != position;
+        PointCount = path.Count + (hasMoved ? 1 : 0);
+        for (int i = 0; i < path.Count; i++) SetPoint(i, path[i].Point);
+        if (hasMoved) SetPoint(path.Count, position);
     }
 }

@@ -4,7 +4,7 @@ namespace Engine;
 
 public enum EmissionShape { Point, Sphere, Box, Circle, Cone }
 
-/// <summary>So many at once, that many seconds after the beginning.</summary>
+/// <summary>Particles that are emitted together, some seconds after the start of the effect.</summary>
 public record struct ParticleBurst
 {
     [Authored] public float Time;
@@ -12,8 +12,8 @@ public record struct ParticleBurst
 }
 
 /// <summary>
-/// Many small pictures that fly off, change and fade. Those in the air stay where they are in the world when the effect is moved or hung
-/// somewhere else, and finish their flight when it is stopped.
+/// Emits many small images that move, change and fade. If the effect is moved or attached to another object, existing particles stay where they are in the
+/// world. If it is stopped, they live on until the end of their lifetime.
 /// </summary>
 public sealed class ParticleSystem : Renderer
 {
@@ -28,12 +28,12 @@ public sealed class ParticleSystem : Renderer
 
     private readonly Mesh mesh = new() { Name = "Particles", PartEnds = [0] };
     private Particle[] particles = [];
-    private float rest;                                      // of a particle that is due
+    private float emissionRemainder;                        // fraction of a particle that is due
     private bool isEmitting;
-    private int builtIn = -1;
-    private int toldIn;                                     // the frame in which it was last told to play
+    private int builtFrame = -1;
+    private int playFrame;                                  // frame of the last call of Play
     private uint seed;
-    private Vector3 lastPlace;
+    private Vector3 lastPosition;
 
     public ParticleSystem()
     {
@@ -41,17 +41,17 @@ public sealed class ParticleSystem : Renderer
         seed = (uint)Id * 2654435761;
     }
 
-    /// <summary>What one of them takes in memory, in bytes.</summary>
+    /// <summary>Memory that one particle needs, in bytes.</summary>
     public static int RecordSize => Unsafe.SizeOf<Particle>();
 
-    // ---- How they come ----
+    // ---- Emission ----
 
-    /// <summary>Seconds of the effect; a looping one then begins anew.</summary>
+    /// <summary>Length of the effect in seconds. A looping effect then starts again.</summary>
     [Authored] public float Duration { get; set; } = 5;
     [Authored] public bool Loops { get; set; } = true;
     [Authored] public bool PlaysWhenEnabled { get; set; } = true;
     [Authored] public float StartDelay { get; set; }
-    /// <summary>In a second.</summary>
+    /// <summary>Particles per second.</summary>
     [Authored] public float Rate { get; set; } = 10;
     [Authored] public ParticleBurst[] Bursts { get; set; } = [];
     [Authored] public int MaxCount { get; set; } = 1000;
@@ -59,60 +59,60 @@ public sealed class ParticleSystem : Renderer
     [Authored] public EmissionShape Shape { get; set; } = EmissionShape.Cone;
     [Authored] public Vector3 ShapePosition { get; set; }
     [Authored] public Vector3 ShapeScale { get; set; } = Vector3.One;
-    /// <summary>Of a cone, in degrees away from its middle, which is the object's z.</summary>
+    /// <summary>Angle between the axis and the side of the cone, in degrees. The axis is the object's z axis.</summary>
     [Authored] public float ShapeAngle { get; set; } = 25;
 
-    /// <summary>Those in the air go with the object when it is moved.</summary>
+    /// <summary>Whether existing particles move with the object.</summary>
     [Authored] public bool MovesAlong { get; set; }
-    /// <summary>They don't turn to the viewer, but lie as the object's x and y do: rings on the ground.</summary>
+    /// <summary>Whether particles lie in the object's xy plane, like rings on the ground, instead of facing the camera.</summary>
     [Authored] public bool LiesFlat { get; set; }
 
-    // ---- How they are; pairs are the least and the most ----
+    // ---- Initial values. X is the minimum and Y the maximum ----
 
     [Authored] public Vector2 StartLifetime { get; set; } = new(1.5f);
     [Authored] public Vector2 StartSpeed { get; set; } = new(1);
     [Authored] public Vector2 StartSize { get; set; } = new(0.1f);
-    /// <summary>Degrees.</summary>
+    /// <summary>In degrees.</summary>
     [Authored] public Vector2 StartAngle { get; set; }
-    /// <summary>Degrees in a second.</summary>
+    /// <summary>In degrees per second.</summary>
     [Authored] public Vector2 Spin { get; set; }
-    /// <summary>Each begins with one of these.</summary>
+    /// <summary>Each particle gets one of these at random.</summary>
     [Authored] public Color[] StartColors { get; set; } = [Color.White];
 
-    // ---- What becomes of them ----
+    // ---- Changes during the lifetime ----
 
-    /// <summary>In the world, in metres a second each second.</summary>
+    /// <summary>Acceleration in world space, in metres per second squared.</summary>
     [Authored] public Vector3 Force { get; set; }
-    /// <summary>The part of its speed that a particle loses in a second.</summary>
+    /// <summary>The fraction of its speed that a particle loses per second.</summary>
     [Authored] public float Drag { get; set; }
-    /// <summary>Over its life, from 0 to 1.</summary>
+    /// <summary>Factor for the size. The curve covers the lifetime, from 0 to 1.</summary>
     [Authored] public Curve? SizeOverLife { get; set; }
     [Authored] public Curve? AlphaOverLife { get; set; }
 
-    // ---- Playing ----
+    // ---- Playback ----
 
     public int Count { get; private set; }
     public float Time { get; private set; }
     public bool IsPaused { get; private set; }
-    /// <summary>It still sends out new ones, or would if it weren't paused.</summary>
+    /// <summary>Whether the effect emits new particles. Stays true while it is paused.</summary>
     public bool IsEmitting => isEmitting;
     public bool IsPlaying => isEmitting && !IsPaused;
-    /// <summary>There is something to be seen, or will be.</summary>
+    /// <summary>Whether there are particles, or will be.</summary>
     public bool IsAlive => isEmitting || Count > 0;
 
     /// <summary>
-    /// One that does not loop begins anew, with what is in the air beside it: each tap has its puff. A paused one goes on, and so does one that is
-    /// told so in each frame.
+    /// Starts or resumes the effect. A running effect that doesn't loop starts again and keeps its existing particles, so that every tap can trigger a new
+    /// burst. It just continues if it was paused, or if this method is called in every frame.
     /// </summary>
     public void Play(bool withChildren = true)
     {
-        if (!isEmitting || !Loops && !IsPaused && FrameLoop.FrameCount > toldIn + 1) (Time, rest) = (0, 0);
-        toldIn = FrameLoop.FrameCount;
+        if (!isEmitting || !Loops && !IsPaused && FrameLoop.FrameCount > playFrame + 1) (Time, emissionRemainder) = (0, 0);
+        playFrame = FrameLoop.FrameCount;
         (isEmitting, IsPaused) = (true, false);
         if (withChildren) ForChildren(static child => child.Play(false));
     }
 
-    /// <summary>No new ones come; the others fly on.</summary>
+    /// <summary>Stops emitting. Existing particles live on.</summary>
     public void Stop(bool withChildren = true)
     {
         (isEmitting, IsPaused) = (false, false);
@@ -131,13 +131,13 @@ public sealed class ParticleSystem : Renderer
         if (withChildren) ForChildren(static child => child.Clear(false));
     }
 
-    /// <summary>Puts it forward to a moment and holds it there: from the beginning, or from now. <see cref="Play"/> goes on from it.</summary>
+    /// <summary>Advances the effect by some seconds, from its beginning or its current state, and pauses it there. <see cref="Play"/> resumes it.</summary>
     public void Simulate(float seconds, bool withChildren = true, bool fromBeginning = true)
     {
         if (fromBeginning)
         {
             Count = 0;
-            (Time, rest) = (0, 0);
+            (Time, emissionRemainder) = (0, 0);
         }
         isEmitting = true;
         for (float left = seconds; left > 0; left -= 1 / 30f) Advance(Math.Min(left, 1 / 30f));
@@ -147,7 +147,7 @@ public sealed class ParticleSystem : Renderer
             if (child != this) child.Simulate(seconds, false, fromBeginning);
     }
 
-    /// <summary>At once, besides those that are due.</summary>
+    /// <summary>Emits particles immediately, in addition to those that are due.</summary>
     public void Emit(int count)
     {
         count = Math.Min(count, MaxCount - Count);
@@ -163,12 +163,12 @@ public sealed class ParticleSystem : Renderer
             if (child != this) call(child);
     }
 
-    // ---- Life ----
+    // ---- Lifecycle ----
 
     protected internal override void OnEnabled()
     {
         base.OnEnabled();
-        lastPlace = Transform.VisualPosition;
+        lastPosition = Transform.VisualPosition;
         if (PlaysWhenEnabled) Play(false);
     }
 
@@ -181,30 +181,30 @@ public sealed class ParticleSystem : Renderer
 
     protected internal override void LateUpdate()
     {
-        if (MovesAlong) Carry();
+        if (MovesAlong) MoveWithObject();
         if (!IsPaused && IsAlive) Advance(Clock.Delta);
     }
 
-    private void Carry()
+    private void MoveWithObject()
     {
-        var way = Transform.VisualPosition - lastPlace;
-        lastPlace += way;
-        for (int i = 0; i < Count; i++) particles[i].Position += way;
+        var offset = Transform.VisualPosition - lastPosition;
+        lastPosition += offset;
+        for (int i = 0; i < Count; i++) particles[i].Position += offset;
     }
 
     private void Advance(float seconds)
     {
         Move(seconds);
         if (!isEmitting) return;
-        float before = Time - StartDelay;
+        float previous = Time - StartDelay;
         Time += seconds;
         float now = Time - StartDelay;
         if (now < 0) return;
         foreach (var burst in Bursts)
-            if (burst.Time < now && burst.Time >= before || burst.Time == 0 && before <= 0) Emit(burst.Count);
-        rest += Rate * Math.Min(seconds, now);
-        int due = (int)rest;
-        rest -= due;
+            if (burst.Time < now && burst.Time >= previous || burst.Time == 0 && previous <= 0) Emit(burst.Count);
+        emissionRemainder += Rate * Math.Min(seconds, now);
+        int due = (int)emissionRemainder;
+        emissionRemainder -= due;
         Emit(due);
         if (now < Duration) return;
         if (Loops) Time -= Duration;
@@ -213,7 +213,7 @@ public sealed class ParticleSystem : Renderer
 
     private void Move(float seconds)
     {
-        float kept = MathF.Max(0, 1 - Drag * seconds);
+        float damping = MathF.Max(0, 1 - Drag * seconds);
         for (int i = 0; i < Count;)
         {
             ref var particle = ref particles[i];
@@ -223,7 +223,7 @@ public sealed class ParticleSystem : Renderer
                 particle = particles[--Count];
                 continue;
             }
-            particle.Velocity = (particle.Velocity + Force * seconds) * kept;
+            particle.Velocity = (particle.Velocity + Force * seconds) * damping;
             particle.Position += particle.Velocity * seconds;
             particle.Angle += particle.Spin * seconds;
             i++;
@@ -232,72 +232,75 @@ public sealed class ParticleSystem : Renderer
 
     private Particle Make(float scale)
     {
-        var (place, way) = Shape switch
+        var (position, direction) = Shape switch
         {
-            EmissionShape.Sphere => OnSphere() is var p ? (p * MathF.Cbrt(Chance()), p) : default,
-            EmissionShape.Box => (new Vector3(Chance(), Chance(), Chance()) - new Vector3(0.5f), Vector3.UnitZ),
+            EmissionShape.Sphere => OnSphere() is var p ? (p * MathF.Cbrt(NextFloat()), p) : default,
+            EmissionShape.Box => (new Vector3(NextFloat(), NextFloat(), NextFloat()) - new Vector3(0.5f), Vector3.UnitZ),
             EmissionShape.Circle => OnCircle() is var p ? (p, p) : default,
             EmissionShape.Cone => InCone(),
             _ => (Vector3.Zero, Vector3.UnitZ)
         };
         return new Particle
         {
-            Position = Transform.ToWorld(ShapePosition + place * ShapeScale),
-            Velocity = Transform.DirectionToWorld(way) * Between(StartSpeed) * scale,
+            Position = Transform.ToWorld(ShapePosition + position * ShapeScale),
+            Velocity = Transform.DirectionToWorld(direction) * Between(StartSpeed) * scale,
             Lifetime = Between(StartLifetime), Size = Between(StartSize) * scale,
             Angle = Between(StartAngle) * Maths.ToRadians, Spin = Between(Spin) * Maths.ToRadians,
-            Color = StartColors.Length == 0 ? Color.White : StartColors[Math.Min(StartColors.Length - 1, (int)(Chance() * StartColors.Length))]
+            Color = StartColors.Length == 0 ? Color.White : StartColors[Math.Min(StartColors.Length - 1, (int)(NextFloat() * StartColors.Length))]
         };
     }
 
-    /// <summary>Its own: what flies about must not change how the game's dice fall.</summary>
-    private float Chance()
+    /// <summary>Returns a random number from 0 to 1. Doesn't use <see cref="Dice"/>, so that effects don't change random events of the game.</summary>
+    private float NextFloat()
     {
         seed = seed * 1664525 + 1013904223;
         return (seed >> 8) / (float)(1 << 24);
     }
 
-    private float Between(Vector2 range) => range.X + (range.Y - range.X) * Chance();
+    private float Between(Vector2 range) => range.X + (range.Y - range.X) * NextFloat();
 
     private Vector3 OnCircle()
     {
-        var (sin, cos) = MathF.SinCos(Chance() * MathF.Tau);
+        var (sin, cos) = MathF.SinCos(NextFloat() * MathF.Tau);
         return new(cos, sin, 0);
     }
 
     private Vector3 OnSphere()
     {
-        float z = Chance() * 2 - 1;
+        float z = NextFloat() * 2 - 1;
         return OnCircle() * MathF.Sqrt(1 - z * z) + new Vector3(0, 0, z);
     }
 
     private (Vector3, Vector3) InCone()
     {
-        var side = OnCircle() * MathF.Sqrt(Chance());
+        var side = OnCircle() * MathF.Sqrt(NextFloat());
         return (side * 0.5f, (side * MathF.Tan(ShapeAngle * Maths.ToRadians) + Vector3.UnitZ).Normalized());
     }
 
-    // ---- What is drawn ----
+    // ---- Drawing ----
 
     internal override Facing Facing => LiesFlat ? Facing.None : Facing.Billboard;
     internal override bool IsInWorldSpace => true;
 
-    /// <summary>Each is four corners at its middle; which way they go is told beside them, since every camera sees them from the front.</summary>
+    /// <summary>
+    /// Each particle has four vertices, all at its centre. The second texture coordinates contain their offsets from it. The shader adds these for each camera,
+    /// so that every camera sees the particle from the front.
+    /// </summary>
     public override Mesh? DrawnMesh
     {
         get
         {
             if (Count == 0) return null;
-            if (builtIn != FrameLoop.FrameCount) Build();
+            if (builtFrame != FrameLoop.FrameCount) Build();
             return mesh;
         }
     }
 
     private void Build()
     {
-        builtIn = FrameLoop.FrameCount;
-        MakeRoom();
-        var (places, colors, corners) = (mesh.Vertices, mesh.Colors, mesh.Uv2);
+        builtFrame = FrameLoop.FrameCount;
+        EnsureCapacity();
+        var (positions, colors, corners) = (mesh.Vertices, mesh.Colors, mesh.Uv2);
         Vector3 min = new(float.MaxValue), max = new(float.MinValue);
         float largest = 0;
         for (int i = 0, vertex = 0; i < Count; i++, vertex += 4)
@@ -311,9 +314,9 @@ public sealed class ParticleSystem : Renderer
             (corners[vertex], corners[vertex + 1], corners[vertex + 2], corners[vertex + 3]) = (-across - up, up - across, across + up, across - up);
             for (int corner = vertex; corner < vertex + 4; corner++)
             {
-                var place = particle.Position;
-                if (LiesFlat) place += Transform.DirectionToWorld(new(corners[corner], 0));
-                (places[corner], colors[corner]) = (place, color);
+                var position = particle.Position;
+                if (LiesFlat) position += Transform.DirectionToWorld(new(corners[corner], 0));
+                (positions[corner], colors[corner]) = (position, color);
             }
             min = Vector3.Min(min, particle.Position);
             max = Vector3.Max(max, particle.Position);
@@ -324,14 +327,14 @@ public sealed class ParticleSystem : Renderer
         mesh.Bounds = Box.Between(min - new Vector3(largest), max + new Vector3(largest));
     }
 
-    private void MakeRoom()
+    private void EnsureCapacity()
     {
         int needed = Count * 4;
         if (mesh.Vertices.Length >= needed) return;
-        int room = particles.Length * 4;
-        (mesh.Vertices, mesh.Colors, mesh.Uv2) = (new Vector3[room], new Color32[room], new Vector2[room]);
-        mesh.Uv = Quads.Uv(room / 4);
-        mesh.Triangles = Quads.Triangles(room / 4);
+        int capacity = particles.Length * 4;
+        (mesh.Vertices, mesh.Colors, mesh.Uv2) = (new Vector3[capacity], new Color32[capacity], new Vector2[capacity]);
+        mesh.Uv = Quads.Uv(capacity / 4);
+        mesh.Triangles = Quads.Triangles(capacity / 4);
     }
 
     private static Texture SoftDot()
@@ -340,14 +343,14 @@ public sealed class ParticleSystem : Renderer
         var dot = new Texture(size, size) { Name = "Dot" };
         for (int i = 0; i < size * size; i++)
         {
-            float far = new Vector2(i % size + 0.5f - size / 2f, i / size + 0.5f - size / 2f).Length() / (size / 2f);
-            dot.Pixels[i] = Color.White.WithAlpha(Math.Clamp((1 - far) * 3, 0, 1));
+            float distance = new Vector2(i % size + 0.5f - size / 2f, i / size + 0.5f - size / 2f).Length() / (size / 2f);
+            dot.Pixels[i] = Color.White.WithAlpha(Math.Clamp((1 - distance) * 3, 0, 1));
         }
         return dot;
     }
 }
 
-/// <summary>Rows of four corners each: lower left, upper left, upper right, lower right.</summary>
+/// <summary>Arrays for many quads. The vertices of each are at the lower left, upper left, upper right and lower right.</summary>
 internal static class Quads
 {
     public static Vector2[] Uv(int count)
