@@ -5,17 +5,20 @@ using Microsoft.CodeAnalysis.Operations;
 
 namespace Rules;
 
-/// <summary>The flow waits until a screen says that it is open, closed, on top again or covered, which the view's own steps do: one that leaves them out would have all buttons sleep for good.</summary>
+/// <summary>
+/// Reports a view that overrides a method without calling the base method. FlowManager waits until a view has reported that it is open, closed, in focus or
+/// covered, which the base methods do. Without that, all buttons stay disabled.
+/// </summary>
 [DiagnosticAnalyzer(LanguageNames.CSharp)]
-public sealed class CallBaseViewMethodAnalyzer() : ProjectAnalyzer(new("KES0003", "Call the base method of a view", "Call base.{0}(): without it FlowManager waits forever and no other view opens", "Project", DiagnosticSeverity.Warning, isEnabledByDefault: true))
+public sealed class CallBaseViewMethodAnalyzer() : ProjectAnalyzer(new("KES0003", "Call the base method of a view", "Call base.{0}() in this method, because without it FlowManager waits forever and no other view opens", "Project", DiagnosticSeverity.Warning, isEnabledByDefault: true))
 {
     protected override void Register(AnalysisContext context) => context.RegisterOperationBlockAction(Check);
 
     private void Check(OperationBlockAnalysisContext context)
     {
-        if (context.OwningSymbol is not IMethodSymbol { Name: "OnViewOpened" or "OnViewClosed" or "OnFocusGain" or "OnFocusLost", OverriddenMethod: { } above } step || !IsView(step.ContainingType)) return;
-        if (!context.OperationBlocks.Any(block => block.DescendantsAndSelf().OfType<IInvocationOperation>().Any(call => SymbolEqualityComparer.Default.Equals(call.TargetMethod, above))))
-            context.ReportDiagnostic(CreateDiagnostic(step.Locations[0], step.Name));
+        if (context.OwningSymbol is not IMethodSymbol { Name: "OnViewOpened" or "OnViewClosed" or "OnFocusGain" or "OnFocusLost", OverriddenMethod: { } baseMethod } method || !IsView(method.ContainingType)) return;
+        if (!context.OperationBlocks.Any(block => block.DescendantsAndSelf().OfType<IInvocationOperation>().Any(call => SymbolEqualityComparer.Default.Equals(call.TargetMethod, baseMethod))))
+            context.ReportDiagnostic(CreateDiagnostic(method.Locations[0], method.Name));
     }
 
     private static bool IsView(INamedTypeSymbol? type) => type is not null && (type is { Name: "View", ContainingNamespace.Name: "Flow" } || IsView(type.BaseType));

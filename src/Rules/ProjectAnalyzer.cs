@@ -4,7 +4,7 @@ using Microsoft.CodeAnalysis.Diagnostics;
 
 namespace Rules;
 
-/// <summary>What the compiler watches over in this house, and what it says to whoever forgets it.</summary>
+/// <summary>Base class of the analyzers that check the rules of this project while it is compiled.</summary>
 public abstract class ProjectAnalyzer(DiagnosticDescriptor rule) : DiagnosticAnalyzer
 {
     public sealed override ImmutableArray<DiagnosticDescriptor> SupportedDiagnostics { get; } = [rule];
@@ -18,6 +18,6 @@ public abstract class ProjectAnalyzer(DiagnosticDescriptor rule) : DiagnosticAna
 
     protected abstract void Register(AnalysisContext context);
 
-    /// <param name="names">For the message.</param>
-    protected Diagnostic CreateDiagnostic(Location place, params object[] names) => Diagnostic.Create(SupportedDiagnostics[0], place, names);
+    /// <param name="arguments">Values for the placeholders of the message.</param>
+    protected Diagnostic CreateDiagnostic(Location location, params object[] arguments) => Diagnostic.Create(SupportedDiagnostics[0], location, arguments);
 }

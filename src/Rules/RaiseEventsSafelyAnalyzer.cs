@@ -5,11 +5,11 @@ using Microsoft.CodeAnalysis.Operations;
 namespace Rules;
 
 /// <summary>
-/// Calling an event, or whoever may listen (<c>done?.Invoke()</c>), is an error: the first listener that fails would keep the others from
-/// hearing it, and the teller from going on. What is always there and has one receiver may be called as it is.
+/// Reports events and nullable delegates that are called directly, as in <c>done?.Invoke()</c>: an exception in the first handler would skip the other
+/// handlers and the rest of the calling method. A delegate that is never null and has a single receiver can be called directly.
 /// </summary>
 [DiagnosticAnalyzer(LanguageNames.CSharp)]
-public sealed class RaiseEventsSafelyAnalyzer() : ProjectAnalyzer(new("KES0001", "Raise events with Guard.Raise", "Raise events with Guard.Raise: an exception in one handler then does not stop the others", "Project", DiagnosticSeverity.Warning, isEnabledByDefault: true))
+public sealed class RaiseEventsSafelyAnalyzer() : ProjectAnalyzer(new("KES0001", "Raise events with Guard.Raise", "Write Guard.Raise(handlers, arguments) instead of calling the handlers directly, so that an exception in one does not stop the others", "Project", DiagnosticSeverity.Warning, isEnabledByDefault: true))
 {
     protected override void Register(AnalysisContext context) => context.RegisterOperationAction(Check, OperationKind.Invocation);
 

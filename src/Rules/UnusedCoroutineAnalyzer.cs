@@ -4,9 +4,11 @@ using Microsoft.CodeAnalysis.Operations;
 
 namespace Rules;
 
-/// <summary>Steps over many frames, and waits between them, do nothing where they are merely called: whoever forgets to start them, or to give them back, would hear nothing of it.</summary>
+/// <summary>
+/// Reports a coroutine or a wait that is called like a normal method. The call does nothing and causes no error, so it would be hard to find.
+/// </summary>
 [DiagnosticAnalyzer(LanguageNames.CSharp)]
-public sealed class UnusedCoroutineAnalyzer() : ProjectAnalyzer(new("KES0002", "Run coroutines", "This coroutine is never run: pass it to StartTask or \"yield return\" it", "Project", DiagnosticSeverity.Warning, isEnabledByDefault: true))
+public sealed class UnusedCoroutineAnalyzer() : ProjectAnalyzer(new("KES0002", "Run coroutines", "Write \"yield return\" before this call or pass it to StartTask, because calling a coroutine does not run it", "Project", DiagnosticSeverity.Warning, isEnabledByDefault: true))
 {
     protected override void Register(AnalysisContext context) => context.RegisterOperationAction(Check, OperationKind.ExpressionStatement);
 
