@@ -9,83 +9,83 @@ using Raylib_cs;
 namespace Desktop;
 
 /// <summary>
-/// An app in its window, from the program's first line to its last. On its command line stands "[scene] [level=Low] [size=1280x720] [developer=CODE]":
-/// without a scene it begins with its first one, "0".
+/// Runs an app in its window, from the start of the program to its end. Command line: "[scene] [level=Low] [size=1280x720] [developer=CODE]". Without a
+/// scene, the app begins with the scene "0".
 /// </summary>
 /// <remarks>
-/// For trials: "player=FOLDER" plays with what is saved in that folder, "servers=yes" joins the servers that tests/Servers plays on this machine,
-/// "fetch=PATH" then downloads a file of their content; "speed=2" lets the clock run twice as fast, "pictures=5" draws no more than that in a second.
+/// For testing: "player=FOLDER" uses the save data in that folder. "servers=yes" connects to the servers that tests/Servers runs on this machine, and
+/// "fetch=PATH" then downloads a file of their content. "speed=2" doubles the speed of the game, and "pictures=5" limits the frame rate to 5 per second.
 /// </remarks>
 /// <example><code>
 /// new DesktopApp(args).Run();
 /// </code></example>
 public sealed class DesktopApp
 {
-    private const int Pause = 1000;                          // milliseconds after which a failure is a new one
+    private const int RepeatWindow = 1000;                  // milliseconds; an exception that repeats sooner is not printed again
 
-    private readonly Dictionary<string, long> failures = [];
-    private readonly Assembly[] code;
+    private readonly Dictionary<string, long> lastExceptionTimes = [];
+    private readonly Assembly[] assemblies;
     private readonly string scene;
     private readonly Dictionary<string, string> options;
 
-    /// <summary>Each time that all was moved and drawn.</summary>
+    /// <summary>Raised after each frame has been updated and drawn.</summary>
     public event Action? FrameEnded;
 
-    /// <param name="code">Where the types are that the app's content names, beside the program itself.</param>
-    public DesktopApp(string[] words, params Assembly[] code)
+    /// <param name="assemblies">Assemblies with types that the app's content uses, besides the program itself.</param>
+    public DesktopApp(string[] arguments, params Assembly[] assemblies)
     {
-        // Who writes a number and does not say how means it like this, wherever the program runs.
+        // Numbers are read and written in the same way on every machine.
         CultureInfo.DefaultThreadCurrentCulture = CultureInfo.CurrentCulture = CultureInfo.InvariantCulture;
-        this.code = [typeof(StartHooks).Assembly, App.Program, .. code];
-        scene = words.FirstOrDefault(static word => !word.Contains('=')) ?? "0";
-        options = words.Where(static word => word.Contains('=')).Select(static word => word.Split('=', 2)).ToDictionary(static pair => pair[0], static pair => pair[1]);
-        Log.Line += Tell;
+        this.assemblies = [typeof(StartHooks).Assembly, App.Program, .. assemblies];
+        scene = arguments.FirstOrDefault(static argument => !argument.Contains('=')) ?? "0";
+        options = arguments.Where(static argument => argument.Contains('=')).Select(static argument => argument.Split('=', 2)).ToDictionary(static pair => pair[0], static pair => pair[1]);
+        Log.Line += WriteToConsole;
         if (options.TryGetValue("player", out var player)) App.UserFolder = Path.GetFullPath(player);
     }
 
-    private void Tell(string text, string trace, LogKind kind)
+    private void WriteToConsole(string text, string trace, LogKind kind)
     {
-        if (kind == LogKind.Debug || kind == LogKind.Exception && GoesOn(trace)) return;
-        // The text names whose step failed, which the trace's own first line does not know.
-        int place = kind == LogKind.Exception ? trace.IndexOf('\n') : -1;
-        Console.Error.WriteLine($"{kind}: {text}{(place < 0 ? "" : trace[place..])}");
+        if (kind == LogKind.Debug || kind == LogKind.Exception && IsRepeated(trace)) return;
+        // The message names the component that failed. The first line of the trace doesn't, so it is left out.
+        int traceStart = kind == LogKind.Exception ? trace.IndexOf('\n') : -1;
+        Console.Error.WriteLine($"{kind}: {text}{(traceStart < 0 ? "" : trace[traceStart..])}");
     }
 
-    /// <summary>What fails in each frame is told when it begins: its lines would hide the one that says why.</summary>
-    private bool GoesOn(string failure)
+    /// <summary>An exception that is thrown in every frame is only printed the first time, because the repeated lines would hide its cause.</summary>
+    private bool IsRepeated(string trace)
     {
         long now = Environment.TickCount64;
-        bool goesOn = failures.TryGetValue(failure, out long last) && now - last < Pause;
-        failures[failure] = now;
-        return goesOn;
+        bool isRepeated = lastExceptionTimes.TryGetValue(trace, out long last) && now - last < RepeatWindow;
+        lastExceptionTimes[trace] = now;
+        return isRepeated;
     }
 
-    /// <summary>For what only this app knows.</summary>
+    /// <summary>Returns whether the command line contains an option, so that an app can have options of its own.</summary>
     public bool Has(string option) => options.ContainsKey(option);
 
-    /// <summary>Until somebody closes it.</summary>
+    /// <summary>Runs the app until it is closed.</summary>
     public void Run()
     {
         StartHooks.Add();
         FrameLoop.BecomeMainThread();
         if (!Files.AreWhole) StartupError.ShowAndExit(StartupError.UnpackFirst);
         Native.FindInContent();
-        using var onlyCopy = SingleInstance.Begin(App.UserFolder);
-        if (onlyCopy is null) return;
+        using var instance = SingleInstance.Begin(App.UserFolder);
+        if (instance is null) return;
         if (options.TryGetValue("developer", out var digits)) Kestry.Debugging.Dashboard.DashboardActivator.Allow(digits);
         if (options.TryGetValue("level", out var level)) Quality.Set(Quality.Find(level));
         SoundDecoder.PlugIn();
 
-        // Opening the window takes longest: the rest is got ready meanwhile.
-        var types = Task.Run(() => KnownTypes.Add(code));
+        // Opening the window takes longest, so everything else is prepared in the meantime.
+        var types = Task.Run(() => KnownTypes.Add(assemblies));
         Scene.LoadAsync(scene);
-        using var loudspeaker = new AudioDevice();
+        using var audioDevice = new AudioDevice();
         using var window = OpenWindow();
         types.Wait();
         if (Has("servers")) Kestry.Configurations.DevelopmentServers.Connect();
-        if (options.TryGetValue("fetch", out var wanted)) Kestry.Downloads.RefreshContentAction.ExtraFile = wanted;
+        if (options.TryGetValue("fetch", out var contentPath)) Kestry.Downloads.RefreshContentAction.ExtraFile = contentPath;
         App.UrlOpener = static address => Process.Start(new ProcessStartInfo(address.AbsoluteUri) { UseShellExecute = true })?.Dispose();
-        Play(window, onlyCopy);
+        Play(window, instance);
     }
 
     private Window OpenWindow()
@@ -97,35 +97,35 @@ public sealed class DesktopApp
         }
         catch (NotSupportedException e)
         {
-            Console.Error.WriteLine(e.Message);                  // there is no screen that could show it
+            Console.Error.WriteLine(e.Message);             // there is no display
             Environment.Exit(1);
             throw;
         }
     }
 
-    private void Play(Window window, SingleInstance onlyCopy)
+    private void Play(Window window, SingleInstance instance)
     {
         float speed = float.Parse(options.GetValueOrDefault("speed", "1"));
         var mouseAndKeys = new MouseAndKeys(window);
-        // Who ends the program from outside is as welcome as who closes the window: all is saved.
-        bool isAskedToEnd = false;
-        PosixSignalRegistration[] signals = [On(PosixSignal.SIGTERM), On(PosixSignal.SIGINT), On(PosixSignal.SIGHUP)];
+        // A signal to terminate saves everything, like closing the window.
+        bool isTerminating = false;
+        PosixSignalRegistration[] signals = [Handle(PosixSignal.SIGTERM), Handle(PosixSignal.SIGINT), Handle(PosixSignal.SIGHUP)];
         Window.SessionEnding += App.SaveNow;
         while (!App.HasQuit)
         {
             float seconds = window.WaitForFrame();
             mouseAndKeys.UpdateDevices();
-            if (isAskedToEnd || Raylib.WindowShouldClose()) App.Quit();
-            if (onlyCopy.WasLaunchedAgain()) Window.ComeForward();
+            if (isTerminating || Raylib.WindowShouldClose()) App.Quit();
+            if (instance.WasLaunchedAgain()) Window.ComeForward();
             bool wasHidden = App.IsPaused;
             App.SetWindowState(!Raylib.IsWindowMinimized(), Raylib.IsWindowFocused());
-            if (wasHidden && App.IsPaused && !App.IsQuitting) continue;              // nothing happens where nobody sees it
+            if (wasHidden && App.IsPaused && !App.IsQuitting) continue;     // no frames while the window is hidden
             if (Input.KeyPressed(Key.F11)) Window.ToggleFullScreen();
             FrameLoop.Step(seconds * speed);
             Guard.Raise(FrameEnded);
         }
         foreach (var signal in signals) signal.Dispose();
 
-        PosixSignalRegistration On(PosixSignal signal) => PosixSignalRegistration.Create(signal, asked => asked.Cancel = isAskedToEnd = true);
+        PosixSignalRegistration Handle(PosixSignal signal) => PosixSignalRegistration.Create(signal, context => context.Cancel = isTerminating = true);
     }
 }

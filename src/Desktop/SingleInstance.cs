@@ -1,58 +1,60 @@
 namespace Desktop;
 
 /// <summary>
-/// A player's folder belongs to one running program: two would write over what the other has saved. Who starts the program again means its window.
+/// Lets only one running program use a player's folder, because two would overwrite each other's save data. Starting the program again brings the window of
+/// the running one to the front.
 /// </summary>
 internal sealed class SingleInstance : IDisposable
 {
-    private const double Patience = 10;
-    // What the systems call a file that somebody else holds: Linux, macOS, Windows.
-    private static readonly int[] isHeld = [11, 35, unchecked((int)0x80070020)];
+    /// <summary>Seconds to wait for a running program that does not respond.</summary>
+    private const double Timeout = 10;
+    // Error codes for a file that another process has locked: Linux, macOS, Windows.
+    private static readonly int[] lockedErrors = [11, 35, unchecked((int)0x80070020)];
 
-    private readonly FileStream? held;
-    private readonly string call;
-    private double nextLook;
+    private readonly FileStream? lockFile;
+    private readonly string requestFile;
+    private double nextCheck;
 
-    private SingleInstance(FileStream? held, string call) => (this.held, this.call) = (held, call);
+    private SingleInstance(FileStream? lockFile, string requestFile) => (this.lockFile, this.requestFile) = (lockFile, requestFile);
 
-    /// <summary>Null when another one plays, and shows itself now. One that is about to end is waited for.</summary>
+    /// <summary>Returns null if the program is already running; its window then comes to the front. Waits for a running program that is just closing.</summary>
     public static SingleInstance? Begin(string folder)
     {
-        var call = Path.Combine(folder, "Come");
-        bool hasCalled = false;
-        for (double end = Clock.RealTime + Patience; Clock.RealTime < end; Pause())
+        var requestFile = Path.Combine(folder, "Come");
+        bool hasRequested = false;
+        for (double end = Clock.RealTime + Timeout; Clock.RealTime < end; WaitBriefly())
             try
             {
                 if (OperatingSystem.IsWindows()) Directory.CreateDirectory(folder);
-                else Directory.CreateDirectory(folder, UnixFileMode.UserRead | UnixFileMode.UserWrite | UnixFileMode.UserExecute);       // others on this computer have no business there
-                var held = new FileStream(Path.Combine(folder, "Playing"), FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None);
-                Try(() => File.Delete(call));
-                return new(held, call);
+                else Directory.CreateDirectory(folder, UnixFileMode.UserRead | UnixFileMode.UserWrite | UnixFileMode.UserExecute);        // other users of this computer get no access
+                var lockFile = new FileStream(Path.Combine(folder, "Playing"), FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None);
+                Try(() => File.Delete(requestFile));
+                return new(lockFile, requestFile);
             }
             catch (Exception e) when (e is IOException or UnauthorizedAccessException)
             {
-                if (!isHeld.Contains(e.HResult)) return new(null, call);        // where nothing can be saved, nothing is written over
-                if (hasCalled && !File.Exists(call))
+                if (!lockedErrors.Contains(e.HResult)) return new(null, requestFile);       // nothing can be saved there, so nothing can be overwritten
+                if (hasRequested && !File.Exists(requestFile))
                 {
-                    Log.Info($"{App.ProductName} is open already, and its window comes forward");
+                    Log.Info($"{App.ProductName} is already running; its window comes to the front");
                     return null;
                 }
                 if (OperatingSystem.IsWindows()) WindowsMessages.LetOthersComeForward();
-                hasCalled = hasCalled || Try(() => File.Create(call).Dispose());
+                hasRequested = hasRequested || Try(() => File.Create(requestFile).Dispose());
             }
-        Log.Warning($"another copy of the program plays with {folder}, and does not answer");
+        Log.Warning($"another instance of the program uses {folder} and does not respond");
         return null;
     }
 
-    /// <summary>Whether somebody has started the program again.</summary>
+    /// <summary>Returns whether the program was started again since the last call.</summary>
     public bool WasLaunchedAgain()
     {
-        if (held is null || Clock.RealTime < nextLook) return false;
-        nextLook = Clock.RealTime + 0.25;
-        return File.Exists(call) && Try(() => File.Delete(call));
+        if (lockFile is null || Clock.RealTime < nextCheck) return false;
+        nextCheck = Clock.RealTime + 0.25;
+        return File.Exists(requestFile) && Try(() => File.Delete(requestFile));
     }
 
-    /// <summary>Windows refuses while another program has the file in hand: there is a next time.</summary>
+    /// <summary>Returns false if the change fails, as on Windows while another program has the file open. Callers try again later.</summary>
     private static bool Try(Action change)
     {
         try
@@ -66,9 +68,9 @@ internal sealed class SingleInstance : IDisposable
         }
     }
 
-    public void Dispose() => held?.Dispose();
+    public void Dispose() => lockFile?.Dispose();
 
-#pragma warning disable RS0030 // there are no frames yet that could pass
-    private static void Pause() => System.Threading.Thread.Sleep(50);
+#pragma warning disable RS0030 // there are no frames yet in which to wait
+    private static void WaitBriefly() => System.Threading.Thread.Sleep(50);
 #pragma warning restore RS0030
 }

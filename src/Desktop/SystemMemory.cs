@@ -4,25 +4,25 @@ using System.Threading;
 namespace Desktop;
 
 /// <summary>
-/// Where a driver draws in software, it takes the memory of large buffers anew in each frame and gives it back. A quarter of the frame went into
-/// pages that the system had to clear; kept with the program they are there at once. Only Linux can be told so.
+/// Makes the process keep freed memory. A driver that renders in software allocates large buffers in each frame and frees them again; a quarter of the
+/// frame time went into memory pages that the system had to clear. Only possible on Linux.
 /// </summary>
-/// <remarks>After loading it is the other way around: what only loading needed goes back to the system.</remarks>
+/// <remarks>After loading, the opposite is useful: memory that only loading needed is returned to the system.</remarks>
 internal static unsafe class SystemMemory
 {
-    // As it lay the last time. Only what stays is given back: where a file was looked into for a moment, something else may lie the next.
-    private static HashSet<string> code = [];
+    // Memory mappings at the last call. Only those that still exist are released: where a file was for just a moment, there may be something else by now.
+    private static HashSet<string> lastMappings = [];
 
     public static void Keep()
     {
-        const int trimFrom = -1, mapFrom = -3;
-        var set = Find("mallopt");
-        if (set == 0) return;
-        ((delegate* unmanaged<int, int, int>)set)(trimFrom, 16 << 20);
-        ((delegate* unmanaged<int, int, int>)set)(mapFrom, 1 << 20);
+        const int trimThreshold = -1, mapThreshold = -3;
+        var setOption = Find("mallopt");
+        if (setOption == 0) return;
+        ((delegate* unmanaged<int, int, int>)setOption)(trimThreshold, 16 << 20);
+        ((delegate* unmanaged<int, int, int>)setOption)(mapThreshold, 1 << 20);
     }
 
-    /// <summary>Gives back what lies free between things that are still needed.</summary>
+    /// <summary>Gives free memory between used blocks back to the system.</summary>
     public static void ReleaseFree()
     {
         var trim = Find("malloc_trim");
@@ -30,20 +30,20 @@ internal static unsafe class SystemMemory
     }
 
     /// <summary>
-    /// Gives back the code that only loading needed, most of it the compiler of a driver that draws in software. What is needed again comes from the
-    /// system's own copy, within microseconds.
+    /// Releases program code that was only needed for loading, mostly the shader compiler of a driver that renders in software. If it is needed again, the
+    /// system restores it from its own copy within microseconds.
     /// </summary>
     public static void ReleaseCode()
     {
-        const int notNeeded = 4;
+        const int dontNeed = 4;
         var advise = Find("madvise");
         if (advise == 0) return;
-        var now = File.ReadLines("/proc/self/maps").Where(static line => line.Contains(" r-xp ") && line.Contains(".so") || line.Contains(" r--s ") && line.EndsWith(".dll")).ToHashSet();
-        foreach (var line in now.Intersect(Interlocked.Exchange(ref code, now)))
+        var mappings = File.ReadLines("/proc/self/maps").Where(static line => line.Contains(" r-xp ") && line.Contains(".so") || line.Contains(" r--s ") && line.EndsWith(".dll")).ToHashSet();
+        foreach (var line in mappings.Intersect(Interlocked.Exchange(ref lastMappings, mappings)))
         {
-            var ends = line[..line.IndexOf(' ')].Split('-');
-            nint from = nint.Parse(ends[0], NumberStyles.HexNumber), to = nint.Parse(ends[1], NumberStyles.HexNumber);
-            ((delegate* unmanaged<nint, nint, int, int>)advise)(from, to - from, notNeeded);
+            var range = line[..line.IndexOf(' ')].Split('-');
+            nint from = nint.Parse(range[0], NumberStyles.HexNumber), to = nint.Parse(range[1], NumberStyles.HexNumber);
+            ((delegate* unmanaged<nint, nint, int, int>)advise)(from, to - from, dontNeed);
         }
     }
 

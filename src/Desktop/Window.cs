@@ -6,61 +6,62 @@ using Raylib_cs;
 namespace Desktop;
 
 /// <summary>
-/// The native window. The picture fills it, whatever its shape between those of a tablet and of a wide screen; beyond them felt is left over.
+/// The native window. The image fills it as long as its aspect ratio is between that of a tablet and that of an ultra-wide monitor. Otherwise there is a
+/// border of felt.
 /// </summary>
 internal sealed class Window : IDisposable
 {
-    private const float LongestStep = 0.1f;                  // after a halt the game goes on where it was
-    private const int Nap = 100;                             // milliseconds between two looks while it is minimised
-    private const float Narrowest = 4 / 3f, Widest = 21 / 9f;
+    private const float MaxFrameTime = 0.1f;                // seconds; after a longer interruption the game continues where it was
+    private const int MinimizedInterval = 100;              // milliseconds between two checks
+    private const float MinAspectRatio = 4 / 3f, MaxAspectRatio = 21 / 9f;
 
-    private const float MostBehind = 30, MostInFront = 80;   // pictures a second: a fast screen shows every other one, which halves the work
+    private const float MaxBackgroundRate = 30, MaxForegroundRate = 80;     // frames per second; faster monitors show each frame twice, which halves the work
 
-    private readonly bool isRemembered, isHidden;
+    private readonly bool isSizeSaved, isHidden;
     private Vector2 size;
     private long lastFrame = System.Diagnostics.Stopwatch.GetTimestamp();
-    private double nextPicture;
+    private double nextDraw;
 
     public ScreenPainter Painter { get; }
 
-    /// <summary>In a second. Time passes in steps as small as ever.</summary>
+    /// <summary>Maximum number of drawn frames per second. The game is still updated as often as before.</summary>
     public float MaxFrameRate { get; set; } = float.PositiveInfinity;
 
-    /// <summary>Where in the window the picture lies, in pixels from its lower left corner.</summary>
+    /// <summary>The area of the window that the image fills, in pixels from the lower left corner.</summary>
     public Rect Area { get; private set; }
 
-    /// <summary>The session ends, or the display has broken off: when this is done, the program may end within a line.</summary>
+    /// <summary>Raised when the user's session ends or the display is disconnected. The program may be terminated as soon as the handlers return.</summary>
     public static event Action? SessionEnding;
 
-    /// <summary>Of no size: as the player left it.</summary>
+    /// <summary>Opens the window. With a width of 0 it gets the size that it had when it was last closed.</summary>
     public Window(int width, int height, string title, bool isHidden = false)
     {
         SystemMemory.Keep();
-        // Without a display the library would end the program without a word.
+        // Without a display, the library would end the program without a message.
         nint display = OperatingSystem.IsLinux() && NativeLibrary.TryLoad("libX11.so.6", out _) ? XOpenDisplay(0) : 0;
         if (OperatingSystem.IsLinux() && display == 0) throw new NotSupportedException("no window can be opened: is there a display?");
         Raylib.SetTraceLogLevel(TraceLogLevel.Warning);
-        isRemembered = width == 0;
+        isSizeSaved = width == 0;
         this.isHidden = isHidden;
-        // Minimised, the library would hear nobody but the window: neither a second start nor a signal.
-        Raylib.SetConfigFlags(ConfigFlags.ResizableWindow | ConfigFlags.AlwaysRunWindow | (isHidden ? 0 : ConfigFlags.VSyncHint) | (isHidden || isRemembered ? ConfigFlags.HiddenWindow : 0));
-        Open(isRemembered ? 1280 : width, isRemembered ? 720 : height, title);
-        if (display != 0) XCloseDisplay(display);            // not before: some displays begin anew when nobody is left
+        // Without AlwaysRunWindow, a minimised window would only react to its own events, not to a second start of the program or to signals.
+        Raylib.SetConfigFlags(ConfigFlags.ResizableWindow | ConfigFlags.AlwaysRunWindow | (isHidden ? 0 : ConfigFlags.VSyncHint) | (isHidden || isSizeSaved ? ConfigFlags.HiddenWindow : 0));
+        Open(isSizeSaved ? 1280 : width, isSizeSaved ? 720 : height, title);
+        if (display != 0) XCloseDisplay(display);           // not earlier: some displays restart when the last program disconnects
         if (!Raylib.IsWindowReady()) throw new NotSupportedException("no window can be opened: is there a display?");
         Raylib.SetWindowMinSize(640, 360);
         Raylib.SetExitKey(KeyboardKey.Null);                 // Escape is the back button
-        ShowIcon();
+        SetIcon();
         Listen();
         Display.Main.Resizing = Resize;
-        if (isRemembered)
+        if (isSizeSaved)
         {
             WindowSize.Restore();
-            Raylib.SwapScreenBuffer();                       // some drivers learn the new size only with this, and would put the first picture too low
+            Raylib.SwapScreenBuffer();                      // some drivers only notice the new size here, and would draw the first frame too low
         }
         if (!isHidden) Raylib.ClearWindowState(ConfigFlags.HiddenWindow);
         Gpu.BeginWindow();
         Engine.Painter.Current = Painter = new ScreenPainter();
-        TakeSize();
+        UpdateSize();
         FrameLoop.Draw = Draw;
     }
 
@@ -73,59 +74,59 @@ internal sealed class Window : IDisposable
         Raylib.SetWindowFocused();
     }
 
-    /// <summary>Waits until the next frame is due, hears what has happened to the window meanwhile, and tells how long the last one took.</summary>
+    /// <summary>Waits until the next frame is due, processes the window's events, and returns the duration of the last frame in seconds.</summary>
     public float WaitForFrame()
     {
         bool isMinimized = Raylib.IsWindowMinimized();
         ScreenSleep.Prevent(Display.Main.NeverSleeps && !isMinimized);
-        if (isMinimized) Doze();
-        else KeepPace();
+        if (isMinimized) SleepWhileMinimized();
+        else LimitFrameRate();
         Raylib.PollInputEvents();
-        TakeSize();                                          // before anything is laid out, or a picture would not fit its window
+        UpdateSize();                                       // before the layout, or the image would not fit the window
         float seconds = (float)System.Diagnostics.Stopwatch.GetElapsedTime(lastFrame).TotalSeconds;
         lastFrame = System.Diagnostics.Stopwatch.GetTimestamp();
-        return Math.Min(seconds, LongestStep);
+        return Math.Min(seconds, MaxFrameTime);
     }
 
-    private void KeepPace()
+    private void LimitFrameRate()
     {
-        // Where the display sets the pace, this limit is never met.
+        // With vertical synchronisation, the frame rate stays below this limit.
         float limit = FrameLoop.TargetFrameRate > 0 ? FrameLoop.TargetFrameRate : Math.Max(60, Raylib.GetMonitorRefreshRate(Raylib.GetCurrentMonitor())) * 1.1f;
-        double rest = 1 / limit - System.Diagnostics.Stopwatch.GetElapsedTime(lastFrame).TotalSeconds;
-        if (rest > 0) Raylib.WaitTime(rest);
+        double remaining = 1 / limit - System.Diagnostics.Stopwatch.GetElapsedTime(lastFrame).TotalSeconds;
+        if (remaining > 0) Raylib.WaitTime(remaining);
     }
 
-#pragma warning disable RS0030 // no frame could pass, and the library would keep the processor busy for some of that time
-    private static void Doze() => System.Threading.Thread.Sleep(Nap);
+#pragma warning disable RS0030 // there are no frames in which to wait, and the library would keep the processor busy for part of the time
+    private static void SleepWhileMinimized() => System.Threading.Thread.Sleep(MinimizedInterval);
 #pragma warning restore RS0030
 
     private void Draw()
     {
-        if (Clock.RealTime < nextPicture) return;
-        nextPicture = Clock.RealTime + (isHidden ? 0 : 1 / Math.Min(MaxFrameRate, Raylib.IsWindowFocused() ? MostInFront : MostBehind));
+        if (Clock.RealTime < nextDraw) return;
+        nextDraw = Clock.RealTime + (isHidden ? 0 : 1 / Math.Min(MaxFrameRate, Raylib.IsWindowFocused() ? MaxForegroundRate : MaxBackgroundRate));
         Painter.Draw();
         Painter.Show(Area, size);
         Raylib.SwapScreenBuffer();
     }
 
-    private void TakeSize()
+    private void UpdateSize()
     {
-        var now = new Vector2(Raylib.GetRenderWidth(), Raylib.GetRenderHeight());
-        if (now.X == 0 || now.Y == 0) return;                // minimised, on Windows
-        if (isRemembered && now != size) WindowSize.Remember();
-        size = now;
-        var picture = Vector2.Min(size, new(MathF.Round(size.Y * Widest), MathF.Round(size.X / Narrowest)));
-        var corner = (size - picture) / 2;
-        Area = new((int)corner.X, (int)corner.Y, picture.X, picture.Y);
-        if (Display.Main.RenderingSize == picture) return;
-        Display.Main.RenderingSize = picture;
+        var newSize = new Vector2(Raylib.GetRenderWidth(), Raylib.GetRenderHeight());
+        if (newSize.X == 0 || newSize.Y == 0) return;       // minimised, on Windows
+        if (isSizeSaved && newSize != size) WindowSize.Remember();
+        size = newSize;
+        var imageSize = Vector2.Min(size, new(MathF.Round(size.Y * MaxAspectRatio), MathF.Round(size.X / MinAspectRatio)));
+        var corner = (size - imageSize) / 2;
+        Area = new((int)corner.X, (int)corner.Y, imageSize.X, imageSize.Y);
+        if (Display.Main.RenderingSize == imageSize) return;
+        Display.Main.RenderingSize = imageSize;
         App.ChangeDisplays();
     }
 
     private static void Resize(Vector2 size, FullScreenMode mode)
     {
         bool isFull = Raylib.IsWindowState(ConfigFlags.BorderlessWindowMode);
-        if (isFull != (mode != FullScreenMode.Windowed)) Raylib.ToggleBorderlessWindowed();         // back in a window, it has the size that it had
+        if (isFull != (mode != FullScreenMode.Windowed)) Raylib.ToggleBorderlessWindowed();     // the window then gets its previous size back
         else if (mode == FullScreenMode.Windowed) Raylib.SetWindowSize((int)size.X, (int)size.Y);
     }
 
@@ -135,16 +136,16 @@ internal sealed class Window : IDisposable
     [DllImport("libX11.so.6")]
     private static extern int XCloseDisplay(nint display);
 
-    /// <summary>Where the driver cannot draw, the library only warns, and breaks down in the next line.</summary>
+    /// <summary>Opens the window. If the driver doesn't support it, the library only logs a warning and then crashes, so watch its warnings.</summary>
     private static unsafe void Open(int width, int height, string title)
     {
-        Raylib.SetTraceLogCallback(&Warn);
+        Raylib.SetTraceLogCallback(&OnLibraryWarning);
         Raylib.InitWindow(width, height, title);
         Raylib.SetTraceLogCallback(null);
     }
 
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
-    private static unsafe void Warn(int level, sbyte* text, sbyte* values)
+    private static unsafe void OnLibraryWarning(int level, sbyte* text, sbyte* values)
     {
         var warning = Logging.GetLogMessage((nint)text, (nint)values);
         Log.Warning(warning);
@@ -160,10 +161,10 @@ internal sealed class Window : IDisposable
         else XEvents.Listen();
     }
 
-    private static void ShowIcon()
+    private static void SetIcon()
     {
-        if (Resources.Load<Texture>("Textures/Icon") is not { } picture) return;
-        var icon = Raylib.LoadImageFromMemory(".png", picture.EncodePng());         // the library reads fewer kinds than we do
+        if (Resources.Load<Texture>("Textures/Icon") is not { } texture) return;
+        var icon = Raylib.LoadImageFromMemory(".png", texture.EncodePng());     // the library reads fewer formats than the engine
         Raylib.SetWindowIcon(icon);
         Raylib.UnloadImage(icon);
     }

@@ -2,19 +2,19 @@ using Raylib_cs;
 
 namespace Desktop;
 
-/// <summary>How large the window opens: two thirds of the screen at first, later as it was left.</summary>
+/// <summary>The size in which the window opens: two thirds of the screen at first, later the size that it had when it was last closed.</summary>
 internal static class WindowSize
 {
     private const string Width = "Window_Width", Height = "Window_Height", IsMaximized = "Window_IsMaximized", IsFull = "Window_IsFull";
-    private const float Part = 2 / 3f, Most = 0.9f;          // its title and the system's bars need some room, too
-    private static readonly Vector2 least = new(1280, 720), smallest = new(640, 360);
+    private const float InitialPart = 2 / 3f, MaxPart = 0.9f;       // as fractions of the screen's size; the title bar and the system's bars need some space, too
+    private static readonly Vector2 minInitialSize = new(1280, 720), minSize = new(640, 360);
 
     public static void Restore()
     {
         int monitor = Raylib.GetCurrentMonitor();
         var screen = new Vector2(Raylib.GetMonitorWidth(monitor), Raylib.GetMonitorHeight(monitor));
         var size = new Vector2(Preferences.GetInt(Width), Preferences.GetInt(Height));
-        if (size != Vector2.Clamp(size, smallest, screen)) size = FirstOn(screen);
+        if (size != Vector2.Clamp(size, minSize, screen)) size = FirstOn(screen);
         var corner = Raylib.GetMonitorPosition(monitor) + (screen - size) / 2;
         Raylib.SetWindowSize((int)size.X, (int)size.Y);
         Raylib.SetWindowPosition((int)corner.X, (int)corner.Y);
@@ -22,7 +22,7 @@ internal static class WindowSize
         if (Preferences.GetInt(IsFull) != 0) Display.Main.Resize(size, FullScreenMode.FullScreenWindow);
     }
 
-    public static Vector2 FirstOn(Vector2 screen) => Vector2.Min(Vector2.Max(screen * Part, least), screen * Most);
+    public static Vector2 FirstOn(Vector2 screen) => Vector2.Min(Vector2.Max(screen * InitialPart, minInitialSize), screen * MaxPart);
 
     public static void Remember()
     {

@@ -12,25 +12,28 @@ using Kestry.Voiceovers;
 namespace Trotlings;
 
 /// <summary>
-/// Writes down what happens on the screen, a line for each change: for those who play the program from outside. Started with "diary=yes".
-/// It also answers questions, each a line on the standard input. "where Tray/Tansy" asks where somebody sees the thing of that name, which may stand
-/// below another one, and how large; "way Bench" asks where the ground lies that leads there, and how many metres are left; "read Title" asks what is
-/// written there, or which picture is there; "things all" what stands in the child's room, and where. Places and sizes are parts of the picture, from its
-/// upper left corner. "lies Crate1" asks for a place of the world: metres to the right, up and away.
+/// Prints a line for each change on the screen, so that tests can play the program from outside. Enabled by the option "diary=yes". Also answers questions
+/// from the standard input, one per line:
+/// "where Tray/Tansy": position and size on the screen of the object with this name, or with this path of names.
+/// "way Bench": position on the screen of the ground that leads to an object, and the remaining metres.
+/// "read Title": the text or the image that an object shows.
+/// "things all": the props in the player's room, with their world positions.
+/// "lies Crate1": the world position of the prop that a proxy has loaded, in metres to the right, up and away.
+/// Screen positions and sizes are fractions of the size of the screen. Positions are measured from its upper left corner.
 /// </summary>
 internal sealed class AutomationLog
 {
-    private readonly Dictionary<string, string> last = [];
-    private readonly AutoplayPointer way = new();
-    private Vector3 place;
-    private int still;
+    private readonly Dictionary<string, string> states = [];
+    private readonly AutoplayPointer pointer = new();
+    private Vector3 lastPosition;
+    private int framesAtRest;
 
-    private static SceneObject? Friend => CoreServices.Get<ICharactersService>()?.ActiveCharacter?.SceneObject is { } friend && friend != null ? friend : null;
+    private static SceneObject? PlayerCharacter => CoreServices.Get<ICharactersService>()?.ActiveCharacter?.SceneObject is { } character && character != null ? character : null;
 
     public AutomationLog()
     {
-        VoiceoverManager.VoiceoverStarted += static said => Console.Out.WriteLine($"voice: {said.Resource.Name}");
-        Task.Run(Listen);
+        VoiceoverManager.VoiceoverStarted += static voiceover => Console.Out.WriteLine($"voice: {voiceover.Resource.Name}");
+        Task.Run(AnswerQuestions);
     }
 
     public void Write()
@@ -38,50 +41,50 @@ internal sealed class AutomationLog
         if (!FlowManager.IsInstanceNull)
         {
             var flow = FlowManager.Instance;
-            Note("screen", flow.IsBusy ? null : flow.CurrentView is { } view && view != null ? view.Key : "");
+            WriteIfChanged("screen", flow.IsBusy ? null : flow.CurrentView is { } view && view != null ? view.Key : "");
         }
         var stage = CoreServices.Get<ITheatreService>()?.ActiveStage as Stage;
-        Note("stage", stage is { IsLoaded: true } ? stage.Name : null);
-        Note("language", CoreServices.Get<ILocalizationService>()?.Locale?.ID);
+        WriteIfChanged("stage", stage is { IsLoaded: true } ? stage.Name : null);
+        WriteIfChanged("language", CoreServices.Get<ILocalizationService>()?.Locale?.ID);
         if (!AudioManager.IsInstanceNull && AudioManager.Instance is { } audio)
-            Note("silent", $"{(audio.IsMusicMuted ? "music " : "")}{(audio.IsSFXMuted ? "sounds " : "")}{(audio.IsVOEnabled ? "" : "voices ")}".TrimEnd());
-        Note("loading screen", Objects.FindFirst<Kestry.LoadingScreens.FlowLoadingScreenBehaviour>() is null ? "hidden" : "shown");
-        Note("gift", Objects.FindFirst<Kestry.Vellox.Progression.ShimmerPayoffController>() is null ? "none" : "shown");
-        Note("shimmers", CoreServices.Get<IRewardsService>()?.GetCounter("Shimmer")?.Value.ToString());
-        if (CoreServices.Get<Kestry.Vellox.Activities.IActivitiesService>() is { } activities) Note("mission", activities.ActiveMission?.GetType().Name ?? "none");
-        if (Friend is not { } friend) return;
-        Note("friend", CoreServices.Get<ICharactersService>()?.ActiveCharacter?.ID);
-        bool moves = Vector3.Distance(friend.Transform.Position, place) > 0.002f;
-        place = friend.Transform.Position;
-        still = moves ? 0 : still + 1;
-        Note("seat", CoreServices.Get<ICharactersService>()?.ActiveCharacter?.GetCachedComponent<ICharacterNavigator>() is { IsOnAnchor: true } ? "taken" : "left");
-        Note("holds", Kestry.Vellox.Props.DraggableProp.LastHeld?.Transform.Parent?.Name ?? "nothing");
-        if (moves) Note("step", "walks");
-        else if (still == 10) Note("step", "stands");
+            WriteIfChanged("silent", $"{(audio.IsMusicMuted ? "music " : "")}{(audio.IsSFXMuted ? "sounds " : "")}{(audio.IsVOEnabled ? "" : "voices ")}".TrimEnd());
+        WriteIfChanged("loading screen", Objects.FindFirst<Kestry.LoadingScreens.FlowLoadingScreenBehaviour>() is null ? "hidden" : "shown");
+        WriteIfChanged("gift", Objects.FindFirst<Kestry.Vellox.Progression.ShimmerPayoffController>() is null ? "none" : "shown");
+        WriteIfChanged("shimmers", CoreServices.Get<IRewardsService>()?.GetCounter("Shimmer")?.Value.ToString());
+        if (CoreServices.Get<Kestry.Vellox.Activities.IActivitiesService>() is { } activities) WriteIfChanged("mission", activities.ActiveMission?.GetType().Name ?? "none");
+        if (PlayerCharacter is not { } character) return;
+        WriteIfChanged("friend", CoreServices.Get<ICharactersService>()?.ActiveCharacter?.ID);
+        bool isMoving = Vector3.Distance(character.Transform.Position, lastPosition) > 0.002f;
+        lastPosition = character.Transform.Position;
+        framesAtRest = isMoving ? 0 : framesAtRest + 1;
+        WriteIfChanged("seat", CoreServices.Get<ICharactersService>()?.ActiveCharacter?.GetCachedComponent<ICharacterNavigator>() is { IsOnAnchor: true } ? "taken" : "left");
+        WriteIfChanged("holds", Kestry.Vellox.Props.DraggableProp.LastHeld?.Transform.Parent?.Name ?? "nothing");
+        if (isMoving) WriteIfChanged("step", "walks");
+        else if (framesAtRest == 10) WriteIfChanged("step", "stands");
     }
 
-    // Nothing is said of a moment in between.
-    private void Note(string what, string? state)
+    // A null state is a transition, for which nothing is printed.
+    private void WriteIfChanged(string name, string? state)
     {
-        if (state is null || last.GetValueOrDefault(what) == state) return;
-        last[what] = state;
-        Console.Out.WriteLine($"{what}: {state}");
+        if (state is null || states.GetValueOrDefault(name) == state) return;
+        states[name] = state;
+        Console.Out.WriteLine($"{name}: {state}");
     }
 
     // ---- Questions ----
 
-    private void Listen()
+    private void AnswerQuestions()
     {
         while (Console.In.ReadLine() is { } question) FrameLoop.Post(() => Console.Out.WriteLine($"{question}: {Answer(question) ?? "nowhere"}"));
     }
 
     private string? Answer(string question) => question.Split(' ', 2) switch
     {
-        ["where", var name] when Find(name) is { } thing => TellPlace(thing),
-        ["way", var name] when Find(name) is { } thing => TellWay(thing),
-        ["read", var name] => Find(name) is { } thing ? thing.Get<Text>()?.Value ?? thing.Get<Image>()?.Sprite?.Texture?.Name : null,
-        ["things", _] => string.Join(", ", Objects.FindActive<EditModeProp>().Select(static thing => $"{thing.Id} {thing.Transform.Position.X:0.0} {thing.Transform.Position.Y:0.0} {thing.Transform.Position.Z:0.0}").Order()),
-        ["lies", var name] when Find(name)?.Transform is { ChildCount: > 0 } proxy => proxy.Child(0).Position is var at ? $"{at.X:0.00} {at.Y:0.00} {at.Z:0.00}" : null,
+        ["where", var name] when Find(name) is { } found => DescribeBounds(found),
+        ["way", var name] when Find(name) is { } found => DescribePath(found),
+        ["read", var name] => Find(name) is { } found ? found.Get<Text>()?.Value ?? found.Get<Image>()?.Sprite?.Texture?.Name : null,
+        ["things", _] => string.Join(", ", Objects.FindActive<EditModeProp>().Select(static found => $"{found.Id} {found.Transform.Position.X:0.0} {found.Transform.Position.Y:0.0} {found.Transform.Position.Z:0.0}").Order()),
+        ["lies", var name] when Find(name)?.Transform is { ChildCount: > 0 } proxy => proxy.Child(0).Position is var position ? $"{position.X:0.00} {position.Y:0.00} {position.Z:0.00}" : null,
         _ => null
     };
 
@@ -93,16 +96,16 @@ internal sealed class AutomationLog
         return found?.Object;
     }
 
-    /// <summary>Of several the first that is there: others may have been taken already.</summary>
-    private static Transform? FindBelow(Transform above, string name)
+    /// <summary>Returns the first active object if several have this name: others may already have been taken.</summary>
+    private static Transform? FindBelow(Transform parent, string name)
     {
-        for (int i = 0; i < above.ChildCount; i++)
-            if (above.Child(i) is { Object.ActiveSelf: true } child && (child.Object.Name == name ? child : FindBelow(child, name)) is { } found) return found;
+        for (int i = 0; i < parent.ChildCount; i++)
+            if (parent.Child(i) is { Object.ActiveSelf: true } child && (child.Object.Name == name ? child : FindBelow(child, name)) is { } found) return found;
         return null;
     }
 
-    private static string? TellPlace(SceneObject thing) => ScreenBounds.Of(thing) is var (at, size) ? Tell(at, size / Display.Main.RenderingSize.Y) : null;
+    private static string? DescribeBounds(SceneObject target) => ScreenBounds.Of(target) is var (center, size) ? Format(center, size / Display.Main.RenderingSize.Y) : null;
 
-    private string TellWay(SceneObject thing) => way.Find(thing.Transform.Position) ? Tell(way.ScreenPoint, way.RemainingDistance) : "none";
-    private static string Tell(Vector2 at, float more) => $"{at.X / Display.Main.RenderingSize.X:0.0000} {1 - at.Y / Display.Main.RenderingSize.Y:0.0000} {more:0.00}";
+    private string DescribePath(SceneObject target) => pointer.Find(target.Transform.Position) ? Format(pointer.ScreenPoint, pointer.RemainingDistance) : "none";
+    private static string Format(Vector2 screenPosition, float value) => $"{screenPosition.X / Display.Main.RenderingSize.X:0.0000} {1 - screenPosition.Y / Display.Main.RenderingSize.Y:0.0000} {value:0.00}";
 }

@@ -2,7 +2,7 @@ using Desktop;
 using Kestry.Vellox;
 using Trotlings;
 
-// "trotlings [diary=yes]", and all that DesktopApp knows.
+// Options: "diary=yes", and those of DesktopApp.
 var game = new DesktopApp(args, typeof(Features).Assembly);
 Features.Register();
 if (game.Has("diary")) game.FrameEnded += new AutomationLog().Write;

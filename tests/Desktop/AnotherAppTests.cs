@@ -20,44 +20,44 @@ using Servers;
 
 namespace Desktop.Tests;
 
-/// <summary>A small app with nothing of the game: it keeps the framework from leaning on that, in code and in content.</summary>
+/// <summary>Tests a small app that uses nothing of the game, so that neither code nor content of the framework can depend on the game.</summary>
 public sealed class AnotherAppTests : IDisposable
 {
     private static readonly string program = Path.Combine(AppContext.BaseDirectory, "Pairs");
 
-    private readonly string usual = Files.Root, usualServers = DevelopmentServers.Folder;
+    private readonly string originalRoot = Files.Root, originalServers = DevelopmentServers.Folder;
     private readonly Play play = new();
 
     public void Dispose()
     {
-        (Files.Root, Files.SharedFolders, DevelopmentServers.Folder) = (usual, [], usualServers);
+        (Files.Root, Files.SharedFolders, DevelopmentServers.Folder) = (originalRoot, [], originalServers);
         play.Dispose();
     }
 
     [Fact]
-    public void Who_has_found_a_pair_finds_it_there_again_and_may_win_in_the_next_game()
+    public void Found_pairs_and_won_games_are_restored_after_a_restart()
     {
         StartAtTable();
-        var (one, another) = Pair();
-        Turn(one);
-        Turn(Cards().First(card => !card.IsUp && card.Picture != one.Picture));
+        var (first, second) = FindPair();
+        TurnCard(first);
+        TurnCard(Cards().First(card => !card.IsUp && card.Picture != first.Picture));
         play.StepUntil(static () => Cards().TrueForAll(static card => !card.IsUp));
-        Turn(one);
-        Turn(another);
+        TurnCard(first);
+        TurnCard(second);
         play.StepFor(2);
-        var cards = Look();
+        var cards = DescribeCards();
         Assert.Equal(2, cards.Count(char.IsUpper));
 
         play.Restart();
         StartAtTable();
-        Assert.Equal(cards, Look());
-        while (Look().Any(char.IsLower))
+        Assert.Equal(cards, DescribeCards());
+        while (DescribeCards().Any(char.IsLower))
         {
-            (one, another) = Pair();
-            Turn(one);
-            Turn(another);
+            (first, second) = FindPair();
+            TurnCard(first);
+            TurnCard(second);
         }
-        play.StepUntil(static () => Look().All(char.IsLower));
+        play.StepUntil(static () => DescribeCards().All(char.IsLower));
         Assert.Equal("1", Objects.Find("Won")!.Get<KUIText>()!.Value);
 
         play.Restart();
@@ -66,10 +66,10 @@ public sealed class AnotherAppTests : IDisposable
     }
 
     [Fact]
-    public void Its_own_records_and_things_outlive_a_kill_and_other_devices_get_what_it_declares()
+    public void App_data_survives_a_crash_and_declared_keys_reach_other_devices()
     {
         DevelopmentServers.Folder = Path.Combine(App.UserFolder, "servers");
-        Join();
+        ConnectToServers();
         Start();
         CoreServices.Get<ISavingService>()!.Save("Pairs_Games", new List<Game> { new("Ann", 12), new("Käthe", 9) });
         var album = CoreServices.Get<IInventoryService>()!.GetCollection("Album");
@@ -80,7 +80,7 @@ public sealed class AnotherAppTests : IDisposable
         play.StepFor(3);
 
         play.Crash();
-        Join();
+        ConnectToServers();
         Start();
         Assert.Equal([new("Ann", 12), new("Käthe", 9)], CoreServices.Get<ISavingService>()!.Load<List<Game>>("Pairs_Games", []));
         var sticker = (Sticker)Assert.Single(CoreServices.Get<IInventoryService>()!.GetCollection("Album"));
@@ -88,11 +88,11 @@ public sealed class AnotherAppTests : IDisposable
 
         play.Crash();
         Assert.True(Backup.Restore(App.UserFolder, Path.Combine(App.UserFolder, "another device")) > 0);
-        Join();
+        ConnectToServers();
         Start();
         play.StepUntil(static () => (SaveManager.Instance.Load("Pairs_Won", 0), SaveManager.Instance.Load("Pairs_Cards", "")) == (3, "aAbBccdd"));
 
-        // From then on only who asks hears what the others have changed.
+        // Later changes only reach the devices that request them.
         SaveManager.Instance.Save("Pairs_Won", 4);
         play.StepFor(40);
         var won = "";
@@ -101,37 +101,37 @@ public sealed class AnotherAppTests : IDisposable
     }
 
     [Fact]
-    public void Its_duckling_walks_to_where_somebody_taps_the_lawn()
+    public void Character_walks_to_the_tapped_position()
     {
         Start();
         var duckling = Objects.Find("Duckling")!.Transform;
-        var middle = Objects.Find("Lawn")!.Transform.Position;
-        Assert.True(Vector3.Distance(duckling.Position, middle) > 0.5f);
-        Assert.Equal("Camera", Camera.Main!.Name);           // its own, not the one that the framework has for flat things
+        var center = Objects.Find("Lawn")!.Transform.Position;
+        Assert.True(Vector3.Distance(duckling.Position, center) > 0.5f);
+        Assert.Equal("Camera", Camera.Main!.Name);          // the app's own, not the one that the framework has for the UI
         play.Tap("Lawn");
-        play.StepUntil(() => Vector3.Distance(duckling.Position, middle) < 0.2f, seconds: 3);
+        play.StepUntil(() => Vector3.Distance(duckling.Position, center) < 0.2f, seconds: 3);
     }
 
     [Fact]
-    public void Whoever_presses_a_button_or_touches_a_film_sends_nobody_to_what_lies_behind_it()
+    public void Tapping_a_button_or_a_video_does_not_move_the_character_behind_it()
     {
-        using var films = new TestVideos();
+        using var videos = new TestVideos();
         Start();
         var duckling = Objects.Find("Duckling")!.Get<Navigator>()!;
-        var place = duckling.Destination;
-        var film = Resources.Create<VideoResource>();
-        film.SetClip(new VideoClip(films.Make(frames: 30)));
-        KestryVideoPlayer.TriggerVideoView(film, null);
+        var destination = duckling.Destination;
+        var video = Resources.Create<VideoResource>();
+        video.SetClip(new VideoClip(videos.Make(frames: 30)));
+        KestryVideoPlayer.TriggerVideoView(video, null);
         play.AwaitScreen("VIDEO_PLAYER");
         play.Tap("Lawn");
         play.AwaitScreen("HOME");
-        Assert.Equal(place, duckling.Destination);
+        Assert.Equal(destination, duckling.Destination);
         play.Tap("Play");
-        Assert.Equal(place, duckling.Destination);
+        Assert.Equal(destination, duckling.Destination);
     }
 
     [Fact]
-    public void Only_who_answers_the_question_for_grown_ups_gets_to_their_page()
+    public void Parents_view_opens_after_the_age_gate_is_solved()
     {
         SaveManager.Instance.Save(Table.Won, 3);
         Start();
@@ -147,7 +147,7 @@ public sealed class AnotherAppTests : IDisposable
     }
 
     [Fact]
-    public void Who_has_it_begin_all_over_again_has_the_first_day_at_the_next_start()
+    public void Resetting_the_app_closes_it_and_deletes_all_its_data()
     {
         SaveManager.Instance.Save(Table.Won, 3);
         Start();
@@ -171,32 +171,32 @@ public sealed class AnotherAppTests : IDisposable
     }
 
     [Fact]
-    public void Its_maker_tunes_it_by_a_document_and_has_all_others_as_they_were()
+    public void Publisher_can_override_a_single_configuration_document()
     {
-        var own = Directory.CreateDirectory(Path.Combine(App.UserFolder, "own", "Documents")).FullName;
-        File.WriteAllText(Path.Combine(own, "Pairs.json"), """{"SecondsToLook": 1, "SecondsToLok": 2, "Filters": {"DateTimeFilter": {"Content": [{"StartTime": "12/01/2020 00:00:00", "Overrides": {"SecondsToLook": 3}}]}}}""");
-        Join(Path.GetDirectoryName(own)!);
+        var ownFolder = Directory.CreateDirectory(Path.Combine(App.UserFolder, "own", "Documents")).FullName;
+        File.WriteAllText(Path.Combine(ownFolder, "Pairs.json"), """{"SecondsToLook": 1, "SecondsToLok": 2, "Filters": {"DateTimeFilter": {"Content": [{"StartTime": "12/01/2020 00:00:00", "Overrides": {"SecondsToLook": 3}}]}}}""");
+        ConnectToServers(Path.GetDirectoryName(ownFolder)!);
         StartAtTable();
         play.StepFor(3);
-        var (one, _) = Pair();
-        Turn(one);
-        Turn(Cards().First(card => !card.IsUp && card.Picture != one.Picture));
+        var (first, _) = FindPair();
+        TurnCard(first);
+        TurnCard(Cards().First(card => !card.IsUp && card.Picture != first.Picture));
         play.StepFor(2);
-        Assert.Equal(2, Look().Count(char.IsUpper));
-        play.StepUntil(static () => Look().All(char.IsLower), seconds: 2);
+        Assert.Equal(2, DescribeCards().Count(char.IsUpper));
+        play.StepUntil(static () => DescribeCards().All(char.IsLower), seconds: 2);
         Assert.NotEmpty(CrossPromoDrawer.Instance.Configuration!.AppDetails);
         Assert.Contains("document \"Pairs\": nobody reads \"SecondsToLok\" (is \"SecondsToLook\" meant?)", play.LogLines);
     }
 
     [Fact]
-    public void However_many_toys_its_maker_has_each_can_be_reached_on_the_shelf()
+    public void All_promoted_apps_in_the_hub_can_be_reached_by_scrolling()
     {
-        var own = Directory.CreateDirectory(Path.Combine(App.UserFolder, "own", "Documents")).FullName;
-        File.WriteAllText(Path.Combine(own, "KestryNetworkHubButton.json"), """{"Apps": ["CCO"], "Locations": {"Home": {"EnabledForPaidUser": true}}}""");
-        File.WriteAllText(Path.Combine(own, "KestryNetworkHubCampaign.json"), """{"Campaigns": {"Shelf": {"Locations": ["HubButton"], "Apps": ["CCO", "LLO", "MGA", "PPO", "CCO", "LLO", "MGA", "PPO", "CCO", "NTR"]}}}""");
-        var known = File.ReadAllText(Path.Combine(usual, "../tests/Servers/Documents/KestryNetworkCreatives.json"));
-        File.WriteAllText(Path.Combine(own, "KestryNetworkCreatives.json"), known.Replace("\"TWH\"", "\"NTR\""));                // a new one
-        Join(Path.GetDirectoryName(own)!);
+        var ownFolder = Directory.CreateDirectory(Path.Combine(App.UserFolder, "own", "Documents")).FullName;
+        File.WriteAllText(Path.Combine(ownFolder, "KestryNetworkHubButton.json"), """{"Apps": ["CCO"], "Locations": {"Home": {"EnabledForPaidUser": true}}}""");
+        File.WriteAllText(Path.Combine(ownFolder, "KestryNetworkHubCampaign.json"), """{"Campaigns": {"Shelf": {"Locations": ["HubButton"], "Apps": ["CCO", "LLO", "MGA", "PPO", "CCO", "LLO", "MGA", "PPO", "CCO", "NTR"]}}}""");
+        var creatives = File.ReadAllText(Path.Combine(originalRoot, "../tests/Servers/Documents/KestryNetworkCreatives.json"));
+        File.WriteAllText(Path.Combine(ownFolder, "KestryNetworkCreatives.json"), creatives.Replace("\"TWH\"", "\"NTR\""));        // an app that isn't known yet
+        ConnectToServers(Path.GetDirectoryName(ownFolder)!);
         Start();
         var button = KestryNetworkHubButtonManager.Instance;
         button.ShowHubButton("Home");
@@ -207,21 +207,21 @@ public sealed class AnotherAppTests : IDisposable
         play.Hand.Drag(new(640, 200), new(640, 600));
         play.Hand.Lift();
         play.StepFor(1);
-        play.Hand.Tap(Play.PointOf(Objects.FindActive<UIIcon>().Single(static toy => toy.Name == "NTR").Object));
+        play.Hand.Tap(Play.PointOf(Objects.FindActive<UIIcon>().Single(static icon => icon.Name == "NTR").Object));
         play.AwaitScreen("AGE_GATE");
     }
 
     [Fact]
-    public void The_button_of_other_toys_that_went_with_the_net_under_another_page_is_back_on_its_own()
+    public void Hub_button_returns_after_the_connection_was_lost_behind_another_view()
     {
-        var own = Directory.CreateDirectory(Path.Combine(App.UserFolder, "own", "Documents")).FullName;
-        File.WriteAllText(Path.Combine(own, "KestryNetworkHubButton.json"), """{"Apps": ["CCO"], "Locations": {"Home": {"EnabledForPaidUser": true}}}""");
-        Join(Path.GetDirectoryName(own)!);
+        var ownFolder = Directory.CreateDirectory(Path.Combine(App.UserFolder, "own", "Documents")).FullName;
+        File.WriteAllText(Path.Combine(ownFolder, "KestryNetworkHubButton.json"), """{"Apps": ["CCO"], "Locations": {"Home": {"EnabledForPaidUser": true}}}""");
+        ConnectToServers(Path.GetDirectoryName(ownFolder)!);
         Start();
         var button = KestryNetworkHubButtonManager.Instance;
         button.ShowHubButton("Home");
         play.StepUntil(button.IsKestryNetworkHubButtonVisible, seconds: 30);
-        OpenParents();
+        OpenParentsView();
         foreach (var reachability in (Reachability[])[Reachability.None, Reachability.LocalNetwork])
         {
             App.ReachabilitySource = () => reachability;
@@ -233,79 +233,79 @@ public sealed class AnotherAppTests : IDisposable
     }
 
     [Fact]
-    public void What_lies_over_a_page_lies_over_its_shelf_too()
+    public void View_on_top_also_covers_the_cross_promotion_tray()
     {
-        StartWithShelf();
-        Assert.True(IsInReach());
-        OpenParents();
+        StartWithTray();
+        Assert.True(IsTrayReachable());
+        OpenParentsView();
         play.StepFor(5);
-        Assert.Equal((false, CrossPromoController.eState.HIDE_WITH_TRAY_BUTTON), (IsInReach(), CrossPromoDrawer.Instance.CurrentState));
+        Assert.Equal((false, CrossPromoController.eState.HIDE_WITH_TRAY_BUTTON), (IsTrayReachable(), CrossPromoDrawer.Instance.CurrentState));
         play.Tap("Close");
         play.AwaitScreen("HOME");
-        Assert.True(IsInReach());
-        play.StepUntil(IsShelfOpen);
+        Assert.True(IsTrayReachable());
+        play.StepUntil(IsTrayOpen);
     }
 
     [Fact]
-    public void A_page_over_another_has_the_shelf_in_reach_and_gives_it_back()
+    public void Popup_view_can_use_the_cross_promotion_tray_and_gives_it_back()
     {
         using var content = ContentWith("XML/Flow.xml", "view=\"TABLE\"", "view=\"TABLE\" popup=\"true\"");
         content.Write("pairs/Scenes/Table.scene.json", """{"objects": [{"name": "Table", "components": [{"type": "CrossPromoView"}]}]}""");
-        Join();
+        ConnectToServers();
         AppPlay.Begin(play);
         play.StepUntil(static () => Objects.Find("Tab") is not null, seconds: 30);
-        foreach (var (action, screen) in (ReadOnlySpan<(string, string)>)[("NEXT_ACTION", "TABLE"), ("GO_HOME", "HOME")])
+        foreach (var (action, view) in (ReadOnlySpan<(string, string)>)[("NEXT_ACTION", "TABLE"), ("GO_HOME", "HOME")])
         {
             FlowManager.Instance.TriggerAction(action);
-            play.AwaitScreen(screen);
-            Assert.True(IsInReach());
+            play.AwaitScreen(view);
+            Assert.True(IsTrayReachable());
         }
     }
 
-    private static bool IsInReach() => Objects.Find("Tab") is { } tab && EventSystem.FindFirst(Play.PointOf(tab))?.Name == "Tab";
+    private static bool IsTrayReachable() => Objects.Find("Tab") is { } tab && EventSystem.FindFirst(Play.PointOf(tab))?.Name == "Tab";
 
     [Fact]
-    public void The_back_button_closes_what_lies_over_the_shelf_then_the_shelf_and_only_then_asks_whether_to_leave()
+    public void Back_button_closes_the_top_view_then_the_tray_then_asks_to_quit()
     {
-        StartWithShelf();
-        play.StepUntil(IsShelfOpen);
-        OpenParents();
+        StartWithTray();
+        play.StepUntil(IsTrayOpen);
+        OpenParentsView();
         play.Hand.PressKey(Key.Escape);
         play.AwaitScreen("HOME");
-        Assert.True(IsShelfOpen());
+        Assert.True(IsTrayOpen());
         play.StepFor(0.1f);
         play.Hand.PressKey(Key.Escape);
         play.StepFor(1);
-        Assert.Equal(("HOME", false), (FlowManager.Instance.CurrentView!.Key, IsShelfOpen()));
+        Assert.Equal(("HOME", false), (FlowManager.Instance.CurrentView!.Key, IsTrayOpen()));
         play.Hand.PressKey(Key.Escape);
         play.AwaitScreen("DIALOG_PROMPT");
     }
 
-    private static bool IsShelfOpen() => CrossPromoDrawer.Instance.CurrentState == CrossPromoController.eState.SHOW;
+    private static bool IsTrayOpen() => CrossPromoDrawer.Instance.CurrentState == CrossPromoController.eState.SHOW;
 
-    private void OpenParents()
+    private void OpenParentsView()
     {
         FlowManager.Instance.TriggerAction("GO_TO_PARENTS");
         play.AwaitScreen("PARENTS");
     }
 
-    /// <summary>It opens by itself when nobody has done anything for three seconds.</summary>
-    private void StartWithShelf()
+    /// <summary>The tray opens by itself after three seconds without input.</summary>
+    private void StartWithTray()
     {
-        var own = Directory.CreateDirectory(Path.Combine(App.UserFolder, "own", "Documents")).FullName;
-        var usually = File.ReadAllText(Path.Combine(usual, "../tests/Servers/Documents/KestryNetworkDrawer.json"));
-        File.WriteAllText(Path.Combine(own, "KestryNetworkDrawer.json"), usually.Replace("\"AutoOpenTime\": 0", "\"AutoOpenTime\": 3"));
-        Join(Path.GetDirectoryName(own)!);
+        var ownFolder = Directory.CreateDirectory(Path.Combine(App.UserFolder, "own", "Documents")).FullName;
+        var document = File.ReadAllText(Path.Combine(originalRoot, "../tests/Servers/Documents/KestryNetworkDrawer.json"));
+        File.WriteAllText(Path.Combine(ownFolder, "KestryNetworkDrawer.json"), document.Replace("\"AutoOpenTime\": 0", "\"AutoOpenTime\": 3"));
+        ConnectToServers(Path.GetDirectoryName(ownFolder)!);
         Start();
         play.StepFor(5);
-        play.Restart();                                      // the toys' pictures have come for the next start
-        Join(Path.GetDirectoryName(own)!);
+        play.Restart();                                     // the images of the promoted apps were downloaded for the next launch
+        ConnectToServers(Path.GetDirectoryName(ownFolder)!);
         Start();
         play.StepUntil(static () => Objects.Find("Tab") is not null, seconds: 30);
     }
 
-    /// <summary>It asks long before anybody knows which toys there are.</summary>
-    private sealed class ShelfAtTimes : View
+    /// <summary>Requests the tray long before the list of promoted apps is loaded.</summary>
+    private sealed class EarlyTrayView : View
     {
         public override void OnViewLoaded(Dictionary<string, object?>? parameters)
         {
@@ -317,17 +317,17 @@ public sealed class AnotherAppTests : IDisposable
     }
 
     [Fact]
-    public void Any_first_screen_that_asks_for_the_shelf_has_it_full_from_the_first_start_on()
+    public void First_view_that_requests_the_tray_gets_all_apps_on_the_first_launch()
     {
-        using var content = ContentWith("Scenes/Home.scene.json", "CrossPromoView", nameof(ShelfAtTimes));
-        KnownTypes.Add(typeof(ShelfAtTimes).Assembly);
-        Join();
+        using var content = ContentWith("Scenes/Home.scene.json", "CrossPromoView", nameof(EarlyTrayView));
+        KnownTypes.Add(typeof(EarlyTrayView).Assembly);
+        ConnectToServers();
         AppPlay.Begin(play);
         play.StepUntil(static () => Objects.Find("Tab") is not null, seconds: 30);
         Assert.Equal(6, Objects.FindActive<CrossPromoItem>().Length);
     }
 
-    /// <param name="told">All that stands in its terminal.</param>
+    /// <param name="expected">All lines in the log.</param>
     [Theory]
     [InlineData("XML/Flow.xml", "HOME", "HOME", null)]
     [InlineData("Settings/Flow.asset.json", "HOME", "HOEM", "Settings/Flow.asset.json: _initialViewKey: no XML/Flow.xml has a view \"HOEM\" (is \"HOME\" meant?), so the window stays empty")]
@@ -385,29 +385,29 @@ public sealed class AnotherAppTests : IDisposable
         "pairs/Configs/Localization/jp/strings.json is not used. Texts belong in \"Configs/Localization/LANGUAGE\", and the languages in the configuration \"Localization\" are en, fr, es, de, pt-BR, pt, ja")]
     [InlineData("Configs/Localization/de/strings.json", null, "", "pairs/Configs/Localization/de/strings.json: it is empty; its texts are missing in de")]
     [InlineData("Configs/Localization/de/strings.json", "Paare\"", "Paare", "pairs/Configs/Localization/de/strings.json: line 1 is invalid or incomplete; its texts are missing in de")]
-    public void A_makers_mistake_is_told_in_one_line_and_what_is_none_is_not(string path, string? right, string wrong, string? told, bool isPacked = false)
+    public void Content_mistake_is_logged_in_one_line_and_valid_content_is_not(string path, string? oldText, string newText, string? expected, bool isPacked = false)
     {
         play.ExpectErrors();
-        using var content = ContentWith(path, right, wrong);
+        using var content = ContentWith(path, oldText, newText);
         if (isPacked) Pack(content);
         Phone.Current.LocaleId = "de";
         var lines = new List<string>();
-        Log.Line += Hear;
+        Log.Line += AddLine;
         AppPlay.Begin(play);
         play.StepFor(3);
         if (Objects.Find("Play") is not null) play.Tap("Play");
         play.StepFor(1);
-        Log.Line -= Hear;
-        Assert.Equal(told?.Split('\n') ?? [], lines);
+        Log.Line -= AddLine;
+        Assert.Equal(expected?.Split('\n') ?? [], lines);
 
-        void Hear(string text, string trace, LogKind kind)
+        void AddLine(string text, string trace, LogKind kind)
         {
             if (kind != LogKind.Debug) lines.Add(text);
         }
     }
 
     [Fact]
-    public void What_only_one_place_is_asked_for_is_told_where_it_lies_elsewhere()
+    public void Unused_settings_file_is_logged_with_the_expected_path()
     {
         using var content = ContentWith("CloudSaving/CloudKeys.asset.json", null, """{"type": "CloudKeys"}""");
         File.Delete(Path.Combine(content.Path, "pairs/CloudSaving/CloudSaveKeys.asset.json"));
@@ -416,24 +416,24 @@ public sealed class AnotherAppTests : IDisposable
     }
 
     [Fact]
-    public void Grown_ups_get_into_the_settings_of_any_app_and_back_into_its_world()
+    public void Settings_of_another_app_open_and_lead_back_to_its_scene()
     {
         Start();
-        var seen = Camera.All.ToArray();
+        var cameras = Camera.All.ToArray();
         play.Tap("Gear");
         play.AwaitScreen("AGE_GATE");
         FlowManager.Instance.TriggerAction("CLOSE");
         play.AwaitScreen("HOME");
         FlowManager.Instance.TriggerAction("GO_TO_SETTINGS");
         play.AwaitScreen("SETTINGS");
-        Assert.Empty(Objects.FindActive<TextSection>());     // it has no credits, and no questions and answers
+        Assert.Empty(Objects.FindActive<TextSection>());    // this app has neither credits nor help texts
         FlowManager.Instance.TriggerAction("CLOSE");
         play.AwaitScreen("HOME");
-        Assert.Equal(seen, Camera.All);
+        Assert.Equal(cameras, Camera.All);
     }
 
     [Fact]
-    public void A_slow_machine_gets_the_plain_look_in_any_app()
+    public void Slow_machine_uses_the_lowest_quality_level_in_any_app()
     {
         AppPlay.Open<Table>();
         Kestry.StartHooks.Add();
@@ -443,14 +443,14 @@ public sealed class AnotherAppTests : IDisposable
     }
 
     [Fact]
-    public void The_makers_network_knows_an_app_by_what_its_content_says()
+    public void Campaign_token_prefix_is_read_from_the_apps_content()
     {
         Start();
         Assert.Equal("KQ_PRS", KestryNetworkConfiguration.CampaignTokenPrefix);
     }
 
     [Fact]
-    public void The_rooms_of_the_framework_need_none_of_a_game()
+    public void Content_folders_of_the_framework_load_without_those_of_the_game()
     {
         AppPlay.Open<Table>();
         foreach (var file in Files.All)
@@ -459,15 +459,15 @@ public sealed class AnotherAppTests : IDisposable
     }
 
     [Fact]
-    public void It_runs_beside_the_game_keeps_its_files_to_itself_and_reaches_its_maker()
+    public void App_runs_beside_the_game_with_its_own_files_and_sends_analytics()
     {
         using var home = new TestContent();
         using var game = SingleInstance.Begin(Path.Combine(home.Path, "Trotlings"));
         DevelopmentServers.Folder = Path.Combine(home.Path, "Kestry servers");
-        bool isHeard = false;
-        using var listener = new PublisherServers(Path.Combine(usual, "../tests/Servers")).Open(told: (call, answer) => isHeard |= call.Address.AbsolutePath == "/events" && answer.Status == 200);
+        bool hasReceivedEvents = false;
+        using var listener = new PublisherServers(Path.Combine(originalRoot, "../tests/Servers")).Open(told: (call, answer) => hasReceivedEvents |= call.Address.AbsolutePath == "/events" && answer.Status == 200);
         using var app = Process.Start(new ProcessStartInfo("dotnet", [program + ".dll", "size=640x360", "level=Low", "servers=yes"]) { Environment = { ["XDG_DATA_HOME"] = home.Path } })!;
-        RealTimeWait.Until(() => app.HasExited || isHeard);
+        RealTimeWait.Until(() => app.HasExited || hasReceivedEvents);
         Assert.False(app.HasExited);
         Process.Start("kill", [app.Id.ToString()]).WaitForExit();
         app.WaitForExit();
@@ -477,17 +477,17 @@ public sealed class AnotherAppTests : IDisposable
         Assert.Equal(["Playing"], Directory.GetFileSystemEntries(Path.Combine(home.Path, "Trotlings")).Select(Path.GetFileName));
     }
 
-    /// <summary>The maker's servers are there from the start.</summary>
-    private void Join(params string[] own)
+    /// <summary>Makes the publisher's servers available from the start.</summary>
+    private void ConnectToServers(params string[] ownFolders)
     {
-        var servers = new PublisherServers([.. own, Path.Combine(usual, "../tests/Servers")]);
+        var servers = new PublisherServers([.. ownFolders, Path.Combine(originalRoot, "../tests/Servers")]);
         WebHosts.Serve("maker.example", servers.Answer);
         App.ReachabilitySource = static () => Reachability.LocalNetwork;
         App.Starting += () => DevelopmentServers.Connect(new("https://maker.example/"), servers.Key.ToXmlString(includePrivateParameters: false));
     }
 
-    /// <summary>The app's own, with another word in one of its files.</summary>
-    private static TestContent ContentWith(string path, string? right, string wrong)
+    /// <summary>Copies the app's own content, and replaces a text in one of its files.</summary>
+    private static TestContent ContentWith(string path, string? oldText, string newText)
     {
         var content = new TestContent();
         AppPlay.Open<Table>();
@@ -497,14 +497,14 @@ public sealed class AnotherAppTests : IDisposable
             Directory.CreateDirectory(Path.GetDirectoryName(copy)!);
             File.Copy(file.FullName, copy);
         }
-        content.Write("pairs/" + path, right is null ? wrong : File.ReadAllText(Path.Combine(content.Path, "pairs", path)).Replace(right, wrong));
+        content.Write("pairs/" + path, oldText is null ? newText : File.ReadAllText(Path.Combine(content.Path, "pairs", path)).Replace(oldText, newText));
         return content;
     }
 
-    /// <summary>As families get it: the framework's rooms lie among the app's own.</summary>
+    /// <summary>Arranges the content as in a program for families, where the framework's content folders are among the app's own.</summary>
     private static void Pack(TestContent content)
     {
-        foreach (var room in Files.SharedFolders) Directory.CreateSymbolicLink(Path.Combine(content.Path, "+framework." + Path.GetFileName(room)), room);
+        foreach (var folder in Files.SharedFolders) Directory.CreateSymbolicLink(Path.Combine(content.Path, "+framework." + Path.GetFileName(folder)), folder);
         Files.SharedFolders = [];
     }
 
@@ -519,12 +519,12 @@ public sealed class AnotherAppTests : IDisposable
 
     private static List<Card> Cards() => [.. Objects.FindActive<Card>().OrderBy(static card => card.Name.Length).ThenBy(static card => card.Name)];
 
-    /// <summary>A letter for each card, capital where it is turned up.</summary>
-    private static string Look() => string.Concat(Cards().Select(static card => card.IsUp ? char.ToUpperInvariant(card.Picture) : card.Picture));
+    /// <summary>Returns a letter for each card. It is a capital if the card is face up.</summary>
+    private static string DescribeCards() => string.Concat(Cards().Select(static card => card.IsUp ? char.ToUpperInvariant(card.Picture) : card.Picture));
 
-    private static (Card, Card) Pair() => Cards().Where(static card => !card.IsUp).GroupBy(static card => card.Picture).Select(static pair => (pair.First(), pair.Last())).First();
+    private static (Card, Card) FindPair() => Cards().Where(static card => !card.IsUp).GroupBy(static card => card.Picture).Select(static pair => (pair.First(), pair.Last())).First();
 
-    private void Turn(Card card)
+    private void TurnCard(Card card)
     {
         play.Tap(card.Name);
         play.Step(2);

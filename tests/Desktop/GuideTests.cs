@@ -3,17 +3,17 @@ using System.Text.RegularExpressions;
 
 namespace Desktop.Tests;
 
-/// <summary>The app in "tests/Pairs/README.md", which others copy line by line.</summary>
+/// <summary>Builds the app from the guide "tests/Pairs/README.md", because readers copy it line by line.</summary>
 public sealed partial class GuideTests : IDisposable
 {
     private static readonly string repository = Path.GetFullPath(Path.Combine(Files.Root, ".."));
-    private static readonly string[] folders = [At("src/Cellar"), At("tests/Cellar")];
+    private static readonly string[] folders = [FullPath("src/Cellar"), FullPath("tests/Cellar")];
 
-    /// <summary>A file, or only the lines that go below one of its own; or something to be copied.</summary>
+    /// <summary>Finds the steps of the guide: a new file, lines to insert below an existing one, or something to copy.</summary>
     [GeneratedRegex(@"^`(?<path>[^`\n]+/[^`\n]+)`(, below `(?<above>[^`\n]+)`)?[^\n]*\n```\w+\n(?<text>.+?)```|^cp (-r )?(?<from>\S+) (?<to>\S+)", RegexOptions.Multiline | RegexOptions.Singleline | RegexOptions.ExplicitCapture)]
     private static partial Regex Steps { get; }
 
-    public GuideTests() => Dispose();                        // a run that was killed may have left some
+    public GuideTests() => Dispose();                       // a cancelled run may have left files behind
 
     public void Dispose()
     {
@@ -22,24 +22,24 @@ public sealed partial class GuideTests : IDisposable
     }
 
     [Fact]
-    public void Whoever_follows_it_has_an_app_and_its_tests_are_green()
+    public void App_built_with_the_guide_passes_its_tests()
     {
-        // Nobody has an app of that name.
-        var guide = File.ReadAllText(At("tests/Pairs/README.md")).Replace("Hello", "Cellar").Replace("hello", "cellar").Replace("HELLO", "CELLAR");
+        // No app has this name.
+        var guide = File.ReadAllText(FullPath("tests/Pairs/README.md")).Replace("Hello", "Cellar").Replace("hello", "cellar").Replace("HELLO", "CELLAR");
         foreach (Match step in Steps.Matches(guide))
-            if (step.Groups["from"].Success) Copy(At(step.Groups["from"].Value), At(step.Groups["to"].Value));
-            else Write(At(step.Groups["path"].Value), step.Groups["above"].Value, step.Groups["text"].Value);
+            if (step.Groups["from"].Success) Copy(FullPath(step.Groups["from"].Value), FullPath(step.Groups["to"].Value));
+            else Write(FullPath(step.Groups["path"].Value), step.Groups["above"].Value, step.Groups["text"].Value);
 
         using var tests = Process.Start(new ProcessStartInfo("dotnet", ["test", folders[1], "-c", "Release", "-nodeReuse:false"])
         {
             RedirectStandardOutput = true, Environment = { ["DOTNET_CLI_UI_LANGUAGE"] = "en" }
         })!;
-        var told = tests.StandardOutput.ReadToEnd();
+        var output = tests.StandardOutput.ReadToEnd();
         tests.WaitForExit();
-        Assert.True(tests.ExitCode == 0 && told.Contains("Passed!"), told);
+        Assert.True(tests.ExitCode == 0 && output.Contains("Passed!"), output);
     }
 
-    private static string At(string path) => Path.Combine(repository, path);
+    private static string FullPath(string path) => Path.Combine(repository, path);
 
     private static void Write(string file, string above, string text)
     {
@@ -49,9 +49,9 @@ public sealed partial class GuideTests : IDisposable
             File.WriteAllText(file, text);
             return;
         }
-        var there = File.ReadAllText(file);
-        int place = there.IndexOf('\n', there.IndexOf(above, StringComparison.Ordinal)) + 1;
-        File.WriteAllText(file, there.Insert(place, text));
+        var original = File.ReadAllText(file);
+        int index = original.IndexOf('\n', original.IndexOf(above, StringComparison.Ordinal)) + 1;
+        File.WriteAllText(file, original.Insert(index, text));
     }
 
     private static void Copy(string from, string folder)

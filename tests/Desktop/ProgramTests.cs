@@ -4,18 +4,18 @@ namespace Desktop.Tests;
 
 public sealed class ProgramTests
 {
-    /// <summary>Here it lies below a folder with content, as it does where it is built.</summary>
+    /// <summary>The program is below a folder with content here, like any program that was just built. It must not use that content.</summary>
     [Fact]
-    public void A_packed_program_without_its_folder_says_what_helps_whatever_lies_above()
+    public void Packed_program_without_its_content_asks_the_user_to_unpack_it()
     {
         var program = Path.Combine(AppContext.BaseDirectory, "Pairs");
         using var folder = new TestContent();
         var packed = Path.Combine(folder.Path, "runtimeconfig.json");
         File.WriteAllText(packed, File.ReadAllText(program + ".runtimeconfig.json").Replace("\"SharedFolders\":", "\"PackedFiles\": 1, \"NoRooms\":"));
         var start = new ProcessStartInfo(Environment.ProcessPath!, ["exec", "--runtimeconfig", packed, program + ".dll"]) { RedirectStandardError = true };
-        foreach (var name in (string[])["DISPLAY", "PATH"]) start.Environment.Remove(name);              // nobody should have to click a message away
+        foreach (var name in (string[])["DISPLAY", "PATH"]) start.Environment.Remove(name);     // otherwise a message box would open, and wait for a click
         start.Environment["LC_ALL"] = "en_US.UTF-8";
-        using var alone = Process.Start(start)!;
-        Assert.Equal("Please unpack the whole folder first, then start Käthe's Pairs from there.\n", alone.StandardError.ReadToEnd());
+        using var process = Process.Start(start)!;
+        Assert.Equal("Please unpack the whole folder first, then start Käthe's Pairs from there.\n", process.StandardError.ReadToEnd());
     }
 }

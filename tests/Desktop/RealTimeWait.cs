@@ -2,13 +2,13 @@ using System.Threading;
 
 namespace Desktop.Tests;
 
-/// <summary>For what happens in its own time, such as sound and the window system. A busy machine takes long.</summary>
+/// <summary>Waits for events that don't depend on game time, such as those of the sound server or the window system. Busy machines need long.</summary>
 internal static class RealTimeWait
 {
-    private const int Seconds = 60;
+    private const int TimeoutSeconds = 60;
 
-    public static void Until(Func<bool> isSo)
+    public static void Until(Func<bool> condition)
     {
-        if (!SpinWait.SpinUntil(isSo, TimeSpan.FromSeconds(Seconds))) Assert.Fail($"it did not happen within {Seconds} s");
+        if (!SpinWait.SpinUntil(condition, TimeSpan.FromSeconds(TimeoutSeconds))) Assert.Fail($"it did not happen within {TimeoutSeconds} s");
     }
 }

@@ -6,7 +6,7 @@ namespace Desktop.Tests;
 public sealed class SingleInstanceTests
 {
     [Fact]
-    public void Who_starts_the_program_again_calls_the_one_that_plays_and_may_play_when_that_has_ended()
+    public void Second_start_notifies_the_running_program_and_a_start_after_its_end_works()
     {
         using var play = new Play();
         using (var first = SingleInstance.Begin(App.UserFolder)!)

@@ -2,19 +2,19 @@ using Raylib_cs;
 
 namespace Desktop.Tests;
 
-/// <summary>Needs a screen, as "./test" gives one.</summary>
+/// <summary>Needs a display, as "./test" provides.</summary>
 public sealed class WindowTests
 {
     [Theory]
     [InlineData(1920, 1080, 1280, 720)]
-    [InlineData(3840, 2160, 2560, 1440)]                     // a sharp one
+    [InlineData(3840, 2160, 2560, 1440)]                    // high resolution
     [InlineData(1600, 900, 1280, 720)]
-    [InlineData(1280, 800, 1152, 720)]                       // so much does not fit
-    public void At_first_it_fills_two_thirds_of_the_screen(int screenWidth, int screenHeight, int width, int height) =>
+    [InlineData(1280, 800, 1152, 720)]                      // the minimum of 1280 x 720 doesn't fit
+    public void Window_initially_fills_two_thirds_of_the_screen(int screenWidth, int screenHeight, int width, int height) =>
         Assert.Equal(new(width, height), WindowSize.FirstOn(new(screenWidth, screenHeight)));
 
     [Fact]
-    public void Who_draws_in_it_tells_its_name()
+    public void Graphics_card_reports_its_name()
     {
         using var play = new Play();
         using var window = new Window(640, 360, "Test", isHidden: true);
@@ -22,7 +22,7 @@ public sealed class WindowTests
     }
 
     [Fact]
-    public void Later_it_is_as_it_was_left()
+    public void Window_restores_its_size_and_full_screen_mode()
     {
         using var play = new Play();
         using (var window = new Window(0, 0, "Test"))
@@ -31,7 +31,7 @@ public sealed class WindowTests
             StepUntil(window, () => Raylib.GetScreenWidth() == 800);
             Window.ToggleFullScreen();
             StepUntil(window, () => Raylib.GetScreenWidth() > 800);
-            Window.ToggleFullScreen();                       // no frame sees it, but the library would take the next one for full already
+            Window.ToggleFullScreen();                      // not saved, because no frame follows. Without this, the library would think that the next window is already full screen
         }
         using (var window = new Window(0, 0, "Test"))
         {
@@ -40,16 +40,16 @@ public sealed class WindowTests
             StepUntil(window, () => (Raylib.GetScreenWidth(), Raylib.GetScreenHeight()) == (800, 500));
         }
 
-        void StepUntil(Window window, Func<bool> isSo) => RealTimeWait.Until(() =>
+        void StepUntil(Window window, Func<bool> condition) => RealTimeWait.Until(() =>
         {
             window.WaitForFrame();
             play.Step();
-            return isSo();
+            return condition();
         });
     }
 
     [Fact]
-    public void What_is_laid_out_knows_how_large_the_window_is_from_the_first_frame_on()
+    public void Layout_uses_the_real_window_size_from_the_first_frame()
     {
         using var play = new Play();
         using var window = new Window(0, 0, "Test");

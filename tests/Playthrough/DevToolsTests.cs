@@ -45,7 +45,7 @@ public sealed class DevToolsTests : IDisposable
             play.Tap("StatisticsFromLaunch/Knob");
             play.Tap("ShowChosen");
             play.Tap("TakePicture");
-            play.Await(() => File.Exists(play.Last("Info: Picture of the screen")), "there is no picture");
+            play.Await(() => File.Exists(play.Last("Info: Screenshot saved")), "there is no picture");
             play.End();
         }
 

@@ -2,24 +2,24 @@ using System.Collections.Concurrent;
 
 namespace Desktop;
 
-/// <summary>A mouse button, or the finger that stands for it, went down or up.</summary>
-/// <param name="Button">Left, right, middle.</param>
-/// <param name="Position">Points of the window from its upper left corner.</param>
+/// <summary>A mouse button, or a finger on a touch screen, was pressed or released.</summary>
+/// <param name="Button">0 is the left, 1 the right and 2 the middle button.</param>
+/// <param name="Position">In points, from the upper left corner of the window.</param>
 internal readonly record struct Click(int Button, bool IsDown, Vector2 Position);
 
 /// <summary>
-/// What the buttons did since somebody last looked, in order. The drawing library only knows how they are now, so that a quick click would be lost
-/// while a frame takes long.
+/// The button events since the last frame, in order. The graphics library only has the current state of the buttons, so a quick click during a long frame
+/// would be lost.
 /// </summary>
 internal static class Clicks
 {
-    private const int Most = 8;                              // who hammers while nothing moves would still do so when it moves again
+    private const int MaxWaiting = 8;                       // more clicks during a long pause are dropped, or they would still take effect after it
 
     private static readonly ConcurrentQueue<Click> waiting = new();
 
     public static void Add(Click click)
     {
-        if (waiting.Count < Most) waiting.Enqueue(click);
+        if (waiting.Count < MaxWaiting) waiting.Enqueue(click);
     }
 
     public static bool TryTake(out Click click) => waiting.TryDequeue(out click);

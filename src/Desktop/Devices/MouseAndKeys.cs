@@ -3,11 +3,11 @@ using Raylib_cs;
 
 namespace Desktop;
 
-/// <summary>Tells the engine what hands do at the desk.</summary>
+/// <summary>Passes the input of mouse and keyboard to the engine.</summary>
 internal sealed class MouseAndKeys(Window window)
 {
-    /// <summary>So many that follow each other.</summary>
-    private static readonly (KeyboardKey At, Key Is, int Count)[] keys =
+    /// <summary>Ranges of keys: the first one of the library, the first one of the engine, and how many follow each other in both.</summary>
+    private static readonly (KeyboardKey Source, Key Target, int Count)[] keys =
     [
         (KeyboardKey.A, Key.A, 26), (KeyboardKey.Zero, Key.D0, 10), (KeyboardKey.F1, Key.F1, 12),
         (KeyboardKey.Left, Key.Left, 1), (KeyboardKey.Right, Key.Right, 1), (KeyboardKey.Up, Key.Up, 1), (KeyboardKey.Down, Key.Down, 1),
@@ -21,32 +21,32 @@ internal sealed class MouseAndKeys(Window window)
 
     private bool wasFocused = true;
 
-    /// <summary>Before each frame.</summary>
+    /// <summary>Call this before each frame.</summary>
     public void UpdateDevices()
     {
-        var hands = Input.Devices;
+        var devices = Input.Devices;
         bool isFocused = Raylib.IsWindowFocused();
-        if (wasFocused && !isFocused) hands.ReleaseAll();
+        if (wasFocused && !isFocused) devices.ReleaseAll();
         wasFocused = isFocused;
 
         var scale = new Vector2(Raylib.GetRenderWidth(), Raylib.GetRenderHeight()) / Vector2.Max(Vector2.One, new(Raylib.GetScreenWidth(), Raylib.GetScreenHeight()));
-        var point = Raylib.GetMousePosition();
-        // One a frame: what began and ended since the last one is seen in this and the next.
-        if (Clicks.TryTake(out var click)) (hands.MouseButtons[click.Button], point) = (click.IsDown, click.Position);
+        var position = Raylib.GetMousePosition();
+        // One event per frame: a click that began and ended since the last frame begins in this one and ends in the next.
+        if (Clicks.TryTake(out var click)) (devices.MouseButtons[click.Button], position) = (click.IsDown, click.Position);
         else
-            for (int i = 0; i < buttons.Length; i++) hands.MouseButtons[i] = Raylib.IsMouseButtonDown(buttons[i]);
-        point *= scale;
-        hands.MousePosition = new Vector2(point.X, Raylib.GetRenderHeight() - point.Y) - window.Area.Position;
-        if (Raylib.GetMouseWheelMoveV() is var notches && notches != Vector2.Zero) hands.Scroll(notches);
+            for (int i = 0; i < buttons.Length; i++) devices.MouseButtons[i] = Raylib.IsMouseButtonDown(buttons[i]);
+        position *= scale;
+        devices.MousePosition = new Vector2(position.X, Raylib.GetRenderHeight() - position.Y) - window.Area.Position;
+        if (Raylib.GetMouseWheelMoveV() is var notches && notches != Vector2.Zero) devices.Scroll(notches);
 
-        hands.Keys.Clear();
-        foreach (var (at, key, count) in keys)
+        devices.Keys.Clear();
+        foreach (var (source, key, count) in keys)
             for (int i = 0; i < count; i++)
-                if (Raylib.IsKeyDown(at + i)) hands.Keys.Add(key + i);
-        for (int struck = Raylib.GetKeyPressed(); struck != 0; struck = Raylib.GetKeyPressed())
-            foreach (var (at, key, count) in keys)
-                if (struck - (int)at is >= 0 and var i && i < count) hands.Keys.Add(key + i);      // it may be up again
-        for (int letter = Raylib.GetCharPressed(); letter != 0; letter = Raylib.GetCharPressed())
-            if (Rune.IsValid(letter)) hands.Type(char.ConvertFromUtf32(letter));             // some send an emoji in two halves
+                if (Raylib.IsKeyDown(source + i)) devices.Keys.Add(key + i);
+        for (int pressed = Raylib.GetKeyPressed(); pressed != 0; pressed = Raylib.GetKeyPressed())
+            foreach (var (source, key, count) in keys)
+                if (pressed - (int)source is >= 0 and var offset && offset < count) devices.Keys.Add(key + offset);        // a key that was pressed since the last frame counts even if it is already released
+        for (int character = Raylib.GetCharPressed(); character != 0; character = Raylib.GetCharPressed())
+            if (Rune.IsValid(character)) devices.Type(char.ConvertFromUtf32(character));    // some keyboards send an emoji as two separate halves
     }
 }

@@ -2,25 +2,25 @@ using Raylib_cs;
 
 namespace Desktop.Drawing;
 
-/// <summary>What a view's things are drawn with: where they are seen from, and the light on them.</summary>
-/// <param name="Pixel">How large one is at a distance of 1.</param>
-/// <param name="LowDetailDistance">So far away that creatures fill but a small part of the picture: nobody sees single hairs.</param>
+/// <summary>The view, lighting and quality with which a camera's objects are drawn.</summary>
+/// <param name="Pixel">Size of a pixel in world units, at a distance of 1 from the camera.</param>
+/// <param name="LowDetailDistance">Characters farther away than this are small on the screen and drawn without loose wool.</param>
 internal readonly record struct DrawSettings(Matrix4x4 ViewProjection, Vector3 Eye, Vector3 Right, Vector3 Up, float Pixel, Daylight Light, Shadows? Shadows, int WoolShells, float LowDetailDistance, SightCutout? Cutout = null);
 
-/// <summary>Draws what a view has gathered.</summary>
+/// <summary>Draws the batches of a <see cref="VisibleSet"/>.</summary>
 internal sealed class BatchRenderer
 {
     private const int GrainSlot = 1, ShadowSlot = 2, AddFunction = 0x8006;
-    private const int Bundle = 16;                           // draws that the card is sent at once
+    private const int FlushInterval = 16;                   // draw calls after which the GPU is told to begin with them
 
-    private static readonly Material clear = new(Shader.Flat);
+    private static readonly Material transparentMaterial = new(Shader.Flat);
     private static readonly Vector4 Unclipped = new(-1e9f, -1e9f, 1e9f, 1e9f);
 
-    private readonly Mesh sheet = new() { Vertices = [new(-1, -1, 0), new(-1, 1, 0), new(1, 1, 0), new(1, -1, 0)], Uv = [new(0, 0), new(0, 1), new(1, 1), new(1, 0)], Triangles = [0, 1, 2, 0, 2, 3] };
-    private readonly InstanceBuffer one = new();
+    private readonly Mesh screenQuad = new() { Vertices = [new(-1, -1, 0), new(-1, 1, 0), new(1, 1, 0), new(1, -1, 0)], Uv = [new(0, 0), new(0, 1), new(1, 1), new(1, 0)], Triangles = [0, 1, 2, 0, 2, 3] };
+    private readonly InstanceBuffer singleInstance = new();
 
     private readonly Lamps lamps = new();
-    private (int Source, int Destination, bool IsSeen) mixed;
+    private (int Source, int Destination, bool WritesColor) blendState;
     private bool isGrainReady;
 
     private ShaderPrograms Programs { get; } = new();
@@ -30,16 +30,16 @@ internal sealed class BatchRenderer
     public int Draws { get; private set; }
     public int Triangles { get; private set; }
 
-    public BatchRenderer() => one.Load([new() { X = new(1, 0, 0, 0), Y = new(0, 1, 0, 0), Z = new(0, 0, 1, 0), Tint = Vector4.One }]);
+    public BatchRenderer() => singleInstance.Load([new() { X = new(1, 0, 0, 0), Y = new(0, 1, 0, 0), Z = new(0, 0, 1, 0), Tint = Vector4.One }]);
 
-    // Each is made when it is first needed: the first picture of all comes the sooner.
+    // Each program is compiled when it is first needed, so that the first frame appears sooner.
     private GpuProgram Depth => field ??= new("toy", "depth", ["DEPTH"]);
-    private GpuProgram OpenDepth => field ??= new("toy", "depth", ["DEPTH", "OPEN"]);
+    private GpuProgram CutoutDepth => field ??= new("toy", "depth", ["DEPTH", "OPEN"]);
     private GpuProgram SkinnedDepth => field ??= new("toy", "depth", ["DEPTH", "SKINNED"]);
     private GpuProgram Wool => field ??= new("toy", "toy", ["SKINNED", "WOOL", "LAMPS"], Shader.Toy);
-    private GpuProgram PaintedWool => field ??= new("toy", "toy", ["SKINNED", "WOOL", "PAINTED", "LAMPS"], Shader.Toy);
-    private GpuProgram SharpFinish => field ??= new("post", "post", []);
-    private GpuProgram SoftFinish => field ??= new("post", "post", ["SOFT"]);
+    private GpuProgram TexturedWool => field ??= new("toy", "toy", ["SKINNED", "WOOL", "PAINTED", "LAMPS"], Shader.Toy);
+    private GpuProgram SharpProgram => field ??= new("post", "post", []);
+    private GpuProgram BlurredProgram => field ??= new("post", "post", ["SOFT"]);
 
     private Texture? Grain
     {
@@ -57,68 +57,68 @@ internal sealed class BatchRenderer
     public void BeginFrame()
     {
         Draws = Triangles = 0;
-        mixed = default;
+        blendState = default;
     }
 
-    public void Draw(VisibleSet view, in DrawSettings setting)
+    public void Draw(VisibleSet view, in DrawSettings settings)
     {
         Rlgl.EnableDepthTest();
-        Programs.HasLamps = lamps.Choose(setting.Eye);
+        Programs.HasLamps = lamps.Choose(settings.Eye);
         GpuProgram? current = null;
-        Material? taken = null;
+        Material? appliedMaterial = null;
         bool hasWool = false;
-        int sent = Draws;
+        int lastFlush = Draws;
         foreach (ref readonly var batch in view.Batches)
         {
-            if (Draws - sent >= Bundle)
+            if (Draws - lastFlush >= FlushInterval)
             {
-                sent = Draws;
+                lastFlush = Draws;
                 Gpu.Send();
             }
             var material = batch.Material;
-            // Loose wool lies on all that is solid, and below what is clear.
+            // Loose wool is drawn after all opaque objects and before the transparent ones.
             if (hasWool && material.Queue > 2050)
             {
-                DrawWool(view, setting);
-                (hasWool, current, taken) = (false, null, null);
+                DrawWool(view, settings);
+                (hasWool, current, appliedMaterial) = (false, null, null);
             }
             var skin = batch.Renderer as SkinnedRenderer;
             var program = Programs.Of(material, batch.Renderer.Block, skin?.Rig is not null ? Shape.Skin : (Shape)batch.Renderer.Facing, batch.IsOpen);
             if (!ReferenceEquals(program, current))
             {
                 (current = program).Use();
-                if (program.PreparedFor != view.Number) Prepare(program, view, setting);
-                taken = null;
+                if (program.PreparedFor != view.Number) SetUniforms(program, view, settings);
+                appliedMaterial = null;
             }
-            if (!ReferenceEquals(taken, material) || batch.Renderer.Block is not null || batch.Renderer.OwnTexture is not null)
+            if (!ReferenceEquals(appliedMaterial, material) || batch.Renderer.Block is not null || batch.Renderer.OwnTexture is not null)
             {
                 program.ApplyMaterial(material, batch.Renderer.Block, batch.Renderer.OwnTexture);
-                taken = batch.Renderer.Block is null && batch.Renderer.OwnTexture is null ? material : null;
-                Mix(material, program, batch.IsOpen);
+                appliedMaterial = batch.Renderer.Block is null && batch.Renderer.OwnTexture is null ? material : null;
+                SetBlending(material, program, batch.IsOpen);
             }
             if (program["clip"] >= 0) GpuProgram.Set(program["clip"], batch.Renderer.Clip is { } clip ? new Vector4(clip.Min, clip.XMax, clip.YMax) : Unclipped);
             Cull(material, batch.IsMirrored);
             if (skin?.Rig is { } rig)
             {
-                Pose(program, rig);
-                hasWool |= setting.WoolShells > 0 && material.Shader == Shader.Toy && !material.IsTransparent && batch.Far <= setting.LowDetailDistance;
+                SetBones(program, rig);
+                hasWool |= settings.WoolShells > 0 && material.Shader == Shader.Toy && !material.IsTransparent && batch.Far <= settings.LowDetailDistance;
             }
             if (batch.IsOpen && !material.IsTransparent && Programs.PixelWork != ShadingQuality.Low)
             {
-                // Only what is nearest of it mixes with what lies behind, whichever of its triangles come first. Slow machines are spared that.
+                // First draw only the depth, so that just the nearest surface is blended with the background, whatever the order of the triangles. Not for Low.
                 Rlgl.ColorMask(false, false, false, false);
                 Submit(batch, view);
                 Rlgl.ColorMask(true, true, true, true);
             }
             Submit(batch, view);
         }
-        if (hasWool) DrawWool(view, setting);
+        if (hasWool) DrawWool(view, settings);
         Rlgl.EnableDepthMask();
         Rlgl.ColorMask(true, true, true, true);
     }
 
-    /// <summary>Depth alone, into the current target.</summary>
-    public void DrawShadows(VisibleSet view, in Matrix4x4 sun)
+    /// <summary>Draws only the depth of all objects to the current target.</summary>
+    public void DrawShadows(VisibleSet view, in Matrix4x4 sunViewProjection)
     {
         Rlgl.EnableDepthTest();
         Rlgl.EnableDepthMask();
@@ -128,109 +128,109 @@ internal sealed class BatchRenderer
         foreach (ref readonly var batch in view.Batches)
         {
             var rig = (batch.Renderer as SkinnedRenderer)?.Rig;
-            var program = rig is not null ? SkinnedDepth : batch.IsOpen ? OpenDepth : Depth;
+            var program = rig is not null ? SkinnedDepth : batch.IsOpen ? CutoutDepth : Depth;
             if (!ReferenceEquals(program, current))
             {
                 (current = program).Use();
-                GpuProgram.Set(program["viewProjection"], sun);
+                GpuProgram.Set(program["viewProjection"], sunViewProjection);
                 if (batch.IsOpen) GpuProgram.Set(program["rows"], Programs.PixelWork == ShadingQuality.Low ? 1 : 3);
             }
-            if (rig is not null) Pose(program, rig);
+            if (rig is not null) SetBones(program, rig);
             Submit(batch, view);
         }
     }
 
-    /// <summary>The last touch to the picture of a place, which then lies in that area of the current target.</summary>
-    public void Finish(GpuTarget picture, Rect area, float softness, PostProfile? profile)
+    /// <summary>Draws the image of a stage with post-processing to an area of the current target.</summary>
+    public void Finish(GpuTarget source, Rect area, float blur, PostProfile? profile)
     {
-        const float front = 0.22f, back = 0.7f;              // between them all is sharp, and takes half the work
+        const float blurBelow = 0.22f, blurAbove = 0.7f;    // fractions of the image height; the area between them is always sharp, which halves the work
         Rlgl.DisableDepthTest();
         Rlgl.DisableBackfaceCulling();
         Rlgl.DisableColorBlend();
         Rlgl.EnableScissorTest();
-        Gpu.Bind(0, picture.Color);
-        if (softness <= 0) Band(SharpFinish, 0, 1);
+        Gpu.Bind(0, source.Color);
+        if (blur <= 0) DrawBand(SharpProgram, 0, 1);
         else
         {
-            Band(SoftFinish, 0, front);
-            Band(SharpFinish, front, back);
-            Band(SoftFinish, back, 1);
+            DrawBand(BlurredProgram, 0, blurBelow);
+            DrawBand(SharpProgram, blurBelow, blurAbove);
+            DrawBand(BlurredProgram, blurAbove, 1);
         }
         Rlgl.DisableScissorTest();
 
-        void Band(GpuProgram finish, float from, float to)
+        void DrawBand(GpuProgram program, float from, float to)
         {
             int low = (int)(area.Y + area.Height * from), high = (int)(area.Y + area.Height * to);
             Rlgl.Scissor((int)area.X, low, (int)area.Width, high - low);
-            finish.Use();
-            GpuProgram.Set(finish["texel"], new Vector2(1f / picture.Width, 1f / picture.Height));
-            GpuProgram.Set(finish["miniature"], softness);
-            GpuProgram.Set(finish["vignette"], profile?.Vignette ?? 1);
-            GpuProgram.Set(finish["saturation"], profile?.Saturation ?? 1);
-            GpuProgram.Set(finish["texture0"], 0);
-            GpuMesh.Of(sheet).Draw(0, one.Id, 0, 1);
+            program.Use();
+            GpuProgram.Set(program["texel"], new Vector2(1f / source.Width, 1f / source.Height));
+            GpuProgram.Set(program["miniature"], blur);
+            GpuProgram.Set(program["vignette"], profile?.Vignette ?? 1);
+            GpuProgram.Set(program["saturation"], profile?.Saturation ?? 1);
+            GpuProgram.Set(program["texture0"], 0);
+            GpuMesh.Of(screenQuad).Draw(0, singleInstance.Id, 0, 1);
             Draws++;
         }
     }
 
-    /// <summary>Fills the current target with a picture.</summary>
-    public void Fill(uint picture, Material with, in Matrix4x4 place)
-    {
-        var program = Programs.Of(with, null, Shape.Solid);
-        program.Use();
-        program.PreparedFor = 0;
-        GpuProgram.Set(program["viewProjection"], place);
-        GpuProgram.Set(program["clip"], Unclipped);
-        program.ApplyMaterial(with, null, null);
-        Gpu.Bind(GpuProgram.MainSlot, picture);
-        Rlgl.DisableDepthTest();
-        Rlgl.DisableBackfaceCulling();
-        Mix(with, program);
-        GpuMesh.Of(sheet).Draw(0, one.Id, 0, 1);
-        Draws++;
-    }
-
-    public void DrawCopies(Mesh mesh, Material material, InstanceBuffer places, int count, VisibleSet view, in DrawSettings setting)
+    /// <summary>Fills the current target with a texture.</summary>
+    public void Fill(uint texture, Material material, in Matrix4x4 transform)
     {
         var program = Programs.Of(material, null, Shape.Solid);
         program.Use();
-        if (program.PreparedFor != view.Number) Prepare(program, view, setting);
+        program.PreparedFor = 0;
+        GpuProgram.Set(program["viewProjection"], transform);
+        GpuProgram.Set(program["clip"], Unclipped);
         program.ApplyMaterial(material, null, null);
-        Mix(material, program);
-        Cull(material, isMirrored: false);
-        Rlgl.EnableDepthTest();
-        Triangles += GpuMesh.Of(mesh).Draw(-1, places.Id, 0, count);
+        Gpu.Bind(GpuProgram.MainSlot, texture);
+        Rlgl.DisableDepthTest();
+        Rlgl.DisableBackfaceCulling();
+        SetBlending(material, program);
+        GpuMesh.Of(screenQuad).Draw(0, singleInstance.Id, 0, 1);
         Draws++;
     }
 
-    private void DrawWool(VisibleSet view, in DrawSettings setting)
+    public void DrawCopies(Mesh mesh, Material material, InstanceBuffer instances, int count, VisibleSet view, in DrawSettings settings)
     {
-        DrawWool(isPainted: false, view, setting);
-        DrawWool(isPainted: true, view, setting);
+        var program = Programs.Of(material, null, Shape.Solid);
+        program.Use();
+        if (program.PreparedFor != view.Number) SetUniforms(program, view, settings);
+        program.ApplyMaterial(material, null, null);
+        SetBlending(material, program);
+        Cull(material, isMirrored: false);
+        Rlgl.EnableDepthTest();
+        Triangles += GpuMesh.Of(mesh).Draw(-1, instances.Id, 0, count);
+        Draws++;
+    }
+
+    private void DrawWool(VisibleSet view, in DrawSettings settings)
+    {
+        DrawWool(isTextured: false, view, settings);
+        DrawWool(isTextured: true, view, settings);
         Rlgl.EnableDepthMask();
     }
 
-    private void DrawWool(bool isPainted, VisibleSet view, in DrawSettings setting)
+    private void DrawWool(bool isTextured, VisibleSet view, in DrawSettings settings)
     {
         GpuProgram? program = null;
-        for (int shell = 1; shell <= setting.WoolShells; shell++)
+        for (int shell = 1; shell <= settings.WoolShells; shell++)
         {
             foreach (ref readonly var batch in view.Batches)
             {
                 if ((batch.Renderer as SkinnedRenderer)?.Rig is not { } rig || batch.Material.Shader != Shader.Toy || batch.Material.IsTransparent) continue;
-                if (ShaderPrograms.IsPainted(batch.Material, batch.Renderer.Block) != isPainted) continue;
-                if (batch.Far > setting.LowDetailDistance) continue;
+                if (ShaderPrograms.IsPainted(batch.Material, batch.Renderer.Block) != isTextured) continue;
+                if (batch.Far > settings.LowDetailDistance) continue;
                 if (program is null)
                 {
-                    program = isPainted ? PaintedWool : Wool;
+                    program = isTextured ? TexturedWool : Wool;
                     program.Use();
-                    Prepare(program, view, setting);
-                    Mix(clear, program);
+                    SetUniforms(program, view, settings);
+                    SetBlending(transparentMaterial, program);
                 }
-                GpuProgram.Set(program["fuzz"], shell / (float)setting.WoolShells);
+                GpuProgram.Set(program["fuzz"], shell / (float)settings.WoolShells);
                 program.ApplyMaterial(batch.Material, batch.Renderer.Block, null);
                 Cull(batch.Material, batch.IsMirrored);
-                Pose(program, rig);
+                SetBones(program, rig);
                 Submit(batch, view);
             }
         }
@@ -242,12 +242,12 @@ internal sealed class BatchRenderer
         Draws++;
     }
 
-    // ---- How it is mixed with what is there ----
+    // ---- Blending and culling ----
 
-    private void Mix(Material material, GpuProgram program, bool isOpen = false)
+    private void SetBlending(Material material, GpuProgram program, bool isCutAway = false)
     {
-        var (source, destination, isSeen) = material.IsTransparent
-            ? (Factor(material.Values[2].Number.X), Factor(material.Values[3].Number.X), true) : isOpen ? (Factor(5), Factor(10), true) : (1, 0, material.Shader != Shader.OutlineMask);
+        var (source, destination, writesColor) = material.IsTransparent
+            ? (Factor(material.Values[2].Number.X), Factor(material.Values[3].Number.X), true) : isCutAway ? (Factor(5), Factor(10), true) : (1, 0, material.Shader != Shader.OutlineMask);
         if (material.IsTransparent)
         {
             Rlgl.DisableDepthMask();
@@ -256,20 +256,20 @@ internal sealed class BatchRenderer
         else
         {
             Rlgl.EnableDepthMask();
-            if (isOpen) Rlgl.EnableColorBlend();
+            if (isCutAway) Rlgl.EnableColorBlend();
             else Rlgl.DisableColorBlend();
         }
-        if (mixed == (source, destination, isSeen)) return;
-        mixed = (source, destination, isSeen);
-        Rlgl.ColorMask(isSeen, isSeen, isSeen, isSeen);
-        // Alpha adds up by itself: what is drawn over something solid must not make a hole in the picture.
+        if (blendState == (source, destination, writesColor)) return;
+        blendState = (source, destination, writesColor);
+        Rlgl.ColorMask(writesColor, writesColor, writesColor, writesColor);
+        // Alpha is blended separately: a transparent object in front of an opaque one must not make the image transparent there.
         Rlgl.SetBlendFactorsSeparate(source, destination, 1, Factor(10), AddFunction, AddFunction);
         Rlgl.SetBlendMode(BlendMode.CustomSeparate);
-        program.Use();                                       // the library has ended a batch of its own, and with it our program
+        program.Use();                                      // the library has just drawn a batch of its own and deactivated the program
     }
 
-    /// <summary>The numbers that content uses for zero, one, the colours and the alphas.</summary>
-    private static int Factor(float stored) => (int)stored switch
+    /// <summary>Converts the number of a blend factor in content files to that of the graphics API.</summary>
+    private static int Factor(float factor) => (int)factor switch
     {
         0 => 0,
         1 => 1,
@@ -292,43 +292,43 @@ internal sealed class BatchRenderer
             Rlgl.DisableBackfaceCulling();
             return;
         }
-        // Our front is clockwise, the card's is not: its front faces go. Of an outline only what faces away is seen.
+        // Front faces are clockwise in the engine, but counter-clockwise for the GPU, so cull the GPU's front faces. Outlines only show their back faces.
         Rlgl.EnableBackfaceCulling();
         Rlgl.SetCullFace(isMirrored == (material.Shader == Shader.OutlineFill) ? 0 : 1);
     }
 
-    private static void Pose(GpuProgram program, Rig rig)
+    private static void SetBones(GpuProgram program, Rig rig)
     {
         if (program.Pose == (rig, Gpu.Frame)) return;
         program.Pose = (rig, Gpu.Frame);
         GpuProgram.Set(program["bones"], rig.Pose(Gpu.Frame));
     }
 
-    // ---- Programs ----
+    // ---- Shader programs ----
 
-    private void Prepare(GpuProgram program, VisibleSet view, in DrawSettings setting)
+    private void SetUniforms(GpuProgram program, VisibleSet view, in DrawSettings settings)
     {
         program.PreparedFor = view.Number;
-        GpuProgram.Set(program["viewProjection"], setting.ViewProjection);
+        GpuProgram.Set(program["viewProjection"], settings.ViewProjection);
         GpuProgram.Set(program["time"], (float)(Clock.Time % 1000));
-        GpuProgram.Set(program["eye"], setting.Eye);
-        GpuProgram.Set(program["right"], setting.Right);
-        GpuProgram.Set(program["up"], setting.Up);
-        if (setting.Cutout is { } hole) GpuProgram.Set(program["peephole"], new Vector4(hole.Center - hole.Eye, hole.Radius));
+        GpuProgram.Set(program["eye"], settings.Eye);
+        GpuProgram.Set(program["right"], settings.Right);
+        GpuProgram.Set(program["up"], settings.Up);
+        if (settings.Cutout is { } cutout) GpuProgram.Set(program["peephole"], new Vector4(cutout.Center - cutout.Eye, cutout.Radius));
         if (program["grainMap"] < 0) return;
-        GpuProgram.Set(program["pixel"], setting.Pixel * (Grain?.Width ?? 1));
-        GpuProgram.Set(program["sunWay"], setting.Light.SunDirection);
-        GpuProgram.Set(program["sunColour"], setting.Light.Sun);
-        GpuProgram.Set(program["skyColour"], setting.Light.Sky);
-        GpuProgram.Set(program["groundColour"], setting.Light.Ground);
+        GpuProgram.Set(program["pixel"], settings.Pixel * (Grain?.Width ?? 1));
+        GpuProgram.Set(program["sunWay"], settings.Light.SunDirection);
+        GpuProgram.Set(program["sunColour"], settings.Light.Sun);
+        GpuProgram.Set(program["skyColour"], settings.Light.Sky);
+        GpuProgram.Set(program["groundColour"], settings.Light.Ground);
         GpuProgram.Set(program["lampPlaces"], lamps.Positions);
         GpuProgram.Set(program["lampColours"], lamps.Colors);
-        GpuProgram.Set(program["hazeColour"], setting.Light.Haze);
-        GpuProgram.Set(program["hazeRange"], setting.Light.HazeRange);
-        GpuProgram.Set(program["sun"], setting.Shadows?.Sun ?? default);         // without shadows all lies in the middle of a white map
+        GpuProgram.Set(program["hazeColour"], settings.Light.Haze);
+        GpuProgram.Set(program["hazeRange"], settings.Light.HazeRange);
+        GpuProgram.Set(program["sun"], settings.Shadows?.Sun ?? default);       // without shadows, all positions are in the middle of a white texture
         GpuProgram.Set(program["grainMap"], GrainSlot);
         GpuProgram.Set(program["shadowMap"], ShadowSlot);
         Gpu.Bind(GrainSlot, GpuTexture.Get(Grain));
-        Gpu.Bind(ShadowSlot, setting.Shadows?.Map ?? Rlgl.GetTextureIdDefault());
+        Gpu.Bind(ShadowSlot, settings.Shadows?.Map ?? Rlgl.GetTextureIdDefault());
     }
 }

@@ -1,34 +1,34 @@
 namespace Desktop.Drawing;
 
-/// <summary>Plum felt, with a running stitch along the picture that lies on it.</summary>
+/// <summary>The border of plum felt around the image, with a running stitch along its edge.</summary>
 internal sealed class FeltBorder
 {
-    private const int Beside = 9, Thick = 3, Stitch = 15, Gap = 10;              // pixels
+    private const int StitchDistance = 9, StitchWidth = 3, StitchLength = 15, StitchGap = 10;       // pixels
 
     private static readonly Color32 felt = new(0x7C, 0x4A, 0x6B, 255), thread = new(0xF7, 0xEB, 0xD3, 255);
 
-    private Texture? sheet;
+    private Texture? texture;
     private Rect lastArea;
 
     public Texture Around(Rect area, Vector2 window)
     {
         var (width, height) = ((int)window.X, (int)window.Y);
-        if (sheet is { IsGone: false } && (sheet.Width, sheet.Height) == (width, height) && area == lastArea) return sheet;
+        if (texture is { IsGone: false } && (texture.Width, texture.Height) == (width, height) && area == lastArea) return texture;
         lastArea = area;
-        Objects.DestroyNow(sheet);
-        sheet = new Texture(width, height);
-        var grain = Resources.Load<Texture>("Textures/Grain") ?? sheet;
-        var pixels = sheet.Pixels;
-        var wool = grain.ReadOnlyPixels;
+        Objects.DestroyNow(texture);
+        texture = new Texture(width, height);
+        var grainTexture = Resources.Load<Texture>("Textures/Grain") ?? texture;
+        var pixels = texture.Pixels;
+        var grainPixels = grainTexture.ReadOnlyPixels;
         for (int y = 0; y < height; y++)
             for (int x = 0; x < width; x++)
             {
                 if (area.Contains(new(x, y))) continue;
-                // How far from the picture, and how far along it.
-                int aside = (int)Math.Max(Math.Max(area.X - x, x - area.XMax), Math.Max(area.Y - y, y - area.YMax)), along = area.X > 0 ? y : x;
-                var dye = aside is >= Beside and < Beside + Thick && along % (Stitch + Gap) < Stitch ? thread : felt;
-                pixels[y * width + x] = Color.Lerp(dye, Color.Black, 0.3f - 0.3f * wool[y % grain.Height * grain.Width + x % grain.Width].R / 255f);
+                // Distance from the image, and position along its edge.
+                int distance = (int)Math.Max(Math.Max(area.X - x, x - area.XMax), Math.Max(area.Y - y, y - area.YMax)), edgePosition = area.X > 0 ? y : x;
+                var color = distance is >= StitchDistance and < StitchDistance + StitchWidth && edgePosition % (StitchLength + StitchGap) < StitchLength ? thread : felt;
+                pixels[y * width + x] = Color.Lerp(color, Color.Black, 0.3f - 0.3f * grainPixels[y % grainTexture.Height * grainTexture.Width + x % grainTexture.Width].R / 255f);
             }
-        return sheet;
+        return texture;
     }
 }

@@ -1,40 +1,40 @@
 namespace Desktop.Drawing;
 
-/// <summary>The lamps that count for a view, as the shaders want them.</summary>
+/// <summary>Selects the lights that are nearest to the camera, and converts them for the shaders.</summary>
 internal sealed class Lamps
 {
-    private const int Most = 4;                              // as many as the shader has room for
+    private const int MaxLights = 4;                        // size of the arrays in the shader
 
-    private readonly Light?[] nearest = new Light?[Most];
-    private readonly Vector4[] places = new Vector4[Most], colors = new Vector4[Most];
+    private readonly Light?[] nearest = new Light?[MaxLights];
+    private readonly Vector4[] positions = new Vector4[MaxLights], colors = new Vector4[MaxLights];
 
-    /// <summary>With how fast its light fades behind it.</summary>
-    public ReadOnlySpan<Vector4> Positions => places;
+    /// <summary>W is the inverse square of the light's range.</summary>
+    public ReadOnlySpan<Vector4> Positions => positions;
     public ReadOnlySpan<Vector4> Colors => colors;
 
-    /// <returns>Whether there are any.</returns>
+    /// <returns>Whether there are any lights.</returns>
     public bool Choose(Vector3 eye)
     {
-        int count = 0, wanted = Math.Min(Most, Quality.PixelLightCount);
+        int count = 0, limit = Math.Min(MaxLights, Quality.PixelLightCount);
         for (int i = 0; i < Light.All.Count; i++)
         {
-            var lamp = Light.All[i];
-            int place = count;
-            while (place > 0 && Distance(lamp) < Distance(nearest[place - 1]!)) place--;
-            if (place >= wanted) continue;
-            if (count < wanted) count++;
-            for (int moved = count - 1; moved > place; moved--) nearest[moved] = nearest[moved - 1];
-            nearest[place] = lamp;
+            var light = Light.All[i];
+            int index = count;
+            while (index > 0 && Distance(light) < Distance(nearest[index - 1]!)) index--;
+            if (index >= limit) continue;
+            if (count < limit) count++;
+            for (int moved = count - 1; moved > index; moved--) nearest[moved] = nearest[moved - 1];
+            nearest[index] = light;
         }
-        for (int i = 0; i < Most; i++)
+        for (int i = 0; i < MaxLights; i++)
         {
             if (i >= count) nearest[i] = null;
-            var lamp = nearest[i];
-            places[i] = lamp is null ? default : new(lamp.Transform.VisualPosition, 1 / Math.Max(0.01f, lamp.Range * lamp.Range));
-            colors[i] = lamp is null ? default : new(Daylight.Linear(lamp.Color) * lamp.Intensity, 0);
+            var light = nearest[i];
+            positions[i] = light is null ? default : new(light.Transform.VisualPosition, 1 / Math.Max(0.01f, light.Range * light.Range));
+            colors[i] = light is null ? default : new(Daylight.Linear(light.Color) * light.Intensity, 0);
         }
         return count > 0;
 
-        float Distance(Light lamp) => Vector3.DistanceSquared(lamp.Transform.VisualPosition, eye);
+        float Distance(Light light) => Vector3.DistanceSquared(light.Transform.VisualPosition, eye);
     }
 }

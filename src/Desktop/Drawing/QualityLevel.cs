@@ -1,15 +1,17 @@
 namespace Desktop.Drawing;
 
-/// <summary>Light by the corners and one look at shadows and grain; two looks at shadows; or all there is.</summary>
+/// <summary>
+/// Low computes lighting per vertex and samples shadows and grain once per pixel. Medium samples shadows twice. High does all that the shaders can.
+/// </summary>
 internal enum ShadingQuality { Low, Medium, High }
 
-/// <summary>What a quality level means.</summary>
-/// <param name="Shading">How much is worked out for each.</param>
-/// <param name="WoolShells">Layers of loose wool around creatures.</param>
-/// <param name="ShadowInterval">Shadows of what moves are drawn in each frame, or in every so many.</param>
-/// <param name="HasPostProcessing">Edges are smoothed, front and back are a little soft.</param>
-/// <param name="Resolution">Of places, as a part of the screen's.</param>
-/// <param name="MinSize">What seems smaller than this, as size by distance, is left out.</param>
+/// <summary>The rendering settings of a quality level.</summary>
+/// <param name="Shading">Amount of work for each pixel.</param>
+/// <param name="WoolShells">Number of layers of loose wool around characters.</param>
+/// <param name="ShadowInterval">Number of frames after which the shadows of moving objects are redrawn.</param>
+/// <param name="HasPostProcessing">Smooths edges, and blurs the foreground and background a little.</param>
+/// <param name="Resolution">Resolution of stages, as a fraction of the screen's.</param>
+/// <param name="MinSize">Objects that appear smaller than this, as size divided by distance, are not drawn.</param>
 internal readonly record struct QualityLevel(ShadingQuality Shading, int WoolShells, int ShadowSize, int ShadowInterval, bool HasPostProcessing, float Resolution, float MinSize)
 {
     private static readonly QualityLevel[] levels =

@@ -2,32 +2,30 @@ using Raylib_cs;
 
 namespace Desktop.Drawing;
 
-/// <summary>
-/// Draws what all cameras see, one over the other, into a picture that stays when no camera draws any more. The window shows it.
-/// </summary>
+/// <summary>Renders all cameras to one image, each over the previous ones. The window displays it. The last image stays while no camera is enabled.</summary>
 internal sealed unsafe class ScreenPainter : Painter
 {
-    private const float Faraway = 1e5f;
-    private const float PlainFrom = 3.6f;                    // metres from the middle of the picture to its upper edge
+    private const float OrthographicDistance = 1e5f;
+    private const float LowDetailHalfHeight = 3.6f;         // metres; characters are drawn with fewer triangles if half of the visible height is larger
 
-    private static readonly Material copy = Copying();
+    private static readonly Material copyMaterial = CreateCopyMaterial();
 
-    private readonly BatchRenderer brush = new();
+    private readonly BatchRenderer batchRenderer = new();
     private readonly Shadows shadows = new();
-    private readonly VisibleSet view = new();
+    private readonly VisibleSet visibleSet = new();
     private readonly List<string> captures = [];
     private readonly List<(Mesh Mesh, Material Material, InstanceBuffer Places, int Count)> copies = [];
 
     private readonly FeltBorder border = new();
     private readonly Sharpness sharpness = new();
-    private GpuTarget? screen, place;
-    private RenderTexture? seen, shown;                      // for filters
-    private bool isShownFilled;
-    private Instance[] places = [];
-    private int copyCount, copiedIn;                         // in that frame, which may have no picture; further entries of the list wait with their buffers
+    private GpuTarget? screen, stageTarget;
+    private RenderTexture? filterSource, filterResult;
+    private bool isFilterResultSet;
+    private Instance[] instances = [];
+    private int copyCount, copyFrame;                       // copies in that frame, which may not be drawn; the list keeps further entries to reuse their buffers
 
-    public int Draws => brush.Draws;
-    public int Triangles => brush.Triangles;
+    public int Draws => batchRenderer.Draws;
+    public int Triangles => batchRenderer.Triangles;
 
     public ScreenPainter()
     {
@@ -38,27 +36,27 @@ internal sealed unsafe class ScreenPainter : Painter
         GpuStats.Register();
     }
 
-    private static Material Copying()
+    private static Material CreateCopyMaterial()
     {
-        var made = new Material(Shader.Flat) { Queue = 2000 };
-        made.Set("_SourceBlend", 1);
-        made.Set("_DestinationBlend", 0);
-        return made;
+        var material = new Material(Shader.Flat) { Queue = 2000 };
+        material.Set("_SourceBlend", 1);
+        material.Set("_DestinationBlend", 0);
+        return material;
     }
 
-    // ---- A frame ----
+    // ---- Frame ----
 
     public void Draw()
     {
         Gpu.BeginFrame();
-        brush.BeginFrame();
-        brush.PixelWork = QualityLevel.Of(Quality.Level).Shading;
-        ForgetOldCopies();
-        if (Camera.All.Count > 0)                            // or the last picture stays
+        batchRenderer.BeginFrame();
+        batchRenderer.PixelWork = QualityLevel.Of(Quality.Level).Shading;
+        DiscardOldCopies();
+        if (Camera.All.Count > 0)                           // otherwise the last image stays
         {
             Screen.Begin();
-            if (IsCovered) GpuTarget.ClearDepth();
-            else GpuTarget.Clear(Color.Black);               // seen where no camera draws
+            if (FirstCameraFillsScreen) GpuTarget.ClearDepth();
+            else GpuTarget.Clear(Color.Black);              // visible where no camera draws
         }
         for (int i = 0; i < Camera.All.Count; i++)
             if (Camera.All[i] is { TargetDisplay: 0 } camera) Draw(camera);
@@ -67,8 +65,8 @@ internal sealed unsafe class ScreenPainter : Painter
         captures.Clear();
     }
 
-    /// <summary>The first camera fills the whole screen by itself.</summary>
-    private static bool IsCovered
+    /// <summary>Whether the first camera clears the whole screen itself.</summary>
+    private static bool FirstCameraFillsScreen
     {
         get
         {
@@ -78,7 +76,7 @@ internal sealed unsafe class ScreenPainter : Painter
         }
     }
 
-    /// <summary>Brings the picture into the window, onto felt where the window has another shape.</summary>
+    /// <summary>Copies the image to the window. If the window has another aspect ratio, a felt border fills the rest.</summary>
     public void Show(Rect area, Vector2 window)
     {
         Gpu.ForgetBindings();
@@ -86,7 +84,7 @@ internal sealed unsafe class ScreenPainter : Painter
         {
             Rlgl.DisableFramebuffer();
             Rlgl.Viewport(0, 0, (int)window.X, (int)window.Y);
-            Fill(GpuTexture.Get(border.Around(area, window)), copy);
+            Fill(GpuTexture.Get(border.Around(area, window)), copyMaterial);
         }
         Gpu.CopyToWindow(Screen, (int)area.X, (int)area.Y);
     }
@@ -102,7 +100,7 @@ internal sealed unsafe class ScreenPainter : Painter
         }
     }
 
-    // ---- A camera ----
+    // ---- Cameras ----
 
     public override void Render(Camera camera)
     {
@@ -114,68 +112,68 @@ internal sealed unsafe class ScreenPainter : Painter
     {
         if (camera.PixelRect is not { Width: >= 1, Height: >= 1 } area) return;
         var target = camera.Target is { IsGone: false } texture ? GpuTexture.TargetOf(texture) : Screen;
-        var mood = camera.Orthographic ? null : SceneLighting.Current;
-        var detail = QualityLevel.Of(Quality.Level);
-        var (position, way) = (camera.Eye, camera.ViewDirection);
+        var lighting = camera.Orthographic ? null : SceneLighting.Current;
+        var quality = QualityLevel.Of(Quality.Level);
+        var (position, direction) = (camera.Eye, camera.ViewDirection);
         var viewProjection = ViewProjection(camera);
 
-        float slope = MathF.Tan(camera.FieldOfView / 2 * Maths.ToRadians), plainFrom = camera.Orthographic ? float.PositiveInfinity : PlainFrom / slope;
+        float slope = MathF.Tan(camera.FieldOfView / 2 * Maths.ToRadians), lowDetailDistance = camera.Orthographic ? float.PositiveInfinity : LowDetailHalfHeight / slope;
 
-        var peephole = mood is null ? null : camera.Get<KeepInSight>()?.Cutout;
-        if (mood is not null)
+        var cutout = lighting is null ? null : camera.Get<KeepInSight>()?.Cutout;
+        if (lighting is not null)
         {
-            shadows.Draw(brush, camera, viewProjection, mood, detail.ShadowSize, detail.ShadowInterval, peephole);
+            shadows.Draw(batchRenderer, camera, viewProjection, lighting, quality.ShadowSize, quality.ShadowInterval, cutout);
             GpuStats.CountCasters(shadows.Casters);
         }
-        view.Gather(RenderPass.Visible, viewProjection, position, way, camera.CullingMask, camera.Orthographic, plainFrom, camera.Orthographic ? 0 : detail.MinSize, peephole: peephole);
+        visibleSet.Gather(RenderPass.Visible, viewProjection, position, direction, camera.CullingMask, camera.Orthographic, lowDetailDistance, camera.Orthographic ? 0 : quality.MinSize, cutout: cutout);
 
-        // What lies below a picture of its own would be lost.
-        if (mood is not null) sharpness.Follow(Clock.UnscaledDelta);
-        float part = detail.Resolution * sharpness.Part;
-        bool isApart = mood is not null && camera.Clear == ClearMode.Color && (detail.HasPostProcessing || part < 1);
-        if (isApart) BeginPlace((int)(area.Width * part), (int)(area.Height * part));
+        // A target of its own would hide what earlier cameras have drawn, so only use one if the camera clears the screen anyway.
+        if (lighting is not null) sharpness.Follow(Clock.UnscaledDelta);
+        float resolution = quality.Resolution * sharpness.Part;
+        bool hasOwnTarget = lighting is not null && camera.Clear == ClearMode.Color && (quality.HasPostProcessing || resolution < 1);
+        if (hasOwnTarget) BeginStage((int)(area.Width * resolution), (int)(area.Height * resolution));
         else Begin(target, area);
-        Clear(camera, mood, isApart ? null : area);
-        // Seen from infinitely far, all is looked at from one side.
-        var eye = camera.Orthographic ? position - way * Faraway : position;
-        float pixel = 2 / (isApart ? place!.Height : area.Height) * (camera.Orthographic ? camera.OrthographicSize / Faraway : slope);
-        var setting = new DrawSettings(viewProjection, eye, camera.Transform.DirectionToWorld(Vector3.UnitX), camera.Transform.DirectionToWorld(Vector3.UnitY), pixel, new Daylight(mood), mood is null ? null : shadows, detail.WoolShells, plainFrom, peephole);
-        brush.Draw(view, setting);
+        Clear(camera, lighting, hasOwnTarget ? null : area);
+        // An orthographic camera sees all objects from the same direction, as if from infinitely far away.
+        var eye = camera.Orthographic ? position - direction * OrthographicDistance : position;
+        float pixel = 2 / (hasOwnTarget ? stageTarget!.Height : area.Height) * (camera.Orthographic ? camera.OrthographicSize / OrthographicDistance : slope);
+        var settings = new DrawSettings(viewProjection, eye, camera.Transform.DirectionToWorld(Vector3.UnitX), camera.Transform.DirectionToWorld(Vector3.UnitY), pixel, new Daylight(lighting), lighting is null ? null : shadows, quality.WoolShells, lowDetailDistance, cutout);
+        batchRenderer.Draw(visibleSet, settings);
         if (camera.CullingMask.Has(0))
-            for (int i = 0; i < copyCount; i++) brush.DrawCopies(copies[i].Mesh, copies[i].Material, copies[i].Places, copies[i].Count, view, setting);
-        view.Clear();
-        if (isApart)
+            for (int i = 0; i < copyCount; i++) batchRenderer.DrawCopies(copies[i].Mesh, copies[i].Material, copies[i].Places, copies[i].Count, visibleSet, settings);
+        visibleSet.Clear();
+        if (hasOwnTarget)
         {
             Begin(target, area);
-            if (detail.HasPostProcessing) brush.Finish(place!, area, mood!.Miniature, PostVolume.For(camera));
-            else Fill(place!.Color, copy);
+            if (quality.HasPostProcessing) batchRenderer.Finish(stageTarget!, area, lighting!.Miniature, PostVolume.For(camera));
+            else Fill(stageTarget!.Color, copyMaterial);
         }
         Filter(camera, target, area);
     }
 
     private static Matrix4x4 ViewProjection(Camera camera)
     {
-        // The turn alone: a camera's size must not stretch the world.
-        var look = Matrix4x4.CreateTranslation(-camera.Eye) * Matrix4x4.CreateFromQuaternion(Quaternion.Conjugate(camera.Transform.VisualRotation));
+        // Use only the rotation: the scale of the camera's object must not distort the world.
+        var view = Matrix4x4.CreateTranslation(-camera.Eye) * Matrix4x4.CreateFromQuaternion(Quaternion.Conjugate(camera.Transform.VisualRotation));
         float near = camera.Near, far = camera.Far;
         if (camera.Orthographic)
         {
             float half = camera.OrthographicSize;
-            near = Math.Min(near, 0);                        // what lies on its very plane is seen
-            return look * new Matrix4x4(1 / (half * camera.Aspect), 0, 0, 0, 0, 1 / half, 0, 0, 0, 0, 2 / (far - near), 0, 0, 0, -(far + near) / (far - near), 1);
+            near = Math.Min(near, 0);                       // objects at the same depth as the camera are visible, too
+            return view * new Matrix4x4(1 / (half * camera.Aspect), 0, 0, 0, 0, 1 / half, 0, 0, 0, 0, 2 / (far - near), 0, 0, 0, -(far + near) / (far - near), 1);
         }
         float slope = 1 / MathF.Tan(camera.FieldOfView / 2 * Maths.ToRadians);
-        return look * new Matrix4x4(slope / camera.Aspect, 0, 0, 0, 0, slope, 0, 0, 0, 0, (far + near) / (far - near), 1, 0, 0, -2 * far * near / (far - near), 0);
+        return view * new Matrix4x4(slope / camera.Aspect, 0, 0, 0, 0, slope, 0, 0, 0, 0, (far + near) / (far - near), 1, 0, 0, -2 * far * near / (far - near), 0);
     }
 
-    private void BeginPlace(int width, int height)
+    private void BeginStage(int width, int height)
     {
-        if (place?.Width != width || place.Height != height)
+        if (stageTarget?.Width != width || stageTarget.Height != height)
         {
-            place?.Dispose();
-            place = new GpuTarget(width, height);
+            stageTarget?.Dispose();
+            stageTarget = new GpuTarget(width, height);
         }
-        place.Begin();
+        stageTarget.Begin();
     }
 
     private static void Begin(GpuTarget target, Rect area)
@@ -185,114 +183,114 @@ internal sealed unsafe class ScreenPainter : Painter
         Rlgl.Viewport((int)area.X, (int)area.Y, (int)area.Width, (int)area.Height);
     }
 
-    private static void Clear(Camera camera, SceneLighting? mood, Rect? within)
+    private static void Clear(Camera camera, SceneLighting? lighting, Rect? clearedArea)
     {
         if (camera.Clear == ClearMode.Nothing) return;
-        if (within is { } area)
+        if (clearedArea is { } area)
         {
             Rlgl.EnableScissorTest();
             Rlgl.Scissor((int)area.X, (int)area.Y, (int)area.Width, (int)area.Height);
         }
         if (camera.Clear == ClearMode.Depth) GpuTarget.ClearDepth();
-        else GpuTarget.Clear(mood?.Haze ?? camera.Background);
+        else GpuTarget.Clear(lighting?.Haze ?? camera.Background);
         Rlgl.DisableScissorTest();
     }
 
-    /// <summary>Widgets that lie over all cameras, in pixels of the screen.</summary>
+    /// <summary>Draws UI that is in front of all cameras. Its positions are pixels of the screen.</summary>
     private void DrawOverlays()
     {
         var size = Display.Main.RenderingSize;
-        const float reach = 1e4f;
-        var viewProjection = new Matrix4x4(2 / size.X, 0, 0, 0, 0, 2 / size.Y, 0, 0, 0, 0, 1 / reach, 0, -1, -1, 0, 1);
-        view.Gather(RenderPass.Overlays, viewProjection, default, Vector3.UnitZ, LayerMask.All, isFlat: true);
-        if (view.Batches.Length == 0) return;
+        const float depth = 1e4f;
+        var viewProjection = new Matrix4x4(2 / size.X, 0, 0, 0, 0, 2 / size.Y, 0, 0, 0, 0, 1 / depth, 0, -1, -1, 0, 1);
+        visibleSet.Gather(RenderPass.Overlays, viewProjection, default, Vector3.UnitZ, LayerMask.All, isFlat: true);
+        if (visibleSet.Batches.Length == 0) return;
         Screen.Begin();
         GpuTarget.ClearDepth();
-        brush.Draw(view, new DrawSettings(viewProjection, new(0, 0, -Faraway), Vector3.UnitX, Vector3.UnitY, 1 / Faraway, new Daylight(null), null, WoolShells: 0, LowDetailDistance: float.PositiveInfinity));
-        view.Clear();
+        batchRenderer.Draw(visibleSet, new DrawSettings(viewProjection, new(0, 0, -OrthographicDistance), Vector3.UnitX, Vector3.UnitY, 1 / OrthographicDistance, new Daylight(null), null, WoolShells: 0, LowDetailDistance: float.PositiveInfinity));
+        visibleSet.Clear();
     }
 
     // ---- Filters ----
 
     private void Filter(Camera camera, GpuTarget target, Rect area)
     {
-        var parts = camera.Object.Components;
-        for (int i = 0; i < parts.Count; i++)
+        var components = camera.Object.Components;
+        for (int i = 0; i < components.Count; i++)
         {
-            if (parts[i] is not ICameraFilter filter || !parts[i].IsActiveAndEnabled) continue;
+            if (components[i] is not ICameraFilter filter || !components[i].IsActiveAndEnabled) continue;
             var (width, height) = ((int)area.Width, (int)area.Height);
-            if (seen?.Width != width || seen.Height != height)
+            if (filterSource?.Width != width || filterSource.Height != height)
             {
-                Objects.DestroyNow(seen);
-                Objects.DestroyNow(shown);
-                (seen, shown) = (new(width, height, 0), new(width, height, 0));
+                Objects.DestroyNow(filterSource);
+                Objects.DestroyNow(filterResult);
+                (filterSource, filterResult) = (new(width, height, 0), new(width, height, 0));
             }
-            CopyPart(target, area, seen);
-            isShownFilled = false;
+            CopyPart(target, area, filterSource);
+            isFilterResultSet = false;
             try
             {
-                filter.OnRendered(seen, shown!);
+                filter.OnRendered(filterSource, filterResult!);
             }
             catch (Exception e)
             {
-                Log.Exception(e, parts[i]);
+                Log.Exception(e, components[i]);
             }
-            if (!isShownFilled) continue;
+            if (!isFilterResultSet) continue;
             Begin(target, area);
-            Fill(GpuTexture.Get(shown), copy);
+            Fill(GpuTexture.Get(filterResult), copyMaterial);
         }
     }
 
     private void CopyPart(GpuTarget from, Rect area, RenderTexture to)
     {
         GpuTexture.TargetOf(to).Begin();
-        // The whole is laid so that the part covers the target.
+        // Scale and move the whole image so that the area fills the target.
         var scale = new Vector2(from.Width, from.Height) / area.Size;
         var middle = (new Vector2(from.Width, from.Height) / 2 - area.Center) / area.Size * 2;
-        brush.Fill(from.Color, copy, new Matrix4x4(scale.X, 0, 0, 0, 0, scale.Y, 0, 0, 0, 0, 1, 0, middle.X, middle.Y, 0, 1));
+        batchRenderer.Fill(from.Color, copyMaterial, new Matrix4x4(scale.X, 0, 0, 0, 0, scale.Y, 0, 0, 0, 0, 1, 0, middle.X, middle.Y, 0, 1));
     }
 
-    private void Fill(uint picture, Material with) => brush.Fill(picture, with, Matrix4x4.Identity);
+    private void Fill(uint texture, Material material) => batchRenderer.Fill(texture, material, Matrix4x4.Identity);
 
-    // ---- At once ----
+    // ---- Drawing outside the regular order of a frame ----
 
     public override void DrawCopies(Mesh mesh, Material material, List<Vector3> positions, List<Quaternion> rotations)
     {
         if (positions.Count == 0) return;
-        if (places.Length < positions.Count) places = new Instance[positions.Count * 3 / 2];
+        if (instances.Length < positions.Count) instances = new Instance[positions.Count * 3 / 2];
         for (int i = 0; i < positions.Count; i++)
         {
-            var at = Matrix4x4.CreateFromQuaternion(rotations[i]);
-            at.Translation = positions[i];
-            places[i].Set(at, Color.White);
+            var transform = Matrix4x4.CreateFromQuaternion(rotations[i]);
+            transform.Translation = positions[i];
+            instances[i].Set(transform, Color.White);
         }
-        ForgetOldCopies();
+        DiscardOldCopies();
         if (copyCount == copies.Count) copies.Add(default);
         var buffer = copies[copyCount].Places ?? new();
-        buffer.Load(places.AsSpan(0, positions.Count));
+        buffer.Load(instances.AsSpan(0, positions.Count));
         copies[copyCount++] = (mesh, material, buffer, positions.Count);
     }
 
-    private void ForgetOldCopies()
+    private void DiscardOldCopies()
     {
-        if (copiedIn != FrameLoop.FrameCount) (copyCount, copiedIn) = (0, FrameLoop.FrameCount);
+        if (copyFrame != FrameLoop.FrameCount) (copyCount, copyFrame) = (0, FrameLoop.FrameCount);
     }
 
-    public override void Copy(Texture? from, RenderTexture? to, Material? with = null)
+    public override void Copy(Texture? from, RenderTexture? to, Material? material = null)
     {
         Gpu.ForgetBindings();
         (to is { IsGone: false } ? GpuTexture.TargetOf(to) : Screen).Begin();
-        Fill(GpuTexture.Get(from), with ?? copy);
-        isShownFilled |= ReferenceEquals(to, shown);
+        Fill(GpuTexture.Get(from), material ?? copyMaterial);
+        isFilterResultSet |= ReferenceEquals(to, filterResult);
     }
 
-    public override void Clear(RenderTexture? target, bool color, bool depth, Color with, float distance = 1)
+    public override void Clear(RenderTexture? target, bool color, bool depth, Color clearColor, float distance = 1)
     {
         if (!color && !depth) return;
         (target is { IsGone: false } ? GpuTexture.TargetOf(target) : Screen).Begin();
         if (!color) Rlgl.ColorMask(false, false, false, false);
         Gpu.ClearTo(distance);
-        GpuTarget.Clear(with, depth);
+        GpuTarget.Clear(clearColor, depth);
         Gpu.ClearTo(1);
         Rlgl.ColorMask(true, true, true, true);
     }
@@ -312,15 +310,15 @@ internal sealed unsafe class ScreenPainter : Painter
 
     private void Save(string relativeFile)
     {
-        var picture = new Texture();
-        Read(null, picture);
+        var texture = new Texture();
+        Read(null, texture);
         var folder = App.PersistentFolder + Path.DirectorySeparatorChar;
         var file = Path.GetFullPath(folder + relativeFile);
-        if (!file.StartsWith(folder, StringComparison.Ordinal)) throw new ArgumentException($"\"{relativeFile}\" leads out of the player's folder");
+        if (!file.StartsWith(folder, StringComparison.Ordinal)) throw new ArgumentException($"\"{relativeFile}\" is outside of the player's folder");
         FrameLoop.Work(() =>
         {
-            SafeFile.Write(file, picture.EncodePng());
+            SafeFile.Write(file, texture.EncodePng());
             return file;
-        }, static saved => Log.Info($"Picture of the screen: {saved}"));
+        }, static saved => Log.Info($"Screenshot saved: {saved}"));
     }
 }

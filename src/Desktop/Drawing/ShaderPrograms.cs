@@ -1,17 +1,17 @@
 namespace Desktop.Drawing;
 
-/// <summary>What moves the corners of a mesh.</summary>
+/// <summary>How the vertices of a mesh are moved.</summary>
 internal enum Shape { Solid = Facing.None, Billboard = Facing.Billboard, Band = Facing.Band, Skin }
 
-/// <summary>The compiled shaders for materials, each made when it is first needed.</summary>
+/// <summary>The compiled shaders for materials. Each is compiled when it is first needed.</summary>
 internal sealed class ShaderPrograms
 {
-    private readonly Dictionary<(Shader Shader, Shape Shape, bool IsPainted, bool IsLit, bool IsOpen, string Keywords), GpuProgram> programs = [];
+    private readonly Dictionary<(Shader Shader, Shape Shape, bool IsPainted, bool IsLit, bool IsCutAway, string Keywords), GpuProgram> programs = [];
 
-    /// <summary>Lamps shine where it draws now.</summary>
+    /// <summary>Whether there are lights near the current camera.</summary>
     public bool HasLamps { get; set; }
 
-    /// <summary>Shaders are made anew when it changes.</summary>
+    /// <summary>Changing this recompiles all shaders.</summary>
     public ShadingQuality PixelWork
     {
         get;
@@ -24,31 +24,31 @@ internal sealed class ShaderPrograms
         }
     }
 
-    public GpuProgram Of(Material material, PropertyBlock? block, Shape shape, bool isOpen = false)
+    public GpuProgram Of(Material material, PropertyBlock? block, Shape shape, bool isCutAway = false)
     {
         var shader = material.Shader;
         bool isToy = shader == Shader.Toy && shape is Shape.Solid or Shape.Skin;
-        bool isPainted = isToy && IsPainted(material, block);
-        var kind = (shader, shape, isPainted, isToy && HasLamps, isOpen &= isToy, material.Keywords);
-        if (programs.TryGetValue(kind, out var known)) return known;
+        bool isTextured = isToy && IsPainted(material, block);
+        var key = (shader, shape, isTextured, isToy && HasLamps, isCutAway &= isToy, material.Keywords);
+        if (programs.TryGetValue(key, out var existing)) return existing;
         var defines = new List<string>(DefinesOf(shader));
         if (shape != Shape.Solid) defines.Add(shape switch { Shape.Skin => "SKINNED", Shape.Billboard => "BILLBOARD", _ => "BAND" });
-        if (isPainted) defines.Add("PAINTED");
+        if (isTextured) defines.Add("PAINTED");
         if (PixelWork == ShadingQuality.Medium) defines.Add("FEW_LOOKS");
         if (PixelWork == ShadingQuality.Low) defines.Add("PLAIN");
-        // Solid things have corners enough. Creatures are looked at closely, and pools of lamplight would get lost on large faces.
-        if (isToy && !isPainted && (PixelWork == ShadingQuality.Low || PixelWork == ShadingQuality.Medium && shape == Shape.Solid || shape == Shape.Solid && !HasLamps)) defines.Add("PLAIN_LIGHT");
+        // Solid objects have enough vertices for lighting per vertex. Characters are seen up close, and on large faces the light of lamps would get lost.
+        if (isToy && !isTextured && (PixelWork == ShadingQuality.Low || PixelWork == ShadingQuality.Medium && shape == Shape.Solid || shape == Shape.Solid && !HasLamps)) defines.Add("PLAIN_LIGHT");
         if (isToy && HasLamps) defines.Add("LAMPS");
-        if (isOpen) defines.Add("OPEN");
+        if (isCutAway) defines.Add("OPEN");
         defines.AddRange(material.Keywords.Split(' ', StringSplitOptions.RemoveEmptyEntries));
         var file = isToy ? "toy" : "flat";
-        return programs[kind] = new GpuProgram(file, file, [.. defines], shader);
+        return programs[key] = new GpuProgram(file, file, [.. defines], shader);
     }
 
-    /// <summary>Whether more than the colours of the mesh is on it. Most things have none of that, and are spared the work.</summary>
+    /// <summary>Returns whether a material needs more than the vertex colours. Most objects don't, and get a faster shader.</summary>
     public static bool IsPainted(Material material, PropertyBlock? block)
     {
-        const int firstExtra = 7;                            // after texture, colour, mixing and dyes
+        const int firstExtra = 7;                           // after texture, colour, blend factors and dyes
         if (block is not null) return true;
         var values = material.Values;
         if (values[0].Texture is not null) return true;

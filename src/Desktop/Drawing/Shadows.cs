@@ -4,84 +4,84 @@ using Raylib_cs;
 namespace Desktop.Drawing;
 
 /// <summary>
-/// What the sun sees. Still things, and those that have come to rest, are drawn only when the view has moved on, or when one of them has changed. Moving
-/// ones are drawn over them in each frame, in a second map, of which only the parts are restored that they have left.
+/// The shadow map of the sun. Static objects, and those at rest, are only redrawn after the camera has moved or one of them has changed. Moving objects are
+/// drawn in each frame in a copy of that map, in which only the areas where they were before are restored.
 /// </summary>
 internal sealed class Shadows
 {
-    private const float Margin = 3;                          // metres that the view may move before still things are drawn anew
-    private const float Height = 40;
+    private const float Margin = 3;                         // metres that the camera can move before static objects are redrawn
+    private const float HalfDepth = 40;                     // metres; half of the depth that the map covers
 
-    private readonly VisibleSet view = new();
-    private readonly List<Patch> patches = [];               // of the second map, where something has moved
-    private readonly HashSet<Renderer> fading = [];          // still things that stand before somebody: their shadows go with them
-    private GpuTarget? still, all;
-    private int stillCasters, movingCasters;
-    private (Vector3 Center, Vector3 Way, float Reach, int State)? drawnFor;
+    private readonly VisibleSet visibleSet = new();
+    private readonly List<Patch> patches = [];              // areas of the second map where something has moved
+    private readonly HashSet<Renderer> fading = [];         // static objects that are cut away in front of the camera's target; their shadows fade with them
+    private GpuTarget? staticMap, combinedMap;
+    private int staticCasters, movingCasters;
+    private (Vector3 Center, Vector3 Direction, float Range, int State)? lastKey;
 
-    /// <summary>From the world to the map.</summary>
+    /// <summary>Transforms positions from world space to the shadow map.</summary>
     public Matrix4x4 Sun { get; private set; } = Matrix4x4.Identity;
     public uint Map { get; private set; }
-    /// <summary>Things in it, by their parts.</summary>
-    public int Casters => stillCasters + movingCasters;
+    /// <summary>Number of objects in the map. Each part of a mesh counts.</summary>
+    public int Casters => staticCasters + movingCasters;
 
-    /// <param name="seen">By the camera.</param>
-    /// <param name="peephole">Through what stands before somebody.</param>
-    public void Draw(BatchRenderer brush, Camera camera, in Matrix4x4 seen, SceneLighting mood, int size, int pace, SightCutout? peephole)
+    /// <param name="cameraViewProjection">Only objects whose shadows this camera can see are drawn.</param>
+    /// <param name="cutout">The cutout in front of the camera's target.</param>
+    public void Draw(BatchRenderer batchRenderer, Camera camera, in Matrix4x4 cameraViewProjection, SceneLighting lighting, int size, int interval, SightCutout? cutout)
     {
-        bool isDue = Gpu.Frame % pace == 0;
-        if (still?.Width != size)
+        bool isDue = Gpu.Frame % interval == 0;
+        if (staticMap?.Width != size)
         {
-            still?.Dispose();
-            all?.Dispose();
-            (still, all, drawnFor) = (new(size, size, hasColor: false), null, null);
+            staticMap?.Dispose();
+            combinedMap?.Dispose();
+            (staticMap, combinedMap, lastKey) = (new(size, size, hasColor: false), null, null);
         }
-        var way = mood.SunDirection.Normalized();
-        var center = Watched(camera);
-        // A map that lay a little aside would have the rims of all shadows shiver whenever something begins to move.
-        if (drawnFor is { } last && Vector3.Distance(last.Center, center) <= Margin && last.Way == way && last.Reach == mood.ShadowRange) center = last.Center;
-        var wanted = (center, way, mood.ShadowRange, StateOfStill(peephole));
-        if (drawnFor != wanted)
+        var direction = lighting.SunDirection.Normalized();
+        var center = FindFocus(camera);
+        // Reuse the last centre if possible. If the map were moved a little, the edges of all shadows would flicker whenever something begins to move.
+        if (lastKey is { } last && Vector3.Distance(last.Center, center) <= Margin && last.Direction == direction && last.Range == lighting.ShadowRange) center = last.Center;
+        var key = (center, direction, lighting.ShadowRange, HashStaticRenderers(cutout));
+        if (lastKey != key)
         {
-            drawnFor = wanted;
-            Sun = ViewProjection(center, way, mood.ShadowRange + Margin);
-            view.Gather(RenderPass.StaticShadows, Sun, center, way, camera.CullingMask, isFlat: true, fading: fading);
-            stillCasters = view.Items.Length;
-            still.Begin();
+            lastKey = key;
+            Sun = ViewProjection(center, direction, lighting.ShadowRange + Margin);
+            visibleSet.Gather(RenderPass.StaticShadows, Sun, center, direction, camera.CullingMask, isFlat: true, fading: fading);
+            staticCasters = visibleSet.Items.Length;
+            staticMap.Begin();
             GpuTarget.Clear(Color.White);
-            DrawInside(brush, size);
-            SetAll(patches, size);
+            DrawExceptEdge(batchRenderer, size);
+            MarkAll(patches, size);
             isDue = true;
         }
         if (!isDue) return;
-        view.Gather(RenderPass.DynamicShadows, Sun, center, way, camera.CullingMask, isFlat: true, seen: seen, peephole: peephole, fading: fading);
-        movingCasters = view.Items.Length;
-        Map = still.Depth;
-        if (view.Batches.Length == 0) return;
-        if (all is null)
+        visibleSet.Gather(RenderPass.DynamicShadows, Sun, center, direction, camera.CullingMask, isFlat: true, cameraViewProjection: cameraViewProjection, cutout: cutout, fading: fading);
+        movingCasters = visibleSet.Items.Length;
+        Map = staticMap.Depth;
+        if (visibleSet.Batches.Length == 0) return;
+        if (combinedMap is null)
         {
-            all = new(size, size, hasColor: false);
-            SetAll(patches, size);
+            combinedMap = new(size, size, hasColor: false);
+            MarkAll(patches, size);
         }
-        Gpu.CopyDepth(still, all, CollectionsMarshal.AsSpan(patches));
+        Gpu.CopyDepth(staticMap, combinedMap, CollectionsMarshal.AsSpan(patches));
         patches.Clear();
-        foreach (var (renderer, _, _) in view.Items) Mark(renderer, size);
-        all.Begin();
-        DrawInside(brush, size);
-        Map = all.Depth;
+        foreach (var (renderer, _, _) in visibleSet.Items) Mark(renderer, size);
+        combinedMap.Begin();
+        DrawExceptEdge(batchRenderer, size);
+        Map = combinedMap.Depth;
     }
 
-    /// <summary>The rim stays light, and stands for all that lies beyond.</summary>
-    private void DrawInside(BatchRenderer brush, int size)
+    /// <summary>Leaves out the outermost pixels. They stay lit, and shaders also read them for everything outside of the map.</summary>
+    private void DrawExceptEdge(BatchRenderer batchRenderer, int size)
     {
         Rlgl.EnableScissorTest();
         Rlgl.Scissor(1, 1, size - 2, size - 2);
-        brush.DrawShadows(view, Sun);
+        batchRenderer.DrawShadows(visibleSet, Sun);
         Rlgl.DisableScissorTest();
-        view.Clear();
+        visibleSet.Clear();
     }
 
-    private static void SetAll(List<Patch> patches, int size)
+    private static void MarkAll(List<Patch> patches, int size)
     {
         patches.Clear();
         patches.Add(new(0, 0, size, size));
@@ -91,10 +91,10 @@ internal sealed class Shadows
     {
         var bounds = renderer.WorldBounds;
         var half = bounds.Size / 2 * (renderer is SkinnedRenderer ? VisibleSet.SkinBoundsScale : 1);
-        var middle = (Vector3.Transform(bounds.Center, Sun) + Vector3.One) * (size / 2f);
-        var reach = new Vector2(Reach(new(Sun.M11, Sun.M21, Sun.M31)), Reach(new(Sun.M12, Sun.M22, Sun.M32))) * (size / 2f) + Vector2.One;
-        var patch = new Patch(Pixel(middle.X - reach.X), Pixel(middle.Y - reach.Y), Pixel(middle.X + reach.X + 1), Pixel(middle.Y + reach.Y + 1));
-        // A body and all that it wears are one.
+        var center = (Vector3.Transform(bounds.Center, Sun) + Vector3.One) * (size / 2f);
+        var extent = new Vector2(ExtentAlong(new(Sun.M11, Sun.M21, Sun.M31)), ExtentAlong(new(Sun.M12, Sun.M22, Sun.M32))) * (size / 2f) + Vector2.One;
+        var patch = new Patch(Pixel(center.X - extent.X), Pixel(center.Y - extent.Y), Pixel(center.X + extent.X + 1), Pixel(center.Y + extent.Y + 1));
+        // Merge overlapping areas, such as those of a character and its clothes.
         for (int i = patches.Count - 1; i >= 0; i--)
         {
             if (!patches[i].Overlaps(patch)) continue;
@@ -103,36 +103,36 @@ internal sealed class Shadows
         }
         patches.Add(patch);
 
-        float Reach(Vector3 axis) => Vector3.Dot(Vector3.Abs(axis), half);
-        int Pixel(float at) => Math.Clamp((int)at, 0, size);
+        float ExtentAlong(Vector3 axis) => Vector3.Dot(Vector3.Abs(axis), half);
+        int Pixel(float coordinate) => Math.Clamp((int)coordinate, 0, size);
     }
 
-    /// <summary>Where the middle of the view meets the ground.</summary>
-    private static Vector3 Watched(Camera camera)
+    /// <summary>Returns where the centre of the view hits the ground.</summary>
+    private static Vector3 FindFocus(Camera camera)
     {
         var ray = new Ray(camera.Eye, camera.ViewDirection);
-        return ray.Intersects(new Plane(Vector3.UnitY, 0), out float far) && far < 200 ? ray.At(far) : ray.At(16);
+        return ray.Intersects(new Plane(Vector3.UnitY, 0), out float distance) && distance < 200 ? ray.At(distance) : ray.At(16);
     }
 
-    /// <summary>Changes when a still thing comes, goes, fades or is moved after all. Looking at each is cheaper than a message from each.</summary>
-    private int StateOfStill(SightCutout? peephole)
+    /// <summary>Returns a hash that changes when a static object is added, removed, faded or moved. Checking all of them is cheaper than events.</summary>
+    private int HashStaticRenderers(SightCutout? cutout)
     {
-        int sum = 0;
+        int hash = 0;
         fading.Clear();
         foreach (var renderer in CollectionsMarshal.AsSpan(Renderer.List))
         {
-            var bounds = renderer.WorldBounds;               // who has moved notices it here
+            var bounds = renderer.WorldBounds;              // also detects whether the object has moved
             if (!renderer.HasStaticShadow) continue;
-            if (peephole is { } hole && hole.Of(renderer, bounds).Opacity < 1) fading.Add(renderer);
-            else sum += renderer.Id * 31 ^ renderer.Transform.Version ^ (renderer.SharedMaterial is { IsTransparent: true } ? int.MinValue : 0);
+            if (cutout is { } current && current.Of(renderer, bounds).Opacity < 1) fading.Add(renderer);
+            else hash += renderer.Id * 31 ^ renderer.Transform.Version ^ (renderer.SharedMaterial is { IsTransparent: true } ? int.MinValue : 0);
         }
-        return sum;
+        return hash;
     }
 
-    private static Matrix4x4 ViewProjection(Vector3 center, Vector3 way, float reach)
+    private static Matrix4x4 ViewProjection(Vector3 center, Vector3 direction, float range)
     {
-        var turn = Quaternion.Conjugate(Maths.Look(-way));
-        return Matrix4x4.CreateTranslation(-(center + way * Height)) * Matrix4x4.CreateFromQuaternion(turn)
-            * new Matrix4x4(1 / reach, 0, 0, 0, 0, 1 / reach, 0, 0, 0, 0, 1 / Height, 0, 0, 0, -1, 1);
+        var rotation = Quaternion.Conjugate(Maths.Look(-direction));
+        return Matrix4x4.CreateTranslation(-(center + direction * HalfDepth)) * Matrix4x4.CreateFromQuaternion(rotation)
+            * new Matrix4x4(1 / range, 0, 0, 0, 0, 1 / range, 0, 0, 0, 0, 1 / HalfDepth, 0, 0, 0, -1, 1);
     }
 }

@@ -1,21 +1,22 @@
 namespace Desktop.Drawing;
 
-/// <summary>The part of the screen's resolution that places are drawn in: less where frames take too long, as on a fine screen with a weak card.</summary>
+/// <summary>Reduces the resolution of stages if frames take too long, as with a large screen and a weak GPU.</summary>
 internal sealed class Sharpness
 {
-    private const int Look = 60;                             // frames
-    private const float Late = 1 / 45f, Step = 0.85f, Least = 0.55f;
+    private const int CheckInterval = 60;                   // frames
+    private const float SlowFrameTime = 1 / 45f, Factor = 0.85f, MinPart = 0.55f;
 
-    private int frames, late;
+    private int frames, slowFrames;
 
+    /// <summary>Resolution of stages, as a fraction of the screen's.</summary>
     public float Part { get; private set; } = 1;
 
-    /// <param name="seconds">That the last frame took.</param>
+    /// <param name="seconds">Duration of the last frame.</param>
     public void Follow(float seconds)
     {
-        if (seconds > Late) late++;
-        if (++frames < Look) return;
-        if (late > Look / 2) Part = Math.Max(Least, Part * Step);
-        frames = late = 0;
+        if (seconds > SlowFrameTime) slowFrames++;
+        if (++frames < CheckInterval) return;
+        if (slowFrames > CheckInterval / 2) Part = Math.Max(MinPart, Part * Factor);
+        frames = slowFrames = 0;
     }
 }

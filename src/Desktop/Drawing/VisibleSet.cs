@@ -1,33 +1,31 @@
 namespace Desktop.Drawing;
 
-/// <summary>Equal things that are drawn at once.</summary>
+/// <summary>Identical objects that are drawn with one draw call.</summary>
 internal struct Batch
 {
     public GpuMesh Mesh;
-    /// <summary>Of the mesh, or -1 for all of it.</summary>
+    /// <summary>Index of the mesh part, or -1 for the whole mesh.</summary>
     public int Part;
     public Material Material;
-    /// <summary>The first of them; the only one, where more than its place counts.</summary>
+    /// <summary>The first renderer of the batch. Renderers that differ in more than their position have a batch of their own.</summary>
     public Renderer Renderer;
     public int First, Count;
-    /// <summary>To the nearest one.</summary>
+    /// <summary>Distance from the camera to the nearest object.</summary>
     public float Far;
-    /// <summary>To where it ends, as seen from the eye.</summary>
+    /// <summary>Smallest distance from the camera to the far side of one of the objects.</summary>
     public float End;
     public bool IsMirrored;
-    /// <summary>One of them stands before whom the camera keeps in sight.</summary>
+    /// <summary>Whether one of the objects is cut away because it hides the camera's target.</summary>
     public bool IsOpen;
 }
 
-/// <summary>Which renderers a view is about.</summary>
+/// <summary>Selects the renderers that are gathered.</summary>
 internal enum RenderPass { Visible, Overlays, StaticShadows, DynamicShadows }
 
-/// <summary>
-/// What one camera, or the sun, sees: the renderers within its reach, equal ones together, in the order in which they are to be drawn.
-/// </summary>
+/// <summary>The renderers that a camera or the sun can see. Identical ones are combined to batches, which are sorted in drawing order.</summary>
 internal sealed class VisibleSet
 {
-    /// <summary>So much they may reach out of the box at rest.</summary>
+    /// <summary>How much larger an animated mesh can be than in its bind pose.</summary>
     public const float SkinBoundsScale = 1.5f;
 
     private static int lastNumber;
@@ -39,53 +37,53 @@ internal sealed class VisibleSet
     private UInt128[] orders = new UInt128[256];
     private int itemCount, batchCount;
 
-    /// <summary>A new one for each gathering.</summary>
+    /// <summary>Different after each call of <see cref="Gather"/>.</summary>
     public int Number { get; private set; }
     public uint Instances => buffer.Id;
     public Span<Batch> Batches => batches.AsSpan(0, batchCount);
-    /// <summary>All that was gathered, each with its batch before these were sorted.</summary>
+    /// <summary>All gathered renderers, and the index that the batch of each had before sorting.</summary>
     public ReadOnlySpan<(Renderer Renderer, int Batch, OccluderVisibility Opening)> Items => items.AsSpan(0, itemCount);
 
-    /// <param name="plainFrom">Creatures that are farther away are drawn plainly.</param>
-    /// <param name="smallest">What seems smaller than this, as size by distance, is left out.</param>
-    /// <param name="seen">By whom shadows are looked at: what casts them elsewhere is left out.</param>
-    /// <param name="peephole">Through what stands before somebody.</param>
-    /// <param name="fading">Still things whose shadows come and go now, like those of moving ones.</param>
-    public void Gather(RenderPass wanted, in Matrix4x4 viewProjection, Vector3 eye, Vector3 way, LayerMask layers, bool isFlat, float plainFrom = float.PositiveInfinity, float smallest = 0, Matrix4x4? seen = null,
-        SightCutout? peephole = null, HashSet<Renderer>? fading = null)
+    /// <param name="lowDetailDistance">Characters farther away than this are drawn with fewer triangles.</param>
+    /// <param name="minSize">Objects that appear smaller than this, as size divided by distance, are left out.</param>
+    /// <param name="cameraViewProjection">Only for shadows: objects whose shadows this camera can't see are left out.</param>
+    /// <param name="cutout">The cutout in front of the camera's target.</param>
+    /// <param name="fading">Static objects whose shadows are changing, and are drawn with those of moving objects.</param>
+    public void Gather(RenderPass pass, in Matrix4x4 viewProjection, Vector3 eye, Vector3 direction, LayerMask layers, bool isFlat, float lowDetailDistance = float.PositiveInfinity, float minSize = 0, Matrix4x4? cameraViewProjection = null,
+        SightCutout? cutout = null, HashSet<Renderer>? fading = null)
     {
         Number = ++lastNumber;
         itemCount = batchCount = 0;
         var frustum = new Frustum(viewProjection);
-        var looked = new Frustum(seen ?? default);
+        var cameraFrustum = new Frustum(cameraViewProjection ?? default);
         foreach (var renderer in System.Runtime.InteropServices.CollectionsMarshal.AsSpan(Renderer.List))
         {
-            if (!layers.Has(renderer.Object.Layer) || renderer.IsOverlay != (wanted == RenderPass.Overlays)) continue;
-            if (wanted >= RenderPass.StaticShadows && (renderer.HasStaticShadow && fading?.Contains(renderer) != true) != (wanted == RenderPass.StaticShadows)) continue;
+            if (!layers.Has(renderer.Object.Layer) || renderer.IsOverlay != (pass == RenderPass.Overlays)) continue;
+            if (pass >= RenderPass.StaticShadows && (renderer.HasStaticShadow && fading?.Contains(renderer) != true) != (pass == RenderPass.StaticShadows)) continue;
             if (renderer.DrawnMesh is not { } mesh) continue;
             var bounds = renderer.WorldBounds;
-            float far = bounds.Center.Z, end = 0;
-            var opening = OccluderVisibility.Full;
-            if (wanted != RenderPass.Overlays)
+            float distance = bounds.Center.Z, end = 0;
+            var visibility = OccluderVisibility.Full;
+            if (pass != RenderPass.Overlays)
             {
                 if (renderer is SkinnedRenderer) bounds.Size *= SkinBoundsScale;
-                if (!frustum.Sees(bounds) || seen is not null && !looked.Sees(WithShadow(bounds, way))) continue;
-                far = isFlat ? Vector3.Dot(bounds.Center - eye, way) : Vector3.Distance(bounds.Center, eye);
-                end = far + bounds.Size.Length() / 2;
-                if (bounds.Size.LengthSquared() < smallest * smallest * far * far) continue;
-                if (peephole is { } hole) opening = hole.Of(renderer, bounds);
-                if (opening.Opacity == 0) continue;
-                if (wanted != RenderPass.Visible) opening = opening with { HasHole = false };          // that is for eyes
+                if (!frustum.Sees(bounds) || cameraViewProjection is not null && !cameraFrustum.Sees(WithShadow(bounds, direction))) continue;
+                distance = isFlat ? Vector3.Dot(bounds.Center - eye, direction) : Vector3.Distance(bounds.Center, eye);
+                end = distance + bounds.Size.Length() / 2;
+                if (bounds.Size.LengthSquared() < minSize * minSize * distance * distance) continue;
+                if (cutout is { } current) visibility = current.Of(renderer, bounds);
+                if (visibility.Opacity == 0) continue;
+                if (pass != RenderPass.Visible) visibility = visibility with { HasHole = false };       // only the camera sees holes
             }
-            // An outline needs the corners that it was worked out for.
-            var fewer = wanted >= RenderPass.StaticShadows ? mesh.Silhouette : far > plainFrom && mesh.Uv4.Length == 0 ? mesh.LowDetail : null;
-            Add(renderer, fewer ?? mesh, far, end, wanted >= RenderPass.StaticShadows, opening);
+            // Outlines need the vertices for which their normals were computed.
+            var simplified = pass >= RenderPass.StaticShadows ? mesh.Silhouette : distance > lowDetailDistance && mesh.Uv4.Length == 0 ? mesh.LowDetail : null;
+            Add(renderer, simplified ?? mesh, distance, end, pass >= RenderPass.StaticShadows, visibility);
         }
         Sort();
         buffer.Load(instances.AsSpan(0, itemCount));
     }
 
-    /// <summary>Once all is drawn: or what belongs to a place or screen that ends meanwhile would stay in memory until as much is seen again.</summary>
+    /// <summary>Releases all references after drawing. Otherwise an unloaded stage or view would stay in memory until as many objects are visible.</summary>
     public void Clear()
     {
         Array.Clear(items, 0, itemCount);
@@ -93,37 +91,37 @@ internal sealed class VisibleSet
         itemCount = batchCount = 0;
     }
 
-    private void Add(Renderer renderer, Mesh mesh, float far, float end, bool isShadow, OccluderVisibility opening)
+    private void Add(Renderer renderer, Mesh mesh, float distance, float end, bool isShadow, OccluderVisibility visibility)
     {
         var materials = renderer.SharedMaterials;
         int parts = mesh.PartCount;
         bool isMirrored = !renderer.IsInWorldSpace && IsMirrored(renderer.Transform.LocalToWorld);
-        GpuMesh? onCard = null;
+        GpuMesh? gpuMesh = null;
         for (int i = 0; i < materials.Length; i++)
         {
             if (materials[i] is not { IsGone: false } material) continue;
             if (isShadow && (material.IsTransparent || material.Shader != Shader.Toy)) continue;
-            onCard ??= GpuMesh.Of(mesh);
+            gpuMesh ??= GpuMesh.Of(mesh);
             int part = parts == 1 ? 0 : i < parts ? i : -1;
-            bool isAlone = material.IsTransparent || renderer.Block is not null || renderer is SkinnedRenderer || renderer.Clip is not null || renderer.OwnTexture is not null || isMirrored || part < 0 || opening.Opacity < 1;
+            bool isSeparate = material.IsTransparent || renderer.Block is not null || renderer is SkinnedRenderer || renderer.Clip is not null || renderer.OwnTexture is not null || isMirrored || part < 0 || visibility.Opacity < 1;
             int batch = -1;
-            if (!isAlone && onCard.Gathered[part] is var gathered && gathered.View == Number && ReferenceEquals(gathered.Material, material)) batch = gathered.Batch;
+            if (!isSeparate && gpuMesh.Gathered[part] is var last && last.View == Number && ReferenceEquals(last.Material, material)) batch = last.Batch;
             if (batch < 0)
             {
-                batch = AddBatch(new Batch { Mesh = onCard, Part = part, Material = material, Renderer = renderer, Far = far, End = end, IsMirrored = isMirrored });
-                if (!isAlone) onCard.Gathered[part] = (Number, material, batch);
+                batch = AddBatch(new Batch { Mesh = gpuMesh, Part = part, Material = material, Renderer = renderer, Far = distance, End = end, IsMirrored = isMirrored });
+                if (!isSeparate) gpuMesh.Gathered[part] = (Number, material, batch);
             }
-            ref var joined = ref batches[batch];
-            joined.Count++;
-            joined.Far = Math.Min(joined.Far, far);
-            joined.End = Math.Min(joined.End, end);
-            joined.IsOpen |= opening != OccluderVisibility.Full;
+            ref var target = ref batches[batch];
+            target.Count++;
+            target.Far = Math.Min(target.Far, distance);
+            target.End = Math.Min(target.End, end);
+            target.IsOpen |= visibility != OccluderVisibility.Full;
             if (itemCount == items.Length)
             {
                 Array.Resize(ref items, itemCount * 2);
                 Array.Resize(ref instances, itemCount * 2);
             }
-            items[itemCount++] = (renderer, batch, opening);
+            items[itemCount++] = (renderer, batch, visibility);
         }
     }
 
@@ -138,42 +136,42 @@ internal sealed class VisibleSet
         return batchCount++;
     }
 
-    /// <summary>Down to the ground, away from the sun.</summary>
-    private static Box WithShadow(in Box box, Vector3 sunWay) =>
-        box.Including(box with { Center = box.Center - sunWay * (Math.Max(0, box.Max.Y) / Math.Max(0.1f, sunWay.Y)) });
+    /// <summary>Extends a box by its shadow, down to the ground.</summary>
+    private static Box WithShadow(in Box box, Vector3 sunDirection) =>
+        box.Including(box with { Center = box.Center - sunDirection * (Math.Max(0, box.Max.Y) / Math.Max(0.1f, sunDirection.Y)) });
 
     private static bool IsMirrored(in Matrix4x4 m) =>
         Vector3.Dot(Vector3.Cross(new(m.M11, m.M12, m.M13), new(m.M21, m.M22, m.M23)), new(m.M31, m.M32, m.M33)) < 0;
 
-    // ---- Order ----
+    // ---- Sorting ----
 
     private void Sort()
     {
-        // The places of the copies follow from the batches as they were found, so these are counted before they are sorted.
-        int first = 0;
+        // Instances are stored in the order in which the batches were found, so this has to be done before sorting.
+        int firstInstance = 0;
         for (int i = 0; i < batchCount; i++)
         {
             ref var batch = ref batches[i];
-            batch.First = first;
-            first += batch.Count;
+            batch.First = firstInstance;
+            firstInstance += batch.Count;
             batch.Count = 0;
             orders[i] = OrderOf(batch);
         }
         for (int i = 0; i < itemCount; i++)
         {
             ref var batch = ref batches[items[i].Batch];
-            var (renderer, _, opening) = items[i];
+            var (renderer, _, visibility) = items[i];
             bool isInWorld = renderer.IsInWorldSpace || renderer is SkinnedRenderer { Rig: not null };
-            float left = opening is { Opacity: < 1, HasHole: false } ? -opening.Opacity : opening.Opacity;          // so the shader knows it from what has a hole
-            instances[batch.First + batch.Count++].Set(isInWorld ? Matrix4x4.Identity : renderer.Transform.LocalToWorld, renderer.Tint * Color.White.WithAlpha(left));
+            float opacity = visibility is { Opacity: < 1, HasHole: false } ? -visibility.Opacity : visibility.Opacity;        // negative, so that the shader can distinguish it from an object with a hole
+            instances[batch.First + batch.Count++].Set(isInWorld ? Matrix4x4.Identity : renderer.Transform.LocalToWorld, renderer.Tint * Color.White.WithAlpha(opacity));
         }
         Array.Sort(orders, batches, 0, batchCount);
     }
 
     /// <summary>
-    /// By queue. Opaque things then the nearest first, since they spare what lies behind them: the ground, which reaches far, comes late. At last those
-    /// through whose holes the others are seen. Transparent ones by layer, order and distance, the farthest first, of equal ones the older, and its parts
-    /// one after the other.
+    /// Returns the sort key of a batch. It begins with the queue. Opaque batches are then drawn from near to far, because they hide what is behind them; the
+    /// ground extends far and is drawn late. Batches with holes follow. Transparent batches are sorted by layer, order and distance, the farthest first, then
+    /// by age and part.
     /// </summary>
     private static UInt128 OrderOf(in Batch batch)
     {
@@ -187,10 +185,10 @@ internal sealed class VisibleSet
     private static uint Ascending(float value) => BitConverter.SingleToUInt32Bits(value) is var bits && (bits & 0x80000000) != 0 ? ~bits : bits | 0x80000000;
 }
 
-/// <summary>What a camera sees, as six planes.</summary>
+/// <summary>The visible volume of a camera, as six planes.</summary>
 internal readonly struct Frustum
 {
-    private readonly Vector4 left, right, low, high, near, far;
+    private readonly Vector4 left, right, bottom, top, near, far;
 
     public Frustum(in Matrix4x4 m)
     {
@@ -198,14 +196,14 @@ internal readonly struct Frustum
         var y = new Vector4(m.M12, m.M22, m.M32, m.M42);
         var z = new Vector4(m.M13, m.M23, m.M33, m.M43);
         var w = new Vector4(m.M14, m.M24, m.M34, m.M44);
-        (left, right, low, high, near, far) = (w + x, w - x, w + y, w - y, w + z, w - z);
+        (left, right, bottom, top, near, far) = (w + x, w - x, w + y, w - y, w + z, w - z);
     }
 
     public bool Sees(in Box box)
     {
         var center = new Vector4(box.Center, 1);
         var half = box.Size / 2;
-        return Inside(left) && Inside(right) && Inside(low) && Inside(high) && Inside(near) && Inside(far);
+        return Inside(left) && Inside(right) && Inside(bottom) && Inside(top) && Inside(near) && Inside(far);
 
         bool Inside(in Vector4 plane) => Vector4.Dot(plane, center) + Vector3.Dot(Vector3.Abs(new Vector3(plane.X, plane.Y, plane.Z)), half) >= 0;
     }

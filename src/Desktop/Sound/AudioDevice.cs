@@ -6,129 +6,129 @@ using Raylib_cs;
 namespace Desktop;
 
 /// <summary>
-/// Has the machine's sound card play what the engine mixes. Without one, or when it stops answering, the frames keep the sound's time and the
-/// game goes on in silence: whoever waits for the end of a line or a film is never left waiting.
+/// Plays the engine's audio mix on the system's audio device. If there is none, or if it stops responding, the game continues without sound and the frames
+/// advance the sounds, so that code that waits for the end of a voiceover or a video never waits forever.
 /// </summary>
 /// <remarks>
-/// Who opens or closes a card waits until its server answers, however long. So all that is asked of it is asked on a thread of its own, for which
-/// neither the first picture nor the end of the program waits.
+/// Opening or closing a device can block until the sound server responds. This happens on a separate thread: the first frame doesn't wait for it, and the
+/// end of the program waits for a second at most.
 /// </remarks>
 public sealed unsafe class AudioDevice : IDisposable
 {
-    private const double Patience = 0.5;                    // seconds without a call before the card counts as gone
-    private const double Hurry = 1;                         // seconds that it may be ahead of the clock
-    private const double Fastest = 1.01;                    // beside the clock: no two quartzes agree, and after hours the best card is seconds ahead
-    private const float Gain = 2;                           // recordings leave room for many at once; the mixer bends what gets too loud
-    private const int FirstPause = 1000, LongestPause = 60_000, LongestFarewell = 1000;          // milliseconds
-    private const int LongestBreath = 3000;                 // a server may have sound for two seconds in hand before it asks
+    private const double ResponseTimeout = 0.5;                                                 // seconds without a request for samples until the device counts as lost
+    private const double MaxLead = 1;                                                           // seconds that the device may be ahead of the clock
+    private const double MaxSpeed = 1.01;                                                       // in relation to the clock: no two clocks agree exactly, and after hours even the best device is ahead by seconds
+    private const float Gain = 2;                                                               // recordings are quiet, so that many can play together; the mixer limits what gets too loud
+    private const int FirstRetryDelay = 1000, MaxRetryDelay = 60_000, ExitTimeout = 1000;       // milliseconds
+    private const int MaxCallbackGap = 3000;                                                    // milliseconds; a sound server can have two seconds of sound in its buffer before it requests more
 
-    private const PosixSignal Interruption = (PosixSignal)28;          // a terminal's new size, which concerns nobody here
+    private const PosixSignal WindowSizeSignal = (PosixSignal)28;       // SIGWINCH: the size of a terminal has changed, which doesn't matter to this program
 
-    private static readonly Lock library = new();           // knows one card at a time, and the one before may still be closing
-    private static long pulled;                             // samples, by all cards so far
+    private static readonly Lock deviceLock = new();        // the library supports one device at a time, and the previous one may still be closing
+    private static long requestedSamples;                   // by all devices so far
 
     private readonly Thread thread;
-    private readonly ManualResetEventSlim end = new();
+    private readonly ManualResetEventSlim stopEvent = new();
     private double openedAt;
-    private long pulledBefore;
+    private long samplesWhenOpened;
     private bool isOpen;
-    private long heard;
-    private double heardAt;
+    private long lastSamples;
+    private double lastRequestTime;
 
     public AudioDevice()
     {
-        AskForTime();
+        RequestLongerBuffer();
         Raylib.SetTraceLogLevel(TraceLogLevel.Warning);
-        thread = new(Serve) { IsBackground = true, Name = nameof(AudioDevice) };
+        thread = new(RunThread) { IsBackground = true, Name = nameof(AudioDevice) };
         thread.Start();
     }
 
     public void Dispose()
     {
         Close();
-        thread.Join(LongestFarewell);
+        thread.Join(ExitTimeout);
     }
 
-    private void Serve()
+    private void RunThread()
     {
-        using var alone = library.EnterScope();
-        int pause = FirstPause;
-        do pause = PlayWhileHeard() ? FirstPause : Math.Min(pause * 2, LongestPause);
-        while (!end.Wait(pause));
+        using var scope = deviceLock.EnterScope();
+        int retryDelay = FirstRetryDelay;
+        do retryDelay = PlayWhileResponding() ? FirstRetryDelay : Math.Min(retryDelay * 2, MaxRetryDelay);
+        while (!stopEvent.Wait(retryDelay));
     }
 
-    /// <summary>Until nothing was asked for in a long time: a server that ended and was started again knows nobody any more.</summary>
-    /// <returns>Whether anything ever was.</returns>
-    private bool PlayWhileHeard()
+    /// <summary>Plays until the device hasn't requested samples for a long time: a sound server that was restarted doesn't know its old connections.</summary>
+    /// <returns>Whether the device has requested any samples.</returns>
+    private bool PlayWhileResponding()
     {
         Raylib.InitAudioDevice();
         if (!Raylib.IsAudioDeviceReady())
         {
-            FrameLoop.Post(static () => Log.WarnOnce("No sound card answers; the game goes on in silence until one does"));
-            Hush();
+            FrameLoop.Post(static () => Log.WarnOnce("No audio device responds; the game continues without sound until one does"));
+            SilenceLibraryErrors();
             return false;
         }
-        long first = Interlocked.Read(ref pulled), last;
+        long firstSamples = Interlocked.Read(ref requestedSamples), previousSamples;
         var stream = Raylib.LoadAudioStream(AudioClock.SampleRate, 32, 2);
-        Raylib.SetAudioStreamVolume(stream, 1 / 0.6875f);   // the library plays a centred stream at that volume
+        Raylib.SetAudioStreamVolume(stream, 1 / 0.6875f);       // the library plays centred streams at this volume
         Raylib.SetAudioStreamCallback(stream, &Fill);
         Raylib.PlayAudioStream(stream);
-        FrameLoop.Post(Begin);
-        do last = Interlocked.Read(ref pulled);
-        while (!end.Wait(LongestBreath) && Interlocked.Read(ref pulled) != last);
+        FrameLoop.Post(OnDeviceOpened);
+        do previousSamples = Interlocked.Read(ref requestedSamples);
+        while (!stopEvent.Wait(MaxCallbackGap) && Interlocked.Read(ref requestedSamples) != previousSamples);
         Raylib.UnloadAudioStream(stream);
-        // On Linux the library's own thread waits for ever for a word from a server that has gone, and the end of the card for that thread.
-        using var handler = OperatingSystem.IsLinux() ? PosixSignalRegistration.Create(Interruption, static _ => { }) : null;
-        using var hurry = handler is null ? null : new Timer(static _ => Interrupt(), null, FirstPause, FirstPause);
+        // On Linux, the library's thread can wait forever for a sound server that has ended, and closing the device waits for the thread. Signals wake it.
+        using var handler = OperatingSystem.IsLinux() ? PosixSignalRegistration.Create(WindowSizeSignal, static _ => { }) : null;
+        using var interruptTimer = handler is null ? null : new Timer(static _ => Interrupt(), null, FirstRetryDelay, FirstRetryDelay);
         Raylib.CloseAudioDevice();
-        return last != first;
+        return previousSamples != firstSamples;
     }
 
-    /// <summary>Linux writes dozens of lines about each card that it does not find, and is asked again and again: the first ones are enough.</summary>
-    private static void Hush()
+    /// <summary>The sound library of Linux prints dozens of lines for each device that it can't find, with every attempt. The first ones are enough.</summary>
+    private static void SilenceLibraryErrors()
     {
-        var listenTo = (delegate* unmanaged[Cdecl]<delegate* unmanaged[Cdecl]<byte*, int, byte*, int, byte*, void>, int>)Native.Find("libasound.so.2", "snd_lib_error_set_handler");
-        if (listenTo != null) _ = listenTo(&Ignore);
+        var setErrorHandler = (delegate* unmanaged[Cdecl]<delegate* unmanaged[Cdecl]<byte*, int, byte*, int, byte*, void>, int>)Native.Find("libasound.so.2", "snd_lib_error_set_handler");
+        if (setErrorHandler != null) _ = setErrorHandler(&Ignore);
     }
 
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     private static void Ignore(byte* file, int line, byte* function, int error, byte* text) { }
 
-    /// <summary>Has that thread look whether it is still wanted. It goes by the name of ours, which began it.</summary>
+    /// <summary>Makes the library's thread check whether it should stop. It has the same name as the thread of this class, which has started it.</summary>
     private static void Interrupt()
     {
         foreach (var thread in Directory.GetDirectories("/proc/self/task"))
             try
             {
-                if (File.ReadAllText(thread + "/comm").TrimEnd() == nameof(AudioDevice)) _ = SendSignal(Environment.ProcessId, int.Parse(Path.GetFileName(thread)), (int)Interruption);
+                if (File.ReadAllText(thread + "/comm").TrimEnd() == nameof(AudioDevice)) _ = SendSignal(Environment.ProcessId, int.Parse(Path.GetFileName(thread)), (int)WindowSizeSignal);
             }
-            catch (IOException) { }                         // it has just ended
+            catch (IOException) { }                         // the thread has just ended
     }
 
     [DllImport("libc", EntryPoint = "tgkill")]
     private static extern int SendSignal(int process, int thread, int signal);
 
-    private void Begin()
+    private void OnDeviceOpened()
     {
-        if (end.IsSet) return;
-        (openedAt, pulledBefore) = (Clock.RealTime, Interlocked.Read(ref pulled));
-        (heard, heardAt) = (pulledBefore, Clock.UnscaledTime);
+        if (stopEvent.IsSet) return;
+        (openedAt, samplesWhenOpened) = (Clock.RealTime, Interlocked.Read(ref requestedSamples));
+        (lastSamples, lastRequestTime) = (samplesWhenOpened, Clock.UnscaledTime);
         (AudioOutput.HasDevice, AudioOutput.Gain) = (true, Gain);
-        if (isOpen) return;                                 // once more
+        if (isOpen) return;                                 // the device was opened again
 
         isOpen = true;
         var phase = FrameLoop.GetCurrent()[typeof(Phase.PostLateUpdate)];
-        FrameLoop.Set(FrameLoop.GetCurrent().With(phase.With([new(typeof(AudioDevice), Watch), .. phase.Entries])));
+        FrameLoop.Set(FrameLoop.GetCurrent().With(phase.With([new(typeof(AudioDevice), CheckDevice), .. phase.Entries])));
     }
 
     private void Close()
     {
         isOpen = AudioOutput.HasDevice = false;
-        end.Set();
+        stopEvent.Set();
     }
 
-    /// <summary>The library wants its sound a hundredth of a second ahead, and breaks off on a busy machine. Linux can be told to take more.</summary>
-    private static void AskForTime()
+    /// <summary>The library only requests sound for the next 10 ms, and sound breaks off on a busy machine. On Linux it can be told to request more.</summary>
+    private static void RequestLongerBuffer()
     {
         if (OperatingSystem.IsLinux()) _ = SetVariable("PULSE_LATENCY_MSEC", "50", 0);
     }
@@ -136,42 +136,42 @@ public sealed unsafe class AudioDevice : IDisposable
     [DllImport("libc", EntryPoint = "setenv", BestFitMapping = false, ThrowOnUnmappableChar = true)]
     private static extern int SetVariable([MarshalAs(UnmanagedType.LPStr)] string name, [MarshalAs(UnmanagedType.LPStr)] string value, int overwrites);
 
-    private void Watch()
+    private void CheckDevice()
     {
         if (!isOpen) return;
-        long now = Interlocked.Read(ref pulled);
-        if ((double)(now - pulledBefore) / AudioClock.SampleRate > (Clock.RealTime - openedAt) * Fastest + Hurry)
+        long samples = Interlocked.Read(ref requestedSamples);
+        if ((double)(samples - samplesWhenOpened) / AudioClock.SampleRate > (Clock.RealTime - openedAt) * MaxSpeed + MaxLead)
         {
-            // Some machines without a card offer one that swallows sound as fast as it can.
+            // Some machines without a real audio device have one that consumes sound as fast as it can.
             Close();
-            Log.Warning("The sound card keeps no time; the game goes on in silence");
+            Log.Warning("The audio device does not play in real time; the game continues without sound");
         }
-        else if (now != heard)
+        else if (samples != lastSamples)
         {
-            (heard, heardAt) = (now, Clock.UnscaledTime);
+            (lastSamples, lastRequestTime) = (samples, Clock.UnscaledTime);
             AudioOutput.HasDevice = true;
         }
-        else if (AudioOutput.HasDevice && Clock.UnscaledTime - heardAt > Patience)
+        else if (AudioOutput.HasDevice && Clock.UnscaledTime - lastRequestTime > ResponseTimeout)
         {
             AudioOutput.HasDevice = false;
-            Log.Warning("The sound card no longer answers; the game goes on in silence until it does");
+            Log.Warning("The audio device no longer responds; the game continues without sound until it does");
         }
     }
 
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     private static void Fill(void* samples, uint frames)
     {
-        Interlocked.Add(ref pulled, frames);
+        Interlocked.Add(ref requestedSamples, frames);
         var span = new Span<float>(samples, (int)frames * 2);
         try
         {
             if (AudioOutput.HasDevice) AudioOutput.Pull(span);
-            else span.Clear();                              // the frames keep the time until they know of it
+            else span.Clear();                              // the device responds again, but the frames advance the sounds until they have noticed it
         }
-        catch (Exception e)                                 // of a filter; it must not end the program
+        catch (Exception e)                                 // thrown by an audio filter; must not end the program
         {
             span.Clear();
-            Log.WarnOnce($"A moment of sound was left out: {e.Message}");
+            Log.WarnOnce($"A moment of sound was skipped: {e.Message}");
         }
     }
 }

@@ -3,8 +3,8 @@ using NVorbis;
 namespace Desktop;
 
 /// <summary>
-/// Decodes the engine's sound files. Works without a sound card, and on any thread. The drawing library has a decoder that is twice as fast, but a
-/// damaged file ends the program with it.
+/// Decodes the engine's sound files. Works on any thread, and without an audio device. The graphics library has a decoder that is twice as fast, but a
+/// damaged file crashes the program with it.
 /// </summary>
 public static class SoundDecoder
 {
@@ -16,7 +16,7 @@ public static class SoundDecoder
         {
             return new Reader(name, new VorbisReader(new MemoryStream(file)));
         }
-        catch (Exception)                                    // the library has no error of its own for a broken file: whoever asked names it
+        catch (Exception)                                   // the library has no exception of its own for a damaged file; the caller logs the file's name
         {
             return null;
         }
@@ -24,22 +24,22 @@ public static class SoundDecoder
 
     private sealed class Reader(string name, VorbisReader file) : ISoundReader
     {
-        private readonly float[] taken = new float[4096];
+        private readonly float[] buffer = new float[4096];
 
         public void Read(Span<short> samples)
         {
             try
             {
-                while (samples.Length > 0 && file.ReadSamples(taken, 0, Math.Min(taken.Length, samples.Length)) is > 0 and var count)
+                while (samples.Length > 0 && file.ReadSamples(buffer, 0, Math.Min(buffer.Length, samples.Length)) is > 0 and var count)
                 {
-                    for (int i = 0; i < count; i++) samples[i] = (short)Math.Clamp(MathF.Round(taken[i] * 32768), short.MinValue, short.MaxValue);
+                    for (int i = 0; i < count; i++) samples[i] = (short)Math.Clamp(MathF.Round(buffer[i] * 32768), short.MinValue, short.MaxValue);
                     samples = samples[count..];
                 }
             }
-            catch (Exception e)                              // whatever the library stumbles over in a broken file: it must not end the program
+            catch (Exception e)                             // a damaged file can cause any exception, and must not end the program
             {
                 samples.Clear();
-                Log.WarnOnce($"{name}: a part of it cannot be decoded and is silent: {e.Message}");
+                Log.WarnOnce($"{name}: part of this sound cannot be decoded and is silent: {e.Message}");
             }
         }
     }

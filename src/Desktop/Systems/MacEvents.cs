@@ -4,7 +4,7 @@ using Raylib_cs;
 
 namespace Desktop;
 
-/// <summary>Hears what macOS tells the window's view, before the drawing library does.</summary>
+/// <summary>Receives the messages that macOS sends to the window's view, before the graphics library does.</summary>
 internal static unsafe partial class MacEvents
 {
     private static readonly (string Message, int Button, bool IsDown)[] messages =
@@ -13,7 +13,7 @@ internal static unsafe partial class MacEvents
         ("rightMouseDown:", 1, true), ("rightMouseUp:", 1, false),
         ("otherMouseDown:", 2, true), ("otherMouseUp:", 2, false)
     ];
-    private static readonly Dictionary<nint, (nint Library, int Button, bool IsDown)> heard = [];
+    private static readonly Dictionary<nint, (nint Original, int Button, bool IsDown)> replaced = [];
 
     public static void Listen(void* window)
     {
@@ -21,23 +21,23 @@ internal static unsafe partial class MacEvents
         foreach (var (message, button, isDown) in messages)
         {
             nint name = sel_registerName(message), method = class_getInstanceMethod(view, name);
-            if (heard.TryAdd(name, (method_getImplementation(method), button, isDown))) method_setImplementation(method, &Hear);
+            if (replaced.TryAdd(name, (method_getImplementation(method), button, isDown))) method_setImplementation(method, &OnMessage);
         }
     }
 
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
-    private static void Hear(nint view, nint message, nint told)
+    private static void OnMessage(nint view, nint message, nint eventObject)
     {
-        var (library, button, isDown) = heard[message];
-        Clicks.Add(new(button, isDown, Raylib.GetMousePosition()));              // which follows these messages, too
-        ((delegate* unmanaged[Cdecl]<nint, nint, nint, void>)library)(view, message, told);
+        var (original, button, isDown) = replaced[message];
+        Clicks.Add(new(button, isDown, Raylib.GetMousePosition()));     // the library updates the position from the same messages
+        ((delegate* unmanaged[Cdecl]<nint, nint, nint, void>)original)(view, message, eventObject);
     }
 
     private const string ObjC = "/usr/lib/libobjc.dylib";
 
-    [LibraryImport(ObjC)] private static partial nint objc_msgSend(nint to, nint message);
+    [LibraryImport(ObjC)] private static partial nint objc_msgSend(nint receiver, nint message);
     [LibraryImport(ObjC, StringMarshalling = StringMarshalling.Utf8)] private static partial nint sel_registerName(string name);
-    [LibraryImport(ObjC)] private static partial nint object_getClass(nint of);
+    [LibraryImport(ObjC)] private static partial nint object_getClass(nint instance);
     [LibraryImport(ObjC)] private static partial nint class_getInstanceMethod(nint of, nint name);
     [LibraryImport(ObjC)] private static partial nint method_getImplementation(nint method);
     [LibraryImport(ObjC)] private static partial nint method_setImplementation(nint method, delegate* unmanaged[Cdecl]<nint, nint, nint, void> implementation);

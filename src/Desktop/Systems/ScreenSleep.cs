@@ -3,85 +3,85 @@ using System.Threading.Tasks;
 
 namespace Desktop;
 
-/// <summary>Has the system leave the screen on while somebody watches and touches nothing. It ends with the program, however that ends.</summary>
+/// <summary>Keeps the monitor awake while the player watches without any input. The system ends this when the program ends, even after a crash.</summary>
 internal static partial class ScreenSleep
 {
-    private const uint LastingWindows = 0x80000000, DisplayWindows = 2;
+    private const uint ContinuousWindows = 0x80000000, DisplayWindows = 2;
     private const uint On = 255, Utf8 = 0x08000100;
 
-    private static bool isPutOff;
-    private static uint assertion;                           // on macOS
-    private static nint line;                                // to the desktop of Linux: what was asked for over it holds as long as it does
-    private static Task talk = Task.CompletedTask;
+    private static bool isPrevented;
+    private static uint assertion;                          // on macOS
+    private static nint connection;                         // to the Linux desktop; a request applies until its connection is closed
+    private static Task pendingRequest = Task.CompletedTask;
 
-    /// <summary>May be told in every frame.</summary>
-    public static void Prevent(bool isWanted)
+    /// <summary>Can be called in every frame.</summary>
+    public static void Prevent(bool prevent)
     {
-        if (isWanted != isPutOff) Change(isWanted);
+        if (prevent != isPrevented) Change(prevent);
     }
 
-    private static void Change(bool isWanted)
+    private static void Change(bool prevent)
     {
-        isPutOff = isWanted;
-        if (OperatingSystem.IsWindows()) _ = SetThreadExecutionState(isWanted ? LastingWindows | DisplayWindows : LastingWindows);
-        else if (OperatingSystem.IsMacOS()) Assert(isWanted);
-        else talk = talk.ContinueWith(_ => Guard.Run(() => Ask(isWanted)), TaskScheduler.Default);         // the desktop may take its time to answer
+        isPrevented = prevent;
+        if (OperatingSystem.IsWindows()) _ = SetThreadExecutionState(prevent ? ContinuousWindows | DisplayWindows : ContinuousWindows);
+        else if (OperatingSystem.IsMacOS()) ChangeOnMac(prevent);
+        else pendingRequest = pendingRequest.ContinueWith(_ => Guard.Run(() => ChangeOnLinux(prevent)), TaskScheduler.Default);        // the desktop may take a while to respond
     }
 
-    private static void Assert(bool isWanted)
+    private static void ChangeOnMac(bool prevent)
     {
-        if (!isWanted)
+        if (!prevent)
         {
             _ = IOPMAssertionRelease(assertion);
             return;
         }
-        nint kind = CFStringCreateWithCString(0, "PreventUserIdleDisplaySleep", Utf8), who = CFStringCreateWithCString(0, App.ProductName, Utf8);
-        _ = IOPMAssertionCreateWithName(kind, On, who, out assertion);
+        nint kind = CFStringCreateWithCString(0, "PreventUserIdleDisplaySleep", Utf8), name = CFStringCreateWithCString(0, App.ProductName, Utf8);
+        _ = IOPMAssertionCreateWithName(kind, On, name, out assertion);
         CFRelease(kind);
-        CFRelease(who);
+        CFRelease(name);
     }
 
-    private static unsafe void Ask(bool isWanted)
+    private static unsafe void ChangeOnLinux(bool prevent)
     {
-        if (line != 0)
+        if (connection != 0)
         {
-            dbus_connection_close(line);
-            dbus_connection_unref(line);
-            line = 0;
+            dbus_connection_close(connection);
+            dbus_connection_unref(connection);
+            connection = 0;
         }
-        if (!isWanted || !NativeLibrary.TryLoad(DBus, out _) || (line = dbus_bus_get_private(0, 0)) == 0) return;
-        dbus_connection_set_exit_on_disconnect(line, 0);
+        if (!prevent || !NativeLibrary.TryLoad(DBus, out _) || (connection = dbus_bus_get_private(0, 0)) == 0) return;
+        dbus_connection_set_exit_on_disconnect(connection, 0);
         nint call = dbus_message_new_method_call("org.freedesktop.ScreenSaver", "/org/freedesktop/ScreenSaver", "org.freedesktop.ScreenSaver", "Inhibit");
-        byte* place = stackalloc byte[128];                  // more than any version of the library writes there
-        dbus_message_iter_init_append(call, place);
-        foreach (var word in (ReadOnlySpan<string>)[App.ProductName, "film"])
+        byte* iterator = stackalloc byte[128];              // larger than the iterator in any version of the library
+        dbus_message_iter_init_append(call, iterator);
+        foreach (var argument in (ReadOnlySpan<string>)[App.ProductName, "film"])
         {
-            nint text = Marshal.StringToCoTaskMemUTF8(word);
-            dbus_message_iter_append_basic(place, 's', &text);
-            Marshal.FreeCoTaskMem(text);
+            nint pointer = Marshal.StringToCoTaskMemUTF8(argument);
+            dbus_message_iter_append_basic(iterator, 's', &pointer);
+            Marshal.FreeCoTaskMem(pointer);
         }
-        dbus_connection_send(line, call, 0);
-        dbus_connection_flush(line);
+        dbus_connection_send(connection, call, 0);
+        dbus_connection_flush(connection);
         dbus_message_unref(call);
     }
 
     private const string Power = "/System/Library/Frameworks/IOKit.framework/IOKit", Core = "/System/Library/Frameworks/CoreFoundation.framework/CoreFoundation", DBus = "libdbus-1.so.3";
 
-    [LibraryImport("kernel32")] private static partial uint SetThreadExecutionState(uint what);
+    [LibraryImport("kernel32")] private static partial uint SetThreadExecutionState(uint flags);
 
-    [LibraryImport(Power)] private static partial int IOPMAssertionCreateWithName(nint kind, uint level, nint name, out uint made);
-    [LibraryImport(Power)] private static partial int IOPMAssertionRelease(uint made);
+    [LibraryImport(Power)] private static partial int IOPMAssertionCreateWithName(nint kind, uint level, nint name, out uint result);
+    [LibraryImport(Power)] private static partial int IOPMAssertionRelease(uint assertion);
     [LibraryImport(Core, StringMarshalling = StringMarshalling.Utf8)] private static partial nint CFStringCreateWithCString(nint allocator, string text, uint encoding);
-    [LibraryImport(Core)] private static partial void CFRelease(nint made);
+    [LibraryImport(Core)] private static partial void CFRelease(nint reference);
 
     [LibraryImport(DBus)] private static partial nint dbus_bus_get_private(int bus, nint error);
-    [LibraryImport(DBus)] private static partial void dbus_connection_set_exit_on_disconnect(nint connection, int isSo);
+    [LibraryImport(DBus)] private static partial void dbus_connection_set_exit_on_disconnect(nint connection, int isEnabled);
     [LibraryImport(DBus)] private static partial void dbus_connection_close(nint connection);
     [LibraryImport(DBus)] private static partial void dbus_connection_unref(nint connection);
     [LibraryImport(DBus)] private static partial void dbus_connection_flush(nint connection);
     [LibraryImport(DBus)] private static partial int dbus_connection_send(nint connection, nint message, nint serial);
-    [LibraryImport(DBus, StringMarshalling = StringMarshalling.Utf8)] private static partial nint dbus_message_new_method_call(string to, string path, string kind, string method);
+    [LibraryImport(DBus, StringMarshalling = StringMarshalling.Utf8)] private static partial nint dbus_message_new_method_call(string destination, string path, string interfaceName, string method);
     [LibraryImport(DBus)] private static partial void dbus_message_unref(nint message);
-    [LibraryImport(DBus)] private static unsafe partial void dbus_message_iter_init_append(nint message, byte* place);
-    [LibraryImport(DBus)] private static unsafe partial int dbus_message_iter_append_basic(byte* place, int kind, nint* value);
+    [LibraryImport(DBus)] private static unsafe partial void dbus_message_iter_init_append(nint message, byte* iterator);
+    [LibraryImport(DBus)] private static unsafe partial int dbus_message_iter_append_basic(byte* iterator, int kind, nint* value);
 }

@@ -6,8 +6,8 @@ using System.Runtime.InteropServices;
 namespace Desktop;
 
 /// <summary>
-/// Tells a parent why the program cannot begin and what helps, where there is no picture yet that could. The texts are here and not in the content,
-/// which may be what is missing.
+/// Tells parents why the program can't start and what they can do, before there is a window. The texts are part of the code, because the content may be what
+/// is missing.
 /// </summary>
 internal static partial class StartupError
 {
@@ -30,7 +30,7 @@ internal static partial class StartupError
         ["ja"] = "このコンピューターのグラフィックドライバーは、{0}には古すぎます。コンピューターの更新などで、新しいドライバーを入れてください。"
     };
 
-    /// <summary>The program ends once it was read.</summary>
+    /// <summary>Shows a message in a dialog of the system, and ends the program when the dialog is closed.</summary>
     public static void ShowAndExit(Dictionary<string, string> texts)
     {
         var text = string.Format(texts.GetValueOrDefault(CultureInfo.CurrentUICulture.TwoLetterISOLanguageName, texts["en"]), App.ProductName);
@@ -41,13 +41,13 @@ internal static partial class StartupError
         Environment.Exit(1);
     }
 
-    /// <summary>False where there is no such program.</summary>
-    private static bool Run(string program, params string[] words)
+    /// <summary>Returns false if the program isn't installed.</summary>
+    private static bool Run(string program, params string[] arguments)
     {
         try
         {
-            using var shown = Process.Start(program, words);
-            shown.WaitForExit();
+            using var process = Process.Start(program, arguments);
+            process.WaitForExit();
             return true;
         }
         catch (Win32Exception)

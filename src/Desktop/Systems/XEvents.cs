@@ -3,38 +3,41 @@ using System.Runtime.InteropServices;
 
 namespace Desktop;
 
-/// <summary>Hears what the X server tells the window, as it comes in over the line: the drawing library gets it all the same.</summary>
+/// <summary>Receives the window's events as they arrive from the X server. The graphics library still gets them afterwards.</summary>
 internal static unsafe partial class XEvents
 {
     private const int ButtonPress = 4, ButtonRelease = 5;
-    private const int Patience = 5000;                       // milliseconds, for a disk that hangs
+    private const int ExitTimeout = 5000;                   // milliseconds; saving may hang because of the disk
 
-    private static delegate* unmanaged[Cdecl]<nint, ButtonEvent*, void*, int> read;
+    private static delegate* unmanaged[Cdecl]<nint, ButtonEvent*, void*, int> originalConverter;
 
-    /// <summary>To the window that this thread draws in.</summary>
+    /// <summary>Receives the events of the window to which this thread draws.</summary>
     public static void Listen()
     {
         nint display = glXGetCurrentDisplay();
         if (display == 0) return;
-        read = XESetWireToEvent(display, ButtonPress, &Read);
-        XESetWireToEvent(display, ButtonRelease, &Read);
-        XSetIOErrorHandler(&Lose);
+        originalConverter = XESetWireToEvent(display, ButtonPress, &OnButtonEvent);
+        XESetWireToEvent(display, ButtonRelease, &OnButtonEvent);
+        XSetIOErrorHandler(&OnConnectionLost);
     }
 
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
-    private static int Read(nint display, ButtonEvent* into, void* from)
+    private static int OnButtonEvent(nint display, ButtonEvent* target, void* source)
     {
-        int isWanted = read(display, into, from);
-        int button = into->Button switch { 1 => 0, 3 => 1, 2 => 2, _ => -1 };    // the others are the wheel
-        if (button >= 0) Clicks.Add(new(button, (into->Type & 0x7F) == ButtonPress, new(into->X, into->Y)));
+        int isWanted = originalConverter(display, target, source);
+        int button = target->Button switch { 1 => 0, 3 => 1, 2 => 2, _ => -1 };     // the others belong to the mouse wheel
+        if (button >= 0) Clicks.Add(new(button, (target->Type & 0x7F) == ButtonPress, new(target->X, target->Y)));
         return isWanted;
     }
 
-    /// <summary>The server is gone. The library ends the program when this comes back, and nothing of the display can be used any more, not even to close it.</summary>
+    /// <summary>
+    /// Called when the connection to the X server is lost. The library ends the program as soon as this method returns. Nothing of the display can be used any
+    /// more, not even to close it.
+    /// </summary>
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
-    private static int Lose(nint display)
+    private static int OnConnectionLost(nint display)
     {
-        using var limit = new System.Threading.Timer(static _ => _exit(1), null, Patience, System.Threading.Timeout.Infinite);
+        using var limit = new System.Threading.Timer(static _ => _exit(1), null, ExitTimeout, System.Threading.Timeout.Infinite);
         Window.RaiseSessionEnding();
         _exit(1);
         return 0;
@@ -50,7 +53,7 @@ internal static unsafe partial class XEvents
     }
 
     [LibraryImport("libGL.so.1")] private static partial nint glXGetCurrentDisplay();
-    [LibraryImport("libX11.so.6")] private static partial nint XSetIOErrorHandler(delegate* unmanaged[Cdecl]<nint, int> lose);
+    [LibraryImport("libX11.so.6")] private static partial nint XSetIOErrorHandler(delegate* unmanaged[Cdecl]<nint, int> handler);
     [LibraryImport("libc")] private static partial void _exit(int code);
-    [LibraryImport("libX11.so.6")] private static partial delegate* unmanaged[Cdecl]<nint, ButtonEvent*, void*, int> XESetWireToEvent(nint display, int kind, delegate* unmanaged[Cdecl]<nint, ButtonEvent*, void*, int> read);
+    [LibraryImport("libX11.so.6")] private static partial delegate* unmanaged[Cdecl]<nint, ButtonEvent*, void*, int> XESetWireToEvent(nint display, int kind, delegate* unmanaged[Cdecl]<nint, ButtonEvent*, void*, int> converter);
 }

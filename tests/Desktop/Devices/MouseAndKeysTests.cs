@@ -3,17 +3,17 @@ using Raylib_cs;
 
 namespace Desktop.Tests;
 
-/// <summary>A real mouse and a real keyboard. Need a screen, as "./test" gives one.</summary>
+/// <summary>Uses a real mouse and keyboard. Needs a display, as "./test" provides.</summary>
 public sealed class MouseAndKeysTests : IDisposable
 {
     private readonly Play play = new();
     private readonly Window window = new(640, 360, "Test");
-    private readonly MouseAndKeys hands;
+    private readonly MouseAndKeys mouseAndKeys;
 
     public MouseAndKeysTests()
     {
-        Raylib.ClearWindowState(ConfigFlags.HiddenWindow);   // the library remembers it from other tests
-        hands = new(window);
+        Raylib.ClearWindowState(ConfigFlags.HiddenWindow);      // the library keeps the flag from other tests
+        mouseAndKeys = new(window);
     }
 
     public void Dispose()
@@ -23,73 +23,73 @@ public sealed class MouseAndKeysTests : IDisposable
     }
 
     [Fact]
-    public void What_begins_and_ends_within_one_frame_still_counts_once_and_where_it_was()
+    public void Click_and_key_press_within_one_frame_count_once_and_at_their_position()
     {
         var corner = Raylib.GetWindowPosition();
-        Do("mousemove", $"{corner.X + 300}", $"{corner.Y + 200}");
+        RunXdotool("mousemove", $"{corner.X + 300}", $"{corner.Y + 200}");
         RealTimeWait.Until(() =>
         {
-            Frame();
+            StepFrame();
             return Raylib.IsWindowFocused() && Raylib.IsCursorOnScreen();
         });
-        Do("key", "a");                                      // the very first one only makes this keyboard known
-        Frame();
-        // Down and up again before anybody looks, and once more elsewhere, as quick fingers type numbers.
-        Do("click", "1", "key", "Escape", "mousemove", $"{corner.X + 500}", $"{corner.Y + 100}", "click", "1", "mousemove", $"{corner.X + 20}", $"{corner.Y + 20}");
+        RunXdotool("key", "a");                             // the first key only registers this keyboard
+        StepFrame();
+        // Press and release between two frames, then click elsewhere, as when a number is entered quickly.
+        RunXdotool("click", "1", "key", "Escape", "mousemove", $"{corner.X + 500}", $"{corner.Y + 100}", "click", "1", "mousemove", $"{corner.X + 20}", $"{corner.Y + 20}");
         var clicks = new List<Vector2>();
-        int clicksOver = 0, strikes = 0, strikesOver = 0;
+        int releasedClicks = 0, pressedKeys = 0, releasedKeys = 0;
         RealTimeWait.Until(() =>
         {
-            Count();
-            return clicksOver > 1 && strikesOver > 0;
+            CountInput();
+            return releasedClicks > 1 && releasedKeys > 0;
         });
-        for (int i = 0; i < 3; i++) Count();
+        for (int i = 0; i < 3; i++) CountInput();
         Assert.Equal([new(300, 360 - 200), new(500, 360 - 100)], clicks);
-        Assert.Equal((2, 1, 1), (clicksOver, strikes, strikesOver));
+        Assert.Equal((2, 1, 1), (releasedClicks, pressedKeys, releasedKeys));
         Assert.Equal(new(20, 360 - 20), Input.MousePosition);
         Assert.False(Input.MouseHeld(0));
 
-        void Count()
+        void CountInput()
         {
-            Frame();
+            StepFrame();
             if (Input.MousePressed(0)) clicks.Add(Input.MousePosition);
-            if (Input.MouseReleased(0)) clicksOver++;
-            if (Input.KeyPressed(Key.Escape)) strikes++;
-            if (Input.KeyReleased(Key.Escape)) strikesOver++;
+            if (Input.MouseReleased(0)) releasedClicks++;
+            if (Input.KeyPressed(Key.Escape)) pressedKeys++;
+            if (Input.KeyReleased(Key.Escape)) releasedKeys++;
         }
     }
 
-    /// <summary>As keyboards do that reach the desktop over the net.</summary>
+    /// <summary>Keyboards of a remote desktop can do this.</summary>
     [Fact]
-    public void An_emoji_that_comes_in_two_halves_is_passed_over()
+    public void Emoji_that_is_sent_in_two_halves_is_ignored()
     {
         RealTimeWait.Until(() =>
         {
-            Frame();
+            StepFrame();
             return Raylib.IsWindowFocused();
         });
         var typed = "";
-        // Frames go on meanwhile: a key that this keyboard lacks is on it for a moment only.
-        using var hand = Process.Start("xdotool", ["key", "--delay", "200", "a", "UD83D", "UDE00", "b"]);
+        // Frames continue in the meantime, because a character that this keyboard lacks is only assigned to it for a moment.
+        using var process = Process.Start("xdotool", ["key", "--delay", "200", "a", "UD83D", "UDE00", "b"]);
         RealTimeWait.Until(() =>
         {
-            Frame();
+            StepFrame();
             typed += Input.TypedText;
             return typed.EndsWith('b');
         });
         Assert.DoesNotContain(typed, char.IsSurrogate);
     }
 
-    private void Frame()
+    private void StepFrame()
     {
         window.WaitForFrame();
-        hands.UpdateDevices();
+        mouseAndKeys.UpdateDevices();
         play.Step();
     }
 
-    private static void Do(params string[] what)
+    private static void RunXdotool(params string[] arguments)
     {
-        using var hand = Process.Start("xdotool", what);
-        hand.WaitForExit();
+        using var process = Process.Start("xdotool", arguments);
+        process.WaitForExit();
     }
 }

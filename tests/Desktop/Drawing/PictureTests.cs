@@ -3,7 +3,7 @@ using Desktop.Drawing;
 
 namespace Desktop.Tests;
 
-/// <summary>Small scenes drawn for real, and a look at single pixels. Needs a screen, as "./test" gives one.</summary>
+/// <summary>Renders small scenes and checks single pixels. Needs a display, as "./test" provides.</summary>
 public sealed class PictureTests : IDisposable
 {
     private static readonly Color red = new(1, 0, 0), green = new(0, 1, 0), blue = new(0, 0, 1);
@@ -19,7 +19,7 @@ public sealed class PictureTests : IDisposable
         play.Dispose();
     }
 
-    private static Camera Gui(float depth = 0)
+    private static Camera CreateUICamera(float depth = 0)
     {
         var camera = Objects.New("GUICamera").Add<Camera>();
         (camera.Orthographic, camera.OrthographicSize, camera.Depth, camera.Background) = (true, 180, depth, Color.Black);
@@ -27,156 +27,156 @@ public sealed class PictureTests : IDisposable
         return camera;
     }
 
-    private static SpriteRenderer Plate(Color color, Vector3 at, int order = 0, float size = 100)
+    private static SpriteRenderer CreateSquare(Color color, Vector3 position, int order = 0, float size = 100)
     {
-        var plate = Objects.New("Plate").Add<SpriteRenderer>();
-        var picture = new Texture((int)size, (int)size);
-        picture.Pixels.Fill(new Color32(255, 255, 255, 255));
-        (plate.Sprite, plate.Color, plate.SortingOrder, plate.Transform.LocalPosition) = (Sprite.Of(picture), color, order, at);
-        return plate;
+        var square = Objects.New("Plate").Add<SpriteRenderer>();
+        var texture = new Texture((int)size, (int)size);
+        texture.Pixels.Fill(new Color32(255, 255, 255, 255));
+        (square.Sprite, square.Color, square.SortingOrder, square.Transform.LocalPosition) = (Sprite.Of(texture), color, order, position);
+        return square;
     }
 
-    /// <summary>What is seen there, in pixels from the middle of the screen.</summary>
-    private static Color At(float x, float y, RenderTexture? of = null)
+    /// <summary>Returns the colour at a position, in pixels from the centre of the screen.</summary>
+    private static Color PixelAt(float x, float y, RenderTexture? target = null)
     {
-        var picture = new Texture();
-        Painter.Current.Read(of, picture);
-        return picture.Pixels[(int)(picture.Height / 2f + y) * picture.Width + (int)(picture.Width / 2f + x)];
+        var texture = new Texture();
+        Painter.Current.Read(target, texture);
+        return texture.Pixels[(int)(texture.Height / 2f + y) * texture.Width + (int)(texture.Width / 2f + x)];
     }
 
-    private static void AssertNear(Color wanted, Color seen) =>
-        Assert.True(Vector4.Distance(wanted.AsVector, seen.AsVector) < 0.05f, $"wanted {wanted}, saw {seen}");
+    private static void AssertNear(Color expected, Color actual) =>
+        Assert.True(Vector4.Distance(expected.AsVector, actual.AsVector) < 0.05f, $"expected {expected}, got {actual}");
 
     [Fact]
-    public void What_was_given_back_after_loading_is_there_when_something_new_is_drawn()
+    public void Rendering_works_after_unused_program_code_was_released()
     {
-        Gui();
+        CreateUICamera();
         play.Step();
-        for (int i = 0; i < 2; i++) SystemMemory.ReleaseCode();       // what lies where it lay the last time
-        Plate(green, Vector3.Zero);
+        for (int i = 0; i < 2; i++) SystemMemory.ReleaseCode();     // only releases code that already existed at the previous call
+        CreateSquare(green, Vector3.Zero);
         play.Step();
-        AssertNear(green, At(0, 0));
+        AssertNear(green, PixelAt(0, 0));
     }
 
     // ---- Order ----
 
     [Theory]
-    [InlineData(0, -3, 0, 0, true)]                          // the nearer one lies on top, whichever came first
+    [InlineData(0, -3, 0, 0, true)]                         // the nearer one is on top, whatever their age
     [InlineData(-3, 0, 0, 0, false)]
     [InlineData(-500, -2.9f, 0, 0, false)]
-    [InlineData(-3, 0, 0, 1, true)]                          // unless their order says otherwise
-    [InlineData(0, 0, 0, 0, true)]                           // of equal ones the younger
-    public void Flat_things_lie_over_each_other_by_their_z(float firstZ, float secondZ, int firstOrder, int secondOrder, bool secondIsOnTop)
+    [InlineData(-3, 0, 0, 1, true)]                         // unless their order says otherwise
+    [InlineData(0, 0, 0, 0, true)]                          // the newer one, if both are equal
+    public void Sprites_are_sorted_by_order_then_depth_then_age(float firstZ, float secondZ, int firstOrder, int secondOrder, bool secondIsOnTop)
     {
-        Gui();
-        Plate(red, new(0, 0, firstZ), firstOrder);
-        Plate(green, new(0, 0, secondZ), secondOrder);
+        CreateUICamera();
+        CreateSquare(red, new(0, 0, firstZ), firstOrder);
+        CreateSquare(green, new(0, 0, secondZ), secondOrder);
         play.Step();
-        AssertNear(secondIsOnTop ? green : red, At(0, 0));
+        AssertNear(secondIsOnTop ? green : red, PixelAt(0, 0));
     }
 
     [Fact]
-    public void Cameras_draw_over_each_other_by_depth_and_see_only_their_layers()
+    public void Cameras_draw_in_order_of_depth_and_only_their_layers()
     {
-        var (low, high) = (Gui(), Gui(depth: 1));
+        var (low, high) = (CreateUICamera(), CreateUICamera(depth: 1));
         (high.Clear, high.CullingMask) = (ClearMode.Depth, new LayerMask(1 << 5));
-        Plate(red, new(0, 0, -50));
-        Plate(green, Vector3.Zero, size: 50).Object.Layer = 5;
+        CreateSquare(red, new(0, 0, -50));
+        CreateSquare(green, Vector3.Zero, size: 50).Object.Layer = 5;
         low.CullingMask = new LayerMask(1);
         play.Step();
-        AssertNear(green, At(0, 0));
-        AssertNear(red, At(40, 0));
-        AssertNear(Color.Black, At(80, 0));
+        AssertNear(green, PixelAt(0, 0));
+        AssertNear(red, PixelAt(40, 0));
+        AssertNear(Color.Black, PixelAt(80, 0));
     }
 
     [Theory]
-    [InlineData(false, false, 1, 1, 1)]                      // the white plate as it is
-    [InlineData(false, true, 0, 1, 0)]                       // dyed
-    [InlineData(true, false, 0, 0, 1)]                       // white takes the highlight's colour
-    public void Keywords_say_what_the_grey_shader_does(bool colorsGrey, bool usesVertexColors, float r, float g, float b)
+    [InlineData(false, false, 1, 1, 1)]                     // the white square is unchanged
+    [InlineData(false, true, 0, 1, 0)]                      // tinted
+    [InlineData(true, false, 0, 0, 1)]                      // white becomes the colour of the highlight
+    public void Keywords_enable_features_of_the_grayscale_shader(bool colorsGrey, bool usesVertexColors, float r, float g, float b)
     {
-        Gui();
-        var plate = Plate(green, Vector3.Zero);
-        var grey = new Material(Shader.Grayscale);
-        grey.Set("_GrayscaleHighlightColor", blue);
-        grey.Keyword("USE_GRAYSCALE_COLORING", colorsGrey);
-        grey.Keyword("USE_VERTEX_COLORS", usesVertexColors);
-        plate.SharedMaterial = grey;
+        CreateUICamera();
+        var square = CreateSquare(green, Vector3.Zero);
+        var material = new Material(Shader.Grayscale);
+        material.Set("_GrayscaleHighlightColor", blue);
+        material.Keyword("USE_GRAYSCALE_COLORING", colorsGrey);
+        material.Keyword("USE_VERTEX_COLORS", usesVertexColors);
+        square.SharedMaterial = material;
         play.Step();
-        AssertNear(new(r, g, b), At(0, 0));
+        AssertNear(new(r, g, b), PixelAt(0, 0));
     }
 
-    // ---- Filters, targets, the last picture ----
+    // ---- Filters, render textures, the last image ----
 
-    private sealed class Swap : Component, ICameraFilter
+    private sealed class ReplacingFilter : Component, ICameraFilter
     {
-        public Texture? Other;
-        public void OnRendered(RenderTexture picture, RenderTexture shown)
+        public Texture? Replacement;
+        public void OnRendered(RenderTexture source, RenderTexture result)
         {
-            if (Other is not null) Painter.Current.Copy(Other, shown);
+            if (Replacement is not null) Painter.Current.Copy(Replacement, result);
         }
     }
 
     [Fact]
-    public void A_filter_leaves_the_picture_or_puts_another_one_in_its_place()
+    public void Camera_filter_can_keep_or_replace_the_image()
     {
-        var camera = Gui();
-        Plate(red, Vector3.Zero);
-        var filter = camera.Object.Add<Swap>();
+        var camera = CreateUICamera();
+        CreateSquare(red, Vector3.Zero);
+        var filter = camera.Object.Add<ReplacingFilter>();
         play.Step();
-        AssertNear(red, At(0, 0));
-        filter.Other = new Texture(4, 4);
-        filter.Other.Pixels.Fill(new Color32(0, 0, 255, 255));
+        AssertNear(red, PixelAt(0, 0));
+        filter.Replacement = new Texture(4, 4);
+        filter.Replacement.Pixels.Fill(new Color32(0, 0, 255, 255));
         play.Step();
-        AssertNear(blue, At(0, 0));
+        AssertNear(blue, PixelAt(0, 0));
         filter.Enabled = false;
         play.Step();
-        AssertNear(red, At(0, 0));
+        AssertNear(red, PixelAt(0, 0));
     }
 
     [Fact]
-    public void A_camera_that_is_off_draws_once_into_a_texture()
+    public void Disabled_camera_can_render_once_to_a_texture()
     {
-        var camera = Gui();
-        Plate(red, Vector3.Zero);
+        var camera = CreateUICamera();
+        CreateSquare(red, Vector3.Zero);
         camera.Enabled = false;
         camera.Target = new RenderTexture(320, 180);
         camera.Render();
-        var picture = camera.Target;
+        var target = camera.Target;
         camera.Target = null;
-        AssertNear(red, At(0, 0, picture));
-        AssertNear(Color.Black, At(100, 0, picture));
+        AssertNear(red, PixelAt(0, 0, target));
+        AssertNear(Color.Black, PixelAt(100, 0, target));
     }
 
     [Fact]
-    public void The_last_picture_stays_while_no_camera_draws()
+    public void Last_image_stays_while_no_camera_is_enabled()
     {
-        var camera = Gui();
-        var plate = Plate(red, Vector3.Zero);
+        var camera = CreateUICamera();
+        var square = CreateSquare(red, Vector3.Zero);
         play.Step();
         camera.Enabled = false;
-        plate.Color = green;
+        square.Color = green;
         play.Step(3);
-        AssertNear(red, At(0, 0));
+        AssertNear(red, PixelAt(0, 0));
         camera.Enabled = true;
         play.Step();
-        AssertNear(green, At(0, 0));
+        AssertNear(green, PixelAt(0, 0));
     }
 
     [Fact]
-    public void What_a_viewport_leaves_free_stays_black()
+    public void Screen_outside_all_viewports_is_black()
     {
-        var camera = Gui();
+        var camera = CreateUICamera();
         (camera.Viewport, camera.Background) = (new(0.25f, 0, 0.5f, 1), red);
         play.Step();
-        AssertNear(red, At(0, 0));
-        AssertNear(Color.Black, At(-200, 0));
-        AssertNear(Color.Black, At(200, 0));
+        AssertNear(red, PixelAt(0, 0));
+        AssertNear(Color.Black, PixelAt(-200, 0));
+        AssertNear(Color.Black, PixelAt(200, 0));
     }
 
-    // ---- Places ----
+    // ---- Stages ----
 
-    private static (Camera Camera, SceneObject Tansy) Place()
+    private static (Camera Camera, SceneObject Tansy) CreateStage()
     {
         Objects.New("Light").Add<SceneLighting>();
         var camera = Objects.New("Camera").Add<Camera>();
@@ -189,197 +189,197 @@ public sealed class PictureTests : IDisposable
     }
 
     [Theory, InlineData("Low"), InlineData("Medium"), InlineData("High")]
-    public void A_click_on_a_Trotling_meets_it(string level)
+    public void Character_is_drawn_where_a_screen_ray_hits_it(string level)
     {
         Quality.Set(Quality.Find(level));
-        var (camera, tansy) = Place();
+        var (camera, tansy) = CreateStage();
         play.Step();
-        var haze = At(-300, 170);
+        var background = PixelAt(-300, 170);
         var body = tansy.InChildren<SkinnedRenderer>()!.WorldBounds;
-        var click = camera.WorldToScreen(body.Center).XY();
-        Assert.True(body.Intersects(camera.ScreenRay(click), out _));
-        var seen = At(click.X - 320, click.Y - 180);
-        Assert.True(seen.R > seen.B + 0.2f, $"no honey-coloured coat there, but {seen} in {haze}");
+        var screenPosition = camera.WorldToScreen(body.Center).XY();
+        Assert.True(body.Intersects(camera.ScreenRay(screenPosition), out _));
+        var pixel = PixelAt(screenPosition.X - 320, screenPosition.Y - 180);
+        Assert.True(pixel.R > pixel.B + 0.2f, $"expected a honey-coloured coat, got {pixel} in front of {background}");
     }
 
     [Theory, InlineData("Low"), InlineData("High")]
-    public void Who_is_kept_in_sight_is_seen_through_what_stands_before(string level)
+    public void Target_kept_in_sight_is_visible_through_an_object_in_front_of_it(string level)
     {
         Quality.Set(Quality.Find(level));
-        var (camera, tansy) = Place();
+        var (camera, tansy) = CreateStage();
         var body = camera.WorldToScreen(tansy.Transform.Position + new Vector3(0, 0.6f, 0)).XY() - new Vector2(320, 180);
         play.Step();
-        var open = At(body.X, body.Y);
-        var box = Objects.Copy(Resources.Load<SceneObject>("Models/crate")!);
-        (box.Transform.LocalScale, box.Transform.LocalPosition) = (new(5), tansy.Transform.Position - new Vector3(0, 0, 4));
+        var visible = PixelAt(body.X, body.Y);
+        var crate = Objects.Copy(Resources.Load<SceneObject>("Models/crate")!);
+        (crate.Transform.LocalScale, crate.Transform.LocalPosition) = (new(5), tansy.Transform.Position - new Vector3(0, 0, 4));
         play.Step();
-        var (hidden, corner) = (At(body.X, body.Y), At(body.X - 60, body.Y - 20));
-        Assert.True(Vector4.Distance(open.AsVector, hidden.AsVector) > 0.2f, "the crate does not hide her");
+        var (hidden, corner) = (PixelAt(body.X, body.Y), PixelAt(body.X - 60, body.Y - 20));
+        Assert.True(Vector4.Distance(visible.AsVector, hidden.AsVector) > 0.2f, "the crate does not hide the character");
 
-        var sight = camera.Object.Add<KeepInSight>();
-        (sight.Target, sight.Center) = (tansy.Transform, new(0, 0.6f, 0));
+        var keepInSight = camera.Object.Add<KeepInSight>();
+        (keepInSight.Target, keepInSight.Center) = (tansy.Transform, new(0, 0.6f, 0));
         play.Step();
-        AssertNear(open, At(body.X, body.Y));
-        AssertNear(corner, At(body.X - 60, body.Y - 20));
+        AssertNear(visible, PixelAt(body.X, body.Y));
+        AssertNear(corner, PixelAt(body.X - 60, body.Y - 20));
 
-        box.Transform.SetParent(tansy.Transform);           // she carries it
+        crate.Transform.SetParent(tansy.Transform);         // the character carries the crate
         play.Step();
-        AssertNear(hidden, At(body.X, body.Y));
+        AssertNear(hidden, PixelAt(body.X, body.Y));
     }
 
-    /// <summary>With a hole in it its top would hang in the air. But nobody goes for anybody.</summary>
+    /// <summary>With only a hole in it, the top of a lamp would hang in the air.</summary>
     [Theory, InlineData("Models/lantern", true), InlineData("Models/garrow", false)]
-    public void A_lamp_before_whom_is_kept_in_sight_goes_as_a_whole(string who, bool goes)
+    public void Lamp_in_front_of_the_camera_target_disappears_entirely_but_a_character_stays(string model, bool disappears)
     {
-        var (camera, tansy) = Place();
-        var sight = camera.Object.Add<KeepInSight>();
-        (sight.Target, sight.Center) = (tansy.Transform, new(0, 0.6f, 0));
-        var stranger = Objects.Copy(Resources.Load<SceneObject>(who)!);
-        var trunk = stranger.Add<CapsuleCollider>();
-        (trunk.Center, trunk.Radius, trunk.Height) = (new(0, 1.25f, 0), 0.3f, 2.5f);
-        Vector3 aside = tansy.Transform.Position + new Vector3(-1.6f, 0, -1), before = tansy.Transform.Position - Vector3.UnitZ;
-        Assert.True(IsSeen(aside));
-        Assert.Equal(!goes, IsSeen(before));
+        var (camera, tansy) = CreateStage();
+        var keepInSight = camera.Object.Add<KeepInSight>();
+        (keepInSight.Target, keepInSight.Center) = (tansy.Transform, new(0, 0.6f, 0));
+        var occluder = Objects.Copy(Resources.Load<SceneObject>(model)!);
+        var collider = occluder.Add<CapsuleCollider>();
+        (collider.Center, collider.Radius, collider.Height) = (new(0, 1.25f, 0), 0.3f, 2.5f);
+        Vector3 beside = tansy.Transform.Position + new Vector3(-1.6f, 0, -1), inFront = tansy.Transform.Position - Vector3.UnitZ;
+        Assert.True(IsVisible(beside));
+        Assert.Equal(!disappears, IsVisible(inFront));
 
-        bool IsSeen(Vector3 spot)
+        bool IsVisible(Vector3 position)
         {
-            stranger.Transform.LocalPosition = spot;
-            Vector2[] parts = [.. ((float[])[0.5f, 1, 2.2f]).Select(height => camera.WorldToScreen(spot + new Vector3(0, height, 0)).XY() - new Vector2(320, 180))];
+            occluder.Transform.LocalPosition = position;
+            Vector2[] parts = [.. ((float[])[0.5f, 1, 2.2f]).Select(height => camera.WorldToScreen(position + new Vector3(0, height, 0)).XY() - new Vector2(320, 180))];
             play.Step();
-            var seen = Array.ConvertAll(parts, static part => At(part.X, part.Y));
-            stranger.SetActive(false);
+            var withOccluder = Array.ConvertAll(parts, static part => PixelAt(part.X, part.Y));
+            occluder.SetActive(false);
             play.Step();
-            var without = Array.ConvertAll(parts, static part => At(part.X, part.Y));
-            stranger.SetActive(true);
-            return seen.Zip(without).Any(static pair => Vector4.Distance(pair.First.AsVector, pair.Second.AsVector) > 0.05f);
+            var withoutOccluder = Array.ConvertAll(parts, static part => PixelAt(part.X, part.Y));
+            occluder.SetActive(true);
+            return withOccluder.Zip(withoutOccluder).Any(static pair => Vector4.Distance(pair.First.AsVector, pair.Second.AsVector) > 0.05f);
         }
     }
 
     [Theory, InlineData(false), InlineData(true)]
-    public void What_goes_before_whom_is_kept_in_sight_takes_its_shadow_along(bool isStill)
+    public void Object_that_is_cut_away_for_the_camera_target_casts_no_shadow(bool isStatic)
     {
-        var (camera, tansy) = Place();
+        var (camera, tansy) = CreateStage();
         Objects.Copy(Resources.Load<SceneObject>("Models/floor")!);
         var post = Objects.New("Post");
-        post.IsStatic = isStill;
-        var wood = Objects.Copy(Resources.Load<SceneObject>("Models/crate")!, post.Transform);
-        (wood.Transform.LocalScale, wood.Transform.LocalPosition) = (new(1, 3.5f, 1), tansy.Transform.Position - Vector3.UnitZ);
-        wood.Add<BoxCollider>();
+        post.IsStatic = isStatic;
+        var crate = Objects.Copy(Resources.Load<SceneObject>("Models/crate")!, post.Transform);
+        (crate.Transform.LocalScale, crate.Transform.LocalPosition) = (new(1, 3.5f, 1), tansy.Transform.Position - Vector3.UnitZ);
+        crate.Add<BoxCollider>();
         var sun = SceneLighting.Current!.SunDirection;
-        var shade = camera.WorldToScreen((wood.Transform.Position + new Vector3(0, 1.6f, 0) - sun * (1.6f / sun.Y)).WithY(0)).XY() - new Vector2(320, 180);
+        var shadow = camera.WorldToScreen((crate.Transform.Position + new Vector3(0, 1.6f, 0) - sun * (1.6f / sun.Y)).WithY(0)).XY() - new Vector2(320, 180);
         play.Step();
-        var dark = At(shade.X, shade.Y);
-        var sight = camera.Object.Add<KeepInSight>();
-        (sight.Target, sight.Center) = (tansy.Transform, new(0, 0.6f, 0));
+        var dark = PixelAt(shadow.X, shadow.Y);
+        var keepInSight = camera.Object.Add<KeepInSight>();
+        (keepInSight.Target, keepInSight.Center) = (tansy.Transform, new(0, 0.6f, 0));
         play.Step();
-        var light = At(shade.X, shade.Y);
-        Assert.True(light.R > dark.R + 0.1f, $"{light} after {dark}");
+        var light = PixelAt(shadow.X, shadow.Y);
+        Assert.True(light.R > dark.R + 0.1f, $"{light} is not lighter than {dark}");
         post.SetActive(false);
         play.Step();
-        AssertNear(light, At(shade.X, shade.Y));
+        AssertNear(light, PixelAt(shadow.X, shadow.Y));
     }
 
     [Fact]
-    public void What_fades_before_whom_is_kept_in_sight_hides_its_own_far_side()
+    public void Fading_object_hides_its_own_back_side()
     {
-        var (camera, tansy) = Place();
+        var (camera, tansy) = CreateStage();
         var post = Objects.New("Post");
         post.Transform.LocalPosition = tansy.Transform.Position + new Vector3(0.6f, 0, -1);
-        var foot = post.Add<CapsuleCollider>();
-        (foot.Center, foot.Radius, foot.Height) = (new(0, 1, 0), 0.25f, 2);
+        var collider = post.Add<CapsuleCollider>();
+        (collider.Center, collider.Radius, collider.Height) = (new(0, 1, 0), 0.25f, 2);
         post.Add<MeshRenderer>().SharedMaterials = [new Material(Shader.Toy)];
-        // The far side comes first.
-        var boards = post.Add<MeshFilter>().SharedMesh = new Mesh
+        // The back side is drawn first.
+        var mesh = post.Add<MeshFilter>().SharedMesh = new Mesh
         {
             Vertices = [.. ((float[])[0.2f, 0]).SelectMany(static z => (Vector3[])[new(-0.25f, 0, z), new(-0.25f, 2, z), new(0.25f, 2, z), new(0.25f, 0, z)])],
             Normals = [.. Enumerable.Repeat(-Vector3.UnitZ, 8)], Triangles = [0, 1, 2, 0, 2, 3, 4, 5, 6, 4, 6, 7]
         };
-        var solid = See(behind: red);
-        var sight = camera.Object.Add<KeepInSight>();
-        (sight.Target, sight.Center) = (tansy.Transform, new(0, 0.6f, 0));
-        var faded = See(behind: red);
-        Assert.True(Vector4.Distance(solid.AsVector, faded.AsVector) > 0.1f, $"{faded} is as solid as {solid}");
-        AssertNear(faded, See(behind: green));
+        var solid = PixelWithBackSide(backSide: red);
+        var keepInSight = camera.Object.Add<KeepInSight>();
+        (keepInSight.Target, keepInSight.Center) = (tansy.Transform, new(0, 0.6f, 0));
+        var faded = PixelWithBackSide(backSide: red);
+        Assert.True(Vector4.Distance(solid.AsVector, faded.AsVector) > 0.1f, $"{faded} is as opaque as {solid}");
+        AssertNear(faded, PixelWithBackSide(backSide: green));
 
-        Color See(Color behind)
+        Color PixelWithBackSide(Color backSide)
         {
-            boards.Colors = [.. Enumerable.Repeat((Color32)behind, 4), .. Enumerable.Repeat((Color32)red, 4)];
+            mesh.Colors = [.. Enumerable.Repeat((Color32)backSide, 4), .. Enumerable.Repeat((Color32)red, 4)];
             play.Step();
-            var middle = camera.WorldToScreen(post.Transform.Position + Vector3.UnitY);
-            return At(middle.X - 320, middle.Y - 180);
+            var center = camera.WorldToScreen(post.Transform.Position + Vector3.UnitY);
+            return PixelAt(center.X - 320, center.Y - 180);
         }
     }
 
     [Fact]
-    public void A_picture_taken_between_frames_shows_the_pose_of_that_moment()
+    public void Rendering_between_frames_uses_the_current_pose()
     {
-        var (camera, tansy) = Place();
+        var (camera, tansy) = CreateStage();
         play.Step();
         var before = camera.WorldToScreen(tansy.Transform.Position + new Vector3(0, 0.6f, 0)).XY() - new Vector2(320, 180);
         tansy.Transform.LocalPosition = new(-3, 0, 1);
         camera.Target = new RenderTexture(640, 360);
         camera.Render();
         var after = camera.WorldToScreen(tansy.Transform.Position + new Vector3(0, 0.6f, 0)).XY() - new Vector2(320, 180);
-        Assert.True(At(after.X, after.Y, camera.Target).R > At(before.X, before.Y, camera.Target).R + 0.05f);
+        Assert.True(PixelAt(after.X, after.Y, camera.Target).R > PixelAt(before.X, before.Y, camera.Target).R + 0.05f);
     }
 
     [Fact]
-    public void Still_things_throw_shadows_and_so_do_walkers()
+    public void Static_and_moving_objects_cast_shadows()
     {
-        Place().Tansy.SetActive(false);
+        CreateStage().Tansy.SetActive(false);
         Objects.Copy(Resources.Load<SceneObject>("Models/floor")!);
         play.Step();
-        // The sun stands behind on the left: shadows fall to the right.
-        var bare = At(70, 0);
+        // The sun is behind the camera on the left, so shadows fall to the right.
+        var bare = PixelAt(70, 0);
         var crate = Objects.New("Still");
         crate.IsStatic = true;
         var box = Objects.Copy(Resources.Load<SceneObject>("Models/crate")!, crate.Transform);
         box.Transform.LocalScale = new(3);
         play.Step();
-        Assert.True(At(70, 0).R < bare.R - 0.1f);
-        box.Transform.LocalPosition = new(0, 0, 40);         // moved after all
+        Assert.True(PixelAt(70, 0).R < bare.R - 0.1f);
+        box.Transform.LocalPosition = new(0, 0, 40);        // static objects can still be moved
         play.Step();
-        AssertNear(bare, At(70, 0));
+        AssertNear(bare, PixelAt(70, 0));
         var walker = Objects.Copy(Resources.Load<SceneObject>("Models/crate")!);
         walker.Transform.LocalScale = new(3);
         long casters = Counters.Read("Shadow Casters Count");
         play.Step();
-        Assert.True(At(70, 0).R < bare.R - 0.1f);
+        Assert.True(PixelAt(70, 0).R < bare.R - 0.1f);
         Assert.True(Counters.Read("Shadow Casters Count") > casters);
     }
 
     [Theory, InlineData("High"), InlineData("Low")]
-    public void What_lay_at_rest_takes_its_shadow_along_in_the_frame_in_which_it_is_pushed(string level)
+    public void Shadow_of_an_object_at_rest_moves_in_the_frame_in_which_the_object_moves(string level)
     {
         Quality.Set(Quality.Find(level));
-        Place().Tansy.SetActive(false);
+        CreateStage().Tansy.SetActive(false);
         Objects.Copy(Resources.Load<SceneObject>("Models/floor")!);
         var crate = Objects.Copy(Resources.Load<SceneObject>("Models/crate")!).Transform;
         crate.LocalScale = new(3);
-        var paint = crate.Object.InChildren<MeshRenderer>()!.Material!;
+        var material = crate.Object.InChildren<MeshRenderer>()!.Material!;
         play.Step(2);
-        var dark = At(70, 0);
+        var dark = PixelAt(70, 0);
         play.StepFor(1.5f);
-        AssertNear(dark, At(70, 0));                         // it has come to rest, and nobody sees that
+        AssertNear(dark, PixelAt(70, 0));                   // the crate is at rest now, which must not change the image
         crate.LocalPosition = new(0, 0, 40);
         play.Step();
-        var bare = At(70, 0);
-        Assert.True(bare.R > dark.R + 0.1f, $"{bare} after {dark}");
+        var bare = PixelAt(70, 0);
+        Assert.True(bare.R > dark.R + 0.1f, $"{bare} is not lighter than {dark}");
         crate.LocalPosition = default;
         play.StepFor(1.5f);
-        AssertNear(dark, At(70, 0));
-        paint.Queue = 3000;                                  // what turns transparent where it lies throws none
+        AssertNear(dark, PixelAt(70, 0));
+        material.Queue = 3000;                              // a transparent object casts no shadow
         play.Step();
-        AssertNear(bare, At(70, 0));
+        AssertNear(bare, PixelAt(70, 0));
     }
 
     [Fact]
-    public void No_shadow_shivers_when_something_begins_to_move_and_none_is_left_behind_by_the_view()
+    public void Shadows_do_not_flicker_when_objects_start_to_move_and_follow_the_camera()
     {
-        var (camera, tansy) = Place();
+        var (camera, tansy) = CreateStage();
         tansy.SetActive(false);
-        var unseen = Objects.Copy(Resources.Load<SceneObject>("Models/crate")!).Transform;
-        unseen.LocalPosition = new(0, 0, 200);
+        var distant = Objects.Copy(Resources.Load<SceneObject>("Models/crate")!).Transform;
+        distant.LocalPosition = new(0, 0, 200);
         foreach (float x in (float[])[0, 60])
         {
             Objects.Copy(Resources.Load<SceneObject>("Models/floor")!).Transform.LocalPosition = new(x, 0, 0);
@@ -387,102 +387,102 @@ public sealed class PictureTests : IDisposable
             (crate.LocalPosition, crate.LocalScale) = (new(x, 0, 0), new(3));
         }
         play.StepFor(1.5f);
-        var (dark, draws) = (At(70, 0), Counters.Read("Draw Calls Count"));
+        var (dark, draws) = (PixelAt(70, 0), Counters.Read("Draw Calls Count"));
         camera.Transform.LocalPosition += new Vector3(0.37f, 0, 0.21f);
         var (before, after) = (new Texture(), new Texture());
         play.Step();
-        Assert.Equal(draws, Counters.Read("Draw Calls Count"));                // no shadow was drawn anew
+        Assert.Equal(draws, Counters.Read("Draw Calls Count"));     // no shadow was redrawn
         Painter.Current.Read(null, before);
-        unseen.LocalPosition = new(0, 0, 201);
+        distant.LocalPosition = new(0, 0, 201);
         play.Step();
         Painter.Current.Read(null, after);
         Assert.True(before.Pixels.SequenceEqual(after.Pixels));
 
         camera.Transform.LocalPosition += new Vector3(60 - 0.37f, 0, -0.21f);
         play.Step();
-        AssertNear(dark, At(70, 0));
+        AssertNear(dark, PixelAt(70, 0));
     }
 
     [Fact]
-    public void A_shadow_ends_where_the_sun_looks_no_farther()
+    public void Shadow_ends_at_the_edge_of_the_shadow_range()
     {
-        Place().Tansy.SetActive(false);
+        CreateStage().Tansy.SetActive(false);
         SceneLighting.Current!.ShadowRange = 1;
         Objects.Copy(Resources.Load<SceneObject>("Models/floor")!);
         Objects.New("Still").IsStatic = true;
         play.Step();
-        Color[] bare = [.. Rim()];
-        // It stands half within the sun's view.
+        Color[] bare = [.. EdgePixels()];
+        // Half of the crate is within the shadow range.
         var crate = Objects.Copy(Resources.Load<SceneObject>("Models/crate")!, Objects.Find("Still")!.Transform);
         (crate.Transform.LocalScale, crate.Transform.LocalPosition) = (new(3), new(3, 0, 0));
         play.Step();
-        foreach (var (before, after) in bare.Zip(Rim())) AssertNear(before, after);
+        foreach (var (before, after) in bare.Zip(EdgePixels())) AssertNear(before, after);
 
-        IEnumerable<Color> Rim() => Enumerable.Range(-4, 9).SelectMany(row => (Color[])[At(-300, row * 40), At(300, row * 40)]);
+        IEnumerable<Color> EdgePixels() => Enumerable.Range(-4, 9).SelectMany(row => (Color[])[PixelAt(-300, row * 40), PixelAt(300, row * 40)]);
     }
 
     [Theory, InlineData("Low"), InlineData("High")]
-    public void A_lamp_shines_on_what_is_near_while_it_is_on(string level)
+    public void Enabled_light_illuminates_only_nearby_objects(string level)
     {
         Quality.Set(Quality.Find(level));
-        Place().Tansy.SetActive(false);
+        CreateStage().Tansy.SetActive(false);
         Objects.Copy(Resources.Load<SceneObject>("Models/floor")!);
         play.Step();
-        var (near, far) = (At(0, 0), At(250, 0));
+        var (near, far) = (PixelAt(0, 0), PixelAt(250, 0));
         var lamp = Objects.New("Lamp").Add<Light>();
         (lamp.Transform.LocalPosition, lamp.Color, lamp.Range) = (new(0, 1, 0), blue, 3);
         play.Step();
-        Assert.True(At(0, 0).B > near.B + 0.1f, $"{At(0, 0)} after {near}");
-        AssertNear(far, At(250, 0));
+        Assert.True(PixelAt(0, 0).B > near.B + 0.1f, $"{PixelAt(0, 0)} has no more blue than {near}");
+        AssertNear(far, PixelAt(250, 0));
         lamp.Enabled = false;
         play.Step();
-        AssertNear(near, At(0, 0));
+        AssertNear(near, PixelAt(0, 0));
     }
 
     [Fact]
-    public void A_picture_of_the_content_that_was_drawn_can_still_be_touched_read_and_painted()
+    public void Drawn_texture_can_still_be_hit_tested_read_and_changed()
     {
         const string path = "Textures/Marks/News";
         var file = new Texture();
         file.Decode(Files.At(path)[0].ReadBytes());
-        Gui();
-        var drawn = Plate(Color.White, Vector3.Zero);
-        drawn.Sprite = Sprite.Of(Resources.Load<Texture>(path)!);
+        CreateUICamera();
+        var square = CreateSquare(Color.White, Vector3.Zero);
+        square.Sprite = Sprite.Of(Resources.Load<Texture>(path)!);
         play.Step();
 
-        var picture = drawn.Sprite!.Texture!;
-        for (float at = 0.05f; at < 1; at += 0.1f) Assert.Equal(file.IsOpaque(at, 0.5f), picture.IsOpaque(at, 0.5f));
-        Assert.Equal(file.Pixels, picture.Pixels);
-        picture.Pixels.Fill(new(0, 0, 255, 255));
-        picture.Apply();
+        var texture = square.Sprite!.Texture!;
+        for (float coordinate = 0.05f; coordinate < 1; coordinate += 0.1f) Assert.Equal(file.IsOpaque(coordinate, 0.5f), texture.IsOpaque(coordinate, 0.5f));
+        Assert.Equal(file.Pixels, texture.Pixels);
+        texture.Pixels.Fill(new(0, 0, 255, 255));
+        texture.Apply();
         play.Step(2);
-        AssertNear(blue, At(0, 0));
-        Assert.Equal(new(0, 0, 255, 255), picture.Pixels[0]);
+        AssertNear(blue, PixelAt(0, 0));
+        Assert.Equal(new(0, 0, 255, 255), texture.Pixels[0]);
     }
 
     [Fact]
-    public void A_large_picture_lies_on_the_card_only_as_long_as_somebody_sees_it()
+    public void Large_texture_stays_in_GPU_memory_only_while_it_is_drawn()
     {
-        Gui();
-        var plate = Plate(Color.White, Vector3.Zero);
-        plate.Sprite = Sprite.Of(Resources.Load<Texture>("Textures/Opening/SplashMark")!);
+        CreateUICamera();
+        var square = CreateSquare(Color.White, Vector3.Zero);
+        square.Sprite = Sprite.Of(Resources.Load<Texture>("Textures/Opening/SplashMark")!);
         play.Step();
-        var (seen, held) = (At(0, 0), Counters.Read("Used Textures Bytes"));
+        var (pixel, usedBytes) = (PixelAt(0, 0), Counters.Read("Used Textures Bytes"));
         play.StepFor(100, delta: 1);
-        Assert.Equal(held, Counters.Read("Used Textures Bytes"));
+        Assert.Equal(usedBytes, Counters.Read("Used Textures Bytes"));
 
-        plate.Object.SetActive(false);
+        square.Object.SetActive(false);
         play.StepFor(100, delta: 1);
-        Assert.InRange(held - Counters.Read("Used Textures Bytes"), 960 * 960 * 4, held);
-        plate.Object.SetActive(true);
+        Assert.InRange(usedBytes - Counters.Read("Used Textures Bytes"), 960 * 960 * 4, usedBytes);
+        square.Object.SetActive(true);
         play.Step();
-        AssertNear(seen, At(0, 0));
+        AssertNear(pixel, PixelAt(0, 0));
     }
 
     [Fact]
-    public void A_steady_picture_leaves_no_garbage()
+    public void Rendering_an_unchanged_scene_allocates_nothing()
     {
-        var (_, tansy) = Place();
+        var (_, tansy) = CreateStage();
         Objects.New("Sparkles").Add<ParticleSystem>();
         play.Step(120);
         Assert.Equal(0, Play.AllocatedBytes(() =>
@@ -496,37 +496,37 @@ public sealed class PictureTests : IDisposable
     }
 
     [Theory, InlineData(true), InlineData(false)]
-    public void What_nobody_needs_any_more_leaves_the_graphics_card(bool isDestroyed)
+    public void Unused_GPU_resources_are_released(bool isDestroyed)
     {
-        Gui();
-        Plate(red, Vector3.Zero);
+        CreateUICamera();
+        CreateSquare(red, Vector3.Zero);
         play.Step(3);
-        var before = OnCard();
+        var before = CountGpuResources();
         for (int round = 0; round < 5; round++)
         {
-            ShowPlates();
+            ShowSquares();
             GC.Collect();
-            GC.WaitForPendingFinalizers();                   // of those that were only forgotten
+            GC.WaitForPendingFinalizers();                  // of objects that were not destroyed explicitly
             play.Step(3);
         }
-        // Lists that are used again may still know what was last in them.
-        Assert.InRange(OnCard().Buffers, before.Buffers, before.Buffers + 20);
-        Assert.InRange(OnCard().Textures, before.Textures, before.Textures + 10);
+        // Reused lists may still refer to what they contained last.
+        Assert.InRange(CountGpuResources().Buffers, before.Buffers, before.Buffers + 20);
+        Assert.InRange(CountGpuResources().Textures, before.Textures, before.Textures + 10);
 
-        // In a method of its own, or its variables would keep them alive.
-        void ShowPlates()
+        // A method of its own, because local variables would keep the objects alive.
+        void ShowSquares()
         {
-            var plates = Enumerable.Range(0, 10).Select(i => Plate(blue, new(i * 20, 0, 0))).ToArray();
+            var squares = Enumerable.Range(0, 10).Select(i => CreateSquare(blue, new(i * 20, 0, 0))).ToArray();
             play.Step(3);
-            foreach (var plate in plates)
+            foreach (var square in squares)
             {
-                if (isDestroyed) Objects.Destroy(plate.Sprite!.Texture);
-                Objects.Destroy(plate.Object);
+                if (isDestroyed) Objects.Destroy(square.Sprite!.Texture);
+                Objects.Destroy(square.Object);
             }
             play.Step();
         }
 
-        static (int Buffers, int Textures) OnCard() => (Enumerable.Range(1, 9999).Count(static name => IsBuffer((uint)name) != 0), Enumerable.Range(1, 9999).Count(static name => IsTexture((uint)name) != 0));
+        static (int Buffers, int Textures) CountGpuResources() => (Enumerable.Range(1, 9999).Count(static name => IsBuffer((uint)name) != 0), Enumerable.Range(1, 9999).Count(static name => IsTexture((uint)name) != 0));
     }
 
     [DllImport("libGL.so.1", EntryPoint = "glIsBuffer")]

@@ -2,19 +2,19 @@ using Kestry.TouchInput;
 
 namespace Desktop.Tests;
 
-/// <summary>Random scenes are drawn for real, each thing in its own colour: the one under a finger tells who should feel it.</summary>
+/// <summary>Renders random scenes with each object in a colour of its own. The colour under a touch then tells which object should receive it.</summary>
 public sealed class TouchMatchesImageTests : IDisposable
 {
-    private const int Interface = 5;                         // the layer that the flat camera sees
+    private const int UILayer = 5;                          // the layer of the UI camera
 
     private readonly Play play = new();
     private readonly Window window;
     private readonly List<SceneObject> all = [];
     private readonly Dictionary<Color32, string> colors = [];
-    private readonly HashSet<string> felt = [];
-    private Random chance = new(0);
-    private Camera place = null!, flat = null!;
-    private bool hasSolids;
+    private readonly HashSet<string> touched = [];
+    private Random random = new(0);
+    private Camera worldCamera = null!, uiCamera = null!;
+    private bool hasOpaqueObjects;
 
     public TouchMatchesImageTests()
     {
@@ -29,44 +29,44 @@ public sealed class TouchMatchesImageTests : IDisposable
         play.Dispose();
     }
 
-    private sealed class Ears : Component, IPointerDownHandler, ITappable
+    private sealed class TouchRecorder : Component, IPointerDownHandler, ITappable
     {
-        public HashSet<string> Felt = [];
-        void IPointerDownHandler.OnPointerDown(PointerEvent e) => Felt.Add(Name);
+        public HashSet<string> Touched = [];
+        void IPointerDownHandler.OnPointerDown(PointerEvent e) => Touched.Add(Name);
 
         public bool OnTapped(TouchEvent touch)
         {
-            Felt.Add(Name);
+            Touched.Add(Name);
             return true;
         }
     }
 
-    [Theory, InlineData(false), InlineData(true)] public void Who_is_seen_on_top_feels_the_finger_and_nobody_behind(bool isPushed) => Try(seeds: 0..20, isPushed);
-    [Theory, InlineData(false), InlineData(true), Trait("Length", "Trial")] public void So_it_is_in_a_thousand_scenes(bool isPushed) => Try(seeds: 20..1020, isPushed);
+    [Theory, InlineData(false), InlineData(true)] public void Topmost_visible_object_receives_the_touch(bool isShaking) => CheckScenes(seeds: 0..20, isShaking);
+    [Theory, InlineData(false), InlineData(true), Trait("Length", "Trial")] public void Topmost_visible_object_receives_the_touch_in_1000_random_scenes(bool isShaking) => CheckScenes(seeds: 20..1020, isShaking);
 
-    private void Try(Range seeds, bool isPushed)
+    private void CheckScenes(Range seeds, bool isShaking)
     {
-        var wrong = new List<string>();
-        var picture = new Texture();
+        var failures = new List<string>();
+        var image = new Texture();
         for (int seed = seeds.Start.Value; seed < seeds.End.Value; seed++)
         {
             Build(seed);
-            if (isPushed) Push();
+            if (isShaking) PauseMidShake();
             play.Step(2);
-            Painter.Current.Read(null, picture);
+            Painter.Current.Read(null, image);
             for (int tap = 0; tap < 6; tap++)
             {
-                var at = new Vector2(chance.Next(200, 440) + 0.5f, chance.Next(100, 260) + 0.5f);
-                string seen = colors.GetValueOrDefault(picture.Pixels[(int)at.Y * picture.Width + (int)at.X], "");
-                felt.Clear();
-                play.Step(2, delta: 0.5f);                   // no tap is the second of a row
-                play.Hand.Tap(at);
-                string who = string.Join(" and ", felt);
-                // Of the things that no screen covers, whoever is asked first.
-                if (who != seen && !(felt.Count == 1 && IsThing(seen) && IsThing(who))) wrong.Add($"scene {seed} at {at}: \"{seen}\" is seen, and \"{who}\" felt it");
+                var position = new Vector2(random.Next(200, 440) + 0.5f, random.Next(100, 260) + 0.5f);
+                string visible = colors.GetValueOrDefault(image.Pixels[(int)position.Y * image.Width + (int)position.X], "");
+                touched.Clear();
+                play.Step(2, delta: 0.5f);                  // so that the taps form no series
+                play.Hand.Tap(position);
+                string receiver = string.Join(" and ", touched);
+                // If several objects are not covered by UI, the touch may go to any of them.
+                if (receiver != visible && !(touched.Count == 1 && IsThing(visible) && IsThing(receiver))) failures.Add($"scene {seed}, touch at {position}: \"{visible}\" is visible, but \"{receiver}\" received it");
             }
         }
-        Assert.Empty(wrong);
+        Assert.Empty(failures);
 
         static bool IsThing(string name) => name.StartsWith("thing", StringComparison.Ordinal);
     }
@@ -78,138 +78,138 @@ public sealed class TouchMatchesImageTests : IDisposable
         foreach (var old in all) Objects.DestroyNow(old);
         all.Clear();
         colors.Clear();
-        chance = new(seed);
-        hasSolids = chance.Next(2) == 0;
-        place = New("Place").Add<Camera>();
-        (place.IsMain, place.Orthographic, place.OrthographicSize, place.FieldOfView, place.Background) = (true, chance.Next(2) == 0, 5, 53.13f, Color.Black);
-        (place.CullingMask, place.Transform.Position) = (new LayerMask(1), new(0, 0, -10));
-        flat = New("Flat").Add<Camera>();
-        (flat.Orthographic, flat.OrthographicSize, flat.Depth, flat.CullingMask, flat.Background) = (true, 180, 10, new LayerMask(1 << Interface), Color.Black);
-        flat.Clear = chance.Next(5) switch { 0 => ClearMode.Color, 1 when !place.Orthographic => ClearMode.Nothing, _ => ClearMode.Depth };
-        if (flat.Clear == ClearMode.Color) flat.Viewport = new(0, 0, 0.5f, 1);
-        flat.Transform.Position = new(0, 0, -600);
-        foreach (var camera in (Camera[])[place, flat]) TouchManager.Instance.AddCamera(camera);
-        for (int i = chance.Next(4, 12); i > 0; i--) AddSomething(i);
+        random = new(seed);
+        hasOpaqueObjects = random.Next(2) == 0;
+        worldCamera = New("Place").Add<Camera>();
+        (worldCamera.IsMain, worldCamera.Orthographic, worldCamera.OrthographicSize, worldCamera.FieldOfView, worldCamera.Background) = (true, random.Next(2) == 0, 5, 53.13f, Color.Black);
+        (worldCamera.CullingMask, worldCamera.Transform.Position) = (new LayerMask(1), new(0, 0, -10));
+        uiCamera = New("Flat").Add<Camera>();
+        (uiCamera.Orthographic, uiCamera.OrthographicSize, uiCamera.Depth, uiCamera.CullingMask, uiCamera.Background) = (true, 180, 10, new LayerMask(1 << UILayer), Color.Black);
+        uiCamera.Clear = random.Next(5) switch { 0 => ClearMode.Color, 1 when !worldCamera.Orthographic => ClearMode.Nothing, _ => ClearMode.Depth };
+        if (uiCamera.Clear == ClearMode.Color) uiCamera.Viewport = new(0, 0, 0.5f, 1);
+        uiCamera.Transform.Position = new(0, 0, -600);
+        foreach (var camera in (Camera[])[worldCamera, uiCamera]) TouchManager.Instance.AddCamera(camera);
+        for (int i = random.Next(4, 12); i > 0; i--) AddRandomObject(i);
     }
 
-    /// <summary>Everything, cameras too, is held in the middle of a swing.</summary>
-    private void Push()
+    /// <summary>Holds all objects, including the cameras, in the middle of a shake.</summary>
+    private void PauseMidShake()
     {
-        List<Tween> pushes = [];
-        foreach (var thing in all)
+        List<Tween> shakes = [];
+        foreach (var target in all)
         {
-            pushes.Add(thing.Transform.PunchPosition(Somewhere() / 5, 1, vibrato: 1));
-            pushes.Add(thing.Transform.PunchRotation(new(0, 0, chance.Next(-30, 30)), 1, vibrato: 1));
+            shakes.Add(target.Transform.PunchPosition(RandomPosition() / 5, 1, vibrato: 1));
+            shakes.Add(target.Transform.PunchRotation(new(0, 0, random.Next(-30, 30)), 1, vibrato: 1));
         }
         play.Step(2, delta: 0.25f);
-        foreach (var push in pushes) push.Pause();
+        foreach (var shake in shakes) shake.Pause();
     }
 
-    private void AddSomething(int number)
+    private void AddRandomObject(int number)
     {
-        switch (chance.Next(7))
+        switch (random.Next(7))
         {
-            case 0: AddPage($"button {number}", RenderMode.ScreenOverlay, null); break;
-            case 1 or 2: AddPage($"button {number}", RenderMode.ScreenCamera, flat); break;
-            case 3: AddPage($"button {number}", RenderMode.World, place); break;
-            case 4: AddThing($"thing {number}", hasSolids, Somewhere()); break;
+            case 0: AddButtons($"button {number}", RenderMode.ScreenOverlay, null); break;
+            case 1 or 2: AddButtons($"button {number}", RenderMode.ScreenCamera, uiCamera); break;
+            case 3: AddButtons($"button {number}", RenderMode.World, worldCamera); break;
+            case 4: AddObject($"thing {number}", hasOpaqueObjects, RandomPosition()); break;
             case 5:
-                var toy = AddThing($"thing {number}", hasSolids, Somewhere());
-                var label = AddCanvas(Objects.New("Label", toy.Transform, layoutRectangle: true), RenderMode.World, place);
+                var target = AddObject($"thing {number}", hasOpaqueObjects, RandomPosition());
+                var label = AddCanvas(Objects.New("Label", target.Transform, layoutRectangle: true), RenderMode.World, worldCamera);
                 label.Transform.LocalPosition = new(0, 0, -0.1f);
-                AddPicture(label, toy.Name, default, new(1, 0.6f));
+                AddImage(label, target.Name, default, new(1, 0.6f));
                 break;
-            case 6: AddThing($"thing {number}", isSolid: false, Somewhere()); break;
+            case 6: AddObject($"thing {number}", isSolid: false, RandomPosition()); break;
         }
     }
 
     private SceneObject New(string name, int layer = 0, bool isRect = false)
     {
-        var made = Objects.New(name, layoutRectangle: isRect);
-        made.Layer = layer;
-        all.Add(made);
-        return made;
+        var result = Objects.New(name, layoutRectangle: isRect);
+        result.Layer = layer;
+        all.Add(result);
+        return result;
     }
 
-    private Vector3 Somewhere() => new(chance.NextSingle() * 10 - 5, chance.NextSingle() * 6 - 3, chance.NextSingle() * 6 - 3);
+    private Vector3 RandomPosition() => new(random.NextSingle() * 10 - 5, random.NextSingle() * 6 - 3, random.NextSingle() * 6 - 3);
 
-    /// <summary>None where something solid may hide what is drawn last, and show what is drawn first.</summary>
-    private int OrderFor(Camera? viewer) => viewer == place && hasSolids ? 0 : chance.Next(3);
+    /// <summary>Returns 0 in scenes with opaque objects, where the sorting order would not decide what is visible.</summary>
+    private int OrderFor(Camera? viewer) => viewer == worldCamera && hasOpaqueObjects ? 0 : random.Next(3);
 
-    private Color Paint(string name)
+    private Color UniqueColor(string name)
     {
         Color32 color;
-        do color = new((byte)(chance.Next(1, 16) * 16), (byte)(chance.Next(16) * 16), (byte)(chance.Next(16) * 16), 255);
+        do color = new((byte)(random.Next(1, 16) * 16), (byte)(random.Next(16) * 16), (byte)(random.Next(16) * 16), 255);
         while (!colors.TryAdd(color, name));
         return color;
     }
 
-    private void AddPage(string name, RenderMode mode, Camera? camera)
+    private void AddButtons(string name, RenderMode mode, Camera? camera)
     {
-        var page = AddCanvas(New("Page", mode == RenderMode.ScreenCamera ? Interface : 0, isRect: true), mode, camera);
+        var canvas = AddCanvas(New("Page", mode == RenderMode.ScreenCamera ? UILayer : 0, isRect: true), mode, camera);
         float unit = mode == RenderMode.World ? 1 / 40f : 1;
-        if (mode == RenderMode.World) page.Transform.Position = Somewhere();
-        else if (chance.Next(3) == 0) page.Transform.Position = page.Transform.Position.WithZ(chance.Next(-2, 3));
-        for (int i = chance.Next(1, 4); i > 0; i--)
+        if (mode == RenderMode.World) canvas.Transform.Position = RandomPosition();
+        else if (random.Next(3) == 0) canvas.Transform.Position = canvas.Transform.Position.WithZ(random.Next(-2, 3));
+        for (int i = random.Next(1, 4); i > 0; i--)
         {
-            var reach = mode == RenderMode.World ? new(40) : new Vector2(200, 100);
-            var at = new Vector2(chance.NextSingle() * 2 - 1, chance.NextSingle() * 2 - 1) * reach;
-            AddPicture(page, $"{name}.{i}", at * unit, new Vector2(chance.Next(60, 240), chance.Next(60, 200)) * unit).Add<Ears>().Felt = felt;
+            var range = mode == RenderMode.World ? new(40) : new Vector2(200, 100);
+            var position = new Vector2(random.NextSingle() * 2 - 1, random.NextSingle() * 2 - 1) * range;
+            AddImage(canvas, $"{name}.{i}", position * unit, new Vector2(random.Next(60, 240), random.Next(60, 200)) * unit).Add<TouchRecorder>().Touched = touched;
         }
     }
 
-    private Canvas AddCanvas(SceneObject on, RenderMode mode, Camera? camera)
+    private Canvas AddCanvas(SceneObject parent, RenderMode mode, Camera? camera)
     {
-        var canvas = on.Add<Canvas>();
+        var canvas = parent.Add<Canvas>();
         (canvas.Mode, canvas.Camera, canvas.SortingOrder) = (mode, camera, OrderFor(camera));
-        on.Add<CanvasRaycaster>();
+        parent.Add<CanvasRaycaster>();
         return canvas;
     }
 
-    private SceneObject AddPicture(Canvas on, string name, Vector2 at, Vector2 size)
+    private SceneObject AddImage(Canvas canvas, string name, Vector2 position, Vector2 size)
     {
-        var picture = Objects.New(name, on.Transform, layoutRectangle: true);
-        picture.Layer = on.Object.Layer;
-        ((LayoutRect)picture.Transform).Set(new(0.5f), new(0.5f), at, size);
-        picture.Add<Image>().Color = Paint(name);
-        return picture;
+        var image = Objects.New(name, canvas.Transform, layoutRectangle: true);
+        image.Layer = canvas.Object.Layer;
+        ((LayoutRect)image.Transform).Set(new(0.5f), new(0.5f), position, size);
+        image.Add<Image>().Color = UniqueColor(name);
+        return image;
     }
 
-    /// <summary>It stands in the place, but flat ones may also lie among the screens.</summary>
-    private SceneObject AddThing(string name, bool isSolid, Vector3 at)
+    /// <summary>Adds an object to the world. A flat one can also be among the UI.</summary>
+    private SceneObject AddObject(string name, bool isSolid, Vector3 position)
     {
-        bool isOnScreen = !isSolid && chance.Next(2) == 0;
+        bool isOnScreen = !isSolid && random.Next(2) == 0;
         float unit = isOnScreen ? 1 : 1 / 40f;
-        var thing = New(name, isOnScreen ? Interface : 0);
-        thing.Transform.Position = isOnScreen ? new(at.XY() * 40, MathF.Round(at.Z)) : at;
-        var half = new Vector2(chance.Next(30, 100), chance.Next(30, 80)) * unit;
-        thing.Add<BoxCollider>().Size = new(half * 2, 0.01f);
-        var paint = new Material(Shader.Flat) { Color = Paint(name), MainTexture = White };
+        var target = New(name, isOnScreen ? UILayer : 0);
+        target.Transform.Position = isOnScreen ? new(position.XY() * 40, MathF.Round(position.Z)) : position;
+        var half = new Vector2(random.Next(30, 100), random.Next(30, 80)) * unit;
+        target.Add<BoxCollider>().Size = new(half * 2, 0.01f);
+        var material = new Material(Shader.Flat) { Color = UniqueColor(name), MainTexture = White };
         if (isSolid)
         {
-            paint.Queue = 2000;
-            paint.Set("_SourceBlend", 1);
-            paint.Set("_DestinationBlend", 0);
+            material.Queue = 2000;
+            material.Set("_SourceBlend", 1);
+            material.Set("_DestinationBlend", 0);
         }
-        thing.Add<MeshFilter>().SharedMesh = new Mesh
+        target.Add<MeshFilter>().SharedMesh = new Mesh
         {
             Vertices = [new(-half, 0), new(-half.X, half.Y, 0), new(half, 0), new(half.X, -half.Y, 0)], Uv = [default, new(0, 1), new(1, 1), new(1, 0)], Triangles = [0, 1, 2, 0, 2, 3]
         };
-        var face = thing.Add<MeshRenderer>();
-        (face.SharedMaterials, face.SortingOrder) = ([paint], OrderFor(isOnScreen ? flat : place));
-        var ears = thing.Add<Ears>();
-        ears.Felt = felt;
-        new TappableComponent(ears).RegisterTouchComponent((TouchPriority)chance.Next(13));
-        return thing;
+        var renderer = target.Add<MeshRenderer>();
+        (renderer.SharedMaterials, renderer.SortingOrder) = ([material], OrderFor(isOnScreen ? uiCamera : worldCamera));
+        var recorder = target.Add<TouchRecorder>();
+        recorder.Touched = touched;
+        new TappableComponent(recorder).RegisterTouchComponent((TouchPriority)random.Next(13));
+        return target;
     }
 
     private static Texture White
     {
         get
         {
-            var picture = new Texture(1, 1);
-            picture.Pixels.Fill(new Color32(255, 255, 255, 255));
-            return picture;
+            var texture = new Texture(1, 1);
+            texture.Pixels.Fill(new Color32(255, 255, 255, 255));
+            return texture;
         }
     }
 }

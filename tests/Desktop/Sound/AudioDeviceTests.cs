@@ -5,31 +5,31 @@ namespace Desktop.Tests;
 public sealed class AudioDeviceTests
 {
     [RecordedFact]
-    public void The_sound_card_plays_what_the_engine_mixes()
+    public void Audio_device_plays_the_mix_of_the_engine()
     {
         using var play = new Play();
-        using var card = new RecordedSound();
-        using var loudspeaker = new AudioDevice();
-        AwaitCard(play);
+        using var server = new RecordedSound();
+        using var device = new AudioDevice();
+        AwaitDevice(play);
         AudioOutput.Gain = 1;
 
-        // A tone that grows: no moment of it sounds like another.
+        // The volume of the tone grows, so that no part of it equals another.
         short[] tone = [.. Enumerable.Range(0, 24000).Select(i => (short)((1000 + i / 2) * Math.Sin(i * 0.05)))];
         var source = Objects.New("Speaker").Add<AudioSource>();
         source.Clip = new AudioClip("Growing", tone, 1, AudioClock.SampleRate);
         var watch = Stopwatch.StartNew();
         double begin = AudioClock.Dsp;
         PlayToEnd(source);
-        Assert.InRange(AudioClock.Dsp - begin, 0.75, watch.Elapsed.TotalSeconds + 0.2);        // what is buffered runs ahead
+        Assert.InRange(AudioClock.Dsp - begin, 0.75, watch.Elapsed.TotalSeconds + 0.2);     // sound is buffered ahead of time
 
-        // The recorder of a busy machine loses a moment now and then: each piece must come through once.
+        // The recorder of a busy machine loses a piece now and then, so it is enough to record each of them once.
         var missing = tone.Chunk(2400).ToList();
         for (int tries = 1; ; tries++)
         {
-            var heard = card.Left();
-            missing.RemoveAll(piece => IsHeard(piece, heard));
+            var recorded = server.LeftChannel();
+            missing.RemoveAll(piece => Contains(piece, recorded));
             if (missing.Count == 0) break;
-            Assert.True(tries < 20, $"{missing.Count} of 10 pieces were never heard");
+            Assert.True(tries < 20, $"{missing.Count} of 10 pieces were never recorded");
             PlayToEnd(source);
         }
     }
@@ -42,100 +42,100 @@ public sealed class AudioDeviceTests
             FrameLoop.Step(0);
             return !source.IsPlaying;
         });
-        double end = AudioClock.Dsp + 0.25;                  // on its way to the recorder
+        double end = AudioClock.Dsp + 0.25;                 // still on its way to the recorder
         RealTimeWait.Until(() => AudioClock.Dsp > end);
     }
 
-    private static bool IsHeard(short[] tone, float[] heard)
+    private static bool Contains(short[] piece, float[] recorded)
     {
-        for (int at = 0; at + tone.Length <= heard.Length; at++)
+        for (int start = 0; start + piece.Length <= recorded.Length; start++)
         {
             int i = 0;
-            while (i < tone.Length && Math.Abs(tone[i] / 32768f - heard[at + i]) < 1e-3f) i++;
-            if (i == tone.Length) return true;
+            while (i < piece.Length && Math.Abs(piece[i] / 32768f - recorded[start + i]) < 1e-3f) i++;
+            if (i == piece.Length) return true;
         }
         return false;
     }
 
     [RecordedFact]
-    public void While_the_sound_card_does_not_answer_the_sound_keeps_the_games_time()
+    public void Sounds_advance_with_game_time_while_the_audio_device_does_not_respond()
     {
         using var play = new Play();
-        using var card = new RecordedSound();
-        using var loudspeaker = new AudioDevice();
-        AwaitCard(play);
+        using var server = new RecordedSound();
+        using var device = new AudioDevice();
+        AwaitDevice(play);
         var source = Objects.New("Speaker").Add<AudioSource>();
         source.Clip = new AudioClip("Long", new short[48000 * 20], 1, AudioClock.SampleRate);
         source.Play();
         RealTimeWait.Until(() => source.TimeSamples > 4800);
 
-        card.Freeze(true);
+        server.Freeze(true);
         int before = source.TimeSamples;
         play.StepFor(3);
         Assert.False(AudioOutput.HasDevice);
         Assert.InRange((source.TimeSamples - before) / 48000.0, 2.4, 3.2);
-        Assert.Single(play.LogLines, line => line.Contains("no longer answers"));
+        Assert.Single(play.LogLines, line => line.Contains("no longer responds"));
 
-        card.Freeze(false);
-        AwaitCard(play);
+        server.Freeze(false);
+        AwaitDevice(play);
     }
 
     [RecordedFact]
-    public void Neither_the_beginning_nor_the_end_waits_for_a_sound_server_that_does_not_answer()
+    public void Start_and_exit_do_not_wait_for_an_unresponsive_sound_server()
     {
         using var play = new Play();
-        using var card = new RecordedSound();
-        card.Freeze(true);
+        using var server = new RecordedSound();
+        server.Freeze(true);
         var watch = Stopwatch.StartNew();
         using (new AudioDevice())
         {
             play.StepFor(1);
             Assert.False(AudioOutput.HasDevice);
             Assert.InRange(watch.Elapsed.TotalSeconds, 0, 1);
-            card.Freeze(false);
-            AwaitCard(play);
-            card.Freeze(true);
+            server.Freeze(false);
+            AwaitDevice(play);
+            server.Freeze(true);
             watch.Restart();
         }
         Assert.InRange(watch.Elapsed.TotalSeconds, 0, 1.5);
-        card.Freeze(false);
+        server.Freeze(false);
     }
 
     [RecordedFact]
-    public void A_sound_server_that_is_started_anew_is_heard_again()
+    public void Audio_device_reconnects_to_a_restarted_sound_server()
     {
         using var play = new Play();
-        using var card = new RecordedSound();
-        using var loudspeaker = new AudioDevice();
-        AwaitCard(play);
-        card.Restart();
+        using var server = new RecordedSound();
+        using var device = new AudioDevice();
+        AwaitDevice(play);
+        server.Restart();
         play.StepFor(1);
         Assert.False(AudioOutput.HasDevice);
-        AwaitCard(play);
+        AwaitDevice(play);
         var source = Objects.New("Speaker").Add<AudioSource>();
         source.Clip = new AudioClip("Short", new short[4800], 1, AudioClock.SampleRate);
-        PlayToEnd(source);                                   // no frame has any length there: the card alone keeps its time
+        PlayToEnd(source);                                  // frames have no duration here, so only the device advances the sound
     }
 
-    private static void AwaitCard(Play play) => RealTimeWait.Until(() =>
+    private static void AwaitDevice(Play play) => RealTimeWait.Until(() =>
     {
         play.Step();
         return AudioOutput.HasDevice;
     });
 
     [RecordedFact]
-    public void A_sound_card_that_keeps_no_time_is_not_used()
+    public void Audio_device_that_does_not_play_in_real_time_is_not_used()
     {
         using var play = new Play();
-        using var card = new HastyCard();
-        using var loudspeaker = new AudioDevice();
-        AwaitCard(play);
+        using var fastDevice = new FastDevice();
+        using var device = new AudioDevice();
+        AwaitDevice(play);
         RealTimeWait.Until(() =>
         {
             play.Step();
             return !AudioOutput.HasDevice;
         });
-        RealTimeWait.Until(() =>                                // the card may be in the middle of its last call
+        RealTimeWait.Until(() =>                            // the device may be in the middle of its last request
         {
             double begin = AudioClock.Dsp;
             play.StepFor(1);
@@ -143,32 +143,32 @@ public sealed class AudioDeviceTests
         });
     }
 
-    /// <summary>No two quartzes agree: one second in a thousand is more than any card gains.</summary>
+    /// <summary>No two clocks agree exactly, but no real device gains as much as one second in a thousand.</summary>
     [RecordedFact]
-    public void A_sound_card_that_is_a_little_fast_is_still_heard_after_hours()
+    public void Slightly_fast_audio_device_is_still_used_after_hours()
     {
         using var play = new Play();
-        using var card = new HastyCard();                    // a quarter of an hour passes in a moment, since the clock goes by the card
+        using var fastDevice = new FastDevice();            // a quarter of an hour passes in a moment, because the clock follows the device
         Clock.RealTimeSource = static () => AudioClock.Dsp / 1.001;
-        using var loudspeaker = new AudioDevice();
-        AwaitCard(play);
+        using var device = new AudioDevice();
+        AwaitDevice(play);
         double end = AudioClock.Dsp + 2000;
         RealTimeWait.Until(() =>
         {
             play.Step();
             return !AudioOutput.HasDevice || AudioClock.Dsp > end;
         });
-        Assert.True(AudioOutput.HasDevice, $"it was given up after {AudioClock.Dsp - end + 2000} s");
+        Assert.True(AudioOutput.HasDevice, $"the device was given up after {AudioClock.Dsp - end + 2000} s");
     }
 
     [RecordedFact]
-    public void A_machine_without_a_sound_card_complains_once()
+    public void Missing_audio_device_is_reported_only_once()
     {
         using var play = new Play();
-        using var none = new NoCard();
-        new AudioDevice().Dispose();                         // asks before it ends
-        using var complaints = new ErrorOutput();
+        using var missingDevice = new MissingDevice();
+        new AudioDevice().Dispose();                        // makes an attempt before it ends
+        using var errors = new ErrorOutput();
         new AudioDevice().Dispose();
-        Assert.DoesNotContain("ALSA", complaints.Text);
+        Assert.DoesNotContain("ALSA", errors.Text);
     }
 }

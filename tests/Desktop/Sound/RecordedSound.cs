@@ -4,7 +4,7 @@ using System.Threading;
 
 namespace Desktop.Tests;
 
-/// <summary>A fact that needs a sound server to record what a loudspeaker would play.</summary>
+/// <summary>A test that needs a sound server, which records what speakers would play.</summary>
 public sealed class RecordedFactAttribute : FactAttribute
 {
     public RecordedFactAttribute()
@@ -15,70 +15,70 @@ public sealed class RecordedFactAttribute : FactAttribute
     }
 }
 
-/// <summary>A sound card that is a file: a sound server of our own, with a sink that is recorded.</summary>
+/// <summary>An audio device whose sound is recorded: a separate sound server with a virtual output.</summary>
 internal sealed class RecordedSound : IDisposable
 {
     private readonly DirectoryInfo folder = Directory.CreateTempSubdirectory("sound");
     private readonly Process recorder;
     private Process server;
-    private readonly MemoryStream heard = new();
-    private readonly Thread listening;
+    private readonly MemoryStream recorded = new();
+    private readonly Thread readerThread;
 
     public RecordedSound()
     {
         Environ.Set("PULSE_SERVER", $"unix:{folder}/socket");
         Environ.Set("PULSE_COOKIE", $"{folder}/cookie");
-        server = Serve();
+        server = StartServer();
         recorder = Run("parec", "-d", "card.monitor", "--latency-msec=20", "--format=float32le", "--rate=48000", "--channels=2", "--raw");
-        listening = new Thread(() =>
+        readerThread = new Thread(() =>
         {
-            var part = new byte[4096];
-            for (int count; (count = recorder.StandardOutput.BaseStream.Read(part)) > 0;)
-                lock (heard) heard.Write(part, 0, count);
+            var buffer = new byte[4096];
+            for (int count; (count = recorder.StandardOutput.BaseStream.Read(buffer)) > 0;)
+                lock (recorded) recorded.Write(buffer, 0, count);
         });
-        listening.Start();
-        RealTimeWait.Until(() => Left().Length > 0);
+        readerThread.Start();
+        RealTimeWait.Until(() => LeftChannel().Length > 0);
     }
 
-    private Process Serve()
+    private Process StartServer()
     {
-        // Without "norewinds" the sink comes to a stand after a moment.
+        // Without "norewinds" the output stops after a moment.
         var server = Run("pulseaudio", "-n", "--daemonize=no", "--exit-idle-time=-1", "--use-pid-file=no",
             "-L", "module-null-sink sink_name=card rate=48000 format=float32le channels=2 norewinds=1",
             "-L", $"module-native-protocol-unix auth-anonymous=1 socket={folder}/socket");
         RealTimeWait.Until(() =>
         {
-            using var asked = Run("pactl", "info");
-            asked.WaitForExit();
-            return asked.ExitCode == 0;
+            using var info = Run("pactl", "info");
+            info.WaitForExit();
+            return info.ExitCode == 0;
         });
         return server;
     }
 
-    /// <summary>The server ends, as one does that breaks down, and another one takes its place. Nobody records that.</summary>
+    /// <summary>Ends the server like a crash, and starts another one. The new one is not recorded.</summary>
     public void Restart()
     {
         server.Kill();
         server.WaitForExit();
-        server = Serve();
+        server = StartServer();
     }
 
-    /// <summary>What the left loudspeaker has played.</summary>
-    public float[] Left()
+    /// <summary>Returns the recorded samples of the left speaker.</summary>
+    public float[] LeftChannel()
     {
-        lock (heard) return [.. MemoryMarshal.Cast<byte, float>(heard.ToArray().AsSpan(0, (int)heard.Length / 8 * 8)).ToArray().Where((_, i) => i % 2 == 0)];
+        lock (recorded) return [.. MemoryMarshal.Cast<byte, float>(recorded.ToArray().AsSpan(0, (int)recorded.Length / 8 * 8)).ToArray().Where((_, i) => i % 2 == 0)];
     }
 
     public void Freeze(bool on)
     {
-        const int stop = 19, goOn = 18;
-        kill(server.Id, on ? stop : goOn);
+        const int stop = 19, resume = 18;
+        kill(server.Id, on ? stop : resume);
     }
 
     public void Dispose()
     {
         recorder.Kill();
-        listening.Join();
+        readerThread.Join();
         server.Kill();
         server.WaitForExit();
         Environ.Set("PULSE_SERVER", null);
@@ -92,27 +92,27 @@ internal sealed class RecordedSound : IDisposable
         start.Environment["PULSE_SERVER"] = $"unix:{folder}/socket";
         start.Environment["PULSE_COOKIE"] = $"{folder}/cookie";
         start.Environment["XDG_RUNTIME_DIR"] = folder.FullName;
-        var running = Process.Start(start)!;
-        running.ErrorDataReceived += static (_, _) => { };
-        running.BeginErrorReadLine();
-        return running;
+        var process = Process.Start(start)!;
+        process.ErrorDataReceived += static (_, _) => { };
+        process.BeginErrorReadLine();
+        return process;
     }
 
     [DllImport("libc")]
     private static extern int kill(int process, int signal);
 }
 
-/// <summary>A sound card that swallows everything at once.</summary>
-internal sealed class HastyCard() : OnlyCard("null");
+/// <summary>An audio device that consumes all sound immediately.</summary>
+internal sealed class FastDevice() : ConfiguredDevice("null");
 
-/// <summary>One that was never put in.</summary>
-internal sealed class NoCard() : OnlyCard("hw card 77");
+/// <summary>An audio device that doesn't exist.</summary>
+internal sealed class MissingDevice() : ConfiguredDevice("hw card 77");
 
-internal abstract class OnlyCard : IDisposable
+internal abstract class ConfiguredDevice : IDisposable
 {
     private readonly string settings = Path.GetTempFileName();
 
-    protected OnlyCard(string type)
+    protected ConfiguredDevice(string type)
     {
         File.WriteAllText(settings, $"pcm.!default {{ type {type} }}\nctl.!default {{ type {type} }}\n");
         Environ.Set("PULSE_SERVER", "unix:/nowhere");
@@ -127,26 +127,26 @@ internal abstract class OnlyCard : IDisposable
     }
 }
 
-/// <summary>What native libraries write to the error output, from now on.</summary>
+/// <summary>Captures what native libraries write to the error output, until it is disposed.</summary>
 internal sealed class ErrorOutput : IDisposable
 {
     private const int Errors = 2;
 
     private readonly string file = Path.GetTempFileName();
-    private readonly int usual = dup(Errors);
+    private readonly int originalOutput = dup(Errors);
 
     public ErrorOutput()
     {
-        using var written = File.OpenHandle(file, FileMode.Append, FileAccess.Write, FileShare.ReadWrite);
-        dup2((int)written.DangerousGetHandle(), Errors);
+        using var target = File.OpenHandle(file, FileMode.Append, FileAccess.Write, FileShare.ReadWrite);
+        dup2((int)target.DangerousGetHandle(), Errors);
     }
 
     public string Text => File.ReadAllText(file);
 
     public void Dispose()
     {
-        dup2(usual, Errors);
-        close(usual);
+        dup2(originalOutput, Errors);
+        close(originalOutput);
         File.Delete(file);
     }
 
@@ -154,13 +154,13 @@ internal sealed class ErrorOutput : IDisposable
     private static extern int dup(int file);
 
     [DllImport("libc")]
-    private static extern int dup2(int file, int place);
+    private static extern int dup2(int file, int target);
 
     [DllImport("libc")]
     private static extern int close(int file);
 }
 
-/// <summary>The environment that native libraries see; .NET has only a copy of it.</summary>
+/// <summary>Changes the environment variables that native libraries see. .NET only has a copy of them.</summary>
 internal static class Environ
 {
     public static void Set(string name, string? value)

@@ -3,7 +3,7 @@ namespace Desktop.Tests;
 public sealed class SoundDecoderTests
 {
     [Fact]
-    public void Every_sound_of_the_game_can_be_heard_and_is_as_long_as_it_says()
+    public void All_sounds_of_the_game_are_audible_and_have_the_stated_length()
     {
         using var play = new Play();
         SoundDecoder.PlugIn();
@@ -12,27 +12,27 @@ public sealed class SoundDecoderTests
         Assert.All(sounds, file =>
         {
             var clip = (AudioClip)Resources.Load(file)!;
-            int said = clip.Samples;
-            var heard = Hear(clip);
-            Assert.Equal(said, clip.Samples);
-            Assert.InRange(heard.Max(Math.Abs), 0.01f, 0.99f);
+            int statedLength = clip.Samples;
+            var samples = Play(clip);
+            Assert.Equal(statedLength, clip.Samples);
+            Assert.InRange(samples.Max(Math.Abs), 0.01f, 0.99f);
             clip.Unload();
         });
 
-        static float[] Hear(AudioClip clip)
+        static float[] Play(AudioClip clip)
         {
             AudioOutput.HasDevice = true;
             var source = Objects.New(clip.Name).Add<AudioSource>();
             source.Clip = clip;
             source.Play();
-            var heard = new float[2 * clip.Samples];
-            AudioOutput.Pull(heard);
-            return heard;
+            var samples = new float[2 * clip.Samples];
+            AudioOutput.Pull(samples);
+            return samples;
         }
     }
 
     [Fact]
-    public void A_damaged_sound_ends_nothing_but_itself()
+    public void Damaged_sound_file_does_not_crash_the_program()
     {
         using var play = new Play();
         SoundDecoder.PlugIn();
@@ -40,14 +40,14 @@ public sealed class SoundDecoderTests
         var samples = new short[100_000];
         for (int i = 0; i < 200; i++)
         {
-            byte[] damaged = [.. whole];
-            for (int wrong = 0; wrong < 3; wrong++) damaged[Dice.Range(0, i % 2 == 0 ? 4000 : damaged.Length)] = (byte)Dice.Range(0, 256);
-            SoundFile.Decoder!("damaged", damaged)?.Read(samples);
+            byte[] file = [.. whole];
+            for (int wrong = 0; wrong < 3; wrong++) file[Dice.Range(0, i % 2 == 0 ? 4000 : file.Length)] = (byte)Dice.Range(0, 256);
+            SoundFile.Decoder!("damaged", file)?.Read(samples);
         }
     }
 
     [Theory, InlineData(0), InlineData(500_123), InlineData(1_200_000)]
-    public void Music_that_is_decoded_while_it_plays_sounds_like_the_whole_file(int start)
+    public void Music_decoded_during_playback_equals_the_decoded_file(int start)
     {
         using var play = new Play();
         FrameLoop.WaitsForWork = AudioOutput.HasDevice = true;
@@ -65,11 +65,11 @@ public sealed class SoundDecoderTests
             source.Loop = true;
             source.TimeSamples = start;
             source.Play();
-            var heard = new float[960_000];
-            AudioOutput.Pull(heard);
+            var samples = new float[960_000];
+            AudioOutput.Pull(samples);
             clip.Unload();
-            AudioOutput.Pull(new float[960]);                // it fades
-            return heard;
+            AudioOutput.Pull(new float[960]);               // fades out
+            return samples;
         }
     }
 }

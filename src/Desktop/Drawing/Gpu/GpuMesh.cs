@@ -3,7 +3,7 @@ using Raylib_cs;
 
 namespace Desktop.Drawing;
 
-/// <summary>A place for one copy of a mesh: three rows to multiply a point and 1 with, and a dye.</summary>
+/// <summary>Position and tint of one copy of a mesh. Each of the three rows is multiplied with a point (x, y, z, 1).</summary>
 [StructLayout(LayoutKind.Sequential)]
 internal struct Instance
 {
@@ -18,7 +18,7 @@ internal struct Instance
     }
 }
 
-/// <summary>A mesh in the graphics card's memory.</summary>
+/// <summary>A mesh in GPU memory.</summary>
 internal sealed unsafe class GpuMesh : IDisposable
 {
     private const int Float = 0x1406, Byte = 0x1401, FirstInstanceRow = 8;
@@ -31,13 +31,13 @@ internal sealed unsafe class GpuMesh : IDisposable
         public Vector2 Uv, Uv2;
     }
 
-    /// <summary>Indices are short: a larger mesh lies in several pieces.</summary>
+    /// <summary>Indices have only 16 bits, so a larger mesh is split into several pieces.</summary>
     private sealed class Piece
     {
         public uint Array, Vertices, Indices, Bones, Weights, Outline;
-        public int VertexRoom, IndexRoom;
-        public int[] Ends = [];                              // of the mesh's parts
-        public long Bytes => VertexRoom * sizeof(Vertex) + IndexRoom * sizeof(ushort);
+        public int VertexCapacity, IndexCapacity;
+        public int[] Ends = [];                             // where each part of the mesh ends
+        public long Bytes => VertexCapacity * sizeof(Vertex) + IndexCapacity * sizeof(ushort);
     }
 
     private static Vertex[] vertices = new Vertex[4096];
@@ -47,7 +47,7 @@ internal sealed unsafe class GpuMesh : IDisposable
     private Piece[] pieces = [];
     private int version = -1, triangleCount;
 
-    /// <summary>Where a view gathers its copies: see <see cref="VisibleSet"/>.</summary>
+    /// <summary>The current batch of each mesh part: see <see cref="VisibleSet"/>.</summary>
     public (int View, Material? Material, int Batch)[] Gathered { get; private set; } = [];
 
     private GpuMesh() { }
@@ -55,13 +55,13 @@ internal sealed unsafe class GpuMesh : IDisposable
 
     public static GpuMesh Of(Mesh mesh)
     {
-        if (mesh.GpuResource is not GpuMesh known || known.window != Gpu.Window) mesh.GpuResource = known = new GpuMesh();
-        if (known.version != mesh.Version) known.Load(mesh);
-        return known;
+        if (mesh.GpuResource is not GpuMesh existing || existing.window != Gpu.Window) mesh.GpuResource = existing = new GpuMesh();
+        if (existing.version != mesh.Version) existing.Load(mesh);
+        return existing;
     }
 
-    /// <param name="part">Of the mesh, or -1 for all.</param>
-    /// <returns>The triangles drawn.</returns>
+    /// <param name="part">Index of the mesh part, or -1 for the whole mesh.</param>
+    /// <returns>The number of triangles drawn.</returns>
     public int Draw(int part, uint instances, int first, int copies)
     {
         int drawn = 0;
@@ -128,38 +128,38 @@ internal sealed unsafe class GpuMesh : IDisposable
 
     private static IEnumerable<Piece> Split(Mesh mesh, int[] ends)
     {
-        var places = new Dictionary<int, ushort>();
-        var made = new List<Piece>();
+        var newIndices = new Dictionary<int, ushort>();
+        var result = new List<Piece>();
         int indexCount = 0, part = 0;
-        var own = new int[ends.Length];
+        var pieceEnds = new int[ends.Length];
         for (int i = 0; i < ends[^1]; i += 3)
         {
-            while (i >= ends[part]) own[part++] = indexCount;
-            if (places.Count > ushort.MaxValue - 3) Finish();
+            while (i >= ends[part]) pieceEnds[part++] = indexCount;
+            if (newIndices.Count > ushort.MaxValue - 3) Finish();
             for (int corner = 0; corner < 3; corner++)
             {
                 int from = mesh.Triangles[i + corner];
-                if (!places.TryGetValue(from, out ushort place))
+                if (!newIndices.TryGetValue(from, out ushort index))
                 {
-                    places[from] = place = (ushort)places.Count;
-                    if (vertices.Length <= place) Array.Resize(ref vertices, vertices.Length * 2);
-                    vertices[place] = VertexOf(mesh, from);
+                    newIndices[from] = index = (ushort)newIndices.Count;
+                    if (vertices.Length <= index) Array.Resize(ref vertices, vertices.Length * 2);
+                    vertices[index] = VertexOf(mesh, from);
                 }
                 if (indices.Length <= indexCount) Array.Resize(ref indices, indices.Length * 2);
-                indices[indexCount++] = place;
+                indices[indexCount++] = index;
             }
         }
         Finish();
-        return made;
+        return result;
 
         void Finish()
         {
-            for (int rest = part; rest < own.Length; rest++) own[rest] = indexCount;
-            var piece = new Piece { Ends = own };
-            Upload(piece, places.Count, indexCount);
-            made.Add(piece);
-            own = new int[ends.Length];
-            places.Clear();
+            for (int i = part; i < pieceEnds.Length; i++) pieceEnds[i] = indexCount;
+            var piece = new Piece { Ends = pieceEnds };
+            Upload(piece, newIndices.Count, indexCount);
+            result.Add(piece);
+            pieceEnds = new int[ends.Length];
+            newIndices.Clear();
             indexCount = 0;
         }
     }
@@ -172,7 +172,7 @@ internal sealed unsafe class GpuMesh : IDisposable
             Uv = At(mesh.Uv, i, default), Uv2 = At(mesh.Uv2, i, default)
         };
 
-        static T At<T>(T[] all, int index, T otherwise) => index < all.Length ? all[index] : otherwise;
+        static T At<T>(T[] all, int index, T defaultValue) => index < all.Length ? all[index] : defaultValue;
     }
 
     private static void Upload(Piece piece, int vertexCount, int indexCount)
@@ -184,12 +184,12 @@ internal sealed unsafe class GpuMesh : IDisposable
         if (isNew) piece.Array = Rlgl.LoadVertexArray();
         Rlgl.EnableVertexArray(piece.Array);
         fixed (Vertex* first = vertices)
-            if (!isNew && vertexCount <= piece.VertexRoom) Rlgl.UpdateVertexBuffer(piece.Vertices, first, vertexCount * sizeof(Vertex), 0);
+            if (!isNew && vertexCount <= piece.VertexCapacity) Rlgl.UpdateVertexBuffer(piece.Vertices, first, vertexCount * sizeof(Vertex), 0);
             else
             {
                 if (!isNew) Rlgl.UnloadVertexBuffer(piece.Vertices);
                 piece.Vertices = Rlgl.LoadVertexBuffer(first, Math.Max(1, vertexCount) * sizeof(Vertex), !isNew);
-                piece.VertexRoom = vertexCount;
+                piece.VertexCapacity = vertexCount;
                 Attribute(0, 3, Float, false, sizeof(Vertex), 0);
                 Attribute(2, 3, Float, false, sizeof(Vertex), 12);
                 Attribute(3, 4, Byte, true, sizeof(Vertex), 24);
@@ -197,12 +197,12 @@ internal sealed unsafe class GpuMesh : IDisposable
                 Attribute(4, 2, Float, false, sizeof(Vertex), 36);
             }
         fixed (ushort* first = indices)
-            if (!isNew && indexCount <= piece.IndexRoom) Rlgl.UpdateVertexBufferElements(piece.Indices, first, indexCount * sizeof(ushort), 0);
+            if (!isNew && indexCount <= piece.IndexCapacity) Rlgl.UpdateVertexBufferElements(piece.Indices, first, indexCount * sizeof(ushort), 0);
             else
             {
                 if (!isNew) Rlgl.UnloadVertexBuffer(piece.Indices);
                 piece.Indices = Rlgl.LoadVertexBufferElement(first, Math.Max(1, indexCount) * sizeof(ushort), !isNew);
-                piece.IndexRoom = indexCount;
+                piece.IndexCapacity = indexCount;
             }
         GpuStats.CountBuffer(piece.Bytes);
         if (!isNew) return;
@@ -213,18 +213,18 @@ internal sealed unsafe class GpuMesh : IDisposable
         }
     }
 
-    private static uint LoadAttribute<T>(uint place, T[] values) where T : unmanaged
+    private static uint LoadAttribute<T>(uint location, T[] values) where T : unmanaged
     {
         uint buffer;
         fixed (T* first = values) buffer = Rlgl.LoadVertexBuffer(first, values.Length * sizeof(T), false);
-        Attribute(place, sizeof(T) / sizeof(float), Float, false, sizeof(T), 0);
+        Attribute(location, sizeof(T) / sizeof(float), Float, false, sizeof(T), 0);
         return buffer;
     }
 
-    private static void Attribute(uint place, int size, int type, bool normalized, int stride, int offset)
+    private static void Attribute(uint location, int size, int type, bool normalized, int stride, int offset)
     {
-        Rlgl.SetVertexAttribute(place, size, type, normalized, stride, offset);
-        Rlgl.EnableVertexAttribute(place);
+        Rlgl.SetVertexAttribute(location, size, type, normalized, stride, offset);
+        Rlgl.EnableVertexAttribute(location);
     }
 
     public void Dispose()
@@ -246,7 +246,7 @@ internal sealed unsafe class GpuMesh : IDisposable
     }
 }
 
-/// <summary>The places of copies, as the card wants them. Each time it is a new buffer: the card may still be reading the last one.</summary>
+/// <summary>The positions of mesh copies in GPU memory. Each change creates a new buffer, because the GPU may still be reading the last one.</summary>
 internal sealed unsafe class InstanceBuffer
 {
     public uint Id { get; private set; }

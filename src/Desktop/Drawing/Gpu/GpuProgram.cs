@@ -3,32 +3,30 @@ using Raylib_cs;
 
 namespace Desktop.Drawing;
 
-/// <summary>
-/// A compiled shader. It remembers the values of a material's properties that it has, so that only those which differ are handed over.
-/// </summary>
+/// <summary>A compiled shader. Remembers the property values of the last material, so that only different ones are sent to the GPU.</summary>
 internal sealed unsafe class GpuProgram : IDisposable
 {
-    /// <summary>Of "_MainTex". Other textures of materials follow; below lie the grain and the shadows.</summary>
+    /// <summary>The texture slot of "_MainTex". Other textures of materials follow; those of grain and shadows come before.</summary>
     public const int MainSlot = 4;
 
     private struct Property
     {
-        public int Place, Flag, Tiling, Slot;
-        public Vector4 Last;
+        public int Location, FlagLocation, TilingLocation, Slot;
+        public Vector4 LastValue;
         public bool? LastFlag;
     }
 
-    private readonly Dictionary<string, int> places = [];
+    private readonly Dictionary<string, int> locations = [];
     private readonly Property[] properties;
     private readonly Shader? shader;
 
     public uint Id { get; }
-    /// <summary>The view for which it has light, camera and shadows.</summary>
+    /// <summary>The <see cref="VisibleSet.Number"/> for which camera, light and shadows were set last.</summary>
     public int PreparedFor { get; set; }
-    /// <summary>The bones that it holds.</summary>
+    /// <summary>The bones that were set last.</summary>
     public (Rig? Rig, int Frame) Pose { get; set; }
 
-    /// <param name="shader">Whose properties it takes from materials.</param>
+    /// <param name="shader">The shader whose properties are read from materials.</param>
     public GpuProgram(string vertexFile, string fragmentFile, string[] defines, Shader? shader = null)
     {
         var header = "#version 330\n" + string.Concat(defines.Select(define => $"#define {define}\n"));
@@ -46,9 +44,9 @@ internal sealed unsafe class GpuProgram : IDisposable
             bool isTexture = kind == PropertyKind.Texture;
             properties[i] = new Property
             {
-                Place = this[name], Flag = isTexture ? this["has" + name] : -1, Tiling = isTexture ? this[name + "_Tiling"] : -1, Last = new(float.NaN), Slot = -1
+                Location = this[name], FlagLocation = isTexture ? this["has" + name] : -1, TilingLocation = isTexture ? this[name + "_Tiling"] : -1, LastValue = new(float.NaN), Slot = -1
             };
-            if (isTexture && properties[i].Place >= 0) Set(properties[i].Place, properties[i].Slot = slot++);
+            if (isTexture && properties[i].Location >= 0) Set(properties[i].Location, properties[i].Slot = slot++);
         }
     }
 
@@ -56,8 +54,8 @@ internal sealed unsafe class GpuProgram : IDisposable
     {
         get
         {
-            if (places.TryGetValue(uniform, out int known)) return known;
-            fixed (byte* name = Encoding.ASCII.GetBytes(uniform + "\0")) return places[uniform] = Rlgl.GetLocationUniform(Id, (sbyte*)name);
+            if (locations.TryGetValue(uniform, out int existing)) return existing;
+            fixed (byte* name = Encoding.ASCII.GetBytes(uniform + "\0")) return locations[uniform] = Rlgl.GetLocationUniform(Id, (sbyte*)name);
         }
     }
 
@@ -69,52 +67,52 @@ internal sealed unsafe class GpuProgram : IDisposable
         Rlgl.EnableShader(Id);
     }
 
-    /// <summary>Hands over what a material says, and what counts for one renderer only.</summary>
+    /// <summary>Sets the values of a material, some of which a property block can override.</summary>
     public void ApplyMaterial(Material material, PropertyBlock? block, Texture? ownTexture)
     {
         var values = material.Values;
         for (int i = 0; i < properties.Length; i++)
         {
             ref var property = ref properties[i];
-            if (property.Place < 0) continue;
+            if (property.Location < 0) continue;
             var value = values[i];
-            if (block is not null && block.Find(shader!.Properties[i].Id, out var other)) value = other;
+            if (block is not null && block.Find(shader!.Properties[i].Id, out var blockValue)) value = blockValue;
             if (property.Slot >= 0)
             {
                 var texture = value.Texture ?? (i == 0 ? ownTexture : null);
                 Gpu.Bind(property.Slot, GpuTexture.Get(texture));
-                if (property.Flag >= 0 && property.LastFlag != texture is not null) Set(property.Flag, (property.LastFlag = texture is not null).Value ? 1 : 0);
-                if (property.Tiling >= 0 && property.Last != value.Number) Set(property.Tiling, property.Last = value.Number);
+                if (property.FlagLocation >= 0 && property.LastFlag != texture is not null) Set(property.FlagLocation, (property.LastFlag = texture is not null).Value ? 1 : 0);
+                if (property.TilingLocation >= 0 && property.LastValue != value.Number) Set(property.TilingLocation, property.LastValue = value.Number);
             }
-            else if (property.Last != value.Number)
+            else if (property.LastValue != value.Number)
             {
-                property.Last = value.Number;
-                if (shader!.Properties[i].Kind == PropertyKind.Number) Set(property.Place, value.Number.X);
-                else Set(property.Place, value.Number);
+                property.LastValue = value.Number;
+                if (shader!.Properties[i].Kind == PropertyKind.Number) Set(property.Location, value.Number.X);
+                else Set(property.Location, value.Number);
             }
         }
     }
 
-    public static void Set(int place, float value) { if (place >= 0) Rlgl.SetUniform(place, &value, (int)ShaderUniformDataType.Float, 1); }
-    public static void Set(int place, int value) { if (place >= 0) Rlgl.SetUniform(place, &value, (int)ShaderUniformDataType.Int, 1); }
-    public static void Set(int place, Vector2 value) { if (place >= 0) Rlgl.SetUniform(place, &value, (int)ShaderUniformDataType.Vec2, 1); }
-    public static void Set(int place, Vector3 value) { if (place >= 0) Rlgl.SetUniform(place, &value, (int)ShaderUniformDataType.Vec3, 1); }
-    public static void Set(int place, Vector4 value) { if (place >= 0) Rlgl.SetUniform(place, &value, (int)ShaderUniformDataType.Vec4, 1); }
+    public static void Set(int location, float value) { if (location >= 0) Rlgl.SetUniform(location, &value, (int)ShaderUniformDataType.Float, 1); }
+    public static void Set(int location, int value) { if (location >= 0) Rlgl.SetUniform(location, &value, (int)ShaderUniformDataType.Int, 1); }
+    public static void Set(int location, Vector2 value) { if (location >= 0) Rlgl.SetUniform(location, &value, (int)ShaderUniformDataType.Vec2, 1); }
+    public static void Set(int location, Vector3 value) { if (location >= 0) Rlgl.SetUniform(location, &value, (int)ShaderUniformDataType.Vec3, 1); }
+    public static void Set(int location, Vector4 value) { if (location >= 0) Rlgl.SetUniform(location, &value, (int)ShaderUniformDataType.Vec4, 1); }
 
-    // The library keeps its matrices the other way round.
-    public static void Set(int place, in Matrix4x4 value) { if (place >= 0) Rlgl.SetUniformMatrix(place, Matrix4x4.Transpose(value)); }
+    // The library stores matrices transposed.
+    public static void Set(int location, in Matrix4x4 value) { if (location >= 0) Rlgl.SetUniformMatrix(location, Matrix4x4.Transpose(value)); }
 
-    public static void Set(int place, ReadOnlySpan<Vector4> values)
+    public static void Set(int location, ReadOnlySpan<Vector4> values)
     {
-        if (place < 0) return;
-        fixed (Vector4* first = values) Rlgl.SetUniform(place, first, (int)ShaderUniformDataType.Vec4, values.Length);
+        if (location < 0) return;
+        fixed (Vector4* first = values) Rlgl.SetUniform(location, first, (int)ShaderUniformDataType.Vec4, values.Length);
     }
 
     private static byte[] Source(string name, string kind, string header)
     {
         var files = Files.At("Shaders/" + name);
-        var file = files.FirstOrDefault(f => f.Kind == kind) ?? throw new FileNotFoundException($"there is no shader file \"Shaders/{name}{kind}\"");
-        var common = files.FirstOrDefault(static f => f.Kind == ".glsl")?.ReadText();      // what both stages use
+        var file = files.FirstOrDefault(candidate => candidate.Kind == kind) ?? throw new FileNotFoundException($"there is no shader file \"Shaders/{name}{kind}\"");
+        var common = files.FirstOrDefault(static candidate => candidate.Kind == ".glsl")?.ReadText();        // code that vertex and fragment shader share
         return Encoding.UTF8.GetBytes(header + common + file.ReadText() + "\0");
     }
 }

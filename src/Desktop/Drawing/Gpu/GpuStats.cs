@@ -3,7 +3,7 @@ using Raylib_cs;
 
 namespace Desktop.Drawing;
 
-/// <summary>What lies in the graphics card's memory, and what the last picture asked of the card: for those who watch the counters.</summary>
+/// <summary>The GPU memory in use and the work in the last frame, for the performance counters.</summary>
 internal static class GpuStats
 {
     private static long textureBytes, targetBytes, targets, bufferBytes, buffers;
@@ -29,7 +29,7 @@ internal static class GpuStats
     }
 
     private static long Used => textureBytes + targetBytes + bufferBytes;
-    /// <summary>The picture that is shown, the one that takes its place, and a depth for each pixel.</summary>
+    /// <summary>Memory of the window: the displayed image, the next one, and a depth buffer.</summary>
     private static long Window => 3L * 4 * Raylib.GetRenderWidth() * Raylib.GetRenderHeight();
 
     public static void BeginFrame() => casters = passes = targetChanges = vertexUploads = vertexBytes = indexUploads = indexBytes = 0;
@@ -40,7 +40,7 @@ internal static class GpuStats
     public static void CountVertices(long bytes) => (vertexUploads, vertexBytes) = (vertexUploads + 1, vertexBytes + bytes);
     public static void CountIndices(long bytes) => (indexUploads, indexBytes) = (indexUploads + 1, indexBytes + bytes);
 
-    // Things end on another thread, too. What ends is counted with less than nothing.
+    // Resources can be released on other threads, too. Their size is then passed as a negative number.
     public static void CountTexture(long bytes) => Interlocked.Add(ref textureBytes, bytes);
 
     public static void CountTarget(long bytes)

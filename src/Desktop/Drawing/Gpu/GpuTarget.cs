@@ -2,7 +2,7 @@ using Raylib_cs;
 
 namespace Desktop.Drawing;
 
-/// <summary>A frame buffer with colour and depth that can be looked at afterwards.</summary>
+/// <summary>A framebuffer whose colours and depth can be read as textures.</summary>
 internal sealed unsafe class GpuTarget : IDisposable
 {
     private readonly int window = Gpu.Window;
@@ -24,10 +24,10 @@ internal sealed unsafe class GpuTarget : IDisposable
         {
             Color = Rlgl.LoadTexture(null, Width, Height, PixelFormat.UncompressedR8G8B8A8, 1);
             Rlgl.FramebufferAttach(Id, Color, FramebufferAttachType.ColorChannel0, FramebufferAttachTextureType.Texture2D, 0);
-            GpuTexture.Filter(Color, repeats: false, hasSmaller: false);
+            GpuTexture.Filter(Color, repeats: false, hasMipmaps: false);
         }
         depth = Rlgl.LoadTextureDepth(Width, Height, false);
-        if (!hasColor) Gpu.Use16BitDepth(depth, Width, Height); // what the sun sees lies within 80 m: a step is a millimetre
+        if (!hasColor) Gpu.Use16BitDepth(depth, Width, Height); // shadows cover a depth of 80 m, so the precision is about a millimetre
         Rlgl.FramebufferAttach(Id, depth, FramebufferAttachType.Depth, FramebufferAttachTextureType.Texture2D, 0);
         if (!hasColor)
         {
@@ -50,7 +50,7 @@ internal sealed unsafe class GpuTarget : IDisposable
         Rlgl.Viewport(0, 0, Width, Height);
     }
 
-    /// <summary>The whole of the current target.</summary>
+    /// <summary>Clears the whole current target.</summary>
     public static void Clear(Color32 color, bool withDepth = true)
     {
         if (withDepth) Rlgl.EnableDepthMask();
@@ -76,7 +76,7 @@ internal sealed unsafe class GpuTarget : IDisposable
     private void End()
     {
         GpuStats.CountTarget(-Bytes);
-        Gpu.End(Rlgl.UnloadFramebuffer, Id, window);         // takes the depth texture with it
+        Gpu.End(Rlgl.UnloadFramebuffer, Id, window);        // also deletes the depth texture
         Gpu.End(Rlgl.UnloadTexture, Color, window);
     }
 }

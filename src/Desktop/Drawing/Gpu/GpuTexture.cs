@@ -3,11 +3,11 @@ using Raylib_cs;
 
 namespace Desktop.Drawing;
 
-/// <summary>An engine's texture in the graphics card's memory.</summary>
+/// <summary>An engine texture in GPU memory.</summary>
 internal sealed unsafe class GpuTexture : IDisposable
 {
     private const int WrapX = 0x2802, WrapY = 0x2803, Repeat = 0x2901, ClampToEdge = 0x812F;
-    private const int Smaller = 0x2801, Larger = 0x2800, Linear = 0x2601, NearestMipmapNearest = 0x2700, LinearMipmapLinear = 0x2703;
+    private const int MinFilter = 0x2801, MagFilter = 0x2800, Linear = 0x2601, NearestMipmapNearest = 0x2700, LinearMipmapLinear = 0x2703;
 
     private static int count;
 
@@ -17,90 +17,90 @@ internal sealed unsafe class GpuTexture : IDisposable
     private uint id;
     private GpuTarget? target;
 
-    /// <summary>Those on the card now.</summary>
+    /// <summary>Number of textures in GPU memory.</summary>
     public static int Count => count;
     private long Bytes => 4L * width * height;
 
     private GpuTexture() { }
     ~GpuTexture() => End();
 
-    /// <summary>White for none, and for one that was destroyed.</summary>
+    /// <summary>Returns a white texture for null and for a destroyed texture.</summary>
     public static uint Get(Texture? texture)
     {
         if (texture is not { IsGone: false, Width: > 0, Height: > 0 }) return Rlgl.GetTextureIdDefault();
         texture.WasDrawn = true;
-        var known = Of(texture);
-        if (texture is RenderTexture drawn) return known.TargetFor(drawn).Color;
-        if (known.version != texture.Version || known.wrap != texture.Wrap || known.id == 0) known.Load(texture);
-        return known.id;
+        var gpuTexture = Of(texture);
+        if (texture is RenderTexture renderTexture) return gpuTexture.TargetFor(renderTexture).Color;
+        if (gpuTexture.version != texture.Version || gpuTexture.wrap != texture.Wrap || gpuTexture.id == 0) gpuTexture.Load(texture);
+        return gpuTexture.id;
     }
 
     public static GpuTarget TargetOf(RenderTexture texture) => Of(texture).TargetFor(texture);
 
-    public static void Filter(uint id, bool repeats, bool hasSmaller)
+    public static void Filter(uint id, bool repeats, bool hasMipmaps)
     {
         Rlgl.TextureParameters(id, WrapX, repeats ? Repeat : ClampToEdge);
         Rlgl.TextureParameters(id, WrapY, repeats ? Repeat : ClampToEdge);
-        Rlgl.TextureParameters(id, Smaller, hasSmaller ? LinearMipmapLinear : Linear);
-        Rlgl.TextureParameters(id, Larger, Linear);
+        Rlgl.TextureParameters(id, MinFilter, hasMipmaps ? LinearMipmapLinear : Linear);
+        Rlgl.TextureParameters(id, MagFilter, Linear);
     }
 
-    /// <summary>Looked at everywhere: it jumps from size to size and from texel to texel, which costs the least.</summary>
+    /// <summary>Uses the fastest filter, which doesn't interpolate between pixels or mipmaps, for a texture that is sampled almost everywhere.</summary>
     public static void SetPattern(Texture pattern)
     {
         uint id = Get(pattern);
         Gpu.BeginLoading();
-        Rlgl.TextureParameters(id, Smaller, NearestMipmapNearest);
+        Rlgl.TextureParameters(id, MinFilter, NearestMipmapNearest);
         Gpu.ForgetBindings();
     }
 
     private static GpuTexture Of(Texture texture)
     {
-        if (texture.GpuResource is GpuTexture known && known.window == Gpu.Window) return known;
-        var made = new GpuTexture();
-        texture.GpuResource = made;
-        return made;
+        if (texture.GpuResource is GpuTexture existing && existing.window == Gpu.Window) return existing;
+        var gpuTexture = new GpuTexture();
+        texture.GpuResource = gpuTexture;
+        return gpuTexture;
     }
 
-    private void Load(Texture from)
+    private void Load(Texture texture)
     {
         Gpu.BeginLoading();
-        bool repeats = from.Wrap == TextureWrap.Repeat;      // patterns: they are seen from afar
-        var content = repeats ? WithSmaller(from) : from.ReadOnlyPixels;
-        fixed (Color32* pixels = content)
-            if (id != 0 && !repeats && (width, height) == (from.Width, from.Height)) Rlgl.UpdateTexture(id, 0, 0, width, height, PixelFormat.UncompressedR8G8B8A8, pixels);
+        bool repeats = texture.Wrap == TextureWrap.Repeat;      // patterns, which need mipmaps because they are seen from far away
+        var data = repeats ? WithMipmaps(texture) : texture.ReadOnlyPixels;
+        fixed (Color32* pixels = data)
+            if (id != 0 && !repeats && (width, height) == (texture.Width, texture.Height)) Rlgl.UpdateTexture(id, 0, 0, width, height, PixelFormat.UncompressedR8G8B8A8, pixels);
             else
             {
                 End();
                 Interlocked.Increment(ref count);
-                (width, height) = (from.Width, from.Height);
+                (width, height) = (texture.Width, texture.Height);
                 GpuStats.CountTexture(Bytes);
                 id = Rlgl.LoadTexture(pixels, width, height, PixelFormat.UncompressedR8G8B8A8, repeats ? 1 + BitOperations.Log2((uint)Math.Max(width, height)) : 1);
             }
-        from.ReleasePixels();
-        (version, wrap) = (from.Version, from.Wrap);
+        texture.ReleasePixels();
+        (version, wrap) = (texture.Version, texture.Wrap);
         Filter(id, repeats, repeats);
         Gpu.ForgetBindings();
     }
 
-    /// <summary>The picture, and behind it itself at half of the size, and so on down to one pixel. Without a real card the driver takes long to begin with this.</summary>
-    private static Span<Color32> WithSmaller(Texture picture)
+    /// <summary>Returns the pixels followed by those of all mipmaps. Drivers that render in software would take long to create the mipmaps.</summary>
+    private static Span<Color32> WithMipmaps(Texture texture)
     {
-        var all = new List<Color32>(picture.Width * picture.Height * 3 / 2);
-        all.AddRange(picture.ReadOnlyPixels);
-        for (int width = picture.Width, height = picture.Height, first = 0; width > 1 || height > 1;)
+        var pixels = new List<Color32>(texture.Width * texture.Height * 3 / 2);
+        pixels.AddRange(texture.ReadOnlyPixels);
+        for (int width = texture.Width, height = texture.Height, first = 0; width > 1 || height > 1;)
         {
-            int smallWidth = Math.Max(1, width / 2), smallHeight = Math.Max(1, height / 2), next = all.Count;
+            int smallWidth = Math.Max(1, width / 2), smallHeight = Math.Max(1, height / 2), next = pixels.Count;
             for (int y = 0; y < smallHeight; y++)
                 for (int x = 0; x < smallWidth; x++)
                 {
-                    int left = x * 2, right = Math.Min(left + 1, width - 1), low = y * 2 * width, high = Math.Min(y * 2 + 1, height - 1) * width;
-                    Color32 a = all[first + low + left], b = all[first + low + right], c = all[first + high + left], d = all[first + high + right];
-                    all.Add(new((byte)((a.R + b.R + c.R + d.R + 2) / 4), (byte)((a.G + b.G + c.G + d.G + 2) / 4), (byte)((a.B + b.B + c.B + d.B + 2) / 4), (byte)((a.A + b.A + c.A + d.A + 2) / 4)));
+                    int left = x * 2, right = Math.Min(left + 1, width - 1), lower = y * 2 * width, upper = Math.Min(y * 2 + 1, height - 1) * width;
+                    Color32 a = pixels[first + lower + left], b = pixels[first + lower + right], c = pixels[first + upper + left], d = pixels[first + upper + right];
+                    pixels.Add(new((byte)((a.R + b.R + c.R + d.R + 2) / 4), (byte)((a.G + b.G + c.G + d.G + 2) / 4), (byte)((a.B + b.B + c.B + d.B + 2) / 4), (byte)((a.A + b.A + c.A + d.A + 2) / 4)));
                 }
             (width, height, first) = (smallWidth, smallHeight, next);
         }
-        return System.Runtime.InteropServices.CollectionsMarshal.AsSpan(all);
+        return System.Runtime.InteropServices.CollectionsMarshal.AsSpan(pixels);
     }
 
     private GpuTarget TargetFor(RenderTexture texture)
@@ -111,7 +111,7 @@ internal sealed unsafe class GpuTexture : IDisposable
             target = new GpuTarget(texture.Width, texture.Height);
             (releases, version) = (texture.Releases, 0);
         }
-        if (version != texture.Version)                      // somebody has written its pixels
+        if (version != texture.Version)                     // code has changed the pixels
         {
             Gpu.BeginLoading();
             version = texture.Version;
