@@ -91,7 +91,7 @@ public class Texture : Asset
         return reload is not null || ReadOnlyPixels[index].A > 127;     // an image file without transparent pixels
     }
 
-    private Color At(int x, int y) => Pixels[IndexOf(x, y)];
+    private Color At(int x, int y) => ReadOnlyPixels[IndexOf(x, y)];
 
     private int IndexOf(int x, int y)
     {

@@ -480,6 +480,21 @@ public sealed class PictureTests : IDisposable
     }
 
     [Fact]
+    public void Sampling_a_large_texture_does_not_keep_it_in_memory()
+    {
+        CreateUICamera();
+        var square = CreateSquare(Color.White, Vector3.Zero);
+        var texture = Resources.Load<Texture>("Textures/Opening/SplashMark")!;
+        square.Sprite = Sprite.Of(texture);
+        play.Step();
+        texture.Sample(0.5f, 0.5f);
+        long usedBytes = Counters.Read("Used Textures Bytes");
+        square.Object.SetActive(false);
+        play.StepFor(100, delta: 1);
+        Assert.InRange(usedBytes - Counters.Read("Used Textures Bytes"), 960 * 960 * 4, usedBytes);
+    }
+
+    [Fact]
     public void Rendering_an_unchanged_scene_allocates_nothing()
     {
         var (_, tansy) = CreateStage();
