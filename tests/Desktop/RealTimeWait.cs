@@ -1,3 +1,4 @@
+using System.Runtime.CompilerServices;
 using System.Threading;
 
 namespace Desktop.Tests;
@@ -7,8 +8,8 @@ internal static class RealTimeWait
 {
     private const int TimeoutSeconds = 60;
 
-    public static void Until(Func<bool> condition)
+    public static void Until(Func<bool> condition, [CallerArgumentExpression(nameof(condition))] string expression = "")
     {
-        if (!SpinWait.SpinUntil(condition, TimeSpan.FromSeconds(TimeoutSeconds))) Assert.Fail($"it did not happen within {TimeoutSeconds} s");
+        if (!SpinWait.SpinUntil(condition, TimeSpan.FromSeconds(TimeoutSeconds))) Assert.Fail($"Timed out after {TimeoutSeconds} s waiting for: {expression}");
     }
 }
