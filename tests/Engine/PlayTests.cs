@@ -2,29 +2,29 @@ namespace Engine.Tests;
 
 public sealed class PlayTests
 {
-    private static event Action? Rang;
+    private static event Action? Raised;
 
-    private sealed class Ear : Component
+    private sealed class Subscriber : Component
     {
-        protected override void OnWake() => Rang += Listen;
-        protected override void OnDestroyed() => Rang -= Listen;
-        private static void Listen() { }
+        protected override void OnWake() => Raised += Handle;
+        protected override void OnDestroyed() => Raised -= Handle;
+        private static void Handle() { }
     }
 
     [Theory, InlineData(false), InlineData(true)]
-    public void Nobody_listens_any_more_when_the_next_test_begins(bool isClosedBefore)
+    public void Subscribers_of_static_events_are_removed_after_each_test(bool isRestarted)
     {
         using (var play = new Play())
         {
-            Objects.New("Ear").Add<Ear>();
-            if (isClosedBefore) play.Restart();
-            Objects.New("Ear").Add<Ear>();
+            Objects.New("Ear").Add<Subscriber>();
+            if (isRestarted) play.Restart();
+            Objects.New("Ear").Add<Subscriber>();
         }
-        Assert.Null(Rang);
+        Assert.Null(Raised);
     }
 
     [Fact]
-    public void Things_are_found_on_the_sheet_and_in_the_world()
+    public void PointOf_finds_UI_elements_and_objects_in_the_world()
     {
         using var stage = new TestCanvas();
         var button = stage.New<Image>("Button", 100, 50, 40, 20);

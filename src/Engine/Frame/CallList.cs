@@ -1,27 +1,29 @@
 namespace Engine;
 
-/// <summary>May grow and shrink while it runs: removing leaves a hole, which the next run closes.</summary>
+/// <summary>
+/// Calls a method of each component in the list. Components can be added and removed during a run: removing leaves a gap, which the next run closes.
+/// </summary>
 internal sealed class CallList<T>(Action<T> call) where T : Component
 {
     private readonly List<T?> members = [];
-    private readonly Dictionary<T, int> places = [];
-    private bool hasHoles;
+    private readonly Dictionary<T, int> indices = [];
+    private bool hasGaps;
 
     public void Add(T component)
     {
-        if (places.TryAdd(component, members.Count)) members.Add(component);
+        if (indices.TryAdd(component, members.Count)) members.Add(component);
     }
 
     public void Remove(T component)
     {
-        if (!places.Remove(component, out int place)) return;
-        members[place] = null;
-        hasHoles = true;
+        if (!indices.Remove(component, out int index)) return;
+        members[index] = null;
+        hasGaps = true;
     }
 
     public void Run()
     {
-        if (hasHoles) Close();
+        if (hasGaps) CloseGaps();
         for (int i = 0; i < members.Count; i++)
         {
             try
@@ -29,7 +31,7 @@ internal sealed class CallList<T>(Action<T> call) where T : Component
                 for (; i < members.Count; i++)
                     if (members[i] is { } member)
                     {
-                        using var turn = new Clock.Scope(member);
+                        using var clock = new Clock.Scope(member);
                         call(member);
                     }
             }
@@ -43,19 +45,19 @@ internal sealed class CallList<T>(Action<T> call) where T : Component
     public void Clear()
     {
         members.Clear();
-        places.Clear();
+        indices.Clear();
     }
 
-    private void Close()
+    private void CloseGaps()
     {
         int kept = 0;
         for (int i = 0; i < members.Count; i++)
         {
             if (members[i] is not { } member) continue;
-            if (kept != i) places[member] = kept;
+            if (kept != i) indices[member] = kept;
             members[kept++] = member;
         }
         members.RemoveRange(kept, members.Count - kept);
-        hasHoles = false;
+        hasGaps = false;
     }
 }

@@ -3,61 +3,70 @@ using System.Diagnostics;
 namespace Engine;
 
 /// <summary>
-/// The time of the program. It moves only when a frame does, but for the real time. The world's may be slow or stand still, as under a menu; what lies on
-/// a screen, what is heard, and what <see cref="UnscaledTimeAttribute">leads on</see> does not follow that.
+/// The time of the game. Except for <see cref="RealTime"/>, it only advances from frame to frame. <see cref="TimeScale"/> slows down or pauses the objects
+/// in the world, for example behind a menu. It does not affect the UI, sounds, and objects with an <see cref="UnscaledTimeAttribute"/>.
 /// </summary>
 public static class Clock
 {
     private static readonly long begin = Stopwatch.GetTimestamp();
     private static float worldDelta;
 
-    /// <summary>Seconds since the last frame for whoever is at work: the world's in a step of one of its things, and <see cref="UnscaledDelta"/> in one of a screen's.</summary>
+    /// <summary>
+    /// Seconds since the last frame, on the clock of the component whose callback is running: scaled for objects in the world, <see cref="UnscaledDelta"/>
+    /// for the UI and other objects that use unscaled time.
+    /// </summary>
     public static float Delta => UsesUnscaledTime ? UnscaledDelta : worldDelta;
 
-    /// <summary>Seconds of the world since the start. Moments are handed about, so this is the same for all; a screen notes <see cref="UnscaledTime"/>.</summary>
+    /// <summary>
+    /// Scaled seconds since the start. Unlike <see cref="Delta"/> it is the same for all callers, so timestamps can be passed between objects. The UI uses
+    /// <see cref="UnscaledTime"/> instead.
+    /// </summary>
     public static double Time { get; private set; }
 
     public static float UnscaledDelta { get; private set; }
     public static double UnscaledTime { get; private set; }
 
-    /// <summary>How fast the world's time goes by.</summary>
+    /// <summary>Speed of the scaled time: 1 is normal, 0 is paused.</summary>
     public static float TimeScale { get; set => field = Math.Max(0, value); } = 1;
 
-    /// <summary>The physics' own time and step.</summary>
+    /// <summary>Time of the physics simulation, which advances by <see cref="FixedDelta"/> in each of its steps.</summary>
     public static double FixedTime { get; internal set; }
     public static float FixedDelta { get; set; } = 1 / 60f;
 
-    /// <summary>Goes on while a frame is under way. Can be replaced, as can the calendar.</summary>
+    /// <summary>Provides <see cref="RealTime"/>, which also advances during a frame. Tests can replace it, like <see cref="CalendarSource"/>.</summary>
     public static Func<double> RealTimeSource { get; set; } = MeasuredTime;
     public static Func<DateTime> CalendarSource { get; set; } = SystemTime;
 
     public static double RealTime => RealTimeSource();
     public static DateTime UtcNow => CalendarSource();
 
-    // ---- Whose time it is ----
+    // ---- Scaled or unscaled ----
 
-    /// <summary>Null for who is no part of any scene.</summary>
-    internal static bool? UsesUnscaledTimeFor(object? whose) => whose switch
+    /// <summary>Null for an object that belongs to no scene.</summary>
+    internal static bool? UsesUnscaledTimeFor(object? owner) => owner switch
     {
         AudioSource => true,
-        Component part => part.Object.UsesUnscaledTime,
-        SceneObject thing => thing.UsesUnscaledTime,
+        Component component => component.Object.UsesUnscaledTime,
+        SceneObject sceneObject => sceneObject.UsesUnscaledTime,
         _ => null
     };
 
-    /// <summary>Whoever is at work lives on real time.</summary>
+    /// <summary>True while a callback is running whose component uses unscaled time.</summary>
     internal static bool UsesUnscaledTime { get; private set; }
 
-    /// <summary>Somebody is at work until this ends, as each component is in its steps. Whoever calls others from elsewhere, such as a timer its owner, gives them their turn.</summary>
+    /// <summary>
+    /// Selects the clock that <see cref="Delta"/> reads, until this is disposed. The engine does so around each callback of a component. Code that calls
+    /// back on its own, such as a timer, has to do it for the owner of the callback.
+    /// </summary>
     public readonly ref struct Scope : IDisposable
     {
-        private readonly bool before = UsesUnscaledTime;
+        private readonly bool previous = UsesUnscaledTime;
 
-        internal Scope(bool isReal) => UsesUnscaledTime = isReal;
-        internal Scope(Component whose) : this(whose.Object.UsesUnscaledTime) { }
-        /// <param name="whose">Who is no part of any scene is taken for one of the world.</param>
-        public Scope(object? whose) : this(UsesUnscaledTimeFor(whose) ?? false) { }
-        public void Dispose() => UsesUnscaledTime = before;
+        internal Scope(bool isUnscaled) => UsesUnscaledTime = isUnscaled;
+        internal Scope(Component owner) : this(owner.Object.UsesUnscaledTime) { }
+        /// <param name="owner">An object that belongs to no scene uses scaled time.</param>
+        public Scope(object? owner) : this(UsesUnscaledTimeFor(owner) ?? false) { }
+        public void Dispose() => UsesUnscaledTime = previous;
     }
 
     internal static void Advance(float seconds)
@@ -80,27 +89,27 @@ public static class Clock
 
     private static double MeasuredTime() => Stopwatch.GetElapsedTime(begin).TotalSeconds;
 
-#pragma warning disable RS0030 // the one place that asks the system
+#pragma warning disable RS0030 // the only place that may read the system clock
     private static DateTime SystemTime() => DateTime.UtcNow;
 #pragma warning restore RS0030
 }
 
-/// <summary>A moment to come, on the time of whoever waits for it.</summary>
+/// <summary>A point in time, on the scaled or the unscaled clock.</summary>
 internal readonly record struct Deadline(double Time, bool IsUnscaled)
 {
-    public static Deadline In(double seconds, bool isReal) => new(Now(isReal) + seconds, isReal);
+    public static Deadline In(double seconds, bool isUnscaled) => new(Now(isUnscaled) + seconds, isUnscaled);
 
     public bool HasPassed => Now(IsUnscaled) >= Time;
 
-    /// <summary>Whoever waits may live on the other time by now.</summary>
-    public Deadline ToClock(bool isReal) => isReal == IsUnscaled ? this : In(Time - Now(IsUnscaled), isReal);
+    /// <summary>Keeps the remaining time if the owner of the deadline has changed to the other clock.</summary>
+    public Deadline ToClock(bool isUnscaled) => isUnscaled == IsUnscaled ? this : In(Time - Now(IsUnscaled), isUnscaled);
 
-    private static double Now(bool isReal) => isReal ? Clock.UnscaledTime : Clock.Time;
+    private static double Now(bool isUnscaled) => isUnscaled ? Clock.UnscaledTime : Clock.Time;
 }
 
 /// <summary>
-/// The flow, a screen's root, a service: they go on while the world stands still, wherever they stand, and with them all components of the same object.
-/// What hangs below it goes by itself: it may be a whole place.
+/// Makes an object use unscaled time, so that it keeps running while the game is paused: the flow, the root of a view, a service. This applies to all
+/// components of the object, but not to its children, which may be a whole stage.
 /// </summary>
 [AttributeUsage(AttributeTargets.Class)]
 public sealed class UnscaledTimeAttribute : Attribute;

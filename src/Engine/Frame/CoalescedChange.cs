@@ -1,29 +1,29 @@
 namespace Engine;
 
 /// <summary>
-/// A change that others are told of. Whoever hears of it may ask for the next one at once: that comes when all have heard, and the last wish counts.
+/// Applies a change whose event handlers may request another one. Requests made meanwhile wait until all handlers have run; only the latest is applied.
 /// </summary>
-public sealed class CoalescedChange<T>(Action<T> fulfil)
+public sealed class CoalescedChange<T>(Action<T> apply)
 {
-    private T wish = default!;
-    private bool isOpen, isBusy;
+    private T latest = default!;
+    private bool isPending, isApplying;
 
-    public void Request(T what)
+    public void Request(T value)
     {
-        (wish, isOpen) = (what, true);
-        if (isBusy) return;
-        isBusy = true;
+        (latest, isPending) = (value, true);
+        if (isApplying) return;
+        isApplying = true;
         try
         {
-            while (isOpen)
+            while (isPending)
             {
-                isOpen = false;
-                fulfil(wish);
+                isPending = false;
+                apply(latest);
             }
         }
         finally
         {
-            isBusy = false;
+            isApplying = false;
         }
     }
 }

@@ -3,8 +3,8 @@ using System.Diagnostics;
 namespace Engine;
 
 /// <summary>
-/// What a frame costs, by name, for people who look at the figures while the game runs. Unknown names read 0; so do those of a profiler's memory, as
-/// nothing is recorded that would take any.
+/// Performance counters by name, to be displayed while the game runs. Unknown names return 0. So do the counters for the memory of a profiler, since the
+/// engine records no profile.
 /// </summary>
 public static class Counters
 {
@@ -15,8 +15,8 @@ public static class Counters
         ["Total Used Memory"] = OnceASecond(static () => Environment.WorkingSet),
         ["Total Reserved Memory"] = OnceASecond(static () =>
         {
-            using var program = Process.GetCurrentProcess();
-            return program.PrivateMemorySize64;
+            using var process = Process.GetCurrentProcess();
+            return process.PrivateMemorySize64;
         }),
         ["System Used Memory"] = OnceASecond(static () => Environment.WorkingSet),
         ["Audio Used Memory"] = static () => Recording.MemoryUse.Bytes,
@@ -25,13 +25,13 @@ public static class Counters
         ["Video Reserved Memory"] = static () => FrameReader.FrameMemory.Bytes + FrameReader.FileMemory.Bytes
     };
 
-    /// <summary>Whoever draws or plays tells here what it counts.</summary>
+    /// <summary>Adds a counter, for example of the renderer.</summary>
     public static void Register(string name, Func<long> read) => all[name] = read;
 
     public static long Read(string name) => all.TryGetValue(name, out var read) ? read() : 0;
 
-    /// <summary>For what only the system knows, which takes its time.</summary>
-    private static Func<long> OnceASecond(Func<long> ask)
+    /// <summary>Updates a value only once a second: the operating system takes some time to determine it.</summary>
+    private static Func<long> OnceASecond(Func<long> query)
     {
         double nextTime = double.NegativeInfinity;
         long value = 0;
@@ -39,7 +39,7 @@ public static class Counters
         {
             if (Clock.RealTime < nextTime) return value;
             nextTime = Clock.RealTime + 1;
-            return value = ask();
+            return value = query();
         };
     }
 }

@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>The one source of chance. Its state can be kept, loaded and put back.</summary>
+/// <summary>The only source of random numbers. Its state can be saved and restored.</summary>
 public static class Dice
 {
     private static ulong state = (ulong)Environment.TickCount64;
@@ -13,7 +13,7 @@ public static class Dice
 
     public static void Seed(int seed) => state = (ulong)(uint)seed;
 
-    /// <summary>From 0 to 1, both included.</summary>
+    /// <summary>A random number from 0 to 1, both included.</summary>
     public static float Value => Next() / (float)uint.MaxValue;
 
     public static int Range(int min, int maxExclusive) => maxExclusive <= min ? min : min + (int)(Next() % (ulong)((long)maxExclusive - min));
@@ -24,7 +24,7 @@ public static class Dice
     {
         get
         {
-            // Evenly over all turns.
+            // Uniformly distributed over all rotations.
             float u = Value, v = Value * MathF.Tau, w = Value * MathF.Tau, a = MathF.Sqrt(1 - u), b = MathF.Sqrt(u);
             return new Quaternion(a * MathF.Sin(v), a * MathF.Cos(v), b * MathF.Sin(w), b * MathF.Cos(w));
         }

@@ -5,47 +5,50 @@ using System.Threading.Tasks;
 namespace Engine;
 
 /// <summary>
-/// A frame is a function: <see cref="Step"/> runs all there is to run, the same way with and without a window.
+/// Runs the game frame by frame. <see cref="Step"/> runs everything that belongs to a frame, with and without a window.
 /// </summary>
 public static class FrameLoop
 {
     private static readonly ConcurrentQueue<Action> posted = new();
-    /// <summary>Results in the order in which they came. Frames that wait for work take them in the order in which it was begun: the same each time.</summary>
+    /// <summary>
+    /// Callbacks of finished background work, usually in order of completion. With <see cref="WaitsForWork"/> they are in order of start, so that each run of a
+    /// test is the same.
+    /// </summary>
     private static readonly PriorityQueue<Action, int> finished = new();
-    private static readonly List<Work> underWay = [];
+    private static readonly List<Work> running = [];
     private static readonly PriorityQueue<Action, (int, int)> waiting = new();
     private static readonly Queue<Action> atEnd = new();
     private static Thread mainThread = Thread.CurrentThread;
-    private static LoopTree tree = Usual();
+    private static LoopTree tree = CreateDefault();
     private static float stepSeconds;
-    private static int order, arrivals, world;
+    private static int startedCount, finishedCount, generation;
 
-    /// <summary>Frames begun so far. During the first frame it is 0, so "every tenth frame" begins with the first.</summary>
+    /// <summary>Number of the current frame. The first frame has number 0, so "every tenth frame" includes it.</summary>
     public static int FrameCount { get; private set; } = -1;
 
-    /// <summary>Frames a second that the program should keep to; -1 leaves it to the display.</summary>
+    /// <summary>The maximum frame rate in frames per second; -1 uses that of the display.</summary>
     public static int TargetFrameRate { get; set; } = -1;
 
     /// <summary>
-    /// Each frame first waits for the files and decoding under way, so that handed-out work always ends on the next frame. Without it
-    /// a test that plays ten seconds in a few milliseconds would run into every time-out.
+    /// Makes each frame first wait for file access and decoding in the background, so that such work is always finished in the next frame. Otherwise a test
+    /// that simulates ten seconds in a few milliseconds would run into every timeout.
     /// </summary>
     public static bool WaitsForWork { get; set; }
 
     /// <summary>
-    /// How long a frame may take in what other threads have loaded; the rest waits for the next one. Little keeps the picture smooth, much
-    /// loads quickly behind a loading screen.
+    /// Maximum time per frame for handling what other threads have loaded; the rest waits for the next frame. A low value keeps the frame rate smooth, a high
+    /// value shortens the time behind a loading screen.
     /// </summary>
     public static float LoadingMilliseconds { get; set; } = 10;
 
-    /// <summary>What shows the picture, called between layout and the end of the frame. Nobody does in a test.</summary>
+    /// <summary>Renders the frame, after layout and before the end of the frame. Null without a window, as in most tests.</summary>
     public static Action? Draw { get; set; }
 
     public static bool IsMainThread => Thread.CurrentThread == mainThread;
 
     public static LoopTree GetCurrent() => tree;
 
-    /// <summary>Counts from the next frame on, when called within one.</summary>
+    /// <summary>If this is called during a frame, the change takes effect with the next one.</summary>
     public static void Set(LoopTree changed) => tree = changed;
 
     public static void Step(float seconds)
@@ -66,7 +69,7 @@ public static class FrameLoop
             }
     }
 
-    private static LoopTree Usual() => new(
+    private static LoopTree CreateDefault() => new(
     [
         new(typeof(Phase.Begin),
         [
@@ -108,26 +111,26 @@ public static class FrameLoop
 
     // ---- Other threads ----
 
-    /// <summary>Runs a call on the main thread at the start of a frame. Any thread may ask.</summary>
-    public static void Post(Action onMainThread) => posted.Enqueue(onMainThread);
+    /// <summary>Runs a callback on the main thread at the start of a frame. Can be called on any thread.</summary>
+    public static void Post(Action callback) => posted.Enqueue(callback);
 
     /// <summary>
-    /// Does work on another thread and hands its result in at the start of a later frame, never within this call. Of what waits for a thread,
-    /// the highest priority comes first.
+    /// Runs a function on another thread, and passes its result to a callback on the main thread at the start of a later frame, never within this call.
+    /// Functions with a higher priority get a thread first.
     /// </summary>
-    public static void Work<T>(Func<T> elsewhere, Action<T> done, Action<Exception>? failed = null, int priority = 0)
+    public static void Work<T>(Func<T> function, Action<T> done, Action<Exception>? failed = null, int priority = 0)
     {
         var work = new Work();
-        int begunIn = world, place = Interlocked.Increment(ref order);
-        lock (underWay)
+        int startedIn = generation, number = Interlocked.Increment(ref startedCount);
+        lock (running)
         {
-            underWay.Add(work);
-            waiting.Enqueue(Run, (-Math.Max(priority, -int.MaxValue), place));
+            running.Add(work);
+            waiting.Enqueue(Run, (-Math.Max(priority, -int.MaxValue), number));
         }
         ThreadPool.UnsafeQueueUserWorkItem(static _ =>
         {
             Action next;
-            lock (underWay) next = waiting.Dequeue();
+            lock (running) next = waiting.Dequeue();
             next();
         }, null);
 
@@ -135,42 +138,42 @@ public static class FrameLoop
         {
             try
             {
-                var result = elsewhere();
-                if (begunIn == world)
-                    lock (finished) finished.Enqueue(() => done(result), WaitsForWork ? place : arrivals++);
+                var result = function();
+                if (startedIn == generation)
+                    lock (finished) finished.Enqueue(() => done(result), WaitsForWork ? number : finishedCount++);
             }
             catch (Exception e)
             {
-                if (begunIn == world) Post(() => (failed ?? (error => Log.Exception(error)))(e));
+                if (startedIn == generation) Post(() => (failed ?? (error => Log.Exception(error)))(e));
             }
             finally
             {
-                lock (underWay) underWay.Remove(work);
+                lock (running) running.Remove(work);
                 work.Ended.Set();
             }
         }
     }
 
     /// <summary>
-    /// The same for what waits for others rather than works, such as a web server. Frames that wait for work do so for a minute at most: it may
-    /// never end.
+    /// Passes the result of a task to a callback on the main thread, at the start of a later frame. For tasks that may never end, such as a request to a web
+    /// server: frames that wait for work do so for a minute at most.
     /// </summary>
-    public static void Await<T>(Task<T> elsewhere, Action<T> done, Action<Exception> failed)
+    public static void Await<T>(Task<T> task, Action<T> done, Action<Exception> failed)
     {
         var work = new Work { EndsSurely = false };
-        int begunIn = world;
-        lock (underWay) underWay.Add(work);
-        elsewhere.ContinueWith(ended =>
+        int startedIn = generation;
+        lock (running) running.Add(work);
+        task.ContinueWith(completed =>
         {
-            if (begunIn != world) return;
-            if (ended.IsCompletedSuccessfully) Post(() => done(ended.Result));
-            else Post(() => failed(ended.Exception?.InnerException ?? new OperationCanceledException()));
-            lock (underWay) underWay.Remove(work);
+            if (startedIn != generation) return;
+            if (completed.IsCompletedSuccessfully) Post(() => done(completed.Result));
+            else Post(() => failed(completed.Exception?.InnerException ?? new OperationCanceledException()));
+            lock (running) running.Remove(work);
             work.Ended.Set();
         }, CancellationToken.None, TaskContinuationOptions.ExecuteSynchronously, TaskScheduler.Default);
     }
 
-    /// <summary>Runs a call once, at the end of this frame, or of the next one when none is under way.</summary>
+    /// <summary>Runs a callback once, at the end of this frame, or of the next one if no frame is running.</summary>
     internal static void AtEndOfFrame(Action call) => atEnd.Enqueue(call);
 
     private static void RunAtEnd()
@@ -190,15 +193,15 @@ public static class FrameLoop
         }
     }
 
-    /// <summary>For somebody who must block on a result: takes in what other threads hand over until it is there.</summary>
-    internal static void DeliverUntil(Func<bool> isThere)
+    /// <summary>Blocks until a condition is met, and meanwhile handles the results of other threads. For callers that need such a result immediately.</summary>
+    internal static void DeliverUntil(Func<bool> isMet)
     {
-        while (!isThere())
+        while (!isMet())
         {
             if (WaitsForWork) WaitForAll();
             if (posted.TryDequeue(out var call) || TakeFinished(out call)) Guard.Run(call);
             else if (FirstUnderWay() is { } work) WaitFor(work);
-            else if (posted.IsEmpty && finished.Count == 0) throw new InvalidOperationException("nothing is under way that this could wait for");
+            else if (posted.IsEmpty && finished.Count == 0) throw new InvalidOperationException("Cannot wait for a result: no background work is running.");
         }
     }
 
@@ -216,16 +219,16 @@ public static class FrameLoop
     {
         if (work.EndsSurely) work.Ended.Wait();
         else if (!work.Ended.Wait(TimeSpan.FromMinutes(1)))
-            lock (underWay) underWay.Remove(work);
+            lock (running) running.Remove(work);
     }
 
-    /// <summary>What surely ends comes first: who blocks on a file must not wait for a server.</summary>
+    /// <summary>Prefers work that is certain to end: code that blocks on a file must not wait for a server.</summary>
     private static Work? FirstUnderWay()
     {
-        lock (underWay) return underWay.Find(static work => work.EndsSurely) ?? underWay.FirstOrDefault();
+        lock (running) return running.Find(static work => work.EndsSurely) ?? running.FirstOrDefault();
     }
 
-    /// <summary>The calling thread becomes the main one; continuations of async methods come back to it.</summary>
+    /// <summary>Makes the calling thread the main thread. Continuations of async methods return to it.</summary>
     public static void BecomeMainThread()
     {
         mainThread = Thread.CurrentThread;
@@ -234,19 +237,19 @@ public static class FrameLoop
 
     internal static void Reset()
     {
-        world++;                                            // what the old one still works at concerns nobody here
-        Work[] left;
-        lock (underWay)
+        generation++;                                       // results of work that was started before the reset are ignored
+        Work[] unfinished;
+        lock (running)
         {
-            left = [.. underWay];
-            underWay.Clear();
+            unfinished = [.. running];
+            running.Clear();
         }
-        foreach (var work in left)
-            if (work.EndsSurely) work.Ended.Wait();         // or it would complain about a world that is gone to the one that begins
+        foreach (var work in unfinished)
+            if (work.EndsSurely) work.Ended.Wait();         // otherwise its errors would appear in the log after the reset
         posted.Clear();
         lock (finished) finished.Clear();
         atEnd.Clear();
-        tree = Usual();
+        tree = CreateDefault();
         FrameCount = -1;
         TargetFrameRate = -1;
         LoadingMilliseconds = 10;
@@ -260,7 +263,7 @@ public static class FrameLoop
         public override void Send(SendOrPostCallback call, object? state)
         {
             if (IsMainThread) call(state);
-            else throw new NotSupportedException("Nobody waits for the main thread: post instead");
+            else throw new NotSupportedException("Blocking calls to the main thread are not supported. Use Post instead.");
         }
     }
 }
@@ -268,6 +271,6 @@ public static class FrameLoop
 internal sealed class Work
 {
     public readonly ManualResetEventSlim Ended = new();
-    /// <summary>It surely ends, so it may be waited for.</summary>
+    /// <summary>True if the work is certain to end, so that the main thread can wait for it.</summary>
     public bool EndsSurely { get; init; } = true;
 }

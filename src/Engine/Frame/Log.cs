@@ -2,15 +2,15 @@ namespace Engine;
 
 public enum LogKind { Error, Assert, Warning, Info, Exception, Debug }
 
-/// <summary>What the program has to say. Subscribers hear it on the main thread.</summary>
+/// <summary>Passes log messages to subscribers, always on the main thread.</summary>
 public static class Log
 {
-    /// <summary>Text, stack trace, kind.</summary>
+    /// <summary>Raised for each message, with its text, stack trace and kind.</summary>
     public static event Action<string, string, LogKind>? Line;
 
-    private static readonly HashSet<string> said = [];
+    private static readonly HashSet<string> logged = [];
 
-    /// <summary>A step that went well: for those who look for a fault, and no line in the terminal.</summary>
+    /// <summary>Logs a step that succeeded, which helps to find a fault. Not printed to the terminal.</summary>
     public static void Debug(string text) => Write(text, LogKind.Debug);
     public static void Info(string text, object? context = null) => Write(text, LogKind.Info);
     public static void Warning(string text, object? context = null) => Write(text, LogKind.Warning);
@@ -18,13 +18,13 @@ public static class Log
     public static void Exception(Exception e, object? context = null) =>
         Write(context is EngineObject o ? $"{o.GetType().Name} \"{o.Name}\": {e.GetType().Name}: {e.Message}" : $"{e.GetType().Name}: {e.Message}", LogKind.Exception, e.ToString());
 
-    /// <summary>For what would come every frame: the same text is said once.</summary>
+    /// <summary>Logs the same text only once. For warnings that would otherwise appear in every frame.</summary>
     public static void WarnOnce(string text)
     {
         if (IsNew(text)) Warning(text);
     }
 
-    /// <summary>For what would come each time a file is read.</summary>
+    /// <summary>Logs the same text only once. For errors that would otherwise appear each time a file is read.</summary>
     public static void ErrorOnce(string text)
     {
         if (IsNew(text)) Error(text);
@@ -32,7 +32,7 @@ public static class Log
 
     private static bool IsNew(string text)
     {
-        lock (said) return said.Add(text);
+        lock (logged) return logged.Add(text);
     }
 
     private static void Write(string text, LogKind kind, string? trace = null)
@@ -43,19 +43,21 @@ public static class Log
             return;
         }
         trace ??= kind is LogKind.Error or LogKind.Assert ? Environment.StackTrace : "";
-        foreach (var listener in Delegate.EnumerateInvocationList(Line))
+        foreach (var handler in Delegate.EnumerateInvocationList(Line))
             try
             {
-                listener(text, trace, kind);
+                handler(text, trace, kind);
             }
             catch (Exception e)
             {
-                TellTerminal($"a log listener failed: {e}");
+                PrintToTerminal($"a log handler failed: {e}");
             }
     }
 
-    /// <summary>What it is written to may lie on the full disk that there is to tell of, or be gone: nobody hears it then, and the game goes on.</summary>
-    private static void TellTerminal(string line)
+    /// <summary>
+    /// The output may be redirected to the very disk that is full, or be closed already. Then the message is lost and the game continues.
+    /// </summary>
+    private static void PrintToTerminal(string line)
     {
         try
         {
@@ -66,6 +68,6 @@ public static class Log
 
     internal static void Reset()
     {
-        lock (said) said.Clear();
+        lock (logged) logged.Clear();
     }
 }

@@ -1,7 +1,7 @@
 namespace Engine;
 
 /// <summary>
-/// One call of the frame. The key tells whose it is; the same key twice makes two entries.
+/// A method that is called in each frame. The key is the type that it belongs to; several entries may have the same key.
 /// </summary>
 public readonly record struct LoopEntry(Type Key, Action Call);
 
@@ -10,14 +10,17 @@ public readonly record struct LoopPhase(Type Key, LoopEntry[] Entries)
     public LoopPhase With(params LoopEntry[] entries) => this with { Entries = entries };
 }
 
-/// <summary>The order of a frame. To change it: take the current one, replace the list of a phase, install it.</summary>
+/// <summary>
+/// Everything that runs in a frame, in order. To change it, take <see cref="FrameLoop.GetCurrent"/>, replace the entries of a phase, and call
+/// <see cref="FrameLoop.Set"/>.
+/// </summary>
 public sealed record LoopTree(LoopPhase[] Phases)
 {
     public LoopPhase this[Type phase] => Phases.First(p => p.Key == phase);
     public LoopTree With(LoopPhase phase) => new([.. Phases.Select(p => p.Key == phase.Key ? phase : p)]);
 }
 
-/// <summary>The phases of a frame, in their order.</summary>
+/// <summary>The phases of a frame, in order.</summary>
 public static class Phase
 {
     public sealed class Begin;

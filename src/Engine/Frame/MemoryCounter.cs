@@ -2,26 +2,28 @@ using System.Threading;
 
 namespace Engine;
 
-/// <summary>How much memory something takes, for those who watch the counters. A share counts until nobody holds it any more: it lies beside what it stands for.</summary>
+/// <summary>
+/// Counts memory for the performance counters. Keep the object that <see cref="Add"/> returns beside the memory: its finalizer subtracts the bytes.
+/// </summary>
 internal sealed class MemoryCounter
 {
     private long bytes;
 
     public long Bytes => Interlocked.Read(ref bytes);
 
-    public object Add(long share) => new Share(this, share);
+    public object Add(long size) => new Allocation(this, size);
 
-    private sealed class Share
+    private sealed class Allocation
     {
-        private readonly MemoryCounter tally;
+        private readonly MemoryCounter counter;
         private readonly long bytes;
 
-        public Share(MemoryCounter tally, long bytes)
+        public Allocation(MemoryCounter counter, long bytes)
         {
-            (this.tally, this.bytes) = (tally, bytes);
-            Interlocked.Add(ref tally.bytes, bytes);
+            (this.counter, this.bytes) = (counter, bytes);
+            Interlocked.Add(ref counter.bytes, bytes);
         }
 
-        ~Share() => Interlocked.Add(ref tally.bytes, -bytes);
+        ~Allocation() => Interlocked.Add(ref counter.bytes, -bytes);
     }
 }

@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>Something under way that a task can wait for.</summary>
+/// <summary>An operation that may take several frames. Coroutines can wait for it.</summary>
 public class Operation : IWait
 {
     private Action? completed;
@@ -9,7 +9,7 @@ public class Operation : IWait
     public virtual float Progress => IsDone ? 1 : 0;
     bool IWait.KeepsWaiting => !IsDone;
 
-    /// <summary>A listener that comes late is called at once.</summary>
+    /// <summary>A handler that is added after completion is called immediately.</summary>
     public event Action? Completed
     {
         add

@@ -1,14 +1,14 @@
 namespace Engine;
 
 /// <summary>
-/// What lives as long as the process must begin anew before each test. Whoever keeps something static adds its own reset where it is made:
-/// "static Purse() => Statics.Resetting += Reset;".
+/// Resets static state before each test. A type with static state subscribes its own reset method in its static constructor:
+/// <c>static Purse() => Statics.Resetting += Reset;</c>.
 /// </summary>
 public static class Statics
 {
     public static event Action? Resetting;
 
-    /// <summary>The world as it was before the program began. What still stands is dropped without its last steps.</summary>
+    /// <summary>Restores the state before the start of the program. Remaining objects are dropped without <c>OnDisabled</c> and <c>OnDestroyed</c>.</summary>
     public static void Reset()
     {
         Updates.Reset();

@@ -1,24 +1,24 @@
 namespace Engine;
 
-/// <summary>A sequence of steps under way. Waiting for it in another task ends with its last step and also when it is stopped.</summary>
+/// <summary>A running coroutine. Other coroutines can wait for it: they continue when it has ended or was stopped.</summary>
 public sealed class TaskHandle : IWait
 {
-    /// <summary>Steps in a frame. A task that comes to nothing that holds it up would never let the frame end.</summary>
-    private const int MostAtOnce = 1000;
+    /// <summary>Without a limit, a coroutine that never waits for anything would keep the frame from ending.</summary>
+    private const int MaxStepsPerFrame = 1000;
 
-    private readonly Stack<IEnumerator> steps = new();
+    private readonly Stack<IEnumerator> enumerators = new();
     private readonly Component? owner;
-    private IEnumerator? running;
-    private IWait? waitsFor;
-    private int notBefore = -1;                             // the frame in which it may go on
+    private IEnumerator? executing;
+    private IWait? awaited;
+    private int resumeFrame = -1;                           // earliest frame in which it continues
 
     public bool IsDone { get; private set; }
     public bool KeepsWaiting => !IsDone;
-    internal bool WaitsForEndOfFrame => ReferenceEquals(waitsFor, Wait.EndOfFrame);
+    internal bool WaitsForEndOfFrame => ReferenceEquals(awaited, Wait.EndOfFrame);
 
     internal TaskHandle(IEnumerator first, Component? owner)
     {
-        steps.Push(first);
+        enumerators.Push(first);
         this.owner = owner;
     }
 
@@ -27,56 +27,56 @@ public sealed class TaskHandle : IWait
         if (IsDone) return;
         IsDone = true;
         owner?.Forget(this);
-        while (steps.TryPop(out var step))
-            if (step is IDisposable left && !ReferenceEquals(step, running)) Guard.Run(left.Dispose, owner);
+        while (enumerators.TryPop(out var step))
+            if (step is IDisposable left && !ReferenceEquals(step, executing)) Guard.Run(left.Dispose, owner);
     }
 
-    private string Whose => owner is null ? "A task" : $"{owner.GetType().Name} \"{owner.Name}\": a task";
+    private string Description => owner is null ? "A coroutine" : $"{owner.GetType().Name} \"{owner.Name}\": a coroutine";
 
-    /// <summary>Goes on as far as it can now.</summary>
+    /// <summary>Runs the coroutine until it has to wait.</summary>
     internal void Advance()
     {
-        if (IsDone || FrameLoop.FrameCount < notBefore) return;
-        using var turn = new Clock.Scope(owner?.Object.UsesUnscaledTime ?? true);
+        if (IsDone || FrameLoop.FrameCount < resumeFrame) return;
+        using var clock = new Clock.Scope(owner?.Object.UsesUnscaledTime ?? true);
         try
         {
-            if (!WaitsForEndOfFrame && waitsFor is { KeepsWaiting: true }) return;
-            waitsFor = null;
-            for (int taken = 0; ; taken++)
+            if (!WaitsForEndOfFrame && awaited is { KeepsWaiting: true }) return;
+            awaited = null;
+            for (int stepCount = 0; ; stepCount++)
             {
-                if (taken == MostAtOnce)
+                if (stepCount == MaxStepsPerFrame)
                 {
-                    Log.WarnOnce($"{Whose} took {MostAtOnce} steps in a frame, since nothing holds it up. A {nameof(Wait)}.{nameof(Wait.Seconds)} does so once: a loop needs a new one each time");
+                    Log.WarnOnce($"{Description} ran {MaxStepsPerFrame} steps in a frame without waiting. A {nameof(Wait)}.{nameof(Wait.Seconds)} can only be used once: a loop has to create a new one each time");
                     break;
                 }
-                if (!steps.TryPeek(out var current))
+                if (!enumerators.TryPeek(out var current))
                 {
                     Stop();
                     return;
                 }
-                running = current;
-                bool goesOn = current.MoveNext();
-                running = null;
-                if (IsDone)                                 // it stopped itself in this step, and could not be tidied up while it ran
+                executing = current;
+                bool hasMore = current.MoveNext();
+                executing = null;
+                if (IsDone)                                 // stopped itself in this step: Stop could not dispose it while it was running
                 {
                     (current as IDisposable)?.Dispose();
                     return;
                 }
-                if (!goesOn) steps.Pop();
-                else if (current.Current is IEnumerable many and not (IWait or string)) steps.Push(many.GetEnumerator());       // as a method may call its steps, too
-                else if (current.Current is IEnumerator nested) steps.Push(nested);
+                if (!hasMore) enumerators.Pop();
+                else if (current.Current is IEnumerable sequence and not (IWait or string)) enumerators.Push(sequence.GetEnumerator());       // iterator methods can also return IEnumerable
+                else if (current.Current is IEnumerator nested) enumerators.Push(nested);
                 else if (current.Current is not IWait wait)
                 {
-                    if (current.Current is { } other) Log.WarnOnce($"{Whose} cannot wait for a {other.GetType().Name}, and goes on in the next frame: see {nameof(Wait)} for what it can");
+                    if (current.Current is { } other) Log.WarnOnce($"{Description} cannot wait for a {other.GetType().Name} and continues in the next frame: see {nameof(Wait)} for what it can yield");
                     break;
                 }
                 else if (ReferenceEquals(wait, Wait.EndOfFrame) || wait.KeepsWaiting)
                 {
-                    waitsFor = wait;
+                    awaited = wait;
                     return;
                 }
             }
-            notBefore = FrameLoop.FrameCount + 1;
+            resumeFrame = FrameLoop.FrameCount + 1;
         }
         catch (Exception e)
         {
@@ -86,7 +86,7 @@ public sealed class TaskHandle : IWait
     }
 }
 
-/// <summary>A call that comes again and again.</summary>
+/// <summary>A callback that is called repeatedly, at an interval in seconds.</summary>
 internal sealed class Repeating(Action call, Deadline next, float interval, Component owner)
 {
     public bool IsOver { get; set; }
@@ -95,20 +95,20 @@ internal sealed class Repeating(Action call, Deadline next, float interval, Comp
     {
         while (!IsOver && !owner.IsGone && (next = next.ToClock(owner.Object.UsesUnscaledTime)).HasPassed)
         {
-            using var turn = new Clock.Scope(next.IsUnscaled);
+            using var clock = new Clock.Scope(next.IsUnscaled);
             next = next with { Time = next.Time + Math.Max(interval, 1e-3f) };
             Guard.Run(call, owner);
         }
     }
 }
 
-/// <summary>Carries the tasks of all components through the frames.</summary>
+/// <summary>Continues the coroutines and repeated callbacks of all components in each frame.</summary>
 public static class TaskRunner
 {
     private static readonly List<TaskHandle> running = [];
     private static readonly List<Repeating> repeating = [];
 
-    /// <summary>A task that belongs to nobody and ends only with its last step, also while the world stands still.</summary>
+    /// <summary>Starts a coroutine without an owner. It ends only with its last step, and uses unscaled time, so pausing the game has no effect.</summary>
     public static TaskHandle Start(IEnumerator steps)
     {
         var task = new TaskHandle(steps, null);
@@ -131,10 +131,10 @@ public static class TaskRunner
 
     internal static void RunDue()
     {
-        int count = running.Count;                          // those begun meanwhile have had their step
+        int count = running.Count;                          // coroutines that start meanwhile have already run their first step
         for (int i = 0; i < count; i++)
             if (!running[i].WaitsForEndOfFrame) running[i].Advance();
-        count = repeating.Count;                            // one that begins itself anew would never let the frame end
+        count = repeating.Count;                            // a callback that repeatedly restarts itself would never let the frame end
         for (int i = 0; i < count; i++) repeating[i].CallIfDue();
         running.RemoveAll(static task => task.IsDone);
         repeating.RemoveAll(static call => call.IsOver);

@@ -1,13 +1,13 @@
 namespace Engine;
 
-/// <summary>The components that want a call each frame, in the order in which they were enabled.</summary>
+/// <summary>Calls the start and update methods of all enabled components, in the order in which they were enabled.</summary>
 internal static class Updates
 {
     private static readonly CallList<Component> updates = new(static c => c.Update());
     private static readonly CallList<Component> lateUpdates = new(static c => c.LateUpdate());
     private static List<Component> waiting = [], starting = [];
 
-    /// <summary>Who is disabled before his turn comes keeps his place in the list, without effect.</summary>
+    /// <summary>Schedules <c>OnStart</c>. A component that is disabled before then stays in the list, but is skipped.</summary>
     public static void AwaitStart(Component component) => waiting.Add(component);
 
     public static void Add(Component component)
@@ -22,7 +22,7 @@ internal static class Updates
         if (component.Kind.HasLateUpdate) lateUpdates.Remove(component);
     }
 
-    /// <summary>What joins during these steps starts in the next frame: its maker may still be writing settings.</summary>
+    /// <summary>Components that are added during these calls start in the next frame: the code that adds them may still be setting properties.</summary>
     public static void RunStarts()
     {
         (waiting, starting) = (starting, waiting);

@@ -1,32 +1,32 @@
 namespace Engine;
 
-/// <summary>Something that a task can wait for: a loading under way, another task, a condition. Asked once a frame.</summary>
+/// <summary>Something that a coroutine can wait for: an operation, another coroutine, a condition. Checked once per frame.</summary>
 public interface IWait
 {
-    /// <summary>False lets the task go on. A wait may be used again: one that is over holds nobody up.</summary>
+    /// <summary>False lets the coroutine continue. After that, yielding the same object again no longer delays the coroutine.</summary>
     bool KeepsWaiting { get; }
 }
 
 /// <summary>
-/// What a task may give back with "yield return": null (go on in the next frame), one of these, any other <see cref="IWait"/>, or a
-/// sequence of further steps.
+/// What a coroutine can return with <c>yield return</c>: null (continue in the next frame), one of these, any other <see cref="IWait"/>, or an iterator
+/// with further steps.
 /// </summary>
 public static class Wait
 {
     public static readonly IWait EndOfFrame = new Until(static () => false);
 
-    /// <summary>On the time of whose task it is.</summary>
-    public static IWait Seconds(float seconds) => new Pause(seconds, isReal: false);
-    public static IWait UnscaledSeconds(float seconds) => new Pause(seconds, isReal: true);
-    public static IWait While(Func<bool> isSo) => new Until(isSo);
-    public static IWait For(Func<bool> isSo) => new Until(() => !isSo());
+    /// <summary>Uses the clock of the component that owns the coroutine.</summary>
+    public static IWait Seconds(float seconds) => new Pause(seconds, isUnscaled: false);
+    public static IWait UnscaledSeconds(float seconds) => new Pause(seconds, isUnscaled: true);
+    public static IWait While(Func<bool> condition) => new Until(condition);
+    public static IWait For(Func<bool> condition) => new Until(() => !condition());
 
-    private sealed class Until(Func<bool> waits) : IWait
+    private sealed class Until(Func<bool> keepsWaiting) : IWait
     {
-        public bool KeepsWaiting => waits();
+        public bool KeepsWaiting => keepsWaiting();
     }
 
-    private sealed class Pause(float seconds, bool isReal) : IWait
+    private sealed class Pause(float seconds, bool isUnscaled) : IWait
     {
         private Deadline? end;
 
@@ -34,8 +34,8 @@ public static class Wait
         {
             get
             {
-                bool onReal = isReal || Clock.UsesUnscaledTime;
-                end = end?.ToClock(onReal) ?? Deadline.In(seconds, onReal);
+                bool usesUnscaledTime = isUnscaled || Clock.UsesUnscaledTime;
+                end = end?.ToClock(usesUnscaledTime) ?? Deadline.In(seconds, usesUnscaledTime);
                 return !end.Value.HasPassed;
             }
         }

@@ -2,7 +2,7 @@ namespace Engine;
 
 public enum TouchPhase { Began, Moved, Stationary, Ended, Canceled }
 
-/// <summary>A finger in one frame. Its number stays the same from Began to Ended, and one of the two ends always comes.</summary>
+/// <summary>A touch in one frame. Its ID stays the same until its last phase, which is always either Ended or Canceled.</summary>
 public readonly record struct Touch(int Id, Vector2 Position, Vector2 Delta, float DeltaTime, int TapCount, TouchPhase Phase);
 
 public enum Key
@@ -14,66 +14,66 @@ public enum Key
     Enter, Escape, Space, Tab, Backspace, Delete, Shift, Control, Alt
 }
 
-/// <summary>What hands do in this frame; points are pixels from the lower left corner of the screen.</summary>
+/// <summary>The input of this frame. Positions are in pixels, from the lower left corner of the screen.</summary>
 public static class Input
 {
-    private const int Mouse = -1;                            // no finger's number
+    private const int MouseId = -1;                          // no touch has this ID
 
     private static readonly List<Touch> touches = [];
-    private static readonly List<Vector2> taken = [];
-    private static readonly HashSet<Key> keys = [], keysBefore = [];
-    private static readonly bool[] buttons = new bool[3], buttonsBefore = new bool[3];
+    private static readonly List<Vector2> claimed = [];
+    private static readonly HashSet<Key> keys = [], previousKeys = [];
+    private static readonly bool[] buttons = new bool[3], previousButtons = new bool[3];
 
     static Input() => Statics.Resetting += Reset;
 
-    /// <summary>Here the window says what it sees; so does a test.</summary>
+    /// <summary>The current state of the input devices, as set by the window or by a test.</summary>
     public static InputDevices Devices { get; private set; } = new();
 
-    /// <summary>By fingers, or by the mouse that stands for one.</summary>
+    /// <summary>True while a finger touches the screen or the left mouse button is held.</summary>
     public static bool IsTouched => TouchCount > 0 || MouseHeld(0);
     public static int TouchCount => touches.Count;
     public static Touch GetTouch(int i) => touches[i];
-    /// <summary>Three fingers or more have come together, and some of them are still there.</summary>
+    /// <summary>True if three or more fingers have touched the screen at the same time, until the last of them is lifted.</summary>
     public static bool IsPalmTouch { get; private set; }
-    /// <summary>Only remembered: fingers are told apart in any case.</summary>
+    /// <summary>Stored, but without effect: simultaneous touches are always reported separately.</summary>
     public static bool MultiTouch { get; set; } = true;
 
-    /// <summary>The finger that has just come there is for somebody who is seen before all screens: they do not feel it.</summary>
-    public static void ClaimTouchAt(Vector2 place) => taken.Add(place);
-    internal static bool IsTouchClaimedAt(Vector2 place) => taken.Contains(place);
+    /// <summary>Claims the touch that has begun here in this frame for an object in front of the UI. The UI then ignores it.</summary>
+    public static void ClaimTouchAt(Vector2 position) => claimed.Add(position);
+    internal static bool IsTouchClaimedAt(Vector2 position) => claimed.Contains(position);
 
     public static Vector2 MousePosition { get; private set; }
-    /// <summary>Notches of the wheel; up is positive.</summary>
+    /// <summary>How far the wheel was turned, in notches; up is positive.</summary>
     public static Vector2 Scroll { get; private set; }
     public static bool MouseHeld(int button) => buttons[button];
-    public static bool MousePressed(int button) => buttons[button] && !buttonsBefore[button];
-    public static bool MouseReleased(int button) => !buttons[button] && buttonsBefore[button];
+    public static bool MousePressed(int button) => buttons[button] && !previousButtons[button];
+    public static bool MouseReleased(int button) => !buttons[button] && previousButtons[button];
 
     public static bool KeyHeld(Key key) => keys.Contains(key);
-    public static bool KeyPressed(Key key) => keys.Contains(key) && !keysBefore.Contains(key);
-    public static bool KeyReleased(Key key) => !keys.Contains(key) && keysBefore.Contains(key);
-    /// <summary>What was typed since the last frame, by the keyboard's layout.</summary>
+    public static bool KeyPressed(Key key) => keys.Contains(key) && !previousKeys.Contains(key);
+    public static bool KeyReleased(Key key) => !keys.Contains(key) && previousKeys.Contains(key);
+    /// <summary>The text that was typed since the last frame, according to the keyboard layout.</summary>
     public static string TypedText { get; private set; } = "";
 
-    /// <summary>At the start of a frame: from now on it sees what the hands have done.</summary>
+    /// <summary>Reads the state of the devices. Runs at the start of each frame.</summary>
     internal static void Step()
     {
-        taken.Clear();
+        claimed.Clear();
         MousePosition = Devices.MousePosition;
         Scroll = Devices.TakeScroll();
         TypedText = Devices.TakeText();
-        for (int i = 0; i < buttons.Length; i++) (buttonsBefore[i], buttons[i]) = (buttons[i], Devices.MouseButtons[i]);
-        if (MousePressed(0) && TapSeries.Begin(Mouse, MousePosition) is null) buttons[0] = false;
-        if (MouseHeld(0)) TapSeries.Follow(Mouse, MousePosition);
-        TakeOver(keys, keysBefore);
-        TakeOver(Devices.Keys, keys);
+        for (int i = 0; i < buttons.Length; i++) (previousButtons[i], buttons[i]) = (buttons[i], Devices.MouseButtons[i]);
+        if (MousePressed(0) && TapSeries.Begin(MouseId, MousePosition) is null) buttons[0] = false;
+        if (MouseHeld(0)) TapSeries.Follow(MouseId, MousePosition);
+        CopyKeys(keys, previousKeys);
+        CopyKeys(Devices.Keys, keys);
         StepTouches();
     }
 
-    private static void TakeOver(HashSet<Key> from, HashSet<Key> to)
+    private static void CopyKeys(HashSet<Key> from, HashSet<Key> to)
     {
         to.Clear();
-        foreach (var key in from) to.Add(key);               // the set's own way leaves garbage
+        foreach (var key in from) to.Add(key);               // UnionWith would allocate memory
     }
 
     private static void StepTouches()
@@ -81,23 +81,23 @@ public static class Input
         touches.RemoveAll(static touch => touch.Phase is TouchPhase.Ended or TouchPhase.Canceled);
         for (int i = 0; i < touches.Count; i++)
         {
-            var before = touches[i];
-            bool isThere = Devices.Touches.TryGetValue(before.Id, out var place);
-            var phase = !isThere ? Devices.HasLostTouches ? TouchPhase.Canceled : TouchPhase.Ended : place == before.Position ? TouchPhase.Stationary : TouchPhase.Moved;
-            if (!isThere) place = before.Position;
-            TapSeries.Follow(before.Id, place);
-            touches[i] = before with { Position = place, Delta = place - before.Position, DeltaTime = Clock.UnscaledDelta, Phase = phase };
+            var previous = touches[i];
+            bool isDown = Devices.Touches.TryGetValue(previous.Id, out var position);
+            var phase = !isDown ? Devices.HasLostTouches ? TouchPhase.Canceled : TouchPhase.Ended : position == previous.Position ? TouchPhase.Stationary : TouchPhase.Moved;
+            if (!isDown) position = previous.Position;
+            TapSeries.Follow(previous.Id, position);
+            touches[i] = previous with { Position = position, Delta = position - previous.Position, DeltaTime = Clock.UnscaledDelta, Phase = phase };
         }
-        foreach (var (id, place) in Devices.Touches)
-            if (!IsDown(id) && TapSeries.Begin(id, place) is { } count) touches.Add(new Touch(id, place, Vector2.Zero, 0, count, TouchPhase.Began));
+        foreach (var (id, position) in Devices.Touches)
+            if (!IsDown(id) && TapSeries.Begin(id, position) is { } count) touches.Add(new Touch(id, position, Vector2.Zero, 0, count, TouchPhase.Began));
         Devices.HasLostTouches = false;
         IsPalmTouch = touches.Count > 2 || IsPalmTouch && touches.Count > 0;
     }
 
-    private static bool IsDown(int finger)
+    private static bool IsDown(int id)
     {
         foreach (var touch in touches)
-            if (touch.Id == finger) return true;
+            if (touch.Id == id) return true;
         return false;
     }
 
@@ -106,30 +106,30 @@ public static class Input
         Devices = new InputDevices();
         touches.Clear();
         keys.Clear();
-        keysBefore.Clear();
+        previousKeys.Clear();
         Array.Clear(buttons);
-        Array.Clear(buttonsBefore);
+        Array.Clear(previousButtons);
         (MousePosition, Scroll, TypedText, MultiTouch, IsPalmTouch) = (default, default, "", true, false);
     }
 }
 
-/// <summary>Where fingers, mouse and keys are now. Whoever knows writes it here between two frames.</summary>
+/// <summary>The current state of touches, mouse and keyboard. Written by the window or by a test between two frames.</summary>
 public sealed class InputDevices
 {
     private Vector2 scroll;
     private string text = "";
 
-    /// <summary>Those on the screen, by their numbers.</summary>
+    /// <summary>The positions of all touches, by their IDs.</summary>
     public Dictionary<int, Vector2> Touches { get; } = [];
     public Vector2 MousePosition { get; set; }
-    /// <summary>Left, right, middle.</summary>
+    /// <summary>In the order left, right, middle.</summary>
     public bool[] MouseButtons { get; } = new bool[3];
     public HashSet<Key> Keys { get; } = [];
 
     public void Scroll(Vector2 notches) => scroll += notches;
     public void Type(string typed) => text += typed;
 
-    /// <summary>The window has lost the hands to another one: what they held was not let go on purpose.</summary>
+    /// <summary>Releases everything when the window loses the focus. Touches are canceled: the player did not lift the fingers on purpose.</summary>
     public void ReleaseAll()
     {
         HasLostTouches = Touches.Count > 0;

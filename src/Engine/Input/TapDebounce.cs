@@ -2,23 +2,28 @@ using System.Runtime.CompilerServices;
 
 namespace Engine;
 
-/// <summary>Small children tap twice where once would do, or drum on a thing, and mean it once. Who waits to see what comes of it may want it again.</summary>
+/// <summary>
+/// Ignores repeated taps on the same control for a moment. Small children often tap twice or drum on a button where one tap would do. A later tap counts
+/// again: players who have seen the result may want it once more.
+/// </summary>
 public static class TapDebounce
 {
-    /// <summary>Until when a tap on it means the same. It keeps nothing that has gone, nor the place around that.</summary>
-    private static readonly ConditionalWeakTable<object, StrongBox<double>> done = [];
+    /// <summary>
+    /// The unscaled time until which further taps on an object are ignored. Keys are held weakly, so destroyed objects and their scenes can be collected.
+    /// </summary>
+    private static readonly ConditionalWeakTable<object, StrongBox<double>> endTimes = [];
 
-    static TapDebounce() => Statics.Resetting += done.Clear;
+    static TapDebounce() => Statics.Resetting += endTimes.Clear;
 
-    /// <summary>A tap has just done what it asked for, and the next one would mean the same.</summary>
-    public static bool IsActiveFor(object what) => done.TryGetValue(what, out var end) && Clock.UnscaledTime < end.Value;
+    /// <summary>True if a tap on an object has just had its effect, so that another one should be ignored.</summary>
+    public static bool IsActiveFor(object target) => endTimes.TryGetValue(target, out var end) && Clock.UnscaledTime < end.Value;
 
-    /// <summary>Does what a tap on something asks for, unless one has just done it.</summary>
-    public static void Once(object what, Action act)
+    /// <summary>Runs the action of a tap on an object, unless another tap on the same object has just run it.</summary>
+    public static void Once(object target, Action action)
     {
-        bool isDone = IsActiveFor(what);
-        var end = done.GetOrCreateValue(what);
-        end.Value = isDone ? TapSeries.Extend(end.Value) : TapSeries.End;
-        if (!isDone) act();
+        bool isRepeated = IsActiveFor(target);
+        var end = endTimes.GetOrCreateValue(target);
+        end.Value = isRepeated ? TapSeries.Extend(end.Value) : TapSeries.End;
+        if (!isRepeated) action();
     }
 }

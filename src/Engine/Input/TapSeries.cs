@@ -1,61 +1,61 @@
 namespace Engine;
 
 /// <summary>
-/// Taps that follow each other at one place. Small children tap twice where once would do, or lay the whole hand on the screen, and mean the same each
-/// time: what has come to lie under a finger only since the last tap does not feel it, unless it stays.
+/// Groups successive taps at the same position. Small children tap twice where one tap would do, or put the whole hand on the screen, and always mean the
+/// same control. So a control that has appeared under the finger since the last tap ignores it, unless the finger stays there until the series is over.
 /// </summary>
 public static class TapSeries
 {
-    private const double Seconds = 0.55;                     // after a tap that counts, and from one to the next while a hand drums
-    private const double AtOnce = 0.15;                      // from one hand to the other
-    private const float Reach = 0.08f;                       // of the screen's height
+    private const double Duration = 0.55;                    // seconds from the last tap to the end of the series
+    private const double SimultaneousTime = 0.15;            // seconds between the taps of two fingers that count as simultaneous
+    private const float MaxDistance = 0.08f;                 // between the taps of a series, relative to the height of the screen
 
-    private static (int Finger, Vector2 Place, SceneObject? Met, int Count, double End) last;
-    private static int refusedIn;                            // the frame
+    private static (int TouchId, Vector2 Position, SceneObject? Target, int Count, double End) last;
+    private static int lastIgnoredFrame;
 
-    static TapSeries() => Statics.Resetting += static () => (last, refusedIn, FindInWorld) = (default, 0, null);
+    static TapSeries() => Statics.Resetting += static () => (last, lastIgnoredFrame, FindInWorld) = (default, 0, null);
 
-    /// <summary>Which button stands in the world at a place: whoever knows some says so here.</summary>
+    /// <summary>Returns the button in the world at a screen position. Set by the module that manages such buttons.</summary>
     public static Func<Vector2, SceneObject?>? FindInWorld { get; set; }
 
-    /// <summary>Which one of its row the last tap was.</summary>
+    /// <summary>Number of the last tap within its series, starting with 1.</summary>
     internal static int Count => last.Count;
 
-    /// <summary>Until when the next one may mean the same.</summary>
+    /// <summary>The unscaled time until which another tap continues the series.</summary>
     internal static double End => last.End;
 
     /// <summary>
-    /// Which one of its row a tap is; null as long as the finger cannot mean what it meets, which has come there only since the last tap. All things of
-    /// the world count as one: they go their own ways, and whoever aims at them aims anew.
+    /// Returns the number of a tap within its series, or null to ignore the tap because another control has appeared under the finger since the last one.
+    /// Everything in the world that is not a button counts as the same target: objects move on their own, so each tap on them is aimed.
     /// </summary>
-    internal static int? Begin(int finger, Vector2 place)
+    internal static int? Begin(int touchId, Vector2 position)
     {
-        var met = Find(place);
-        bool isNext = Clock.UnscaledTime < last.End && IsNear(place);
-        if (isNext && !ReferenceEquals(met, last.Met) && !ReferenceEquals(Find(last.Place), last.Met))
+        var target = Find(position);
+        bool continuesSeries = Clock.UnscaledTime < last.End && IsNear(position);
+        if (continuesSeries && !ReferenceEquals(target, last.Target) && !ReferenceEquals(Find(last.Position), last.Target))
         {
-            bool isStaying = FrameLoop.FrameCount <= refusedIn + 1;
-            if (met is not null && !isStaying) last.End = Extend(last.End);                      // the open world keeps nobody waiting
-            refusedIn = FrameLoop.FrameCount;
+            bool isHeld = FrameLoop.FrameCount <= lastIgnoredFrame + 1;
+            if (target is not null && !isHeld) last.End = Extend(last.End);                      // only for controls: the rest of the world should not ignore taps for long
+            lastIgnoredFrame = FrameLoop.FrameCount;
             return null;
         }
-        // The other hand cannot mean a screen that the first one has only just opened.
-        if (Clock.UnscaledTime + Seconds < last.End + AtOnce && met?.Scene?.Began + Seconds >= last.End) return null;
-        last = (finger, place, met, isNext ? last.Count + 1 : 1, Clock.UnscaledTime + Seconds);
+        // A second finger that touches the screen at almost the same time cannot be meant for a view that the first tap has only just opened.
+        if (Clock.UnscaledTime + Duration < last.End + SimultaneousTime && target?.Scene?.Began + Duration >= last.End) return null;
+        last = (touchId, position, target, continuesSeries ? last.Count + 1 : 1, Clock.UnscaledTime + Duration);
         return last.Count;
     }
 
-    /// <summary>A tap lasts as long as its finger stays. One that goes away scrolls or pulls, and the next one is the first of its row.</summary>
-    internal static void Follow(int finger, Vector2 place)
+    /// <summary>Prolongs the series while the finger stays in place. A finger that moves away scrolls or drags: the next tap begins a new series.</summary>
+    internal static void Follow(int touchId, Vector2 position)
     {
-        if (finger == last.Finger) last.End = IsNear(place) ? Clock.UnscaledTime + Seconds : 0;
+        if (touchId == last.TouchId) last.End = IsNear(position) ? Clock.UnscaledTime + Duration : 0;
     }
 
-    /// <summary>While a hand drums on.</summary>
-    internal static double Extend(double end) => Math.Max(end, Clock.UnscaledTime + Seconds);
+    /// <summary>Prolongs a series after a tap that was ignored: the player may still be drumming on the screen.</summary>
+    internal static double Extend(double end) => Math.Max(end, Clock.UnscaledTime + Duration);
 
-    private static bool IsNear(Vector2 place) => Vector2.Distance(place, last.Place) < Reach * Display.Main.RenderingSize.Y;
+    private static bool IsNear(Vector2 position) => Vector2.Distance(position, last.Position) < MaxDistance * Display.Main.RenderingSize.Y;
 
-    /// <summary>The button there, on a screen or in the world; null where the world lies open.</summary>
-    private static SceneObject? Find(Vector2 place) => FindInWorld?.Invoke(place) ?? Events.ControlAbove(EventSystem.FindFirst(place));
+    /// <summary>Returns the control at a screen position, in the UI or in the world, or null if there is none.</summary>
+    private static SceneObject? Find(Vector2 position) => FindInWorld?.Invoke(position) ?? Events.ControlAbove(EventSystem.FindFirst(position));
 }

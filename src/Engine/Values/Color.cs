@@ -1,6 +1,8 @@
 namespace Engine;
 
-/// <summary>A colour with parts from 0 to 1, not multiplied by its alpha. Equal when nearly so: colours come out of fades.</summary>
+/// <summary>
+/// A colour with components from 0 to 1, not premultiplied by alpha. The operator == ignores rounding errors, since many colours result from a fade.
+/// </summary>
 public readonly struct Color(float r, float g, float b, float a = 1) : IEquatable<Color>
 {
     public readonly float R = r, G = g, B = b, A = a;
@@ -26,7 +28,7 @@ public readonly struct Color(float r, float g, float b, float a = 1) : IEquatabl
     }
 
     public static Color operator *(Color a, Color b) => From(a.AsVector * b.AsVector);
-    public static Color operator *(Color a, float by) => From(a.AsVector * by);
+    public static Color operator *(Color a, float factor) => From(a.AsVector * factor);
     public static Color operator +(Color a, Color b) => From(a.AsVector + b.AsVector);
     public static Color operator -(Color a, Color b) => From(a.AsVector - b.AsVector);
     public static bool operator ==(Color a, Color b) => Vector4.DistanceSquared(a.AsVector, b.AsVector) < 1e-10f;
@@ -38,11 +40,11 @@ public readonly struct Color(float r, float g, float b, float a = 1) : IEquatabl
     public override string ToString() => $"RGBA({R:F3}, {G:F3}, {B:F3}, {A:F3})";
 }
 
-/// <summary>A colour in four bytes.</summary>
+/// <summary>A colour with one byte per component.</summary>
 public readonly record struct Color32(byte R, byte G, byte B, byte A)
 {
     public static implicit operator Color(Color32 c) => new(c.R / 255f, c.G / 255f, c.B / 255f, c.A / 255f);
     public static implicit operator Color32(Color c) => new(ToByte(c.R), ToByte(c.G), ToByte(c.B), ToByte(c.A));
 
-    private static byte ToByte(float part) => (byte)MathF.Round(Math.Clamp(part, 0, 1) * 255, MidpointRounding.ToEven);
+    private static byte ToByte(float component) => (byte)MathF.Round(Math.Clamp(component, 0, 1) * 255, MidpointRounding.ToEven);
 }

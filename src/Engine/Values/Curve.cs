@@ -1,9 +1,9 @@
 namespace Engine;
 
-/// <summary>A point of a curve; the tangents are slopes on its left and right side.</summary>
+/// <summary>A key of a curve. The tangents are its slopes to the left and to the right of the key.</summary>
 public readonly record struct CurveKey(float Time, float Value, float InTangent = 0, float OutTangent = 0);
 
-/// <summary>A smooth line through keys, level before the first and after the last one.</summary>
+/// <summary>A smooth curve through its keys, constant before the first and after the last one.</summary>
 public sealed class Curve
 {
     public CurveKey[] Keys { get; }
@@ -30,7 +30,7 @@ public sealed class Curve
         while (Keys[next].Time < time) next++;
         ref readonly var a = ref Keys[next - 1];
         ref readonly var b = ref Keys[next];
-        if (float.IsInfinity(a.OutTangent) || float.IsInfinity(b.InTangent)) return a.Value;       // a step
+        if (float.IsInfinity(a.OutTangent) || float.IsInfinity(b.InTangent)) return a.Value;       // constant up to the next key
         float width = b.Time - a.Time, t = (time - a.Time) / width, t2 = t * t, t3 = t2 * t;
         return (2 * t3 - 3 * t2 + 1) * a.Value + (t3 - 2 * t2 + t) * width * a.OutTangent
             + (3 * t2 - 2 * t3) * b.Value + (t3 - t2) * width * b.InTangent;
@@ -40,7 +40,7 @@ public sealed class Curve
 public readonly record struct ColorKey(Color Color, float Time);
 public readonly record struct AlphaKey(float Alpha, float Time);
 
-/// <summary>Colours along a line from 0 to 1; colour and alpha have keys of their own.</summary>
+/// <summary>A sequence of colours from 0 to 1. Colour and alpha have separate keys.</summary>
 public sealed class Gradient(ColorKey[] colors, AlphaKey[] alphas)
 {
     public ColorKey[] Colors { get; } = colors;

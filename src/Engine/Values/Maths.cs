@@ -1,24 +1,24 @@
 namespace Engine;
 
 /// <summary>
-/// Left-handed: x right, y up, z away from the viewer; a heading of +90 degrees turns +z to +x. Matrices take row vectors,
+/// Coordinates are left-handed: x points right, y up, z away from the viewer, and a heading of +90 degrees turns +z to +x. Matrices multiply row vectors,
 /// as everywhere in System.Numerics.
 /// </summary>
 public static class Maths
 {
     public const float ToRadians = MathF.PI / 180, ToDegrees = 180 / MathF.PI;
 
-    /// <summary>Degrees; z turns first, then x, then y. Stored files hold angles in this order.</summary>
+    /// <summary>Creates a rotation from angles in degrees, about z first, then x, then y. Stored angles rely on this order.</summary>
     public static Quaternion FromEuler(Vector3 degrees) =>
         Quaternion.CreateFromYawPitchRoll(degrees.Y * ToRadians, degrees.X * ToRadians, degrees.Z * ToRadians);
     public static Quaternion FromEuler(float x, float y, float z) => FromEuler(new Vector3(x, y, z));
 
-    /// <summary>Degrees from 0 up to 360, the way back from <see cref="FromEuler(Vector3)"/>.</summary>
+    /// <summary>Returns angles from 0 up to 360 degrees. The inverse of <see cref="FromEuler(Vector3)"/>.</summary>
     public static Vector3 ToEuler(this Quaternion q)
     {
         q = Quaternion.Normalize(q);
         float sinX = 2 * (q.W * q.X - q.Y * q.Z);
-        if (MathF.Abs(sinX) > 0.99999f)      // looking straight up or down: heading and roll are one, the heading takes it all
+        if (MathF.Abs(sinX) > 0.99999f)      // looking straight up or down: heading and roll turn about the same axis, so roll becomes 0
             return Wrap(new Vector3(MathF.CopySign(90, sinX), 2 * MathF.Atan2(q.Y, q.W) * ToDegrees, 0));
         float y = MathF.Atan2(2 * (q.W * q.Y + q.X * q.Z), 1 - 2 * (q.X * q.X + q.Y * q.Y));
         float z = MathF.Atan2(2 * (q.W * q.Z + q.X * q.Y), 1 - 2 * (q.X * q.X + q.Z * q.Z));
@@ -27,13 +27,13 @@ public static class Maths
         static Vector3 Wrap(Vector3 v) => new(Repeat(v.X, 360), Repeat(v.Y, 360), Repeat(v.Z, 360));
     }
 
-    /// <summary>Degrees, for whoever looks straight ahead first and then further and further to both sides.</summary>
+    /// <summary>Angles in degrees for a search that begins straight ahead and continues further and further to both sides.</summary>
     public static ReadOnlySpan<float> AllAround => [0, 30, -30, 60, -60, 90, -90, 120, -120, 150, -150, 180];
 
-    /// <summary>Degrees about an axis.</summary>
+    /// <summary>Creates a rotation about an axis.</summary>
     public static Quaternion Rotation(float degrees, Vector3 axis) => Quaternion.CreateFromAxisAngle(axis.Normalized(), degrees * ToRadians);
 
-    /// <summary>Turns +z to the direction and +y as near to up as it gets; no turn for a direction without length.</summary>
+    /// <summary>Returns the rotation that turns +z to the direction and +y as close to "up" as possible. A zero vector gives no rotation.</summary>
     public static Quaternion Look(Vector3 direction, Vector3? up = null)
     {
         var z = direction.Normalized();
@@ -44,16 +44,16 @@ public static class Maths
         return Quaternion.CreateFromRotationMatrix(new Matrix4x4(x.X, x.Y, x.Z, 0, y.X, y.Y, y.Z, 0, z.X, z.Y, z.Z, 0, 0, 0, 0, 1));
     }
 
-    /// <summary>The shortest turn from one direction to another.</summary>
+    /// <summary>Returns the shortest rotation from one direction to another.</summary>
     public static Quaternion FromTo(Vector3 from, Vector3 to)
     {
         from = from.Normalized();
         to = to.Normalized();
         float dot = Vector3.Dot(from, to);
         if (dot > -0.99f) return Quaternion.Normalize(new Quaternion(Vector3.Cross(from, to), 1 + dot));
-        // Nearly opposite ones have no clear axis between them: turn round first, then the little that is left.
-        var any = Vector3.Cross(from, Math.Abs(from.X) < 0.9f ? Vector3.UnitX : Vector3.UnitY);
-        return Quaternion.Normalize(FromTo(-from, to) * Rotation(180, any));
+        // Nearly opposite directions do not define a precise axis: rotate by 180 degrees first, and then by the small remaining angle.
+        var axis = Vector3.Cross(from, Math.Abs(from.X) < 0.9f ? Vector3.UnitX : Vector3.UnitY);
+        return Quaternion.Normalize(FromTo(-from, to) * Rotation(180, axis));
     }
 
     /// <summary>Degrees between two rotations.</summary>
@@ -68,11 +68,11 @@ public static class Maths
         return angle <= maxDegrees || angle == 0 ? to : Quaternion.Slerp(from, to, maxDegrees / angle);
     }
 
-    /// <summary>Zero for a vector that is too short to have a direction.</summary>
+    /// <summary>Returns zero for a vector that is too short to have a direction.</summary>
     public static Vector3 Normalized(this Vector3 v) => v.Length() is > 1e-5f and var length ? v / length : Vector3.Zero;
     public static Vector2 Normalized(this Vector2 v) => v.Length() is > 1e-5f and var length ? v / length : Vector2.Zero;
 
-    /// <summary>Equal but for the dust that calculations leave.</summary>
+    /// <summary>Compares two values, ignoring rounding errors.</summary>
     public static bool IsAbout(this Vector3 a, Vector3 b) => Vector3.DistanceSquared(a, b) < 9.9999994e-11f;
     public static bool IsAbout(this float a, float b) => Math.Abs(a - b) < Math.Max(1e-6f * Math.Max(Math.Abs(a), Math.Abs(b)), float.Epsilon * 8);
 
@@ -85,32 +85,32 @@ public static class Maths
     public static Vector3 Lerp(Vector3 a, Vector3 b, float t) => Vector3.Lerp(a, b, Math.Clamp(t, 0, 1));
     public static Vector2 Lerp(Vector2 a, Vector2 b, float t) => Vector2.Lerp(a, b, Math.Clamp(t, 0, 1));
 
-    /// <summary>Where a value lies between two others, 0 to 1.</summary>
+    /// <summary>Returns the position of a value between two others, from 0 to 1.</summary>
     public static float InverseLerp(float a, float b, float value) => a == b ? 0 : Math.Clamp((value - a) / (b - a), 0, 1);
 
-    /// <summary>Turns from one vector to the other and grows or shrinks on the way.</summary>
+    /// <summary>Interpolates the direction and the length of a vector separately.</summary>
     public static Vector3 Slerp(Vector3 a, Vector3 b, float t)
     {
         t = Math.Clamp(t, 0, 1);
-        float longA = a.Length(), longB = b.Length();
-        if (longA < 1e-5f || longB < 1e-5f) return Vector3.Lerp(a, b, t);
-        var turned = Quaternion.Slerp(Quaternion.Identity, FromTo(a, b), t);
-        return Vector3.Transform(a / longA, turned) * (longA + (longB - longA) * t);
+        float lengthA = a.Length(), lengthB = b.Length();
+        if (lengthA < 1e-5f || lengthB < 1e-5f) return Vector3.Lerp(a, b, t);
+        var rotation = Quaternion.Slerp(Quaternion.Identity, FromTo(a, b), t);
+        return Vector3.Transform(a / lengthA, rotation) * (lengthA + (lengthB - lengthA) * t);
     }
 
     public static float MoveTowards(float from, float to, float step) => Math.Abs(to - from) <= step ? to : from + Math.Sign(to - from) * step;
     public static Vector3 MoveTowards(Vector3 from, Vector3 to, float step) =>
-        Vector3.Distance(from, to) is var far && far <= step || far == 0 ? to : from + (to - from) / far * step;
+        Vector3.Distance(from, to) is var distance && distance <= step || distance == 0 ? to : from + (to - from) / distance * step;
 
-    /// <summary>The rest of a division that never is negative: wraps angles and loops.</summary>
-    public static float Repeat(float value, float length) => Math.Clamp(value - MathF.Floor(value / length) * length, 0, length) is var rest && rest == length ? 0 : rest;
+    /// <summary>Returns the remainder of a division, which is never negative. Wraps angles and the time of loops.</summary>
+    public static float Repeat(float value, float length) => Math.Clamp(value - MathF.Floor(value / length) * length, 0, length) is var remainder && remainder == length ? 0 : remainder;
 
     public static float PingPong(float value, float length) => length - Math.Abs(Repeat(value, length * 2) - length);
 
-    /// <summary>Degrees from one angle to another the short way, -180 to 180.</summary>
+    /// <summary>Returns the smallest difference between two angles in degrees, from -180 to 180.</summary>
     public static float DeltaAngle(float from, float to) => Repeat(to - from, 360) is var delta && delta > 180 ? delta - 360 : delta;
 
-    /// <summary>A critically damped spring: comes to rest at the target in about the given time, without overshooting.</summary>
+    /// <summary>Moves towards a target like a critically damped spring: arrives in about the given time, without overshooting.</summary>
     public static float SmoothDamp(float from, float to, ref float velocity, float seconds, float maxSpeed, float delta)
     {
         var speed = new Vector3(velocity, 0, 0);
@@ -124,14 +124,14 @@ public static class Maths
         if (delta <= 0) return from;
         float omega = 2 / Math.Max(0.0001f, seconds);
         float x = omega * delta;
-        float decay = 1 / (1 + x + 0.48f * x * x + 0.235f * x * x * x);     // near enough to exp(-x), and cheaper
-        var away = from - to;
+        float decay = 1 / (1 + x + 0.48f * x * x + 0.235f * x * x * x);     // approximates exp(-x), but is faster
+        var offset = from - to;
         float limit = maxSpeed * Math.Max(0.0001f, seconds);
-        if (away.LengthSquared() > limit * limit) away *= limit / away.Length();
-        var goal = from - away;
-        var push = (velocity + omega * away) * delta;
+        if (offset.LengthSquared() > limit * limit) offset *= limit / offset.Length();
+        var goal = from - offset;
+        var push = (velocity + omega * offset) * delta;
         velocity = (velocity - omega * push) * decay;
-        var result = goal + (away + push) * decay;
+        var result = goal + (offset + push) * decay;
         if (Vector3.Dot(to - from, result - to) > 0)
         {
             result = to;

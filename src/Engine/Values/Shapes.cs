@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>A rectangle by its lower left corner and size; y points up.</summary>
+/// <summary>A rectangle, given by its lower left corner and its size. The y axis points up.</summary>
 public record struct Rect(float X, float Y, float Width, float Height)
 {
     public Rect(Vector2 position, Vector2 size) : this(position.X, position.Y, size.X, size.Y) { }
@@ -20,7 +20,7 @@ public record struct Rect(float X, float Y, float Width, float Height)
     public readonly bool Overlaps(Rect other) => other.XMax > X && other.X < XMax && other.YMax > Y && other.Y < YMax;
 }
 
-/// <summary>A box along the axes by its centre and size.</summary>
+/// <summary>An axis-aligned box, given by its centre and its size.</summary>
 public record struct Box(Vector3 Center, Vector3 Size)
 {
     public readonly Vector3 Extents => Size / 2;
@@ -34,33 +34,33 @@ public record struct Box(Vector3 Center, Vector3 Size)
     public readonly Box Including(Box other) => Between(Vector3.Min(Min, other.Min), Vector3.Max(Max, other.Max));
     public readonly Vector3 ClosestPoint(Vector3 p) => Vector3.Clamp(p, Min, Max);
 
-    /// <summary>The box along the axes around this one after it was moved, turned and scaled.</summary>
-    public readonly Box Transformed(in Matrix4x4 by)
+    /// <summary>Returns the axis-aligned bounds of this box after a transformation.</summary>
+    public readonly Box Transformed(in Matrix4x4 matrix)
     {
         var half = Size / 2;
-        var reach = Vector3.Abs(new Vector3(by.M11, by.M12, by.M13)) * half.X + Vector3.Abs(new Vector3(by.M21, by.M22, by.M23)) * half.Y
-            + Vector3.Abs(new Vector3(by.M31, by.M32, by.M33)) * half.Z;
-        return new Box(Vector3.Transform(Center, by), reach * 2);
+        var extents = Vector3.Abs(new Vector3(matrix.M11, matrix.M12, matrix.M13)) * half.X + Vector3.Abs(new Vector3(matrix.M21, matrix.M22, matrix.M23)) * half.Y
+            + Vector3.Abs(new Vector3(matrix.M31, matrix.M32, matrix.M33)) * half.Z;
+        return new Box(Vector3.Transform(Center, matrix), extents * 2);
     }
 
-    /// <summary>Where a ray enters the box; 0 from inside.</summary>
+    /// <summary>Returns whether a ray hits the box, and at which distance. The distance is 0 if the ray begins inside the box.</summary>
     public readonly bool Intersects(Ray ray, out float distance)
     {
         distance = 0;
-        float leave = float.PositiveInfinity;
+        float exitDistance = float.PositiveInfinity;
         for (int axis = 0; axis < 3; axis++)
         {
             float min = Min[axis] - ray.Origin[axis], max = Max[axis] - ray.Origin[axis], along = ray.Direction[axis];
             if (along == 0 && (min > 0 || max < 0)) return false;
             if (along == 0) continue;
             distance = Math.Max(distance, Math.Min(min / along, max / along));
-            leave = Math.Min(leave, Math.Max(min / along, max / along));
+            exitDistance = Math.Min(exitDistance, Math.Max(min / along, max / along));
         }
-        return distance <= leave;
+        return distance <= exitDistance;
     }
 }
 
-/// <summary>A half line; its direction has length 1.</summary>
+/// <summary>A ray. Its direction has length 1.</summary>
 public readonly record struct Ray
 {
     public Vector3 Origin { get; }
@@ -70,7 +70,7 @@ public readonly record struct Ray
 
     public Vector3 At(float distance) => Origin + Direction * distance;
 
-    /// <summary>Where the ray meets a plane, false when it runs along it or away from it.</summary>
+    /// <summary>Returns whether the ray hits a plane, and at which distance. False if it is parallel to the plane or points away from it.</summary>
     public bool Intersects(Plane plane, out float distance)
     {
         float towards = Vector3.Dot(Direction, plane.Normal);

@@ -8,50 +8,50 @@ public sealed class FrameTests
     private sealed class Early;
     private sealed class Late;
 
-    private static void Change(Func<LoopEntry[], IEnumerable<LoopEntry>> how)
+    private static void Change(Func<LoopEntry[], IEnumerable<LoopEntry>> change)
     {
         var tree = FrameLoop.GetCurrent();
         var phase = tree[typeof(Phase.Update)];
-        FrameLoop.Set(tree.With(phase.With([.. how(phase.Entries)])));
+        FrameLoop.Set(tree.With(phase.With([.. change(phase.Entries)])));
     }
 
     [Fact]
-    public void Entries_join_and_leave_the_frame_from_the_next_one_on()
+    public void Changed_loop_entries_take_effect_in_the_next_frame()
     {
         using var play = new Play();
-        var said = new List<string>();
+        var events = new List<string>();
         var worker = Objects.New("Worker").Add<Worker>();
-        worker.Said = said;
-        Change(all => all.Prepend(new(typeof(Early), () => said.Add("first"))).Append(new(typeof(Late), () =>
+        worker.Events = events;
+        Change(all => all.Prepend(new(typeof(Early), () => events.Add("first"))).Append(new(typeof(Late), () =>
         {
-            said.Add("last");
-            Change(entries => entries.Where(entry => entry.Key != typeof(Late)).Prepend(new(typeof(Early), () => said.Add("newer"))));
+            events.Add("last");
+            Change(entries => entries.Where(entry => entry.Key != typeof(Late)).Prepend(new(typeof(Early), () => events.Add("newer"))));
         })));
 
         play.Step(2);
-        Assert.Equal(["first", "update", "last", "newer", "first", "update"], said);
+        Assert.Equal(["first", "update", "last", "newer", "first", "update"], events);
     }
 
     private sealed class Worker : Component
     {
-        public List<string> Said = [];
-        protected override void Update() => Said.Add("update");
+        public List<string> Events = [];
+        protected override void Update() => Events.Add("update");
     }
 
     [Fact]
-    public void One_who_fails_keeps_nobody_from_his_turn()
+    public void Failing_callback_does_not_keep_others_from_running()
     {
         using var play = new Play().ExpectErrors();
-        var said = new List<string>();
+        var events = new List<string>();
         Change(all => all.Prepend(new(typeof(Early), () => throw new InvalidOperationException("entry"))));
         FrameLoop.Post(() => throw new InvalidOperationException("message"));
-        FrameLoop.Post(() => said.Add("message"));
+        FrameLoop.Post(() => events.Add("message"));
         Objects.New("A").Add<Fails>();
-        Objects.New("B").Add<Worker>().Said = said;
+        Objects.New("B").Add<Worker>().Events = events;
         Objects.New("C").Add<Fails>();
-        Objects.New("D").Add<Worker>().Said = said;
+        Objects.New("D").Add<Worker>().Events = events;
         play.Step();
-        Assert.Equal(["message", "update", "update"], said);
+        Assert.Equal(["message", "update", "update"], events);
         Assert.Equal(4, play.LogErrors.Count);
     }
 
@@ -61,7 +61,7 @@ public sealed class FrameTests
     }
 
     [Fact]
-    public void Async_methods_go_on_where_they_began()
+    public void Async_methods_continue_on_the_main_thread()
     {
         using var play = new Play();
         int? thread = null;
@@ -82,7 +82,7 @@ public sealed class FrameTests
     }
 
     [Fact]
-    public void What_others_work_at_ends_on_the_next_frame_the_most_wanted_first()
+    public void Background_work_is_finished_in_the_next_frame()
     {
         using var play = new Play();
         var done = new List<string>();
@@ -101,7 +101,7 @@ public sealed class FrameTests
     }
 
     [Fact]
-    public void Lines_of_other_threads_are_heard_on_the_main_one()
+    public void Log_messages_of_other_threads_arrive_on_the_main_thread()
     {
         using var play = new Play();
         FrameLoop.Work(() => { Log.Info("from afar"); return 0; }, _ => { });
@@ -111,27 +111,27 @@ public sealed class FrameTests
     }
 
     [Fact]
-    public void Counters_tell_what_sounds_and_films_hold()
+    public void Counters_include_the_memory_of_sounds_and_videos()
     {
         using var play = new Play();
-        using var films = new TestVideos();
+        using var videos = new TestVideos();
         GC.Collect();
-        GC.WaitForPendingFinalizers();                       // what earlier tests have left
-        long sound = Read("Audio"), film = Read("Video");
+        GC.WaitForPendingFinalizers();                       // memory of earlier tests
+        long sound = Read("Audio"), video = Read("Video");
         var clip = new AudioClip("Long", new short[1_000_000], 1, 48000);
         var player = Objects.New("Screen").Add<VideoPlayer>();
-        player.Clip = new VideoClip(films.Make(frames: 3));
+        player.Clip = new VideoClip(videos.Make(frames: 3));
         player.Play();
         play.StepUntil(() => player.Frame >= 0);
-        Assert.Equal((2_000_000, 32 * 16 * 4), (Read("Audio") - sound, Read("Video") - film));
+        Assert.Equal((2_000_000, 32 * 16 * 4), (Read("Audio") - sound, Read("Video") - video));
         Assert.True(Counters.Read("Video Reserved Memory") > Read("Video") && Counters.Read("Audio Reserved Memory") >= Read("Audio"));
         GC.KeepAlive(clip);
 
-        static long Read(string what) => Counters.Read(what + " Used Memory");
+        static long Read(string name) => Counters.Read(name + " Used Memory");
     }
 
     [Fact]
-    public void A_steady_frame_leaves_no_garbage()
+    public void Steady_frames_allocate_nothing()
     {
         using var play = new Play();
         for (int i = 0; i < 100; i++)
@@ -162,19 +162,19 @@ public sealed class FrameTests
     }
 
     [Fact]
-    public void A_line_that_nobody_can_write_down_ends_nothing()
+    public void Failure_to_write_to_the_terminal_is_ignored()
     {
         using var play = new Play();
         Log.Line += static (text, _, _) => Console.Error.WriteLine(text);
-        var usual = Console.Error;
+        var original = Console.Error;
         Console.SetError(new FullDisk());
         try
         {
-            Log.Warning("Coins.json cannot be written: No space left on device; the game plays on, and tries again");
+            Log.Warning("Coins.json cannot be written: No space left on device; the game continues and tries again");
         }
         finally
         {
-            Console.SetError(usual);
+            Console.SetError(original);
         }
     }
 }

@@ -4,218 +4,218 @@ public sealed class TaskTests
 {
     private sealed class Actor : Component
     {
-        public readonly List<string> Said = [];
+        public readonly List<string> Events = [];
 
         public IEnumerator Act()
         {
-            Said.Add("begin");
+            Events.Add("begin");
             yield return null;
-            Said.Add("next frame");
+            Events.Add("next frame");
             yield return Wait.Seconds(0.5f);
-            Said.Add("later");
+            Events.Add("later");
             yield return Nested();
-            Said.Add("end");
+            Events.Add("end");
         }
 
         private IEnumerator Nested()
         {
             yield return null;
-            Said.Add("nested");
+            Events.Add("nested");
         }
     }
 
     [Fact]
-    public void A_task_goes_on_frame_by_frame()
+    public void Coroutine_continues_frame_by_frame()
     {
         using var play = new Play();
         play.Step();
         var actor = Objects.New("Actor").Add<Actor>();
         var task = actor.StartTask(actor.Act());
-        Assert.Equal(["begin"], actor.Said);
+        Assert.Equal(["begin"], actor.Events);
         play.Step();
-        Assert.Equal(["begin", "next frame"], actor.Said);
+        Assert.Equal(["begin", "next frame"], actor.Events);
         play.StepFor(0.4f);
-        Assert.Equal(2, actor.Said.Count);
+        Assert.Equal(2, actor.Events.Count);
         play.StepFor(0.2f);
-        Assert.Equal(["begin", "next frame", "later", "nested", "end"], actor.Said);
+        Assert.Equal(["begin", "next frame", "later", "nested", "end"], actor.Events);
         Assert.True(task.IsDone);
     }
 
     [Fact]
-    public void A_waiting_task_goes_on_when_the_other_one_is_stopped()
+    public void Waiting_coroutine_continues_when_the_other_one_is_stopped()
     {
         using var play = new Play();
         var actor = Objects.New("Actor").Add<Actor>();
         var first = actor.StartTask(actor.Act());
-        bool wentOn = false;
+        bool hasContinued = false;
         actor.StartTask(Then());
         first.Stop();
         play.Step(2);
-        Assert.True(wentOn);
+        Assert.True(hasContinued);
 
         IEnumerator Then()
         {
             yield return first;
-            wentOn = true;
+            hasContinued = true;
         }
     }
 
     [Fact]
-    public void A_task_ends_with_its_object_s_activity_and_not_with_its_component_s()
+    public void Coroutine_stops_when_its_object_is_deactivated_but_not_its_component()
     {
         using var play = new Play();
         var actor = Objects.New("Actor").Add<Actor>();
         var task = actor.StartTask(actor.Act());
         actor.Enabled = false;
         play.Step(2);
-        Assert.Equal((false, 2), (task.IsDone, actor.Said.Count));
+        Assert.Equal((false, 2), (task.IsDone, actor.Events.Count));
 
         actor.Object.SetActive(false);
         Assert.True(task.IsDone);
         actor.Object.SetActive(true);
         play.StepFor(1);
-        Assert.Equal(2, actor.Said.Count);
+        Assert.Equal(2, actor.Events.Count);
 
         actor.Object.SetActive(false);
         Assert.True(actor.StartTask(actor.Act()).IsDone);
-        Assert.Equal(2, actor.Said.Count);
+        Assert.Equal(2, actor.Events.Count);
     }
 
     [Fact]
-    public void A_task_may_stop_itself_and_is_tidied_up()
+    public void Coroutine_that_stops_itself_runs_its_finally_block()
     {
         using var play = new Play();
         var actor = Objects.New("Actor").Add<Actor>();
-        var said = new List<string>();
+        var events = new List<string>();
         TaskHandle task = null!;
         task = actor.StartTask(Steps());
         play.Step(3);
-        Assert.Equal(["begin", "stopped", "tidy"], said);
+        Assert.Equal(["begin", "stopped", "tidy"], events);
 
         IEnumerator Steps()
         {
             try
             {
-                said.Add("begin");
+                events.Add("begin");
                 yield return null;
                 actor.StopTask(task);
-                said.Add("stopped");
+                events.Add("stopped");
                 yield return null;
-                said.Add("never");
+                events.Add("never");
             }
             finally
             {
-                said.Add("tidy");
+                events.Add("tidy");
             }
         }
     }
 
     [Fact]
-    public void Waits_follow_their_own_clocks_and_can_be_used_again()
+    public void Waits_use_their_own_clock_and_can_be_yielded_again()
     {
         using var play = new Play();
         var actor = Objects.New("Actor").Add<Actor>();
-        var said = new List<string>();
+        var events = new List<string>();
         var pause = Wait.Seconds(0.1f);
-        actor.StartTask(Say("game", pause, pause));
-        actor.StartTask(Say("real", Wait.UnscaledSeconds(0.1f)));
-        actor.StartTask(Say("end", Wait.EndOfFrame));
-        actor.Object.Add<Last>().Said = said;
+        actor.StartTask(RecordAfter("game", pause, pause));
+        actor.StartTask(RecordAfter("real", Wait.UnscaledSeconds(0.1f)));
+        actor.StartTask(RecordAfter("end", Wait.EndOfFrame));
+        actor.Object.Add<LateUpdateRecorder>().Events = events;
         Clock.TimeScale = 0;
         play.Step();
-        Assert.Equal(["late update", "end"], said);
+        Assert.Equal(["late update", "end"], events);
         play.StepFor(0.2f);
-        Assert.Contains("real", said);
-        Assert.DoesNotContain("game", said);
+        Assert.Contains("real", events);
+        Assert.DoesNotContain("game", events);
         Clock.TimeScale = 1;
         play.StepFor(0.15f);
-        Assert.Contains("game", said);                      // the second wait was over at once
+        Assert.Contains("game", events);                    // the second wait ended immediately
 
-        IEnumerator Say(string what, params IWait[] waits)
+        IEnumerator RecordAfter(string name, params IWait[] waits)
         {
             foreach (var wait in waits) yield return wait;
-            said.Add(what);
+            events.Add(name);
         }
     }
 
     [Fact]
-    public void A_task_that_never_waits_lets_the_frame_end()
+    public void Coroutine_that_never_waits_does_not_block_the_frame()
     {
         using var play = new Play();
         var actor = Objects.New("Actor").Add<Actor>();
-        var over = Wait.Seconds(0);
-        actor.StartTask(Again(() => over));
+        var finished = Wait.Seconds(0);
+        actor.StartTask(Again(() => finished));
         actor.StartTask(Again(static () => Wait.Seconds(0)));
         actor.StartTask(Again(static () => Array.Empty<int>().GetEnumerator()));
         play.Step(3);
 
-        static IEnumerator Again(Func<object> what)
+        static IEnumerator Again(Func<object> createWait)
         {
-            while (true) yield return what();
+            while (true) yield return createWait();
         }
     }
 
-    public static TheoryData<object, string> Slips => new()
+    public static TheoryData<object, string> InvalidWaits => new()
     {
-        { 0.5f, "Actor \"Actor\": a task cannot wait for a Single" },
-        { System.Threading.Tasks.Task.CompletedTask, "Actor \"Actor\": a task cannot wait for a Task" },
-        { "a text", "Actor \"Actor\": a task cannot wait for a String" },
-        { Wait.Seconds(0), "Actor \"Actor\": a task took 1000 steps in a frame" }
+        { 0.5f, "Actor \"Actor\": a coroutine cannot wait for a Single" },
+        { System.Threading.Tasks.Task.CompletedTask, "Actor \"Actor\": a coroutine cannot wait for a Task" },
+        { "a text", "Actor \"Actor\": a coroutine cannot wait for a String" },
+        { Wait.Seconds(0), "Actor \"Actor\": a coroutine ran 1000 steps in a frame" }
     };
 
-    [Theory, MemberData(nameof(Slips))]
-    public void What_holds_nobody_up_is_told_once(object what, string told)
+    [Theory, MemberData(nameof(InvalidWaits))]
+    public void Invalid_wait_is_logged_once(object wait, string expected)
     {
         using var play = new Play();
         Objects.New("Actor").Add<Actor>().StartTask(Again());
         play.Step(5);
-        Assert.StartsWith(told, Assert.Single(play.LogLines));
+        Assert.StartsWith(expected, Assert.Single(play.LogLines));
 
         IEnumerator Again()
         {
-            while (true) yield return what;
+            while (true) yield return wait;
         }
     }
 
     [Fact]
-    public void Steps_may_call_themselves_enumerable()
+    public void Nested_steps_can_be_declared_as_IEnumerable()
     {
         using var play = new Play();
         var actor = Objects.New("Actor").Add<Actor>();
         actor.StartTask(Outer());
         play.StepFor(0.3f);
-        Assert.Equal(["inner"], actor.Said);
+        Assert.Equal(["inner"], actor.Events);
         play.StepFor(0.3f);
-        Assert.Equal(["inner", "outer"], actor.Said);
+        Assert.Equal(["inner", "outer"], actor.Events);
 
         IEnumerator Outer()
         {
             yield return Inner();
-            actor.Said.Add("outer");
+            actor.Events.Add("outer");
         }
 
         IEnumerable Inner()
         {
-            actor.Said.Add("inner");
+            actor.Events.Add("inner");
             yield return Wait.Seconds(0.5f);
         }
     }
 
     [Fact]
-    public void A_task_whose_wait_or_last_step_fails_ends_and_no_other_one_does()
+    public void Failing_coroutine_ends_without_affecting_others()
     {
         using var play = new Play().ExpectErrors();
         play.Step();
         var actor = Objects.New("Actor").Add<Actor>();
-        bool isIll = false;
-        var ill = actor.StartTask(Steps(Wait.While(() => isIll ? throw new InvalidOperationException("a wait") : true)));
-        var untidy = actor.StartTask(Steps(Wait.While(static () => true)));
+        bool isFailing = false;
+        var failing = actor.StartTask(Steps(Wait.While(() => isFailing ? throw new InvalidOperationException("a wait") : true)));
+        var failingAtEnd = actor.StartTask(Steps(Wait.While(static () => true)));
         actor.StartTask(actor.Act());
-        isIll = true;
+        isFailing = true;
         actor.StartTask(End());
         play.StepFor(1);
-        Assert.Equal(("end", true, true), (actor.Said[^1], ill.IsDone, untidy.IsDone));
-        Assert.Equal(3, play.LogErrors.Count);                  // and not in each frame
+        Assert.Equal(("end", true, true), (actor.Events[^1], failing.IsDone, failingAtEnd.IsDone));
+        Assert.Equal(3, play.LogErrors.Count);                  // not one in each frame
 
         static IEnumerator Steps(IWait wait)
         {
@@ -225,30 +225,30 @@ public sealed class TaskTests
             }
             finally
             {
-                Tidy();
+                Fail();
             }
         }
 
-        static void Tidy() => throw new InvalidOperationException("a last step");
+        static void Fail() => throw new InvalidOperationException("a finally block");
 
         IEnumerator End()
         {
             yield return null;
-            untidy.Stop();
+            failingAtEnd.Stop();
         }
     }
 
-    private sealed class Last : Component
+    private sealed class LateUpdateRecorder : Component
     {
-        public List<string> Said = [];
+        public List<string> Events = [];
         protected override void LateUpdate()
         {
-            if (FrameLoop.FrameCount == 0) Said.Add("late update");
+            if (FrameLoop.FrameCount == 0) Events.Add("late update");
         }
     }
 
     [Fact]
-    public void Repeated_calls_go_on_while_the_object_sleeps_until_it_ends()
+    public void Repeated_calls_continue_on_an_inactive_object_until_it_is_destroyed()
     {
         using var play = new Play();
         var actor = Objects.New("Actor").Add<Actor>();
@@ -263,7 +263,7 @@ public sealed class TaskTests
     }
 
     [Fact]
-    public void A_repeated_call_may_begin_anew_at_another_pace()
+    public void Repeated_call_can_restart_itself()
     {
         using var play = new Play();
         var actor = Objects.New("Actor").Add<Actor>();
@@ -274,7 +274,7 @@ public sealed class TaskTests
 
         void Again()
         {
-            Assert.True(++calls < 100);                      // or this test would never end
+            Assert.True(++calls < 100);                      // otherwise this test would never end
             actor.CancelRepeat();
             actor.Repeat(Again, 0, 1);
         }

@@ -3,22 +3,22 @@ namespace Engine.Tests;
 public sealed class InputTests : IDisposable
 {
     private readonly Play play = new();
-    private readonly InputDevices hands = Input.Devices;
+    private readonly InputDevices devices = Input.Devices;
 
     public void Dispose() => play.Dispose();
 
     [Fact]
-    public void A_finger_keeps_its_number_from_its_beginning_to_its_end()
+    public void Touch_keeps_its_ID_until_it_ends()
     {
-        hands.Touches[7] = new(10, 10);
+        devices.Touches[7] = new(10, 10);
         play.Step();
         Assert.Equal((7, TouchPhase.Began), (Input.GetTouch(0).Id, Input.GetTouch(0).Phase));
-        hands.Touches[9] = new(50, 50);
-        hands.Touches[7] = new(30, 10);
+        devices.Touches[9] = new(50, 50);
+        devices.Touches[7] = new(30, 10);
         play.Step();
         Assert.Equal((7, TouchPhase.Moved, new Vector2(20, 0)), (Input.GetTouch(0).Id, Input.GetTouch(0).Phase, Input.GetTouch(0).Delta));
         Assert.Equal((9, TouchPhase.Began), (Input.GetTouch(1).Id, Input.GetTouch(1).Phase));
-        hands.Touches.Remove(7);
+        devices.Touches.Remove(7);
         play.Step();
         Assert.Equal((7, TouchPhase.Ended), (Input.GetTouch(0).Id, Input.GetTouch(0).Phase));
         Assert.Equal(TouchPhase.Stationary, Input.GetTouch(1).Phase);
@@ -28,13 +28,13 @@ public sealed class InputTests : IDisposable
     }
 
     [Fact]
-    public void A_window_that_loses_the_hands_lets_nothing_hang()
+    public void Losing_the_window_focus_releases_touches_buttons_and_keys()
     {
-        hands.Touches[0] = new(10, 10);
-        hands.MouseButtons[0] = true;
-        hands.Keys.Add(Key.Left);
+        devices.Touches[0] = new(10, 10);
+        devices.MouseButtons[0] = true;
+        devices.Keys.Add(Key.Left);
         play.Step(2);
-        hands.ReleaseAll();
+        devices.ReleaseAll();
         play.Step();
         Assert.Equal(TouchPhase.Canceled, Input.GetTouch(0).Phase);
         Assert.True(Input.MouseReleased(0) && Input.KeyReleased(Key.Left));
@@ -43,19 +43,19 @@ public sealed class InputTests : IDisposable
     }
 
     [Fact]
-    public void Pressed_and_released_are_true_for_one_frame()
+    public void Pressed_and_released_keys_are_reported_for_one_frame()
     {
-        hands.Keys.Add(Key.Escape);
+        devices.Keys.Add(Key.Escape);
         play.Step();
         Assert.True(Input.KeyPressed(Key.Escape) && Input.KeyHeld(Key.Escape));
         play.Step();
         Assert.True(!Input.KeyPressed(Key.Escape) && Input.KeyHeld(Key.Escape));
-        hands.Keys.Clear();
+        devices.Keys.Clear();
         play.Step();
         Assert.True(Input.KeyReleased(Key.Escape));
-        hands.Type("ä");
-        hands.Scroll(new(0, 1));
-        hands.Scroll(new(0, 1));
+        devices.Type("ä");
+        devices.Scroll(new(0, 1));
+        devices.Scroll(new(0, 1));
         play.Step();
         Assert.Equal(("ä", 2), (Input.TypedText, Input.Scroll.Y));
         play.Step();
@@ -63,13 +63,13 @@ public sealed class InputTests : IDisposable
     }
 
     [Theory, InlineData(0.1f, 5, 2), InlineData(0.6f, 5, 1), InlineData(0.1f, 200, 1)]
-    public void Quick_taps_on_one_place_are_counted(float pause, float apart, int count)
+    public void Quick_taps_at_the_same_position_are_counted(float pause, float apart, int count)
     {
-        hands.Touches[0] = new(100, 100);
+        devices.Touches[0] = new(100, 100);
         play.Step();
-        hands.Touches.Clear();
+        devices.Touches.Clear();
         play.StepFor(pause);
-        hands.Touches[0] = new(100 + apart, 100);
+        devices.Touches[0] = new(100 + apart, 100);
         play.Step();
         Assert.Equal(count, Input.GetTouch(0).TapCount);
     }

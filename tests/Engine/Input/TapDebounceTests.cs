@@ -16,10 +16,10 @@ public sealed class TapDebounceTests : IDisposable
         return button;
     }
 
-    private void Tap(Vector2 place, float after = 0)
+    private void Tap(Vector2 position, float after = 0)
     {
         stage.Play.StepFor(after);
-        stage.Hand.Tap(place);
+        stage.Hand.Tap(position);
     }
 
     [Theory]
@@ -27,10 +27,10 @@ public sealed class TapDebounceTests : IDisposable
     [InlineData(0.5f, 1, "Yes")]
     [InlineData(0.15f, 8, "Yes")]
     [InlineData(1, 1, "Yes Yes")]
-    public void Who_taps_on_does_not_press_what_has_come_there_meanwhile_even_by_the_same_name(float seconds, int times, string expected)
+    public void Repeated_tap_does_not_press_a_button_that_has_just_appeared(float seconds, int times, string expected)
     {
         New("Yes");
-        var first = New("Yes");                              // lies over it, and goes
+        var first = New("Yes");                              // covers the other button and disappears
         first.Click.Add(() => first.Object.SetActive(false));
         Tap(here);
         for (int i = 0; i < times; i++) Tap(aside, seconds);
@@ -38,7 +38,7 @@ public sealed class TapDebounceTests : IDisposable
     }
 
     [Theory, InlineData(0.1f, "Open"), InlineData(0.2f, "Open New")]
-    public void The_other_hand_presses_nothing_on_a_screen_that_has_come_with_the_first_tap(float seconds, string expected)
+    public void Tap_of_the_other_hand_presses_nothing_on_a_view_that_has_just_opened(float seconds, string expected)
     {
         New("Open").Click.Add(() =>
         {
@@ -54,22 +54,22 @@ public sealed class TapDebounceTests : IDisposable
     }
 
     [Fact]
-    public void A_quick_hand_presses_all_that_has_lain_there_before()
+    public void Quick_taps_press_all_buttons_that_were_already_there()
     {
         New("1");
         New("2", 200);
-        foreach (var place in (Vector2[])[here, here, neighbour, here]) Tap(place);
+        foreach (var position in (Vector2[])[here, here, neighbour, here]) Tap(position);
         Assert.Equal("1 1 2 1", string.Join(" ", clicked));
     }
 
-    /// <summary>Both hands drum, each on its own.</summary>
+    /// <summary>Both hands tap repeatedly, each on a toggle of its own.</summary>
     [Theory, InlineData(0.1f, 2, true), InlineData(0.36f, 3, true), InlineData(0.45f, 3, true), InlineData(0.6f, 1, false)]
-    public void Who_drums_on_a_switch_means_it_once_whatever_else_is_tapped_meanwhile(float seconds, int more, bool isOn)
+    public void Repeated_taps_on_a_toggle_switch_it_once(float seconds, int repetitions, bool isOn)
     {
         var (left, right) = (stage.New<Toggle>("Left", 100, 100, 50, 50), stage.New<Toggle>("Right", 160, 100, 50, 50));
         foreach (var toggle in (Toggle[])[left, right]) toggle.Object.Add<Image>();
         left.Value = right.Value = false;
-        for (int i = 0; i <= more; i++)
+        for (int i = 0; i <= repetitions; i++)
         {
             Tap(new(125, 125), i == 0 ? 0 : seconds / 2);
             Tap(new(185, 125), seconds / 2);
@@ -78,7 +78,7 @@ public sealed class TapDebounceTests : IDisposable
     }
 
     [Fact]
-    public void Who_pushes_a_list_on_and_on_moves_it_each_time()
+    public void Repeated_drags_scroll_a_list_each_time()
     {
         var list = stage.New<ScrollRect>("List", 100, 100, 100, 200);
         var rows = (LayoutRect)stage.New<Image>("Rows", 0, 0, 100, 2000, list.Transform).Transform;
@@ -87,15 +87,15 @@ public sealed class TapDebounceTests : IDisposable
         stage.Play.Step();
         for (int i = 0; i < 3; i++)
         {
-            float before = rows.Position.Y;
+            float previous = rows.Position.Y;
             stage.Hand.Drag(here, here + new Vector2(0, 100));
             stage.Hand.Lift();
-            Assert.InRange(rows.Position.Y - before, 50, 150);
+            Assert.InRange(rows.Position.Y - previous, 50, 150);
         }
     }
 
     [Theory, InlineData(true), InlineData(false)]
-    public void A_finger_that_stays_means_what_is_there_now(bool isMouse)
+    public void Held_touch_presses_the_button_that_is_there_now(bool isMouse)
     {
         New("Below");
         var above = New("Above");
@@ -116,17 +116,17 @@ public sealed class TapDebounceTests : IDisposable
     }
 
     [Fact]
-    public void What_was_tapped_and_has_gone_is_kept_by_nobody()
+    public void Tapped_object_can_be_garbage_collected()
     {
-        var tapped = TapOnSomething();
+        var tapped = TapOnTarget();
         GC.Collect();
         Assert.False(tapped.IsAlive);
 
-        static WeakReference TapOnSomething()
+        static WeakReference TapOnTarget()
         {
-            var something = new object();
-            TapDebounce.Once(something, static () => { });
-            return new(something);
+            var target = new object();
+            TapDebounce.Once(target, static () => { });
+            return new(target);
         }
     }
 }

@@ -15,10 +15,10 @@ public sealed class MathsTests
     [InlineData(10, 350, -20)]
     [InlineData(0, 180, 180)]
     [InlineData(90, 90, 0)]
-    public void Angles_differ_by_the_short_way(float from, float to, float expected) => Assert.Equal(expected, Maths.DeltaAngle(from, to), 1e-4f);
+    public void DeltaAngle_returns_the_shortest_difference(float from, float to, float expected) => Assert.Equal(expected, Maths.DeltaAngle(from, to), 1e-4f);
 
     [Fact]
-    public void Turns_lead_from_one_direction_to_the_other()
+    public void Rotations_between_any_two_directions_are_exact()
     {
         Vector3[] all = [Vector3.UnitX, -Vector3.UnitX, Vector3.UnitY, -Vector3.UnitY, new(1, 2, 3), new(-3, 0.1f, 2), new(1e-3f, 1, 0)];
         foreach (var from in all)
@@ -40,22 +40,22 @@ public sealed class MathsTests
     [Theory]
     [InlineData(1 / 30f)]
     [InlineData(1 / 144f)]
-    public void A_damped_spring_arrives_in_time_and_never_shoots_over(float delta)
+    public void SmoothDamp_arrives_in_time_without_overshooting(float delta)
     {
-        float at = 0, speed = 0, fastest = 0;
+        float position = 0, speed = 0, fastest = 0;
         for (float time = 0; time < 1.5f; time += delta)
         {
-            float before = at;
-            at = Maths.SmoothDamp(at, 10, ref speed, 0.5f, 12, delta);
-            fastest = Math.Max(fastest, (at - before) / delta);
-            Assert.InRange(at, before, 10);
+            float previous = position;
+            position = Maths.SmoothDamp(position, 10, ref speed, 0.5f, 12, delta);
+            fastest = Math.Max(fastest, (position - previous) / delta);
+            Assert.InRange(position, previous, 10);
         }
-        Assert.InRange(at, 9, 10);
+        Assert.InRange(position, 9, 10);
         Assert.InRange(fastest, 5, 12.1f);
     }
 
     [Fact]
-    public void Nearly_equal_is_equal()
+    public void Comparisons_ignore_rounding_errors()
     {
         Assert.True(new Vector3(1, 1, 1).IsAbout(new(1, 1, 1.000009f)));
         Assert.False(new Vector3(1, 1, 1).IsAbout(new(1, 1, 1.00002f)));
@@ -63,11 +63,11 @@ public sealed class MathsTests
         Assert.False(0f.IsAbout(1e-9f));
         Assert.Equal(Vector3.Zero, new Vector3(1e-6f, 0, 0).Normalized());
         Assert.True(new Color(0.5f, 0, 0) == new Color(0.500009f, 0, 0));
-        Assert.Equal(new Color32(2, 128, 255, 0), (Color32)new Color(1.5f / 255, 0.5f, 2, -1));       // halves go to the even side
+        Assert.Equal(new Color32(2, 128, 255, 0), (Color32)new Color(1.5f / 255, 0.5f, 2, -1));       // halves are rounded to even numbers
     }
 
     [Fact]
-    public void The_dice_fall_as_they_did_before_and_within_their_range()
+    public void Random_numbers_are_reproducible_and_stay_in_their_range()
     {
         Dice.Seed(5);
         var state = Dice.State;
@@ -83,7 +83,7 @@ public sealed class MathsTests
     }
 
     [Fact]
-    public void Rays_meet_planes_and_boxes()
+    public void Rays_intersect_planes_and_boxes()
     {
         var ray = new Ray(new(0, 5, -5), new(0, -1, 1));
         Assert.True(ray.Intersects(new Plane(Vector3.UnitY, 0), out float distance));
@@ -95,6 +95,6 @@ public sealed class MathsTests
         Assert.Equal(4, distance, 1e-4f);
         Assert.False(box.Intersects(new Ray(new(0, 0, 5), Vector3.UnitZ), out _));
         Assert.False(box.Intersects(new Ray(new(3, 0, -5), Vector3.UnitZ), out _));
-        Assert.True(box.Intersects(new Ray(new(1, 0, -5), Vector3.UnitZ), out _));      // along its side
+        Assert.True(box.Intersects(new Ray(new(1, 0, -5), Vector3.UnitZ), out _));      // along a face
     }
 }
