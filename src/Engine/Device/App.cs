@@ -4,36 +4,39 @@ using System.Text;
 
 namespace Engine;
 
-/// <summary>What the game is told that it runs on: every module and folder name chooses by it.</summary>
+/// <summary>The platform that is reported to the game. It decides which modules and folders are used.</summary>
 public enum Platform { Android, Ios, Linux, Mac, Windows }
 
 public enum Reachability { None, Carrier, LocalNetwork }
 
-/// <summary>The program as a whole: who it is, where it keeps its files, and its life from the first window to the last.</summary>
+/// <summary>The running program: its identity, its folders, and its lifecycle from start to quit.</summary>
 public static class App
 {
     private static string? deviceId;
-    private static IOException? deviceIdRefusal;
+    private static IOException? deviceIdError;
     private static double nextMemoryCheck;
-    private static bool mustForget;
+    private static bool mustClearData;
 
     static App() => Statics.Resetting += Reset;
 
-    // ---- Who it is ----
+    // ---- Identity ----
 
-    /// <summary>The program says who the app is: its project names a product, a version and an identifier. Tests, which others start, say it before anybody asks.</summary>
+    /// <summary>
+    /// The assembly whose project file contains the product name, version and identifier of the app. Tests are started by another program, so they set this
+    /// before anything reads it.
+    /// </summary>
     public static Assembly Program { get; set; } = Assembly.GetEntryAssembly()!;
 
     public static string ProductName => field ??= Program.GetCustomAttribute<AssemblyProductAttribute>()!.Product;
     public static string Version => field ??= Program.GetName().Version!.ToString(3);
-    /// <summary>By which the maker's servers and the shops know it.</summary>
+    /// <summary>The ID of the app for the publisher's servers and for the app stores.</summary>
     public static string Identifier => field ??= Program.GetCustomAttributes<AssemblyMetadataAttribute>().FirstOrDefault(static data => data.Key == nameof(Identifier))?.Value
-        ?? throw new InvalidOperationException($"the project of {Program.GetName().Name} names no <Identifier>");
+        ?? throw new InvalidOperationException($"The project file of {Program.GetName().Name} has no <Identifier>.");
     public static Platform Platform => Platform.Android;
     public static bool IsEditor => false;
     public static bool IsPlaying => true;
 
-    /// <summary>Made by chance at the first start and kept for good, in a file of its own: saved games are signed with it.</summary>
+    /// <summary>A random ID that is created at the first start and kept for good, in a file of its own: saved games are signed with it.</summary>
     public static string DeviceId
     {
         get
@@ -47,17 +50,17 @@ public static class App
             }
             catch (Exception e) when (e is IOException or UnauthorizedAccessException)
             {
-                if (deviceId is null) Log.Error($"{(deviceIdRefusal = (IOException)e).Message}; what is bound to this device can neither be read nor saved until the next start");
+                if (deviceId is null) Log.Error($"{(deviceIdError = (IOException)e).Message}; data signed with the device ID can neither be read nor saved until the next start");
             }
             return deviceId ??= Guid.NewGuid().ToString("N");
         }
     }
 
-    /// <summary>Sees to it that the next start finds the identifier, or throws: what was signed with a lost one is refused for ever.</summary>
+    /// <summary>Makes sure that the device ID is on the disk, or throws: data signed with a lost ID would be rejected for good.</summary>
     public static void KeepDeviceId()
     {
         var id = Encoding.UTF8.GetBytes(DeviceId);
-        if (deviceIdRefusal is not null) throw new IOException(deviceIdRefusal.Message, deviceIdRefusal);
+        if (deviceIdError is not null) throw new IOException(deviceIdError.Message, deviceIdError);
         SafeFile.WriteWithBackup(DeviceIdFile, id);
     }
 
@@ -65,7 +68,7 @@ public static class App
 
     // ---- Folders ----
 
-    /// <summary>Where everything lies that belongs to this player. A test sets one of its own.</summary>
+    /// <summary>The folder with all data of this player. Tests set a folder of their own.</summary>
     public static string UserFolder
     {
         get => field ??= Path.Combine(Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.DoNotVerify), FolderName);
@@ -73,19 +76,19 @@ public static class App
         {
             field = value;
             deviceId = null;
-            deviceIdRefusal = null;
+            deviceIdError = null;
             Preferences.Forget();
         }
     }
 
-    /// <summary>A name may hold what the system has in no path, such as a question mark.</summary>
+    /// <summary>The product name without characters that are not allowed in paths, such as a question mark.</summary>
     private static string FolderName => string.Concat(ProductName.Split(Path.GetInvalidFileNameChars())).Trim();
 
-    /// <summary>What must last. It and the cache lie side by side, so that a file can be moved from one to the other.</summary>
+    /// <summary>The folder for data that must not be lost. It is next to the cache folder, so that files can be moved from one to the other.</summary>
     public static string PersistentFolder => Folder("files");
     public static string CacheFolder => Folder("Cache");
 
-    /// <summary>Where it cannot be made, nothing can be saved, as on a full disk; the game plays on in memory.</summary>
+    /// <summary>Creates a folder if necessary. If that fails, as on a full disk, the game continues without saving.</summary>
     private static string Folder(string name)
     {
         var folder = Path.GetFullPath(Path.Combine(UserFolder, name));
@@ -100,22 +103,24 @@ public static class App
         return folder;
     }
 
-    /// <summary>Files that come with the program and are read as they are.</summary>
+    /// <summary>The folder with files that are delivered with the program and read unchanged.</summary>
     public static string PackagedFolder => Path.Combine(Files.Root, "packaged");
 
-    /// <summary>The program's own folder.</summary>
+    /// <summary>The folder that contains the program.</summary>
     public static string DataFolder => AppContext.BaseDirectory;
 
-    // ---- The world outside ----
+    // ---- Browser and network ----
 
-    /// <summary>Who shows a page or a letter to somebody. Nobody does in a test.</summary>
+    /// <summary>Opens a web page or an e-mail in another program. Null in tests.</summary>
     public static Action<Uri>? UrlOpener { get; set; }
 
-    /// <summary>Only what a browser or a letter box opens: an address may come from anywhere. False when nobody opened it.</summary>
+    /// <summary>
+    /// Opens a web page or an e-mail in another program. Other schemes are refused, since the URL may come from anywhere. Returns false if nothing was opened.
+    /// </summary>
     public static bool OpenUrl(string url)
     {
-        if (!Uri.TryCreate(url, UriKind.Absolute, out var address) || address.Scheme is not ("http" or "https" or "mailto")) Log.Warning($"\"{url}\" is no address to open");
-        else if (UrlOpener is null) Log.Info($"nobody is there to open {address}");
+        if (!Uri.TryCreate(url, UriKind.Absolute, out var address) || address.Scheme is not ("http" or "https" or "mailto")) Log.Warning($"\"{url}\" is not opened: it has to begin with http, https or mailto");
+        else if (UrlOpener is null) Log.Info($"{address} is not opened: there is no browser");
         else
             try
             {
@@ -129,29 +134,32 @@ public static class App
         return false;
     }
 
-    public static Func<Reachability> ReachabilitySource { get; set; } = AskAdapters;
+    public static Func<Reachability> ReachabilitySource { get; set; } = FindNetwork;
     public static Reachability Reachability => ReachabilitySource();
 
-    private static Reachability AskAdapters() => NetworkInterface.GetIsNetworkAvailable() ? Reachability.LocalNetwork : Reachability.None;
+    private static Reachability FindNetwork() => NetworkInterface.GetIsNetworkAvailable() ? Reachability.LocalNetwork : Reachability.None;
 
-    // ---- Life ----
+    // ---- Lifecycle ----
 
-    /// <summary>Before the first scene's objects wake; it is the active one already.</summary>
+    /// <summary>Raised before the objects of the first scene wake. The scene is already active.</summary>
     public static event Action? Starting;
-    /// <summary>The first scene stands.</summary>
+    /// <summary>Raised when the objects of the first scene have woken.</summary>
     public static event Action? Started;
 
     public static bool IsFocused { get; private set; } = true;
     public static bool IsPaused { get; private set; }
-    /// <summary>Its last steps are under way or done.</summary>
+    /// <summary>True as soon as <see cref="Quit"/> was called.</summary>
     public static bool IsQuitting { get; private set; }
-    /// <summary>Nothing stands any more, and no further frame should come.</summary>
+    /// <summary>True when all scenes have ended. No further frame should run.</summary>
     public static bool HasQuit { get; private set; }
 
     public static event Action<bool>? Paused;
     public static event Action? Quitting, LowMemory, DisplaysChanged;
 
-    /// <summary>The window tells each frame how it is: hidden is paused, and what is hidden has no focus. Losing focus alone is no pause.</summary>
+    /// <summary>
+    /// Called by the window in each frame. The game is paused while the window is hidden, and a hidden window has no focus. Losing only the focus does not
+    /// pause the game.
+    /// </summary>
     public static void SetWindowState(bool isVisible, bool isFocused)
     {
         if (!isVisible || !isFocused) SetFocus(false);
@@ -160,7 +168,7 @@ public static class App
         CheckMemory();
     }
 
-    /// <summary>At the end of this frame: focus lost, pause, quit, and then the scenes end.</summary>
+    /// <summary>Quits at the end of this frame: removes the focus, pauses, raises the quit events and ends all scenes.</summary>
     public static void Quit()
     {
         if (IsQuitting) return;
@@ -169,38 +177,38 @@ public static class App
         {
             SetFocus(false);
             SetPaused(true);
-            // Newest first: what was built upon something can still write into it.
-            Tell(static kind => kind.HasQuit, static c => c.OnQuit(), newestFirst: true);
+            // Newest first, so that an object can still write into those that it is based on.
+            CallEach(static kind => kind.HasQuit, static c => c.OnQuit(), newestFirst: true);
             Guard.Raise(Quitting);
             Scene.EndAll();
-            Scribe.Finish();                                // things may save something in their last steps, too
-            if (mustForget) Guard.Run(ForgetAll);
+            Scribe.Finish();                                // OnDestroyed may have saved something, too
+            if (mustClearData) Guard.Run(ClearData);
             HasQuit = true;
         });
     }
 
-    /// <summary>As when somebody has a phone clear an app's data: the program ends, and its next start is the first one.</summary>
+    /// <summary>Quits and deletes all data of the player, like clearing the data of an app on a phone. The next start is like the first one.</summary>
     public static void QuitAndClearData()
     {
-        mustForget = true;
+        mustClearData = true;
         Quit();
     }
 
     /// <summary>
-    /// Saves all that closing the window saves, before it comes back: there may be no further frame. If there is one, the game goes on.
+    /// Saves all that quitting would save, before this call returns: there may be no further frame. If there is one, the game continues.
     /// </summary>
     public static void SaveNow()
     {
-        IsPaused = false;                                   // or nobody would hear it who has paused already, and played on
+        IsPaused = false;                                   // if an earlier call has set this to true, SetPaused would do nothing
         SetFocus(false);
         SetPaused(true);
         Scribe.Finish();
     }
 
-    /// <summary>A screen was plugged in, removed or changed its size.</summary>
+    /// <summary>Called by the window when a display was connected, removed or resized.</summary>
     public static void ChangeDisplays() => Guard.Raise(DisplaysChanged);
 
-    private static void ForgetAll()
+    private static void ClearData()
     {
         foreach (var folder in (string[])[PersistentFolder, CacheFolder]) Directory.Delete(folder, recursive: true);
     }
@@ -216,23 +224,23 @@ public static class App
     {
         if (IsFocused == focused) return;
         IsFocused = focused;
-        Tell(static kind => kind.HasFocused, focused ? static c => c.OnFocused(true) : static c => c.OnFocused(false));
+        CallEach(static kind => kind.HasFocused, focused ? static c => c.OnFocused(true) : static c => c.OnFocused(false));
     }
 
     private static void SetPaused(bool paused)
     {
         if (IsPaused == paused) return;
         IsPaused = paused;
-        Tell(static kind => kind.HasPaused, paused ? static c => c.OnPaused(true) : static c => c.OnPaused(false));
+        CallEach(static kind => kind.HasPaused, paused ? static c => c.OnPaused(true) : static c => c.OnPaused(false));
         Guard.Raise(Paused, paused);
-        if (paused) Scribe.Gather();                        // nobody promises that it ever comes back
+        if (paused) Scribe.Gather();                        // a paused program may never be resumed
     }
 
-    private static void Tell(Func<ComponentKind, bool> hears, Action<Component> step, bool newestFirst = false)
+    private static void CallEach(Func<ComponentKind, bool> isHandledBy, Action<Component> callback, bool newestFirst = false)
     {
-        var told = Objects.FindActive<Component>().Where(c => c.IsOn && hears(c.Kind)).OrderBy(c => newestFirst ? -c.Id : c.Id);
-        foreach (var component in told.ToArray())
-            if (!component.IsGone) Guard.Run(true, component, step);
+        var components = Objects.FindActive<Component>().Where(c => c.IsOn && isHandledBy(c.Kind)).OrderBy(c => newestFirst ? -c.Id : c.Id);
+        foreach (var component in components.ToArray())
+            if (!component.IsGone) Guard.Run(true, component, callback);
     }
 
     private static void CheckMemory()
@@ -246,11 +254,11 @@ public static class App
     private static void Reset()
     {
         IsFocused = true;
-        IsPaused = IsQuitting = HasQuit = mustForget = false;
+        IsPaused = IsQuitting = HasQuit = mustClearData = false;
         Paused = null;
         Starting = Started = Quitting = LowMemory = DisplaysChanged = null;
         UrlOpener = null;
-        ReachabilitySource = AskAdapters;
+        ReachabilitySource = FindNetwork;
         nextMemoryCheck = 0;
     }
 }

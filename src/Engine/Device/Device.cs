@@ -1,9 +1,9 @@
 namespace Engine;
 
-/// <summary>Who draws, in the words of its driver.</summary>
+/// <summary>The GPU, as described by its driver.</summary>
 public sealed record GraphicsCard(string Name, string Vendor, string Version);
 
-/// <summary>Facts about the machine, as a phone of the kind that the game believes to run on would tell them.</summary>
+/// <summary>Information about the device, as reported by a phone with the <see cref="App.Platform"/> of the game.</summary>
 public static class Device
 {
     private const string Batteries = "/sys/class/power_supply";
@@ -15,22 +15,22 @@ public static class Device
     public static string Kind => "Handheld";
     public static int MemoryMegabytes { get; } = (int)(GC.GetGCMemoryInfo().TotalAvailableMemoryBytes >> 20);
     public static bool HasAudio => true;
-    /// <summary>None without a window.</summary>
+    /// <summary>Null without a window.</summary>
     public static GraphicsCard? GraphicsCard { get; internal set; }
-    /// <summary>Degrees from north; a desk does not turn.</summary>
+    /// <summary>Degrees from north. Always 0, since a desktop computer does not turn.</summary>
     public static float CompassHeading => 0;
 
-    /// <summary>From 0 to 1, or -1 without a battery.</summary>
+    /// <summary>The charge from 0 to 1, or -1 without a battery.</summary>
     public static float BatteryLevel => Battery("capacity") is { } percent && int.TryParse(percent, out int level) ? level / 100f : -1;
 
     /// <summary>"Charging", "Discharging", "NotCharging", "Full" or "Unknown".</summary>
     public static string BatteryStatus => Battery("status")?.Replace(" ", "") ?? "Unknown";
 
-    private static string? Battery(string fact)
+    private static string? Battery(string file)
     {
         if (!Directory.Exists(Batteries)) return null;
         foreach (var battery in Directory.GetDirectories(Batteries, "BAT*"))
-            if (File.Exists(Path.Combine(battery, fact))) return File.ReadAllText(Path.Combine(battery, fact)).Trim();
+            if (File.Exists(Path.Combine(battery, file))) return File.ReadAllText(Path.Combine(battery, file)).Trim();
         return null;
     }
 }

@@ -1,18 +1,18 @@
 namespace Engine;
 
-/// <summary>What nobody holds any more is cleared away while the player does not see it: behind a loading screen, between two screens.</summary>
+/// <summary>Collects garbage while the player does not notice it: behind a loading screen, or between two views.</summary>
 public static class Memory
 {
-    /// <summary>A test begins the same game a hundred times, and would spend a third of its time here.</summary>
+    /// <summary>Switched off by tests that start the game hundreds of times: they would spend a third of their time on collections.</summary>
     public static bool CollectsGarbage { get; set; } = true;
 
-    /// <summary>Goes on beside the frames.</summary>
+    /// <summary>Runs in the background, without blocking frames.</summary>
     public static void Collect()
     {
         if (CollectsGarbage) GC.Collect(GC.MaxGeneration, GCCollectionMode.Forced, blocking: false);
     }
 
-    /// <summary>Halts the frame until all is done, and the system has back what is free.</summary>
+    /// <summary>Blocks the frame until all garbage is collected and free memory is returned to the operating system.</summary>
     public static void CollectNow()
     {
         if (CollectsGarbage) GC.Collect(GC.MaxGeneration, GCCollectionMode.Aggressive, blocking: true, compacting: true);

@@ -4,31 +4,31 @@ using System.Text.Json;
 namespace Engine;
 
 /// <summary>
-/// Small settings that last: whole numbers, numbers and texts by key. They are written soon after a change.
+/// Persistent settings by key: integers, floats and strings. They are saved shortly after a change.
 /// </summary>
 public static class Preferences
 {
-    private static readonly (string Name, Type Type, Func<JsonElement, object> Understand)[] parts =
+    private static readonly (string Name, Type Type, Func<JsonElement, object> Parse)[] sections =
     [
         ("Whole", typeof(int), static value => value.GetInt32()),
-        ("Numbers", typeof(float), static value => value.ValueKind == JsonValueKind.String ? float.Parse(value.GetString()!, CultureInfo.InvariantCulture) : value.GetSingle()),       // "NaN"
+        ("Numbers", typeof(float), static value => value.ValueKind == JsonValueKind.String ? float.Parse(value.GetString()!, CultureInfo.InvariantCulture) : value.GetSingle()),       // "NaN" and infinities are stored as strings
         ("Texts", typeof(string), static value => value.GetString()!)
     ];
     private static Dictionary<string, object>? values;
-    private static bool isRefused;
+    private static bool isUnreadable;
 
-    /// <summary>The default also when the entry is of another type.</summary>
-    public static int GetInt(string key, int otherwise = 0) => Values.GetValueOrDefault(key) is int value ? value : otherwise;
-    public static float GetFloat(string key, float otherwise = 0) => Values.GetValueOrDefault(key) is float value ? value : otherwise;
-    public static string GetText(string key, string otherwise = "") => Values.GetValueOrDefault(key) as string ?? otherwise;
+    /// <summary>Returns the default value if there is no entry, or an entry of another type.</summary>
+    public static int GetInt(string key, int defaultValue = 0) => Values.GetValueOrDefault(key) is int value ? value : defaultValue;
+    public static float GetFloat(string key, float defaultValue = 0) => Values.GetValueOrDefault(key) is float value ? value : defaultValue;
+    public static string GetText(string key, string defaultValue = "") => Values.GetValueOrDefault(key) as string ?? defaultValue;
 
     public static bool Has(string key) => Values.ContainsKey(key);
-    /// <summary>Of whatever type it is; null when there is none.</summary>
+    /// <summary>Returns the value of any type, or null if there is none.</summary>
     public static object? Get(string key) => Values.GetValueOrDefault(key);
 
     public static void Set(string key, object value)
     {
-        if (value is not (int or float or string)) throw new ArgumentException($"\"{key}\": a preference is an int, a float or a text, not a {value.GetType().Name}");
+        if (value is not (int or float or string)) throw new ArgumentException($"Preference \"{key}\" must be an int, a float or a string, not a {value.GetType().Name}.");
         if (Values.TryGetValue(key, out var old) && old.Equals(value)) return;
         Values[key] = value;
         HaveChanged = true;
@@ -47,16 +47,16 @@ public static class Preferences
 
     internal static bool HaveChanged { get; private set; }
 
-    /// <summary>Before whatever the <see cref="Scribe"/> is told after this.</summary>
+    /// <summary>Passes changes to the <see cref="Scribe"/>, which writes them before everything that it receives later.</summary>
     public static void Save()
     {
-        if (!HaveChanged || isRefused) return;
+        if (!HaveChanged || isUnreadable) return;
         HaveChanged = false;
         using var written = new MemoryStream();
         using (var json = new Utf8JsonWriter(written, new() { Indented = true }))
         {
             json.WriteStartObject();
-            foreach (var (name, type, _) in parts)
+            foreach (var (name, type, _) in sections)
             {
                 json.WriteStartObject(name);
                 foreach (var (key, value) in Values.Where(entry => type.IsInstanceOfType(entry.Value)).OrderBy(static entry => entry.Key, StringComparer.Ordinal))
@@ -70,8 +70,8 @@ public static class Preferences
         Scribe.Write(File, written.ToArray(), SafeFile.WriteWithBackup);
     }
 
-    /// <summary>They will be read anew.</summary>
-    internal static void Forget() => (values, HaveChanged, isRefused) = (null, false, false);
+    /// <summary>Discards the values in memory, so that the next access reads the file.</summary>
+    internal static void Forget() => (values, HaveChanged, isUnreadable) = (null, false, false);
 
     private static string File => Path.Combine(App.PersistentFolder, "Preferences.json");
 
@@ -85,21 +85,21 @@ public static class Preferences
         }
         catch (IOException e)
         {
-            Log.Error($"{e.Message}; the preferences begin anew and are not saved until the next start");
-            isRefused = true;
+            Log.Error($"{e.Message}; default preferences are used, and changes are not saved until the next start");
+            isUnreadable = true;
             return [];
         }
     }
 
-    /// <remarks>The very first pictures need them, and a serializer takes longer to begin than all of this.</remarks>
+    /// <remarks>Uses no serializer: the first frames need the preferences, and a serializer takes longer to initialize than all of this.</remarks>
     private static Dictionary<string, object>? Parse(byte[] bytes)
     {
         try
         {
             using var document = JsonDocument.Parse(bytes, Blueprint.Options);
             var read = new Dictionary<string, object>();
-            foreach (var (name, _, understand) in parts)
-                foreach (var entry in document.RootElement.GetProperty(name).EnumerateObject()) read[entry.Name] = understand(entry.Value);
+            foreach (var (name, _, parse) in sections)
+                foreach (var entry in document.RootElement.GetProperty(name).EnumerateObject()) read[entry.Name] = parse(entry.Value);
             return read;
         }
         catch (Exception e) when (e is JsonException or KeyNotFoundException or InvalidOperationException or FormatException)

@@ -1,13 +1,13 @@
 namespace Engine;
 
 /// <summary>
-/// Writes a file so that there always is a whole one: the old, or the new. What it holds already is not written again. That something cannot be
-/// written is said once, until it can: whoever saves only plays on and tries again. Readers find what the <see cref="Scribe"/> has yet to write.
+/// Writes a file so that there is always a complete version, either the old or the new one. Unchanged files are not written again. A failure is logged once
+/// until writing succeeds again: callers just continue and try again later. Readers also find what the <see cref="Scribe"/> has not written yet.
 /// </summary>
 public static class SafeFile
 {
-    private const string Backup = ".backup", Broken = ".broken";
-    private const int MostTries = 50;
+    private const string BackupSuffix = ".backup", DamagedSuffix = ".broken";
+    private const int MaxTries = 50;
 
     private static readonly HashSet<string> failing = [];
 
@@ -20,110 +20,112 @@ public static class SafeFile
 
     public static void Write(string path, ReadOnlySpan<byte> bytes)
     {
-        var fresh = path + ".new";
+        var newPath = path + ".new";
         try
         {
-            // Most of what is saved has not changed, and reading is much quicker than writing for good.
-            if (Holds(path, bytes)) return;
+            // Most saved data has not changed, and reading a file is much faster than flushing it to the disk.
+            if (HasContent(path, bytes)) return;
             Directory.CreateDirectory(Path.GetDirectoryName(path)!);
-            using (var stream = File.Create(fresh))
+            using (var stream = File.Create(newPath))
             {
                 stream.Write(bytes);
                 stream.Flush(flushToDisk: true);
             }
-            File.Move(fresh, path, overwrite: true);
+            File.Move(newPath, path, overwrite: true);
             lock (failing) failing.Remove(path);
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
         {
             LogFailure(path, e);
-            TryDelete(fresh);
+            TryDelete(newPath);
             throw;
         }
     }
 
-    /// <summary>For what must never be lost: a copy lies beside it.</summary>
+    /// <summary>For data that must never be lost: also writes a copy next to the file.</summary>
     public static void WriteWithBackup(string path, ReadOnlySpan<byte> bytes)
     {
         Write(path, bytes);
-        Write(path + Backup, bytes);
+        Write(path + BackupSuffix, bytes);
     }
 
-    /// <summary>Whether one of both is there.</summary>
-    public static bool Exists(string path) => Scribe.HasPendingWrite(path, out var bytes) ? bytes is not null : File.Exists(path) || File.Exists(path + Backup);
+    /// <summary>Returns whether the file or its backup exists.</summary>
+    public static bool Exists(string path) => Scribe.HasPendingWrite(path, out var bytes) ? bytes is not null : File.Exists(path) || File.Exists(path + BackupSuffix);
 
     public static void Delete(string path)
     {
-        foreach (var file in (string[])[path, path + Backup])
+        foreach (var file in (string[])[path, path + BackupSuffix])
             if (File.Exists(file)) File.Delete(file);
     }
 
     public static byte[] Read(string path) => Scribe.HasPendingWrite(path, out var bytes) ? bytes ?? throw new FileNotFoundException(null, path) : File.ReadAllBytes(path);
 
-    /// <summary>What was written twice, from the first of both that can be understood. Null when there is none.</summary>
-    /// <param name="understand">Null for what is damaged; that is kept aside.</param>
-    /// <param name="isWhole">What is not gives way to a copy that is.</param>
-    /// <exception cref="IOException">The disk does not hand it out, so nothing may be written over it.</exception>
-    public static T? ReadWithBackup<T>(string path, Func<byte[], T?> understand, Predicate<T>? isWhole = null) where T : class
+    /// <summary>
+    /// Reads a file that was written with a backup, and uses the first of both versions that can be parsed. Returns null if there is none.
+    /// </summary>
+    /// <param name="parse">Returns null for damaged data. The damaged file is renamed and kept.</param>
+    /// <param name="isWhole">Returns false for incomplete data, which is only used if the backup is not complete either.</param>
+    /// <exception cref="IOException">The file exists but cannot be read, so it must not be overwritten.</exception>
+    public static T? ReadWithBackup<T>(string path, Func<byte[], T?> parse, Predicate<T>? isWhole = null) where T : class
     {
-        Exception? refusal = null;
-        T? part = null;
-        foreach (var file in (string[])[path, path + Backup])
+        Exception? error = null;
+        T? incomplete = null;
+        foreach (var file in (string[])[path, path + BackupSuffix])
             try
             {
-                var understood = RetryIfLocked(() => Understand(file));
-                if (understood is not null && isWhole?.Invoke(understood) != false) return understood;
-                part ??= understood;
+                var result = RetryIfLocked(() => ParseFile(file));
+                if (result is not null && isWhole?.Invoke(result) != false) return result;
+                incomplete ??= result;
             }
             catch (Exception e) when (e is FileNotFoundException or DirectoryNotFoundException)
             {
-                // There is none, or somebody else has just put it aside.
+                // There is no such file, or another thread has just renamed it because it is damaged.
             }
             catch (Exception e) when (e is IOException or UnauthorizedAccessException)
             {
-                refusal ??= e;
+                error ??= e;
             }
-        return part is not null || refusal is null ? part : throw new IOException($"{path} cannot be read: {refusal.Message}", refusal);
+        return incomplete is not null || error is null ? incomplete : throw new IOException($"{path} cannot be read: {error.Message}", error);
 
-        T? Understand(string file)
+        T? ParseFile(string file)
         {
-            if (understand(Read(file)) is { } understood) return understood;
-            File.Move(file, file + Broken, overwrite: true);
-            Log.Warning($"{file} is damaged; it is kept as \"{Path.GetFileName(file)}{Broken}\"");
+            if (parse(Read(file)) is { } result) return result;
+            File.Move(file, file + DamagedSuffix, overwrite: true);
+            Log.Warning($"{file} is damaged; it is kept as \"{Path.GetFileName(file)}{DamagedSuffix}\"");
             return null;
         }
     }
 
     /// <summary>
-    /// Somebody else may hold a file for a moment, a virus scanner for example, and on Windows nobody gets at it then. So it is tried for a second: when
-    /// the program starts, or on another thread.
+    /// Retries for a second while another program uses the file. On Windows, virus scanners for example lock files for a moment. This blocks the thread, so it
+    /// should only be used at startup or on a background thread.
     /// </summary>
-    public static T RetryIfLocked<T>(Func<T> use)
+    public static T RetryIfLocked<T>(Func<T> access)
     {
         for (int tries = 1; ; tries++, Pause())
             try
             {
-                return use();
+                return access();
             }
-            catch (Exception e) when (tries < MostTries && e is IOException and not (FileNotFoundException or DirectoryNotFoundException) or UnauthorizedAccessException)
+            catch (Exception e) when (tries < MaxTries && e is IOException and not (FileNotFoundException or DirectoryNotFoundException) or UnauthorizedAccessException)
             {
-                // Somebody has it.
+                // Another program uses the file.
             }
     }
 
-#pragma warning disable RS0030 // whoever waits here has no frames that could pass
+#pragma warning disable RS0030 // blocks on purpose: callers are starting the game, saving for the last time, or on another thread
     internal static void Pause() => System.Threading.Thread.Sleep(20);
 #pragma warning restore RS0030
 
-    /// <summary>All that fails while something else does has the same reason, as a rule.</summary>
+    /// <summary>Logs nothing while another file is failing, too: the reason is usually the same.</summary>
     internal static void LogFailure(string path, Exception e)
     {
         lock (failing)
             if (!failing.Add(path) || failing.Count > 1) return;
-        Log.Warning($"{path} cannot be written: {e.Message}; the game plays on, and tries again");
+        Log.Warning($"{path} cannot be written: {e.Message}; the game continues and tries again");
     }
 
-    private static bool Holds(string path, ReadOnlySpan<byte> bytes)
+    private static bool HasContent(string path, ReadOnlySpan<byte> bytes)
     {
         try
         {
@@ -131,11 +133,11 @@ public static class SafeFile
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
         {
-            return false;                                   // what cannot be read is written anew
+            return false;                                   // files that cannot be read are written again
         }
     }
 
-    /// <summary>For what only takes up room: if somebody holds it, there is a next time.</summary>
+    /// <summary>Deletes a file that only takes up space. If another program uses the file, a later call can delete it.</summary>
     public static void TryDelete(string path)
     {
         try
@@ -144,7 +146,7 @@ public static class SafeFile
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
         {
-            // Nobody misses it.
+            // A later call can delete the file.
         }
     }
 }

@@ -3,154 +3,156 @@ using System.Threading;
 namespace Engine;
 
 /// <summary>
-/// Writes down what the game tells it, on another thread and in the order in which it was told: no frame waits for a disk. What is refused is tried
-/// again until it is written, and a last time when the program closes.
+/// Writes files on another thread, in the order of the calls, so that no frame waits for the disk. Failed writes are repeated until they succeed, and one
+/// last time when the program quits.
 /// </summary>
 public static class Scribe
 {
-    /// <summary>Such as <see cref="SafeFile.WriteWithBackup"/>.</summary>
+    /// <summary>A method such as <see cref="SafeFile.WriteWithBackup"/>.</summary>
     public delegate void WriteMethod(string path, ReadOnlySpan<byte> bytes);
 
-    /// <param name="Bytes">None when the file is to go.</param>
-    private sealed record Page(string Path, Lazy<byte[]>? Bytes, WriteMethod Way);
+    /// <param name="Bytes">Null if the file is to be deleted.</param>
+    private sealed record PendingWrite(string Path, Lazy<byte[]>? Bytes, WriteMethod Method);
 
-    private const double SecondsBetweenSaves = 0.25, SecondsUntilTriedAgain = 1;
-    private const int ManyPages = 200, TriesAtTheEnd = 50;
+    /// <summary>In seconds.</summary>
+    private const double SaveInterval = 0.25, RetryDelay = 1;
+    private const int MaxPending = 200, FinalTries = 50;
 
-    // What the systems say when there is no room left: Linux, for this user alone, macOS, Windows.
-    private static readonly int[] isFull = [28, 122, 69, unchecked((int)0x80070027), unchecked((int)0x80070070)];
+    // Error codes: disk full on Linux and macOS, quota exceeded on Linux, quota exceeded on macOS, disk full on Windows (two codes).
+    private static readonly int[] diskFullCodes = [28, 122, 69, unchecked((int)0x80070027), unchecked((int)0x80070070)];
 
     private static readonly List<Action> savers = [];
-    private static double saveAt;
+    private static double nextSaveTime;
 
-    /// <summary>The oldest first. Each stays until it is written, so that whoever reads finds it here.</summary>
-    private static readonly List<Page> pages = [];
-    private static readonly Lock disk = new();
+    /// <summary>The oldest write is first. Each stays in the list until it has succeeded, so that readers find its data here.</summary>
+    private static readonly List<PendingWrite> pending = [];
+    private static readonly Lock diskLock = new();
     private static bool isWriting;
-    private static double? tryAgainAt;
+    private static double? retryTime;
 
     static Scribe() => Statics.Resetting += static () =>
     {
         savers.Clear();
-        pages.Clear();
-        (saveAt, isWriting, tryAgainAt) = (0, false, null);
+        pending.Clear();
+        (nextSaveTime, isWriting, retryTime) = (0, false, null);
     };
 
     /// <summary>
-    /// Who has changed something is called at the end of this frame, or a moment after the last time: a gift is safe at once, and a rain of coins costs
-    /// little. Preferences need not ask.
+    /// Calls a method that saves changes, at the end of this frame, or a quarter of a second after the last save. So a gift is saved immediately, and many
+    /// coins in a row cost little time. Changed preferences are saved without a call.
     /// </summary>
     public static void SaveSoon(Action save)
     {
         if (!savers.Contains(save)) savers.Add(save);
     }
 
-    public static void Write(string path, byte[] bytes, WriteMethod way) => Add(new(path, new(bytes), way));
+    public static void Write(string path, byte[] bytes, WriteMethod method) => Add(new(path, new(bytes), method));
 
-    /// <param name="spell">Is called once, on whatever thread needs the bytes first.</param>
-    public static void Write(string path, Func<byte[]> spell, WriteMethod way) => Add(new(path, new(spell), way));
+    /// <param name="serialize">Called once, on the first thread that needs the bytes.</param>
+    public static void Write(string path, Func<byte[]> serialize, WriteMethod method) => Add(new(path, new(serialize), method));
 
-    /// <summary>With its copy. In its turn, too: what was told before may count on it.</summary>
+    /// <summary>Deletes a file and its backup, after all earlier writes: its data may have been moved to one of those files.</summary>
     public static void Delete(string path) => Add(new(path, null, static (path, _) => SafeFile.Delete(path)));
 
-    /// <summary>Whether it has yet to write that file or to take it away, and then what will be in it.</summary>
+    /// <summary>Returns whether a file is still to be written or deleted, and its future content: null if it will be deleted.</summary>
     internal static bool HasPendingWrite(string path, out byte[]? bytes)
     {
-        Page? last;
-        lock (pages) last = pages.FindLast(page => page.Path == path);
-        bytes = last?.Bytes?.Value;                         // not in the lock: another thread may be spelling them, and ask for a file itself
+        PendingWrite? last;
+        lock (pending) last = pending.FindLast(write => write.Path == path);
+        bytes = last?.Bytes?.Value;                         // outside the lock: another thread may be serializing the data, and wait for the lock itself
         return last is not null;
     }
 
-    /// <summary>Comes back when all is written. What is refused even now is tried for another second.</summary>
+    /// <summary>Blocks until everything is written. Writes that still fail are repeated for another second.</summary>
     public static void Finish()
     {
         Gather();
-        for (int tries = 1; !WriteAll() && tries < TriesAtTheEnd; tries++) SafeFile.Pause();
+        for (int tries = 1; !WriteAll() && tries < FinalTries; tries++) SafeFile.Pause();
     }
 
     internal static void Step()
     {
-        if (saveAt <= Clock.UnscaledTime && (savers.Count > 0 || Preferences.HaveChanged)) Gather();
-        if (tryAgainAt <= Clock.UnscaledTime) Begin();
+        if (nextSaveTime <= Clock.UnscaledTime && (savers.Count > 0 || Preferences.HaveChanged)) Gather();
+        if (retryTime <= Clock.UnscaledTime) Begin();
     }
 
     internal static void Gather()
     {
-        saveAt = Clock.UnscaledTime + SecondsBetweenSaves;
-        var asked = savers.ToArray();
+        nextSaveTime = Clock.UnscaledTime + SaveInterval;
+        var callbacks = savers.ToArray();
         savers.Clear();
-        foreach (var save in asked) Guard.Run(save);
-        Preferences.Save();                                 // what somebody has just taken out of them is written elsewhere by then
+        foreach (var save in callbacks) Guard.Run(save);
+        Preferences.Save();                                 // last, so that values which were just moved to another file are written there first
     }
 
-    private static void Add(Page page)
+    private static void Add(PendingWrite write)
     {
-        lock (pages)
+        lock (pending)
         {
-            pages.Add(page);
-            if (pages.Count > ManyPages) pages.RemoveAll(old => pages.FindLast(other => other.Path == old.Path) != old);
+            pending.Add(write);
+            if (pending.Count > MaxPending) pending.RemoveAll(old => pending.FindLast(other => other.Path == old.Path) != old);
         }
         Begin();
     }
 
     private static void Begin()
     {
-        tryAgainAt = null;
-        lock (pages)
+        retryTime = null;
+        lock (pending)
         {
-            if (isWriting) return;                           // it comes to that, too
+            if (isWriting) return;                           // the current run will write it, too
             isWriting = true;
         }
-        FrameLoop.Work(WriteAll, static isAll =>
+        FrameLoop.Work(WriteAll, static isFinished =>
         {
-            if (!isAll) tryAgainAt = Clock.UnscaledTime + SecondsUntilTriedAgain;
+            if (!isFinished) retryTime = Clock.UnscaledTime + RetryDelay;
         }, priority: int.MaxValue);
     }
 
     /// <summary>
-    /// A full disk holds up all that comes later: nothing may be noted as given that is not there. A file that is refused by itself holds up nobody.
+    /// Stops when the disk is full. Otherwise one file could record that a gift was given, while the gift itself is missing in another. Other errors affect
+    /// only a single file.
     /// </summary>
     private static bool WriteAll()
     {
-        var refused = new HashSet<Page>();
-        bool hasRoom = true;
-        lock (disk)
-            while (hasRoom && Next(refused) is { } page)
+        var failed = new HashSet<PendingWrite>();
+        bool hasSpace = true;
+        lock (diskLock)
+            while (hasSpace && Next(failed) is { } write)
                 try
                 {
-                    page.Way(page.Path, page.Bytes?.Value);
-                    Strike(page);
+                    write.Method(write.Path, write.Bytes?.Value);
+                    Remove(write);
                 }
                 catch (Exception e) when (e is IOException or UnauthorizedAccessException)
                 {
-                    refused.Add(page);
-                    hasRoom = !isFull.Contains(e.HResult);
+                    failed.Add(write);
+                    hasSpace = !diskFullCodes.Contains(e.HResult);
                 }
                 catch (Exception e)
                 {
-                    Log.Exception(e);                       // a mistake of ours; the others do not pay for it
-                    Strike(page);
+                    Log.Exception(e);                       // a fault in the program must not keep the other files from being written
+                    Remove(write);
                 }
-        lock (pages) isWriting &= hasRoom;
-        return refused.Count == 0;
+        lock (pending) isWriting &= hasSpace;
+        return failed.Count == 0;
     }
 
-    private static Page? Next(HashSet<Page> refused)
+    private static PendingWrite? Next(HashSet<PendingWrite> failed)
     {
-        lock (pages)
+        lock (pending)
         {
-            var next = pages.Find(page => !refused.Contains(page));
+            var next = pending.Find(write => !failed.Contains(write));
             isWriting = next is not null;
             return next;
         }
     }
 
-    /// <summary>With all older versions that were refused.</summary>
-    private static void Strike(Page written)
+    /// <summary>Removes a write that has succeeded, with all older versions of the file that had failed.</summary>
+    private static void Remove(PendingWrite written)
     {
-        lock (pages)
-            for (int i = pages.IndexOf(written); i >= 0; i--)
-                if (pages[i].Path == written.Path) pages.RemoveAt(i);
+        lock (pending)
+            for (int i = pending.IndexOf(written); i >= 0; i--)
+                if (pending[i].Path == written.Path) pending.RemoveAt(i);
     }
 }

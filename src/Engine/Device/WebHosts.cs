@@ -2,7 +2,10 @@ namespace Engine;
 
 public sealed record HostRequest(string Method, Uri Address, IReadOnlyDictionary<string, string> Headers, byte[] Body);
 
-/// <summary>Status 0 is a host that cannot be reached. Where the headers tell a longer "Content-Length" than the body has, the connection breaks.</summary>
+/// <summary>
+/// The response of a simulated web server. Status 0 stands for a server that cannot be reached. If the header "Content-Length" is larger than the body, the
+/// connection breaks.
+/// </summary>
 public sealed record HostResponse(int Status, byte[] Body, IReadOnlyDictionary<string, string>? Headers = null)
 {
     public static readonly HostResponse Unreachable = new(0, []), NotFound = new(404, []);
@@ -10,7 +13,7 @@ public sealed record HostResponse(int Status, byte[] Body, IReadOnlyDictionary<s
     public static HostResponse Ok(string text) => new(200, System.Text.Encoding.UTF8.GetBytes(text));
 }
 
-/// <summary>Web servers that this program plays itself: packaged pages, and everything in a test.</summary>
+/// <summary>Web servers that the program simulates itself: for packaged pages, and for everything in a test.</summary>
 public static class WebHosts
 {
     private static readonly Dictionary<string, Func<HostRequest, HostResponse?>> hosts = new(StringComparer.OrdinalIgnoreCase);
@@ -21,20 +24,20 @@ public static class WebHosts
         Fallback = null;
     };
 
-    /// <summary>Answers for all hosts that nobody else plays. None: they are asked over the net.</summary>
+    /// <summary>Responds for all hosts that are not registered. Null sends their requests over the network.</summary>
     public static Func<HostRequest, HostResponse?>? Fallback { get; set; }
 
-    /// <param name="host">Such as "creatives.example".</param>
-    /// <param name="answer">Null never answers.</param>
-    public static void Serve(string host, Func<HostRequest, HostResponse?> answer) => hosts[host] = answer;
+    /// <param name="host">A host name such as "creatives.example".</param>
+    /// <param name="respond">Returns the response, or null to leave the request without one.</param>
+    public static void Serve(string host, Func<HostRequest, HostResponse?> respond) => hosts[host] = respond;
 
-    /// <summary>Answers with the files of a folder, and of nothing above it.</summary>
+    /// <summary>Responds with the files in a folder, but with none outside of it.</summary>
     public static void ServeFolder(string host, string folder)
     {
         var root = Path.GetFullPath(folder) + Path.DirectorySeparatorChar;
-        Serve(host, call =>
+        Serve(host, request =>
         {
-            var file = Path.GetFullPath(Path.Combine(root, Uri.UnescapeDataString(call.Address.AbsolutePath).TrimStart('/')));
+            var file = Path.GetFullPath(Path.Combine(root, Uri.UnescapeDataString(request.Address.AbsolutePath).TrimStart('/')));
             return file.StartsWith(root, StringComparison.Ordinal) && File.Exists(file) ? new HostResponse(200, File.ReadAllBytes(file)) : HostResponse.NotFound;
         });
     }

@@ -11,24 +11,24 @@ namespace Engine;
 public enum WebResult { InProgress, Success, ConnectionError, ProtocolError, DataError }
 
 /// <summary>
-/// One exchange with a web server, or with a host that <see cref="WebHosts"/> plays. All answers, also the quickest, come on the main thread
-/// in a later frame.
+/// A request to a web server, or to one that <see cref="WebHosts"/> simulates. Even the fastest response arrives in a later frame, and always on the main
+/// thread.
 /// </summary>
 public sealed class WebRequest : IWait, IDisposable
 {
     private const int ChunkLength = 1 << 20;
-    private static readonly TimeSpan gathering = TimeSpan.FromMilliseconds(8);
-    private static readonly HttpClient shared = Client(null, DecompressionMethods.All), plain = Client(null, DecompressionMethods.None);
+    private static readonly TimeSpan readInterval = TimeSpan.FromMilliseconds(8);
+    private static readonly HttpClient compressedClient = CreateClient(null, DecompressionMethods.All), uncompressedClient = CreateClient(null, DecompressionMethods.None);
 
     private readonly Dictionary<string, string> headers = new(StringComparer.OrdinalIgnoreCase);
     private readonly byte[]? body;
     private readonly CancellationTokenSource abort = new();
-    private HttpClient? own;
+    private HttpClient? ownClient;
     private HttpResponseMessage? response;
     private Operation? operation;
-    private ulong expected;
-    private Exception? breach;
-    private byte[] chunk = [];                              // one for the whole answer
+    private ulong expectedLength;
+    private Exception? connectionError;
+    private byte[] chunk = [];                              // reused for the whole response
 
     private WebRequest(string method, Uri address, byte[]? body = null, string? contentType = null)
     {
@@ -44,55 +44,55 @@ public sealed class WebRequest : IWait, IDisposable
     public string Method { get; }
     public Uri Address { get; }
 
-    /// <summary>Takes the body; keeps it in memory unless another one is set before sending.</summary>
+    /// <summary>Receives the body. The default handler keeps it in memory; another one can be set before sending.</summary>
     public DownloadHandler Handler { get; set; } = new DownloadBuffer();
 
-    /// <summary>Who decides about the server's certificate, in place of the usual check.</summary>
+    /// <summary>Validates the certificate of the server, in place of the default check.</summary>
     public CertificateHandler? Certificates { get; set; }
 
-    /// <summary>The server must not pack it for the way: only then its length, and a part of it, are those of the file.</summary>
+    /// <summary>Asks the server not to compress the response: only then its length and its ranges are those of the file.</summary>
     public bool DisablesCompression { get; set; }
 
-    /// <summary>Seconds until the headers have come. Some lines break without a word, and whoever waits for the answer would wait until the next start.</summary>
+    /// <summary>Maximum time in seconds until the headers arrive. Some connections break silently, and the request would never end.</summary>
     public float HeaderTimeout { get; set; } = 60;
 
     public void SetHeader(string name, string value) => headers[name] = value;
 
-    // ---- The answer ----
+    // ---- Response ----
 
     public WebResult Result { get; private set; }
     public bool IsDone => Result != WebResult.InProgress;
     bool IWait.KeepsWaiting => !IsDone;
-    /// <summary>-1 until there is an answer, 0 when there never was one.</summary>
+    /// <summary>The HTTP status code; -1 before the response, 0 if there was none.</summary>
     public long Status { get; private set; } = -1;
-    /// <summary>Empty when all went well.</summary>
+    /// <summary>Empty if the request succeeded.</summary>
     public string Error { get; private set; } = "";
     public ulong Downloaded { get; private set; }
-    public float Progress => Handler.Progress ?? (Result == WebResult.Success ? 1 : expected == 0 ? 0 : Math.Min(1, (float)((double)Downloaded / expected)));
+    public float Progress => Handler.Progress ?? (Result == WebResult.Success ? 1 : expectedLength == 0 ? 0 : Math.Min(1, (float)((double)Downloaded / expectedLength)));
     public IReadOnlyDictionary<string, string> ResponseHeaders { get; private set; } = new Dictionary<string, string>();
 
     public event Action<WebRequest>? Completed;
 
-    // ---- The exchange ----
+    // ---- Transfer ----
 
     public Operation Send()
     {
-        if (operation is not null) throw new InvalidOperationException($"{Address} was asked already: make a new request");
+        if (operation is not null) throw new InvalidOperationException($"The request to {Address} was already sent. Create a new one.");
         operation = new Operation();
-        if (WebHosts.Find(Address) is { } host) FrameLoop.Post(() => AnswerFrom(host));
-        else FrameLoop.Await(Ask(), Take, Fail);
-        TaskRunner.Start(LimitSilence());
+        if (WebHosts.Find(Address) is { } host) FrameLoop.Post(() => RespondFrom(host));
+        else FrameLoop.Await(SendMessage(), Accept, Fail);
+        TaskRunner.Start(EnforceHeaderTimeout());
         return operation;
     }
 
-    private IEnumerator LimitSilence()
+    private IEnumerator EnforceHeaderTimeout()
     {
         double end = Clock.UnscaledTime + HeaderTimeout;
         yield return Wait.While(() => Status < 0 && Clock.UnscaledTime < end);
-        if (Status < 0 && !abort.IsCancellationRequested) Fail(new TimeoutException($"No answer within {HeaderTimeout} seconds"));
+        if (Status < 0 && !abort.IsCancellationRequested) Fail(new TimeoutException($"No response within {HeaderTimeout} seconds"));
     }
 
-    /// <summary>It ends with the next frame, as a connection that broke.</summary>
+    /// <summary>Ends the request with the next frame, as if the connection had broken.</summary>
     public void Abort()
     {
         if (operation is null || IsDone || abort.IsCancellationRequested) return;
@@ -104,85 +104,87 @@ public sealed class WebRequest : IWait, IDisposable
     {
         abort.Cancel();
         response?.Dispose();
-        own?.Dispose();
+        ownClient?.Dispose();
         Handler.Dispose();
     }
 
-    private void AnswerFrom(Func<HostRequest, HostResponse?> host)
+    private void RespondFrom(Func<HostRequest, HostResponse?> host)
     {
         if (IsDone || abort.IsCancellationRequested) return;
-        HostResponse? answer;
+        HostResponse? simulated;
         try
         {
-            answer = host(new HostRequest(Method, Address, headers, body ?? []));
+            simulated = host(new HostRequest(Method, Address, headers, body ?? []));
         }
         catch (Exception e)
         {
             Fail(e);
             return;
         }
-        if (answer is null) return;                         // this host never answers
-        if (answer.Status == 0)
+        if (simulated is null) return;                      // simulates a server that never responds
+        if (simulated.Status == 0)
         {
             Fail(new IOException("Cannot connect to destination host"));
             return;
         }
-        var given = new Dictionary<string, string>(answer.Headers ?? new Dictionary<string, string>(), StringComparer.OrdinalIgnoreCase);
-        given.TryAdd("Content-Length", answer.Body.Length.ToString(CultureInfo.InvariantCulture));
-        ulong length = ulong.Parse(given["Content-Length"], CultureInfo.InvariantCulture);
-        Begin(answer.Status, given, length);
-        if (Method != "HEAD" && answer.Body.Length > 0)
+        var responseHeaders = new Dictionary<string, string>(simulated.Headers ?? new Dictionary<string, string>(), StringComparer.OrdinalIgnoreCase);
+        responseHeaders.TryAdd("Content-Length", simulated.Body.Length.ToString(CultureInfo.InvariantCulture));
+        ulong length = ulong.Parse(responseHeaders["Content-Length"], CultureInfo.InvariantCulture);
+        Begin(simulated.Status, responseHeaders, length);
+        if (Method != "HEAD" && simulated.Body.Length > 0)
         {
-            Try(() => Handler.Store(answer.Body, answer.Body.Length));
-            if (IsDone || !Receive(answer.Body, answer.Body.Length)) return;
+            CallHandler(() => Handler.Store(simulated.Body, simulated.Body.Length));
+            if (IsDone || !Receive(simulated.Body, simulated.Body.Length)) return;
         }
-        if (Method != "HEAD" && (ulong)answer.Body.Length < length) Fail(new IOException("The response ended prematurely"));
+        if (Method != "HEAD" && (ulong)simulated.Body.Length < length) Fail(new IOException("The response ended prematurely"));
         else End();
     }
 
-    private async Task<HttpResponseMessage> Ask()
+    private async Task<HttpResponseMessage> SendMessage()
     {
         using var message = new HttpRequestMessage(new HttpMethod(Method), Address);
         if (body is not null) message.Content = new ByteArrayContent(body);
         foreach (var (name, value) in headers)
             if (!message.Headers.TryAddWithoutValidation(name, value)) message.Content?.Headers.TryAddWithoutValidation(name, value);
-        var client = Certificates is not null ? own = Client(Certificates, DisablesCompression ? DecompressionMethods.None : DecompressionMethods.All) : DisablesCompression ? plain : shared;
+        var client = Certificates is not null ? ownClient = CreateClient(Certificates, DisablesCompression ? DecompressionMethods.None : DecompressionMethods.All) : DisablesCompression ? uncompressedClient : compressedClient;
         return await client.SendAsync(message, HttpCompletionOption.ResponseHeadersRead, abort.Token).ConfigureAwait(false);
     }
 
-    private void Take(HttpResponseMessage answer)
+    private void Accept(HttpResponseMessage received)
     {
         if (IsDone)
         {
-            answer.Dispose();
+            received.Dispose();
             return;
         }
-        response = answer;
-        var given = new Dictionary<string, string>(StringComparer.OrdinalIgnoreCase);
-        foreach (var (name, values) in ((IEnumerable<KeyValuePair<string, IEnumerable<string>>>)answer.Headers).Concat(answer.Content.Headers)) given[name] = string.Join(", ", values);
-        Begin((int)answer.StatusCode, given, (ulong)(answer.Content.Headers.ContentLength ?? 0));
+        response = received;
+        var responseHeaders = new Dictionary<string, string>(StringComparer.OrdinalIgnoreCase);
+        foreach (var (name, values) in ((IEnumerable<KeyValuePair<string, IEnumerable<string>>>)received.Headers).Concat(received.Content.Headers)) responseHeaders[name] = string.Join(", ", values);
+        Begin((int)received.StatusCode, responseHeaders, (ulong)(received.Content.Headers.ContentLength ?? 0));
         if (Method == "HEAD") End();
-        else FrameLoop.Await(answer.Content.ReadAsStreamAsync(abort.Token), ReadOn, Fail);
+        else FrameLoop.Await(received.Content.ReadAsStreamAsync(abort.Token), ReadNext, Fail);
     }
 
-    /// <summary>A frame takes what came in a few milliseconds, so that a slow line shows progress and a fast one needs few frames.</summary>
-    private void ReadOn(Stream stream)
+    /// <summary>
+    /// Reads the next part of the body: what arrives within a few milliseconds. So a slow connection shows its progress, and a fast one needs few frames.
+    /// </summary>
+    private void ReadNext(Stream stream)
     {
         if (IsDone) return;
-        FrameLoop.Await(Gather(stream), length =>
+        FrameLoop.Await(ReadChunk(stream), length =>
         {
             if (IsDone) return;
             if (length == 0) End();
-            else if (Receive(chunk, length)) ReadOn(stream);
+            else if (Receive(chunk, length)) ReadNext(stream);
         }, Fail);
     }
 
-    private async Task<int> Gather(Stream stream)
+    private async Task<int> ReadChunk(Stream stream)
     {
-        if (breach is not null) throw breach;
-        if (chunk.Length == 0) chunk = new byte[expected is > 0 and < ChunkLength ? expected : ChunkLength];
+        if (connectionError is not null) throw connectionError;
+        if (chunk.Length == 0) chunk = new byte[expectedLength is > 0 and < ChunkLength ? expectedLength : ChunkLength];
         int length = 0;
-        for (double end = Clock.RealTime + gathering.TotalSeconds; length < chunk.Length && (length == 0 || Clock.RealTime < end);)
+        for (double end = Clock.RealTime + readInterval.TotalSeconds; length < chunk.Length && (length == 0 || Clock.RealTime < end);)
         {
             try
             {
@@ -192,7 +194,7 @@ public sealed class WebRequest : IWait, IDisposable
             }
             catch (Exception e) when (length > 0 && !abort.IsCancellationRequested)
             {
-                breach = e;                                  // what came before it is handed on first
+                connectionError = e;                         // the data before the error is delivered first
                 break;
             }
         }
@@ -200,35 +202,35 @@ public sealed class WebRequest : IWait, IDisposable
         return length;
     }
 
-    private void Begin(int status, IReadOnlyDictionary<string, string> given, ulong length)
+    private void Begin(int status, IReadOnlyDictionary<string, string> responseHeaders, ulong length)
     {
-        (Status, ResponseHeaders, expected) = (status, given, length);
-        Try(() => Handler.ReceiveContentLength(length));
+        (Status, ResponseHeaders, expectedLength) = (status, responseHeaders, length);
+        CallHandler(() => Handler.ReceiveContentLength(length));
     }
 
     private bool Receive(byte[] data, int length)
     {
-        bool goesOn = false;
-        Try(() => goesOn = Handler.ReceiveData(data, length));
+        bool isAccepted = false;
+        CallHandler(() => isAccepted = Handler.ReceiveData(data, length));
         if (IsDone) return false;
-        if (goesOn) Downloaded += (ulong)length;
+        if (isAccepted) Downloaded += (ulong)length;
         else Finish(WebResult.DataError, "The handler refused the data");
-        return goesOn;
+        return isAccepted;
     }
 
     private void End()
     {
-        Try(Handler.CompleteContent);
+        CallHandler(Handler.CompleteContent);
         if (IsDone) return;
         if (Status >= 400) Finish(WebResult.ProtocolError, $"HTTP/1.1 {Status} {(HttpStatusCode)Status}");
         else Finish(WebResult.Success, "");
     }
 
-    private void Try(Action step)
+    private void CallHandler(Action callback)
     {
         try
         {
-            step();
+            callback();
         }
         catch (Exception e)
         {
@@ -254,38 +256,40 @@ public sealed class WebRequest : IWait, IDisposable
         operation!.Finish();
     }
 
-    private static HttpClient Client(CertificateHandler? certificates, DecompressionMethods unpacked)
+    private static HttpClient CreateClient(CertificateHandler? certificates, DecompressionMethods compression)
     {
-        var handler = new SocketsHttpHandler { AutomaticDecompression = unpacked, PooledConnectionLifetime = TimeSpan.FromMinutes(5), UseCookies = false };
+        var handler = new SocketsHttpHandler { AutomaticDecompression = compression, PooledConnectionLifetime = TimeSpan.FromMinutes(5), UseCookies = false };
         if (certificates is not null)
-            handler.SslOptions.RemoteCertificateValidationCallback = (_, certificate, _, found) => certificate is not null && certificates.Validate(certificate.GetRawCertData(), found);
+            handler.SslOptions.RemoteCertificateValidationCallback = (_, certificate, _, errors) => certificate is not null && certificates.Validate(certificate.GetRawCertData(), errors);
         var client = new HttpClient(handler) { Timeout = Timeout.InfiniteTimeSpan };
         client.DefaultRequestHeaders.UserAgent.Add(new ProductInfoHeaderValue(Uri.EscapeDataString(App.ProductName), App.Version));
         return client;
     }
 }
 
-/// <summary>Takes an answer's body piece by piece, on the main thread.</summary>
+/// <summary>Receives the body of a response in chunks, on the main thread.</summary>
 public abstract class DownloadHandler : IDisposable
 {
-    /// <summary>What there is to read of it.</summary>
+    /// <summary>The received data, if the handler keeps it.</summary>
     public virtual byte[] Data => [];
     public string Text => System.Text.Encoding.UTF8.GetString(Data);
 
-    /// <summary>0 to 1, when it knows better than a count of bytes.</summary>
+    /// <summary>Progress from 0 to 1, or null to calculate it from the number of received bytes.</summary>
     protected internal virtual float? Progress => null;
 
-    /// <summary>0 when the server does not tell.</summary>
+    /// <summary>Receives the length of the body, or 0 if the server does not send it.</summary>
     protected internal virtual void ReceiveContentLength(ulong length) { }
-    /// <summary>For what takes time, such as writing: gets each piece first, on another thread as a rule, also while the main one ends the exchange.</summary>
+    /// <summary>
+    /// For slow work such as writing to a file. Receives each chunk first, usually on another thread, and possibly while the main thread is ending the request.
+    /// </summary>
     protected internal virtual void Store(byte[] chunk, int length) { }
-    /// <summary>False ends the exchange. The array is used again for the next piece.</summary>
+    /// <summary>Returns false to end the request. The array is reused for the next chunk.</summary>
     protected internal abstract bool ReceiveData(byte[] chunk, int length);
     protected internal virtual void CompleteContent() { }
     public virtual void Dispose() => GC.SuppressFinalize(this);
 }
 
-/// <summary>Keeps the body in memory, and so takes none that is too long for it: what lies on a server may be anything.</summary>
+/// <summary>Keeps the body in memory. Refuses one that is longer than <see cref="MaxLength"/>, since a server may send anything.</summary>
 public sealed class DownloadBuffer : DownloadHandler
 {
     private byte[] received = [];
@@ -315,9 +319,9 @@ public sealed class DownloadBuffer : DownloadHandler
     }
 }
 
-/// <summary>Accepts or refuses a server by its certificate. Asked on another thread.</summary>
+/// <summary>Accepts or refuses a server by its certificate. Called on another thread.</summary>
 public abstract class CertificateHandler
 {
-    /// <param name="found">What the usual check has against it, the name of the host included.</param>
-    protected internal abstract bool Validate(byte[] certificate, SslPolicyErrors found);
+    /// <param name="errors">What the default check has found, including a wrong host name.</param>
+    protected internal abstract bool Validate(byte[] certificate, SslPolicyErrors errors);
 }

@@ -2,59 +2,59 @@ namespace Engine.Tests;
 
 public sealed class AppTests
 {
-    private sealed class Listener : Component
+    private sealed class EventRecorder : Component
     {
-        public List<string> Heard = [];
-        protected override void OnPaused(bool paused) => Heard.Add($"{Name} paused {paused}");
-        protected override void OnFocused(bool focused) => Heard.Add($"{Name} focused {focused}");
-        protected override void OnQuit() => Heard.Add($"{Name} quit");
-        protected override void OnDestroyed() => Heard.Add($"{Name} destroyed {App.IsQuitting}");
+        public List<string> Events = [];
+        protected override void OnPaused(bool paused) => Events.Add($"{Name} paused {paused}");
+        protected override void OnFocused(bool focused) => Events.Add($"{Name} focused {focused}");
+        protected override void OnQuit() => Events.Add($"{Name} quit");
+        protected override void OnDestroyed() => Events.Add($"{Name} destroyed {App.IsQuitting}");
     }
 
     [Fact]
-    public void The_window_s_life_reaches_the_components_in_order()
+    public void Window_state_reaches_components_in_order()
     {
         using var play = new Play();
-        var old = Objects.New("Old").Add<Listener>();
-        var young = Objects.New("Young").Add<Listener>();
-        young.Heard = old.Heard;
+        var old = Objects.New("Old").Add<EventRecorder>();
+        var young = Objects.New("Young").Add<EventRecorder>();
+        young.Events = old.Events;
         old.Object.KeepAcrossScenes();
-        App.Quitting += () => old.Heard.Add("quitting");
+        App.Quitting += () => old.Events.Add("quitting");
 
         App.SetWindowState(isVisible: true, isFocused: false);
-        Assert.Equal(["Old focused False", "Young focused False"], Take());
+        Assert.Equal(["Old focused False", "Young focused False"], TakeEvents());
         App.SetWindowState(isVisible: false, isFocused: false);
-        Assert.Equal(["Old paused True", "Young paused True"], Take());
+        Assert.Equal(["Old paused True", "Young paused True"], TakeEvents());
         App.SetWindowState(isVisible: true, isFocused: true);
-        Assert.Equal(["Old paused False", "Young paused False", "Old focused True", "Young focused True"], Take());
+        Assert.Equal(["Old paused False", "Young paused False", "Old focused True", "Young focused True"], TakeEvents());
 
         App.Quit();
-        Assert.Empty(Take());
+        Assert.Empty(TakeEvents());
         play.Step();
         Assert.Equal(["Old focused False", "Young focused False", "Old paused True", "Young paused True", "Young quit", "Old quit", "quitting",
-            "Young destroyed True", "Old destroyed True"], Take());
+            "Young destroyed True", "Old destroyed True"], TakeEvents());
         Assert.True(App.HasQuit);
 
-        string[] Take()
+        string[] TakeEvents()
         {
-            var heard = old.Heard.ToArray();
-            old.Heard.Clear();
-            return heard;
+            var events = old.Events.ToArray();
+            old.Events.Clear();
+            return events;
         }
     }
 
     [Fact]
-    public void Hooks_run_around_the_first_scene()
+    public void Starting_and_Started_are_raised_around_the_first_scene()
     {
         using var content = new TestContent();
         using var play = new Play();
         content.Write("a/Scenes/First.scene.json", """{"objects": [{"name": "Hello"}]}""");
-        var said = new List<string>();
-        App.Starting += () => said.Add($"{Scene.Active.Name} {Objects.Find("Hello") is not null}");
-        App.Started += () => said.Add($"{Scene.Active.Name} {Objects.Find("Hello") is not null}");
+        var events = new List<string>();
+        App.Starting += () => events.Add($"{Scene.Active.Name} {Objects.Find("Hello") is not null}");
+        App.Started += () => events.Add($"{Scene.Active.Name} {Objects.Find("Hello") is not null}");
         play.Load("First");
         play.Load("First");
-        Assert.Equal(["First False", "First True"], said);
+        Assert.Equal(["First False", "First True"], events);
     }
 
     [Theory]
@@ -64,7 +64,7 @@ public sealed class AppTests
     [InlineData("javascript:alert(1)", false)]
     [InlineData("/etc/passwd", false)]
     [InlineData("toys.example", false)]
-    public void Only_pages_and_letters_are_opened(string address, bool isOpened)
+    public void OpenUrl_only_opens_web_pages_and_e_mails(string address, bool isOpened)
     {
         using var play = new Play();
         Uri? opened = null;
@@ -74,7 +74,7 @@ public sealed class AppTests
     }
 
     [Fact]
-    public void Preferences_and_the_device_id_outlast_the_program()
+    public void Preferences_and_device_ID_survive_a_restart()
     {
         using var play = new Play();
         var id = App.DeviceId;
@@ -86,7 +86,7 @@ public sealed class AppTests
         Preferences.Delete("Gone");
         App.SetWindowState(isVisible: false, isFocused: false);
 
-        App.UserFolder += "";                               // as after a new start
+        App.UserFolder += "";                               // discards the values in memory, like a restart
         Assert.Equal((3, 1f, "Tansy"), (Preferences.GetInt("Coins"), Preferences.GetFloat("Volume"), Preferences.GetText("Name")));
         Assert.Equal(float.PositiveInfinity, Preferences.GetFloat("Patience"));
         Assert.Equal((1f, null, false), (Preferences.Get("Volume"), Preferences.Get("Gone"), Preferences.Has("Gone")));
@@ -95,23 +95,23 @@ public sealed class AppTests
     }
 
     [Theory, InlineData("Preferences.json"), InlineData("DeviceId")]
-    public void What_must_last_has_a_second_copy(string name)
+    public void Preferences_and_device_ID_are_restored_from_their_backup(string name)
     {
         using var play = new Play();
         Preferences.Set("Coins", 3);
         play.StepFor(31, 0.5f);
         var (file, id) = (Path.Combine(App.PersistentFolder, name), App.DeviceId);
-        foreach (var fate in (string?[])["{\"Whole\"", "", null])
+        foreach (var damage in (string?[])["{\"Whole\"", "", null])
         {
-            if (fate is null) File.Delete(file);
-            else File.WriteAllText(file, fate);
-            App.UserFolder += "";                           // as after a new start
+            if (damage is null) File.Delete(file);
+            else File.WriteAllText(file, damage);
+            App.UserFolder += "";                           // discards the values in memory, like a restart
             Assert.Equal((3, id), (Preferences.GetInt("Coins"), App.DeviceId));
         }
     }
 
     [Fact]
-    public void Damaged_preferences_without_a_copy_begin_anew_and_are_kept_aside()
+    public void Damaged_preferences_without_a_backup_are_reset_and_the_file_is_kept()
     {
         using var play = new Play();
         var file = Path.Combine(App.PersistentFolder, "Preferences.json");
@@ -122,37 +122,37 @@ public sealed class AppTests
     }
 
     [Fact]
-    public void A_preference_that_was_emptied_by_hand_keeps_no_other_from_being_saved()
+    public void Invalid_preference_does_not_keep_others_from_being_saved()
     {
         using var play = new Play();
         File.WriteAllText(Path.Combine(App.PersistentFolder, "Preferences.json"), """{"Whole": {"Coins": 3}, "Numbers": {}, "Texts": {"Name": null}}""");
         Preferences.Set("Bells", 2);
         App.SetWindowState(isVisible: false, isFocused: false);
-        App.UserFolder += "";                               // as after a new start
+        App.UserFolder += "";                               // discards the values in memory, like a restart
         Assert.Equal((3, 2, "none"), (Preferences.GetInt("Coins"), Preferences.GetInt("Bells"), Preferences.GetText("Name", "none")));
     }
 
     [Fact]
-    public void Where_no_folder_can_be_made_all_goes_on_in_memory_is_told_once_and_tried_again()
+    public void Failure_to_create_the_user_folder_is_logged_once_and_retried()
     {
         using var play = new Play();
         Directory.CreateDirectory(App.UserFolder);
-        var inTheWay = Path.Combine(App.UserFolder, "files");
-        File.WriteAllText(inTheWay, "");
+        var blockingFile = Path.Combine(App.UserFolder, "files");
+        File.WriteAllText(blockingFile, "");
         var id = App.DeviceId;
         Preferences.Set("Coins", 3);
         play.StepFor(100, 0.5f);
         Assert.Equal((3, id), (Preferences.GetInt("Coins"), App.DeviceId));
         Assert.Single(play.LogLines);
 
-        File.Delete(inTheWay);
+        File.Delete(blockingFile);
         play.StepFor(31, 0.5f);
         App.UserFolder += "";
         Assert.Equal(3, Preferences.GetInt("Coins"));
     }
 
     [Fact]
-    public void A_file_is_written_only_when_it_changes_and_a_failed_one_leaves_nothing_behind()
+    public void File_is_only_written_if_it_changes_and_a_failure_leaves_no_files()
     {
         using var play = new Play();
         var file = Path.Combine(App.PersistentFolder, "Song");

@@ -13,41 +13,41 @@ public sealed class WebTests
     [InlineData(200, WebResult.Success, "")]
     [InlineData(404, WebResult.ProtocolError, "404")]
     [InlineData(0, WebResult.ConnectionError, "connect")]
-    public void An_exchange_ends_in_a_later_frame_with_what_became_of_it(int status, WebResult result, string error)
+    public void Request_completes_in_a_later_frame_with_its_result(int status, WebResult result, string error)
     {
         using var play = new Play();
         WebHosts.Serve("toys.example", call => new HostResponse(status, Encoding.UTF8.GetBytes($"{call.Method} {call.Headers["X-Toy"]} {Encoding.UTF8.GetString(call.Body)}")));
         using var request = WebRequest.Put(page, "drum"u8.ToArray(), "text/plain");
         request.SetHeader("X-Toy", "yes");
-        int told = 0;
-        request.Completed += _ => told++;
+        int callCount = 0;
+        request.Completed += _ => callCount++;
 
         var operation = request.Send();
-        Assert.Equal((false, -1L, WebResult.InProgress, 0), (operation.IsDone, request.Status, request.Result, told));
+        Assert.Equal((false, -1L, WebResult.InProgress, 0), (operation.IsDone, request.Status, request.Result, callCount));
         play.Step();
 
-        Assert.Equal((true, (long)status, result, 1), (operation.IsDone, request.Status, request.Result, told));
+        Assert.Equal((true, (long)status, result, 1), (operation.IsDone, request.Status, request.Result, callCount));
         Assert.Contains(error, request.Error);
         Assert.Equal(error.Length == 0, request.Error.Length == 0);
         if (status > 0) Assert.Equal("PUT yes drum", request.Handler.Text);
     }
 
     [Theory, InlineData(2, true), InlineData(61, false)]
-    public void A_silent_host_can_be_given_up_and_is_after_a_minute(int seconds, bool isUnderWay)
+    public void Silent_request_can_be_aborted_and_times_out_after_a_minute(int seconds, bool isRunning)
     {
         using var play = new Play();
         WebHosts.Serve("toys.example", _ => null);
         using var request = WebRequest.Head(page);
         request.Send();
         play.StepFor(seconds);
-        Assert.Equal(isUnderWay, !request.IsDone);
+        Assert.Equal(isRunning, !request.IsDone);
         request.Abort();
         play.Step();
         Assert.Equal((WebResult.ConnectionError, 0L), (request.Result, request.Status));
     }
 
     [Fact]
-    public void A_host_played_from_a_folder_shows_nothing_above_it()
+    public void Simulated_host_serves_no_files_outside_of_its_folder()
     {
         using var play = new Play();
         var folder = Directory.CreateDirectory(Path.Combine(App.PersistentFolder, "pages", "shelf")).Parent!.FullName;
@@ -76,7 +76,7 @@ public sealed class WebTests
     [Theory]
     [InlineData(int.MaxValue, WebResult.Success)]
     [InlineData(1000, WebResult.DataError)]
-    public void A_real_server_is_read_piece_by_piece(int stopAfter, WebResult result)
+    public void Response_of_a_real_server_is_received_in_chunks(int stopAfter, WebResult result)
     {
         using var play = new Play();
         WebHosts.Fallback = null;
@@ -97,16 +97,16 @@ public sealed class WebTests
     }
 
     [Theory, InlineData(4_000_000, WebResult.Success), InlineData(2_000_000, WebResult.DataError)]
-    public void What_is_kept_in_memory_has_a_longest_length(int longest, WebResult result)
+    public void Download_buffer_refuses_responses_above_its_maximum_length(int maxLength, WebResult result)
     {
         using var play = new Play();
         WebHosts.Fallback = null;
         var body = new byte[3_000_000];
         new Random(1).NextBytes(body);
         using var listener = new TcpListener(IPAddress.Loopback, 0);
-        var server = Serve(listener, "HTTP/1.1 200 OK", body);       // which does not tell how long it is
+        var server = Serve(listener, "HTTP/1.1 200 OK", body);       // without a Content-Length
         using var request = WebRequest.Get(new Uri($"http://{listener.LocalEndpoint}/"));
-        request.Handler = new DownloadBuffer { MaxLength = longest };
+        request.Handler = new DownloadBuffer { MaxLength = maxLength };
 
         request.Send();
         play.StepUntil(() => request.IsDone);
@@ -116,7 +116,7 @@ public sealed class WebTests
         server.Join();
     }
 
-    /// <summary>Answers once.</summary>
+    /// <summary>Responds to one request.</summary>
     private static Thread Serve(TcpListener listener, string head, byte[] body)
     {
         listener.Start();
@@ -132,7 +132,7 @@ public sealed class WebTests
             }
             catch (IOException)
             {
-                // The reader has hung up, as some cases want.
+                // The client has closed the connection, as some test cases expect.
             }
         });
         server.Start();
@@ -140,7 +140,7 @@ public sealed class WebTests
     }
 
     [Fact]
-    public void Nobody_listening_is_a_connection_error()
+    public void Refused_connection_is_a_connection_error()
     {
         using var play = new Play();
         WebHosts.Fallback = null;

@@ -64,7 +64,7 @@ public sealed class LinkTests : IDisposable
 
     [Theory]
     [InlineData("Facebook", """{"FacebookUrl": "https://blocked.example"}""", "\"https://blocked.example\" was not opened: the document \"NativeWebView\" does not allow its domain")]
-    [InlineData("Facebook", """{"FacebookUrl": "maker.example"}""", "\"maker.example\" is no address to open")]
+    [InlineData("Facebook", """{"FacebookUrl": "maker.example"}""", "\"maker.example\" is not opened: it has to begin with http, https or mailto")]
     [InlineData("Facebook", "{}", "has no web page to open: document \"Settings\" has no \"FacebookUrl\"", "MEADOW")]
     [InlineData("MoreFaq", "{}", "has no web page to open: document \"Help\" has no \"HelpAndFaqUrl\"", "MEADOW")]
     [InlineData("None", "{}", "has no web page to open: its OpenUrlButtonEffect has no \"_urlType\"", "MEADOW")]
